@@ -1,0 +1,3 @@
+# Components without scene, renderer or window, one a line.
+set(RULES_SOURCES
+)
