@@ -11,6 +11,7 @@ set(RULES_SOURCES
     fielding/fielding_focus.cpp
     fielding/fielding_opportunities.cpp
     match/match_rules.cpp
+    match/match_rules_record.cpp
     match/pitcher_state.cpp
     match/runner_spacing.cpp
 )

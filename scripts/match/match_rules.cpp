@@ -561,16 +561,7 @@ std::array<int, 2> MatchRules::projected_score() const {
     return projected;
 }
 
-RulesSnapshot MatchRules::snapshot() const {
-    return {
-        .inning = inning, .half = half, .regulation_innings = regulation_innings, .score = score,
-        .projected_score = projected_score(), .line_score = line_score, .outs = outs, .balls = balls,
-        .strikes = strikes, .batting_order = batting_order, .bases = bases, .runners = runners,
-        .active_batter = active_batter, .plate_complete = plate_complete, .live = live, .finished = finished,
-        .winner = winner, .last_event = last_event, .half_serial = half_serial, .play_serial = play_serial,
-        .completed_plates = completed_plates,
-    };
-}
+RulesSnapshot MatchRules::snapshot() const { return {*this, projected_score()}; }
 
 RulesAnswer MatchRules::_answer(Ruling event) const {
     return {
