@@ -28,7 +28,7 @@ public:
             ASSERT_LT(pitches, 20000) << "the game does not end";
             _pitch();
             if (chance(0.02)) _tell_nonsense();
-            if (rules.outs >= 3) _appeal_everything();
+            if (rules.outs >= 3 || chance(0.3)) _appeal_everything();
             _close();
             if (testing::Test::HasFatalFailure()) return;
         }
