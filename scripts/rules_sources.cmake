@@ -5,4 +5,12 @@ set(RULES_SOURCES
     ballpark/field_boundary.cpp
     ballpark/pitch_physics.cpp
     ballpark/stadium_definitions.cpp
+    defence/baserunning_read.cpp
+    defence/defense_assignments.cpp
+    fielding/catch_timing.cpp
+    fielding/fielding_focus.cpp
+    fielding/fielding_opportunities.cpp
+    match/match_rules.cpp
+    match/pitcher_state.cpp
+    match/runner_spacing.cpp
 )

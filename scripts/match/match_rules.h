@@ -8,12 +8,13 @@
 
 #include <array>
 #include <deque>
-#include <functional>
 #include <limits>
 #include <map>
 #include <optional>
 #include <string_view>
 #include <vector>
+
+#include "engine/core/signal.h"
 
 // What an event was, and what a reported fact came to.
 enum class Ruling {
@@ -117,7 +118,7 @@ struct RulesEvent {
     int count = 0;  // bases awarded
     int team = -1;
     double time = -1.0;
-    OutRecord out;  // of Ruling::out
+    OutRecord out{};  // of Ruling::out
     bool operator==(const RulesEvent&) const = default;
 };
 
@@ -226,7 +227,7 @@ public:
     int max_innings = 0;       // a tie after it ends the game, 0 never
 
     // Told of every event as it is logged.
-    std::function<void(const RulesEvent&)> recorded;
+    engine::Signal<const RulesEvent&> recorded;
 
     MatchRules() { reset(); }
     void reset(int regulation = 3);
@@ -261,6 +262,8 @@ public:
 
 private:
     bool _closed() const { return finished || outs >= 3; }
+    int _body_touch_play = -1;  // play whose pitch touched the batter
+
     RunnerRecord* _runner(int id);
     void _begin_play();
     void _forget_play();
