@@ -50,6 +50,8 @@ private:
     mutable Handle<Skeleton> _skeleton;
     std::string _current;
     ClipBinding _binding;
+    const Skeleton* _bound_to = nullptr;
+    int _bound_bones = 0;
     double _time = 0, _fade = 0, _fade_left = 0;
     std::vector<BonePose> _fade_from, _pose;
     bool _playing = false, _manual = false, _active = true;

@@ -4,6 +4,7 @@
 #include <memory>
 #include <string>
 #include <string_view>
+#include <utility>
 #include <vector>
 
 #include "engine/anim/skeleton.h"
@@ -22,8 +23,8 @@ struct Track {
     Quat rotation_at(double time) const;
 
 private:
-    size_t key_before(double time) const;
-    mutable size_t _last = 0;  // clips are read forwards most of the time
+    // The key at or before the time and the way from there to the next, 0..1.
+    std::pair<size_t, float> place(double time) const;
 };
 
 class Clip : public Object {

@@ -60,6 +60,7 @@ public:
     Signal<> pose_updated;
 
     void on_enter_tree() override;
+    void on_exit_tree() override;
 
 private:
     friend class SkeletonModifier;
@@ -71,6 +72,9 @@ private:
         int last_below;  // no bone behind this one hangs on it
     };
     void changed(int bone);
+    void changed_all();
+    void tell_attachments();
+    bool modified() const;
     void refresh_drawn() const;
 
     std::vector<Bone> _bones;
@@ -79,9 +83,11 @@ private:
     mutable std::vector<uint8_t> _stale;  // a stale bone has only stale bones below
     std::vector<SkeletonModifier*> _modifiers;
     std::vector<BoneAttachment*> _attachments;
+    bool _attachment_read = true;  // one has taken up its place since they were last told of a change
     mutable std::vector<Transform> _drawn;
     mutable uint64_t _drawn_version = 0;
     uint64_t _version = 1, _told_version = 0;
+    Connection _before_draw = 0;
 };
 
 // Child of a skeleton. Gets the posed bones and changes them for drawing.
