@@ -87,3 +87,16 @@ def glb(clips, path):
     buf.extend(b'\0'*(-len(buf) % 4))
     with open(path, 'wb') as f:
         f.write(struct.pack('<4sII', b'glTF', 2, 28+len(js)+len(buf)) + struct.pack('<I4s', len(js), b'JSON') + js + struct.pack('<I4s', len(buf), b'BIN\0') + buf)
+
+
+def meta(clips):
+    """Facts about the model's clips that the game reads; directions in an actor's frame (front -z)."""
+    out = {}
+    for c in clips:
+        if c.info.get('speed') and 'file' not in c.info:
+            out[c.name] = dict(speed=c.info['speed'])
+        if 'release' in c.info and 'file' not in c.info:
+            out[c.name] = dict(release=c.info['release'], throw_dir=[0, -1], root=[[0, 0]]*len(c.frames))
+        if 'root' in c.info:
+            out[c.name] = dict(c.info['meta'], root=[[round(-float(x), 4), round(-float(z), 4)] for x, z in (c.info['root'](t) for t in c.times)])
+    return out

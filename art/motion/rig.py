@@ -31,6 +31,18 @@ def euler(a):
     return rot((0, 1, 0), a[1]) @ rot((1, 0, 0), a[0]) @ rot((0, 0, 1), a[2])
 
 
+def turn(a):
+    """Rotation of a trunk channel: three angles, or a quaternion where a body rolls over."""
+    return q2m(A(a)) if len(a) == 4 else euler(a)
+
+
+def lie(up, front):
+    """Rotation of a body whose spine points along up and whose chest faces front."""
+    up = unit(up)
+    front = unit(A(front, float) - up*(A(front, float) @ up))
+    return np.stack([np.cross(up, front), up, front], 1)
+
+
 def arc(u, v):
     """Shortest rotation taking u to v."""
     u, v = unit(u), unit(v)
@@ -154,7 +166,7 @@ def roll_foot(pitch):
 
 DEFAULT = dict(pel=(0, .96, 0), pelr=(0, 0, 0), chr=(2, 0, 0), hdr=(0, 0, 0),
                fL=(.14, 0, .02), fR=(-.14, 0, .02), frL=(0, 8, 0), frR=(0, -8, 0), kL=10, kR=10,
-               glove=0, grip=.35, shrug=0, clL=0, clR=0)
+               limpL=0, limpR=0, toeL=50, toeR=50, glove=0, grip=.35, shrug=0, clL=0, clR=0)
 
 
 class Pose:
@@ -175,7 +187,7 @@ class Pose:
     def trunk(s):
         P = s.P
         s.O['Pelvis'] = A(P['pel'], float)
-        B, C, H = euler(P['pelr']), euler(P['chr']), euler(P['hdr'])
+        B, C, H = turn(P['pelr']), turn(P['chr']), turn(P['hdr'])
         s.C = C
         s.put('Pelvis', B)
         s.put('Spine', mix(B, C, .5))
@@ -201,7 +213,8 @@ class Pose:
         s.over = max(getattr(s, 'over', 0), L-D)
         k = np.radians(s.P['k'+d])*e
         y = np.radians(a[1])
-        pole = .65*(s.R['Pelvis'] @ A([np.sin(k), 0, np.cos(k)])) + .35*A([np.sin(y), .15, np.cos(y)])
+        loose = s.P['limp'+d]                       # 1: nothing stands on this foot, it hangs on the shin with its toes stretched
+        pole = .65*(s.R['Pelvis'] @ A([np.sin(k), 0, np.cos(k)])) + .35*(1-loose)*A([np.sin(y), .15, np.cos(y)])
         pole = unit(pole - n*(pole @ n))
         c = (THIGH**2 + D*D - SHIN**2)/(2*D)
         kn = h + n*c + pole*np.sqrt(max(THIGH**2 - c*c, 1e-8))
@@ -210,7 +223,8 @@ class Pose:
         for b, dr in (('Thigh.', kn-h), ('Shin.', h+n*D-kn)):
             dr = unit(dr)
             s.put(b+d, np.stack([x, dr, np.cross(x, dr)], 1))
-        s.put('Foot.'+d, euler((a[0], a[1], a[2])))
+        F = euler(a)
+        s.put('Foot.'+d, F if loose <= 0 else mix(F, s.R['Shin.'+d] @ SK.lR[SK.id['Foot.'+d]] @ rot((1, 0, 0), s.P['toe'+d]), loose))
 
     # ----- arms -----
     def clavicle(s, d, u):
@@ -305,6 +319,12 @@ class Pose:
             s.put(n, R)
         return s
 
+    def swivel(s, deg):
+        """Turn the whole body about the vertical through the origin."""
+        R = rot((0, 1, 0), deg)
+        for n in s.R:
+            s.R[n], s.O[n] = R @ s.R[n], R @ s.O[n]
+
     def pocket(s):
         return s.O['Hand.L'] + s.R['Hand.L'] @ POCKET
 
@@ -391,6 +411,15 @@ def soften(x, sigma, loop):
     return np.stack([np.convolve(p[:, c], k, 'valid') for c in range(x.shape[1])], 1)
 
 
+def quaternions(keys):
+    """Trunk keys, angles or matrices, as quaternions that take the short way round."""
+    out = []
+    for t, v in sorted(keys, key=lambda k: k[0]):
+        q = m2q(v if np.ndim(v) == 2 else euler(v))
+        out.append((t, -q if out and out[-1][1] @ q < 0 else q))
+    return out
+
+
 # ---------- arm keys ----------
 class Dir:
     """Arm by directions of upper arm and forearm in the chest frame. wrist = (bend, side, twist)."""
@@ -443,6 +472,8 @@ class Clip:
     def __init__(s, name, length, loop=False, lag=(0, 0, 0), blur=.02, fps=30, **info):
         s.name, s.length, s.loop, s.lag, s.blur, s.info = name, length, loop, lag, blur, info
         s.after = None                          # last hand on every pose, see the swing
+        s.rise = None                           # height that the whole body gains in a jump, function of time
+        s.heading = None                        # way the keyed body faces (degrees to the left), function of time
         s.keys, s.pins, s.fps, s.dense = {}, [], fps, False
         s.times = np.append(np.arange(0, int(length*fps+1e-6)+0.)/fps, length) if abs(length*fps-round(length*fps)) > 1e-3 else np.arange(round(length*fps)+1)/fps
 
@@ -463,7 +494,10 @@ class Clip:
             if names and k not in names:
                 continue
             lag = {'chr': s.lag[0], 'hdr': s.lag[1]}.get(k, 0)
-            v = curve([(a, b) for a, b in s.keys.get(k, [(0, d)])], T-lag if s.loop else np.maximum(T-lag, 0), s.length if s.loop else None, 'cubic' if k in CUBIC or s.dense else 'mono')
+            keys = s.keys.get(k, [(0, d)])
+            if any(np.ndim(b) == 2 for _, b in keys):
+                keys = quaternions(keys)
+            v = curve(keys, T-lag if s.loop else np.maximum(T-lag, 0), s.length if s.loop else None, 'cubic' if k in CUBIC or s.dense else 'mono')
             out[k] = v
         return out
 
@@ -504,6 +538,9 @@ class Clip:
                 sg = 0 if k in ('fL', 'fR') else .012/s.length*n
             ch[k] = soften(ch[k], sg*(.5 if k in ('fL', 'fR') else 1), s.loop)
         s.ease_hips(ch, n)
+        if s.rise:
+            for k in ('pel', 'fL', 'fR'):
+                ch[k] = ch[k] + np.outer([s.rise(t) for t in T], (0, 1, 0))
         s.T, s.ch = T, ch
         idx = np.arange(0, n+1, sub)
         s.times = T[idx]
@@ -566,4 +603,7 @@ class Clip:
         p.t = t
         if s.after:
             s.after(s, p, t, held)
-        return p.finish()
+        p.finish()
+        if s.heading:
+            p.swivel(s.heading(t))
+        return p
