@@ -4,6 +4,7 @@
 #include <cmath>
 #include <set>
 
+#include "engine/core/math.h"
 #include "engine/core/random.h"
 #include "engine/core/text.h"
 
