@@ -13,7 +13,11 @@ FORM = {1: "SCALAR", 2: "VEC2", 3: "VEC3", 4: "VEC4", 16: "MAT4"}
 class Glb:
     """doc is the file's JSON; arrays and pictures are reached by number."""
 
-    def __init__(self, path):
+    def __init__(self, path=None):
+        self.fresh, self.old = [], 0         # bytes of views added since reading
+        if path is None:
+            self.doc, self.bin = dict(asset=dict(version="2.0"), scene=0, scenes=[dict(nodes=[])], nodes=[], meshes=[]), b""
+            return
         raw = open(path, "rb").read()
         magic, _, size = struct.unpack_from("<4sII", raw)
         if magic != b"glTF" or size > len(raw):
@@ -21,7 +25,6 @@ class Glb:
         n, _ = struct.unpack_from("<I4s", raw, 12)
         self.path, self.doc = path, json.loads(raw[20:20 + n])
         self.bin = raw[28 + n:28 + n + struct.unpack_from("<I", raw, 20 + n)[0]] if size > 20 + n else b""
-        self.fresh = []                      # bytes of views added since reading
         self.old = len(self.doc.get("bufferViews", []))
 
     # ---- reading

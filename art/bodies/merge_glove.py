@@ -1,8 +1,10 @@
-"""Gives a model the skinned glove of another file: merge_glove.py model.glb glove.glb
+"""Gives a player the skinned glove of another file; seconds, no Blender.
 
-The mesh `Glove_Left` with its materials and pictures replaces the one the model has.
+    merge_glove.py model.glb glove.glb
+
+The mesh `Glove_Left` replaces the one the model has. Its materials come over by
+name and colour only: the game lays its own leather on every glove.
 """
-import copy
 import sys
 import numpy as np
 from glb import Glb
@@ -11,61 +13,25 @@ NAME = "Glove_Left"
 
 
 def merge(model, other):
-    src = other.doc["nodes"][other.node(NAME)]
-    names, order = other.joints(other.node(NAME)), None
-    old = model.node(NAME)
-    skin = model.doc["nodes"][old]["skin"] if old is not None else 0
-    order = [model.doc["nodes"][j]["name"] for j in model.doc["skins"][skin]["joints"]]
-    to = np.array([order.index(n) for n in names], np.uint8)
-    pictures, textures, materials = {}, {}, {}
-
-    def picture(i):
-        if i not in pictures:
-            img = copy.deepcopy(other.doc["images"][i])
-            img["bufferView"] = model.add_view(other.view(img["bufferView"]))
-            model.doc.setdefault("images", []).append(img)
-            pictures[i] = len(model.doc["images"]) - 1
-        return pictures[i]
-
-    def texture(i):
-        if i not in textures:
-            t = copy.deepcopy(other.doc["textures"][i])
-            t["source"] = picture(t["source"])
-            if "sampler" in t:
-                model.doc.setdefault("samplers", []).append(other.doc["samplers"][t["sampler"]])
-                t["sampler"] = len(model.doc["samplers"]) - 1
-            model.doc.setdefault("textures", []).append(t)
-            textures[i] = len(model.doc["textures"]) - 1
-        return textures[i]
-
-    def material(i):
-        if i not in materials:
-            m = copy.deepcopy(other.doc["materials"][i])
-            for d in (m, m.get("pbrMetallicRoughness", {})):
-                for v in d.values():
-                    if isinstance(v, dict) and "index" in v:
-                        v["index"] = texture(v["index"])
-            model.doc.setdefault("materials", []).append(m)
-            materials[i] = len(model.doc["materials"]) - 1
-        return materials[i]
-
+    skin, rig = model.doc["skins"][0], model.doc["scenes"][0]["nodes"][0]
+    order = [model.doc["nodes"][j]["name"] for j in skin["joints"]]
+    node = other.node(NAME)
+    to = np.array([order.index(n) for n in other.joints(node)], np.uint8)
     surfaces = []
-    for p in other.doc["meshes"][src["mesh"]]["primitives"]:
-        q = dict(attributes={}, material=material(p["material"]))
-        for k, i in p["attributes"].items():
-            a = other.array(i)
-            q["attributes"][k] = model.add_array(to[a] if k == "JOINTS_0" else a, 34962, k == "POSITION")
-        t = other.array(p["indices"])
-        q["indices"] = model.add_array(t.astype(np.uint16) if t.max() < 65535 else t, 34963)
-        surfaces.append(q)
-    mesh = dict(name=NAME, primitives=surfaces)
-    if old is None:
-        model.doc["meshes"].append(mesh)
-        model.doc["nodes"].append(dict(name=NAME, mesh=len(model.doc["meshes"]) - 1, skin=skin))
-        rig = model.parents()[model.doc["skins"][skin]["joints"][0]]
-        model.doc["nodes"][rig]["children"].append(len(model.doc["nodes"]) - 1)
-    else:
+    for material, a in other.surfaces(node):
+        old = next(m for m in other.doc["materials"] if m["name"] == material)
+        pbr = {k: v for k, v in old.get("pbrMetallicRoughness", {}).items() if k.endswith("Factor")}
+        model.doc["materials"].append(dict(name=material, pbrMetallicRoughness=pbr, doubleSided=True))
+        att = {k: model.add_array(to[a[k]] if k == "JOINTS_0" else a[k], 34962, k == "POSITION")
+               for k in ("POSITION", "NORMAL", "TANGENT", "TEXCOORD_0", "JOINTS_0", "WEIGHTS_0")}
+        surfaces.append(dict(attributes=att, indices=model.add_array(a["triangles"].astype(np.uint16).ravel(), 34963), material=len(model.doc["materials"]) - 1))
+    mesh, old = dict(name=NAME, primitives=surfaces), model.node(NAME)
+    if old is not None:
         model.doc["meshes"][model.doc["nodes"][old]["mesh"]] = mesh
+        return
+    model.doc["meshes"].append(mesh)
+    model.doc["nodes"][rig]["children"].append(len(model.doc["nodes"]))
+    model.doc["nodes"].append(dict(name=NAME, mesh=len(model.doc["meshes"]) - 1, skin=0))
 
 
 def main(model_path, glove_path):

@@ -22,6 +22,7 @@ struct Drawing {
         Vec2 baseline{0.0f};
         float size = 0, stroke = 0;
         Color color;
+        std::optional<Rect> clip;
     };
     std::vector<CanvasVertex> vertices;
     std::vector<uint32_t> indices;
@@ -53,6 +54,9 @@ public:
     // part: of the texture, 0..1.
     void picture(const std::shared_ptr<const Texture>& texture, const Rect& rect, const Color& tint = {}, const Rect& part = {0, 0, 1, 1});
 
+    // What follows shows inside this rectangle alone; none: everywhere again.
+    void clip_to(const std::optional<Rect>& rect) { _clip = rect; }
+
     // For braces: polyline({a, b, c}, color).
     void polyline(std::initializer_list<Vec2> points, const Color& color, float width = 1, bool closed = false) {
         polyline(std::span<const Vec2>(points.begin(), points.size()), color, width, closed);
@@ -65,13 +69,17 @@ private:
     void begin(const std::shared_ptr<const Texture>& texture);
     uint32_t vertex(const Vec2& position, const Color& color, const Vec2& uv = {0, 0});
     void triangle(uint32_t a, uint32_t b, uint32_t c);
-    void smooth_fan(std::span<const Vec2> outline, const Color& color);
+    void bridge(uint32_t row, uint32_t other, uint32_t count, bool closed);
+    void quad(const Rect& rect, const Color& color, const Rect& part);
+    void fill(std::span<const Vec2> ring, const Color& color);
     void band(std::span<const Vec2> points, const Color& color, float width, bool closed);
     void shadow(const Rect& rect, float radius, const Color& color, float size);
+    Rect on_pixels(const Rect& rect) const;
 
     Drawing& _drawing;
     Vec2 _size;
     float _edge;  // half a pixel in units
+    std::optional<Rect> _clip;
 };
 
 }  // namespace engine

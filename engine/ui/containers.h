@@ -9,19 +9,19 @@ namespace engine {
 class Container : public Control {
 public:
     using Control::Control;
-    bool visible_room(const Control& child) const { return child.visible(); }
 
 protected:
     std::vector<Control*> placed_children() const;
     virtual void arrange() = 0;                        // sets the children's rectangles within its own size
     static void set_child(Control& child, const Rect& rect) { child.place(rect); }
-    void on_resized() override { _stale = true; }
+    void on_resized() override { _stale = _size_stale = true; }
 
 private:
     friend class Control;
-    friend class Ui;
+    Container* as_container() override { return this; }
+    void settle_own_size();  // at least what the content takes, where nobody else decides
     void settle();
-    bool _stale = true;
+    bool _stale = true, _size_stale = true;
 };
 
 // Children one after the other, by their wanted sizes; free room goes to those that grow, by their shares.
@@ -29,7 +29,6 @@ class Line : public Container {
 public:
     explicit Line(bool upright) : _upright(upright) { pointer_use = PointerUse::ignore; }
     void set_gap(float gap);
-    enum class Align : uint8_t { begin, middle, end };
     void set_align(Align align);                       // of the children together, where none grows
     Vec2 content_size(float width = 0) const override;
 
@@ -37,6 +36,9 @@ protected:
     void arrange() override;
 
 private:
+    // Extents along the line for a given breadth of the whole.
+    std::vector<float> extents(const std::vector<Control*>& shown, const Vec2& room) const;
+    float total(const std::vector<float>& extents) const;
     bool _upright;
     float _gap = 4;
     Align _align = Align::begin;
@@ -93,11 +95,14 @@ public:
 
 protected:
     void arrange() override;
+    void on_resized() override;
 
 private:
     class Bar;
+    Control* content() const;
     float _scroll = 0;
     Bar* _bar = nullptr;
+    bool _follow = false;  // the focus, after the next layout
 };
 
 // A row of titles; over a TabContainer it chooses the page.
@@ -134,6 +139,7 @@ protected:
 private:
     std::vector<Control*> pages() const;
     TabBar* _bar = nullptr;
+    std::vector<std::string> _titles;
     int _selected = 0;
 };
 

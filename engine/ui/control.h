@@ -14,6 +14,8 @@ namespace engine {
 class Ui;
 class Container;
 
+enum class Align : uint8_t { begin, middle, end };
+
 enum class PointerUse : uint8_t {
     stop,    // takes what happens on it
     pass,    // sees it; what it leaves unhandled goes to the next one under the pointer
@@ -87,10 +89,16 @@ public:
     // --- pointer
     PointerUse pointer_use = PointerUse::stop;
     virtual bool has_point(const Vec2& own_point) const;   // the rectangle, unless its form is another
-    virtual void on_pointer(PointerEvent& event) { event.handled = pointer_use == PointerUse::stop; }
+    virtual void on_pointer(PointerEvent& event) {
+        event.handled = pointer_use == PointerUse::stop && event.kind != PointerEvent::Kind::wheel;
+    }
+    virtual void on_hover(bool inside) { (void)inside; }
+    // A finger's drag on it is its own, not the scroll area's around it.
+    virtual bool keeps_drag() const { return false; }
     bool hovered() const;
     // Keys while it has the focus. Only text fields take it.
     virtual void on_key(InputEvent& event) { (void)event; }
+    virtual void on_focus(bool taken) { (void)taken; }
     virtual bool takes_focus() const { return false; }
     void take_focus();
     void release_focus();
@@ -110,6 +118,9 @@ public:
     const StyleBox& box(ControlState state = ControlState::normal) const;
     Color outline_color() const;
     float outline_size() const;
+    Color placeholder_color() const;
+    Color caret_color() const;
+    Color selection_color() const;
     void set_font(std::shared_ptr<Font> font);
     void set_font_size(float size);
     void set_text_color(const Color& color);               // in every state
@@ -123,32 +134,35 @@ public:
     void look_changed();
 
     Signal<> resized;
-    Signal<> visibility_changed;   // with all parents; told once a frame, only when the outcome is another one
+    Signal<> visibility_changed;   // set_visible here or on a control above has shown or hidden it
 
 protected:
     virtual void on_resized() {}
-    virtual void on_shown(bool shown) { (void)shown; }
+    void tree_entered() override;
     void parent_changed() override;
     void request_layout();         // the content's size may be another one
-    template <class T> const std::optional<T>& look_value(std::optional<T> Look::* field) const;
 
 private:
     friend class Ui;
     friend class Container;
-    Control* parent_control() const;
-    Container* container() const;
+    virtual Container* as_container() { return nullptr; }
     Vec2 parent_size() const;
     void follow_anchor();
     void place(const Rect& rect);  // as it is, telling who has to know
-    template <class T> const std::optional<T>* state_value(PerState<T> Look::* field, ControlState state) const;
+    void tell_visibility();
+    template <class T> const T& look_value(std::optional<T> Look::* field) const;
+    template <class T> const T& state_value(PerState<T> Look::* field, ControlState state) const;
 
+    Control* _above = nullptr;     // the parent, where it is a control
+    Container* _container = nullptr;  // the parent, where it places its children
     Rect _rect;
+    Vec2 _asked_size{0.0f};        // a container may have to be larger
     Vec2 _min_size{0.0f}, _scale{1.0f}, _pivot{0.5f};
     std::unique_ptr<std::pair<Sides, Sides>> _anchor;  // shares, offsets
     Color _tint;
     int _z = 0;
     float _grow = 0;
-    bool _fill_breadth = true, _visible = true, _clips = false, _behind_parent = false, _redraw = true, _shown = false;
+    bool _fill_breadth = true, _visible = true, _clips = false, _behind_parent = false, _redraw = true;
     float _drawn_at = 0;           // pixels a unit the drawing was made for
     uint32_t _drawn_language = 0;
     Drawing _drawing;

@@ -10,8 +10,6 @@
 
 namespace engine {
 
-enum class Align : uint8_t { begin, middle, end };
-
 class Label : public Control {
 public:
     explicit Label(std::string text = {}) : _text(std::move(text)) { pointer_use = PointerUse::ignore; }
@@ -58,9 +56,11 @@ public:
 
 protected:
     virtual void act() { pressed.emit(); }
-    void draw_text(Canvas& canvas, const Rect& room, ControlState state);
+    void draw_content(Canvas& canvas, const Rect& room, ControlState state);  // icon and text
+    float icon_gap() const;
 
 private:
+    Vec2 icon_size(float height) const;
     std::string _text;
     std::shared_ptr<Texture> _icon;
     float _icon_width = 0;
@@ -88,8 +88,10 @@ public:
 
 protected:
     void act() override;
+    virtual Vec2 mark_size() const;
 
 private:
+    Vec2 text_size(float width) const;
     bool _on = false;
 };
 class CheckBox : public CheckButton {
@@ -97,6 +99,9 @@ public:
     using CheckButton::CheckButton;
     void draw(Canvas& canvas) override;
     ControlKind kind() const override { return ControlKind::check_box; }
+
+protected:
+    Vec2 mark_size() const override;
 };
 
 // Shows the chosen one of a list; a press opens the list over everything.
@@ -186,6 +191,7 @@ public:
     Vec2 content_size(float width = 0) const override;
     void draw(Canvas& canvas) override;
     void on_pointer(PointerEvent& event) override;
+    bool keeps_drag() const override { return true; }
     ControlKind kind() const override { return ControlKind::slider; }
 
 private:
@@ -203,13 +209,13 @@ public:
     Button& confirm_button() { return *_confirm; }
     Button& cancel_button() { return *_cancel; }
     void draw(Canvas& canvas) override;
-    void on_pointer(PointerEvent& event) override;
     ControlKind kind() const override { return ControlKind::dialog; }
 
 protected:
     void on_resized() override;
 
 private:
+    void answer(bool yes);
     Label *_title, *_text;
     Button *_confirm, *_cancel;
 };

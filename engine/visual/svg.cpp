@@ -233,6 +233,7 @@ std::optional<Color> paint(const Attributes& attributes, std::string_view name, 
 Error draw_svg(const Bytes& file, int height, Image& out) {
     const std::string_view text(reinterpret_cast<const char*>(file.data()), file.size());
     std::vector<Attributes> inherited{{}};
+    out = {};
     Vec2 origin(0.0f), size(0.0f);
     float scale = 1;
     for (size_t at = text.find('<'); at != std::string_view::npos; at = text.find('<', at + 1)) {
