@@ -30,6 +30,7 @@ void Node::enter(Tree& tree) {
     _tree = &tree;
     tree._frame_nodes.stale = tree._physics_nodes.stale = true;
     const Handle<Node> self(this);
+    tree_entered();
     on_enter_tree();
     _entered = true;
     // on_enter_tree may have added children (they have entered already) or freed some.

@@ -131,6 +131,7 @@ private:
 
 protected:
     virtual void parent_changed() {}  // the chain of parents is another one
+    virtual void tree_entered() {}    // for the engine's own kinds: before on_enter_tree, which belongs to the game
 };
 
 }  // namespace engine
