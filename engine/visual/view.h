@@ -49,6 +49,8 @@ public:
 
     static View* of(const Node& node);  // the view that the node stands in
 
+    void on_enter_tree() override;      // joins the group "views", where the renderer looks for requests
+
 private:
     Handle<Camera> _camera;
     std::shared_ptr<ViewTexture> _texture;

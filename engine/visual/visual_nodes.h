@@ -53,8 +53,20 @@ public:
     float shape_weight(int shape) const;
 
     Aabb world_bounds() const;             // of the posed bones' reach for skinned meshes
+    // The bone that each bind of the skin hangs on, -1 where the skeleton has none; looked up once.
+    const std::vector<int>& bound_bones() const;
 
 private:
+    struct Binding {
+        uint64_t skin = 0, skeleton = 0, mesh = 0;
+        int bone_count = 0;
+        uint32_t mesh_version = 0;
+        std::vector<int> bones;
+        std::vector<float> reach;  // m from each bone to the farthest vertex on it; below 0: none is
+    };
+    const Binding& binding() const;
+
+    mutable Binding _binding;
     Handle<Skeleton> _skeleton;
     std::vector<std::shared_ptr<Material>> _surface_overrides;
     std::vector<float> _shape_weights;
@@ -103,7 +115,7 @@ public:
     float near_plane = 0.05f, far_plane = 300;
     uint32_t sees = layers::world | layers::third_person;
     Vec2 offset{0.0f};                     // m: moves the eye in its own x and y, not the node
-    Vec2 lens_shift{0.0f};                 // moves the picture's middle, in shares of its half height: off-axis lens
+    Vec2 lens_shift{0.0f};                 // off-axis lens: what is seen moves this way, in shares of the half height
 
     void make_current();                   // of the view it is in
     bool current() const;
