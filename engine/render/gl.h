@@ -46,4 +46,10 @@ ENGINE_GL_KIND(Framebuffer, Framebuffers)
 ENGINE_GL_KIND(Renderbuffer, Renderbuffers)
 #undef ENGINE_GL_KIND
 
+// Binds a texture to be filled, on a unit of its own: what a drawing has bound already stays.
+inline void fill_texture(GLenum kind, GLuint texture) {
+    glActiveTexture(GL_TEXTURE15);
+    glBindTexture(kind, texture);
+}
+
 }  // namespace engine::gl

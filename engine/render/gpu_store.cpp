@@ -138,7 +138,7 @@ void upload_mesh(GpuMesh& to, const std::vector<Surface>& surfaces) {
 }
 
 void fill_one(gl::TextureName& name, std::array<uint8_t, 4> pixel) {
-    glBindTexture(GL_TEXTURE_2D, *name);
+    gl::fill_texture(GL_TEXTURE_2D, *name);
     glTexImage2D(GL_TEXTURE_2D, 0, GL_RGBA8, 1, 1, 0, GL_RGBA, GL_UNSIGNED_BYTE, pixel.data());
     glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, GL_NEAREST);
 }
@@ -167,7 +167,7 @@ void GpuStore::upload(GpuTexture& to, const Texture& texture, Use use) {
         }
         pixels = &multiplied;
     }
-    glBindTexture(GL_TEXTURE_2D, *to.name);
+    gl::fill_texture(GL_TEXTURE_2D, *to.name);
     const GLint format = use == Use::surface && texture.display_colors ? GL_SRGB8_ALPHA8 : GL_RGBA8;
     glTexImage2D(GL_TEXTURE_2D, 0, format, image.width, image.height, 0, GL_RGBA, GL_UNSIGNED_BYTE, pixels->data());
     const bool mipmaps = texture.mipmaps && texture.smooth;
@@ -202,7 +202,7 @@ gl::TextureName& GpuStore::view_picture(const View& view, IVec2 size) {
     if (picture.size != size) {
         picture.view = &view;
         picture.size = size;
-        glBindTexture(GL_TEXTURE_2D, *picture.name);
+        gl::fill_texture(GL_TEXTURE_2D, *picture.name);
         glTexImage2D(GL_TEXTURE_2D, 0, GL_RGBA8, size.x, size.y, 0, GL_RGBA, GL_UNSIGNED_BYTE, nullptr);
         glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, GL_LINEAR);
         glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_S, GL_CLAMP_TO_EDGE);

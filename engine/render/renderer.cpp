@@ -258,10 +258,9 @@ struct Renderer::State {
     }
 
     void draw_shadows(const DrawList& list, const std::vector<ShadowSplit>& splits, int size) {
-        glActiveTexture(GL_TEXTURE0 + units::shadow_map);
         if (shadow_size != size || !shadow_map.made()) {
             shadow_size = size;
-            glBindTexture(GL_TEXTURE_2D_ARRAY, *shadow_map);
+            gl::fill_texture(GL_TEXTURE_2D_ARRAY, *shadow_map);
             glTexImage3D(GL_TEXTURE_2D_ARRAY, 0, GL_DEPTH_COMPONENT24, size, size, SHADOW_LAYERS, 0, GL_DEPTH_COMPONENT, GL_UNSIGNED_INT, nullptr);
             glTexParameteri(GL_TEXTURE_2D_ARRAY, GL_TEXTURE_MIN_FILTER, GL_LINEAR);
             glTexParameteri(GL_TEXTURE_2D_ARRAY, GL_TEXTURE_MAG_FILTER, GL_LINEAR);

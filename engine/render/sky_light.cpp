@@ -18,7 +18,7 @@ void SkyLight::refresh(const std::vector<float>& looks, const Draw& draw) {
     if (_cube.made() && looks == _looks) return;
     _looks = looks;
     if (!_cube.made()) {
-        glBindTexture(GL_TEXTURE_CUBE_MAP, *_cube);
+        gl::fill_texture(GL_TEXTURE_CUBE_MAP, *_cube);
         for (GLenum face = 0; face < 6; ++face) {
             glTexImage2D(GL_TEXTURE_CUBE_MAP_POSITIVE_X + face, 0, GL_RGBA16F, SIZE, SIZE, 0, GL_RGBA, GL_HALF_FLOAT, nullptr);
         }
@@ -50,7 +50,7 @@ void SkyLight::refresh(const std::vector<float>& looks, const Draw& draw) {
         }
     }
     above /= above_share, below /= below_share, horizon /= horizon_share;
-    glBindTexture(GL_TEXTURE_CUBE_MAP, *_cube);
+    gl::fill_texture(GL_TEXTURE_CUBE_MAP, *_cube);
     glGenerateMipmap(GL_TEXTURE_CUBE_MAP);
 }
 

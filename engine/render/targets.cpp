@@ -7,7 +7,7 @@ namespace engine {
 void Sheet::fit(IVec2 wanted) {
     if (wanted.x <= _size.x && wanted.y <= _size.y) return;
     _size = glm::max(_size, wanted);
-    glBindTexture(GL_TEXTURE_2D, *_texture);
+    gl::fill_texture(GL_TEXTURE_2D, *_texture);
     const bool light = _format == GL_RGBA16F;
     glTexImage2D(GL_TEXTURE_2D, 0, _format, _size.x, _size.y, 0, GL_RGBA, light ? GL_HALF_FLOAT : GL_UNSIGNED_BYTE, nullptr);
     glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, GL_LINEAR);
