@@ -93,10 +93,15 @@ def meta(clips):
     """Facts about the model's clips that the game reads; directions in an actor's frame (front -z)."""
     out = {}
     for c in clips:
-        if c.info.get('speed') and 'file' not in c.info:
-            out[c.name] = dict(speed=c.info['speed'])
-        if 'release' in c.info and 'file' not in c.info:
-            out[c.name] = dict(release=c.info['release'], throw_dir=[0, -1], root=[[0, 0]]*len(c.frames))
-        if 'root' in c.info:
-            out[c.name] = dict(c.info['meta'], root=[[round(-float(x), 4), round(-float(z), 4)] for x, z in (c.info['root'](t) for t in c.times)])
+        i = c.info
+        if 'file' in i or not (i.get('speed') or 'release' in i or 'root' in i):
+            continue
+        m = out[c.name] = dict(i.get('meta', {}))
+        if i.get('speed'):
+            m['speed'] = i['speed']
+            continue
+        if 'release' in i:
+            m.update(release=i['release'], throw_dir=[0, -1])
+        root = i.get('root', lambda t: (0, 0))
+        m['root'] = [[round(0-float(x), 4), round(0-float(z), 4)] for x, z in (root(t) for t in c.times)]
     return out

@@ -47,13 +47,15 @@ def swing_arm(e, th, flex, out=.20, inward=.25, wrist=(0, 0, 0)):
     return Dir((e*out, -np.cos(a), np.sin(a)), (-e*inward*np.sin(np.radians(flex)), -np.cos(b), np.sin(b)), wrist)
 
 
-def forward(name, T, v, duty, z0, strike, flat, heel, off, lift, tuck, pelvis, bob, lean, hip, chest, arm, flex, width, roll=3, sway=.012, **kw):
-    S = v*T
+def forward(name, T, v, duty, z0, strike, flat, heel, off, lift, tuck, pelvis, bob, lean, hip, chest, arm, flex, width, roll=3, sway=.012, strides=1, way=1, **kw):
+    """way -1: the same stride, walked backwards. arm: rest, swing, out, inward; flex: rest, swing."""
+    S = v*T*way
     if name == 'Sprint':
         kw['file'] = 'motions/zentrofal_run'
-    c = Clip(name, T, True, blur=0, speed=v, duty=duty, strides=1, **kw)
+    c = Clip(name, T*strides, True, blur=0, speed=v, way=(0, way), **kw)
     c.dense = True
-    for i in range(N+1):
+    c.key(0, soft=kw.get('soft', .024))
+    for i in range(N*strides+1):
         p = i/N
         ch = {}
         for d, e, o in (('R', -1, 0), ('L', 1, .5)):
@@ -88,14 +90,20 @@ def gaits():
                        .938, .030, (7, 13, 4), 10, 15, (-9, 40, .20, .34), (99, 15), .06, fist=1))
     out.append(forward('Sprint', .5333, 7.2, .215, .25, 6, .25, .45, 52, [(.26, .33), (.50, .27), (.80, .08)], [(.28, 102), (.56, 52), (.9, 2)],
                        .942, .026, (8, 15, 3), 11, 17, (-6, 52, .18, .34), (96, 20), .05, fist=.6))
+    # backwards: the toes meet the ground first, the heel leaves it last
+    out.append(forward('BackWalk', 1.1, 1.2, .62, -.42, 24, .26, .80, -10, [(.25, .04), (.6, .05), (.85, .04)], [(.25, -2), (.6, 22), (.85, 28)],
+                       .952, .012, (3, 7, 0), 3, 4, (2, 9, .18, .14), (24, 6), .10, 2.5, .020, strides=2, way=-1, fist=.38))
+    out.append(forward('BackPedal', .75, 2.6, .42, -.40, 30, .30, .80, -4, [(.3, .10), (.55, .10), (.85, .05)], [(.25, 14), (.55, 34), (.85, 34)],
+                       .900, .020, (9, 18, -6), 6, 8, (2, 16, .24, .30), (86, 10), .11, 3, .016, strides=2, way=-1, fist=.3))
     out.append(shuffle('ShuffleL', 1))
+    out.append(shuffle('ShuffleR', -1))
     return out
 
 
 def shuffle(name, sgn):
     """Two side steps; the trailing foot closes, pushes, the leading foot reaches. sgn 1 = to the left."""
     T, v, duty = .7, 2.0, .37
-    c = Clip(name, 2*T, True, blur=0, speed=v, duty=duty, strides=2, side=sgn, step=1.5)
+    c = Clip(name, 2*T, True, blur=0, speed=v, way=(sgn, 0), step=1.5)
     c.dense = True
     S = v*T
     for i in range(2*N+1):
@@ -129,29 +137,22 @@ def shuffle(name, sgn):
 
 def stands():
     out = []
-    c = Clip('Idle', 4.0, True, lag=(.08, .14, .20), blur=.1, step=.95, strides=0, speed=0)
-    # weight on the right leg, the left one at ease; it drifts a little, the chest fills twice
-    for t, x, w in ((0, -.034, 1), (1.0, -.026, 0), (2.0, -.016, 1), (3.0, -.028, 0)):
-        k = 1-w
-        c.key(t, pel=(x, .994+.002*w, -.004), pelr=(3, 7, 2.6+x*50), chr=(5.5+2*w, 3, -2.2-x*30), shrug=-7+2.6*w)
-        c.key(t, aL=Dir((.20+.02*w, -.97, -.05-.02*k), (.04, -.92, .38+.03*w), (6, 0, 14)), aR=Dir((-.15-.02*w, -.98, -.08-.02*k), (-.01, -.93, .33+.04*w), (8, 0, 16)))
-    for t, a in ((0, (3, 0, 0)), (.35, (2, 0, 0)), (.8, (2, 1, 0)), (1.7, (3, 14, 1)), (2.5, (4, 12, 1)), (3.2, (4, -4, 0))):
+    c = Clip('Idle', 4.0, True, lag=(.10, .16, .26), blur=.1, step=.95)
+    # at ease on the right leg; the weight drifts over and back, the chest fills twice, the eyes wander
+    for t, x, w in ((0, -.046, 0), (.9, -.040, 1), (1.9, -.014, 0), (2.9, -.030, 1)):
+        c.key(t, pel=(x, .996, -.012+.3*(x+.03)), pelr=(1, 6+60*(x+.03), 3.2+(x+.03)*70), chr=(3+2.6*w, 1-50*(x+.03), -2.6-(x+.03)*60), shrug=-8+3.6*w)
+        c.key(t, aL=Dir((.20+.025*w, -.97, -.04-.03*w), (.05, -.92, .36+.05*w), (6, 0, 14)), aR=Dir((-.16-.025*w, -.98, -.07-.03*w), (-.01, -.93, .32+.05*w), (8, 0, 16)))
+    for t, a in ((0, (1, -2, -1)), (.35, (0, 0, 0)), (.75, (0, 1, 0)), (1.6, (3, 17, 2)), (2.5, (4, 14, 2)), (3.2, (2, -7, -1))):
         c.key(t, hdr=a)
-    c.key(0, fL=(.15, 0, .065), fR=(-.115, 0, -.01), frL=(0, 24, 0), frR=(0, -10, 0), kL=6, kR=4, grip=.45)
+    c.key(0, fL=(.17, 0, .05), fR=(-.10, 0, -.015), frL=(0, 22, 0), frR=(0, -8, 0), kL=8, kR=4, grip=.45, soft=.008)
     out.append(c)
-    c = Clip('FieldStance', 3.0, True, lag=(.04, .08, .10), blur=.06, step=1.25, strides=0, speed=0)
+    c = Clip('FieldStance', 3.0, True, lag=(.04, .08, .10), blur=.06, step=1.25)
     # rocks from foot to foot, hands ready in front of the knees
     for t, x, y in ((0, .0, .0), (.45, .028, .012), (.95, .012, -.006), (1.5, -.004, .006), (2.0, -.03, .014), (2.5, -.012, -.006)):
         c.key(t, pel=(x, .665+y, -.19), pelr=(30, 0, -x*70), chr=(50+y*120, 0, x*40), hdr=(2, -x*60, 0), frL=(7+x*130, 16, 0), frR=(7-x*130, -16, 0))
         c.key(t, aL=Hand((.20+.5*x, .50+y*1.4, .40), (.9, -.2, -.5), (-.15, -.62, .75), (-.12, .62, .77)),
               aR=Hand((-.19+.5*x, .54+y*1.6, .37), (-.9, -.2, -.5), (.25, -.50, .80), (.45, .55, .60)))
     c.key(0, fL=(.34, 0, .03), fR=(-.34, 0, .01), kL=20, kR=20, grip=.22)
-    out.append(c)
-    c = Clip('CatcherIdle', 4.0, True, file='catcher_motion.json', lag=(.05, .1, .12), blur=.08, step=1.2, strides=0, speed=0, top=1.5)
-    for t, x, y in ((0, 0, 0), (.9, .012, .008), (2.0, 0, .002), (3.0, -.012, .009)):
-        c.key(t, pel=(x, .54+y, -.03), pelr=(6, 0, -x*60), chr=(15+y*250, 0, x*50), hdr=(2, -x*40, 0))
-        c.key(t, aL=Hand((.10+x, .74+y, .50), (.8, -.5, -.2), (.1, .9, .35), (0, -.3, 1)), aR=Hand((-.30+x, .50+y, .16), (-.9, .1, -.4), (.1, -.75, .6), (.9, .1, -.1)))
-    c.key(0, fL=(.34, 0, .23), fR=(-.34, 0, .23), frL=(0, 28, 0), frR=(0, -28, 0), kL=34, kR=34, grip=.7)
     out.append(c)
     return out
 

@@ -53,7 +53,7 @@ def load(path, hide=()):
             w = w/(1 if w.dtype.kind == 'f' else np.iinfo(w.dtype).max)
             V.append(v), N.append(read(a['NORMAL'])), F.append(f+base), C.append(np.repeat([c], len(f), 0)), J.append(bones[read(a['JOINTS_0']).astype(int)]), W.append(w/w.sum(1, keepdims=True))
             base += len(v)
-    return [np.concatenate(x) for x in (V, N, F, C, J, W)]
+    return [np.concatenate(x) for x in (V, N, F, C, J, W)] if V else None
 
 
 def skin(body, f):
@@ -138,15 +138,14 @@ if __name__ == '__main__':
     a.add_argument('--step', type=float)
     a = a.parse_args()
     lib, worn = rasterizer(), {}
-    for c in make.clips(a.clips):
+    for c in make.bake(make.clips(a.clips)):
         hide = ('Glove_Left', 'FungoBat') if c.info.get('bat') else ('Hand_Left', 'FungoBat')
         if hide not in worn:
-            parts = [load(p, hide) for p in a.body]
+            parts = [p for p in (load(f, hide) for f in a.body) if p]
             base = np.cumsum([0]+[len(p[0]) for p in parts])
             for p, b in zip(parts, base):
                 p[2] = p[2] + b
             worn[hide] = [np.concatenate(x) for x in zip(*parts)]
-        c.bake()
         os.makedirs(a.out, exist_ok=True)
         f = os.path.join(a.out, c.name+'.png')
         Image.fromarray(strip(lib, c, worn[hide], instants(c, a.frames, a.times), a.views.split(','), a.px, step=a.step)).save(f)

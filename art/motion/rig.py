@@ -164,9 +164,32 @@ def roll_foot(pitch):
     return np.interp(pitch, _PITCH, _ROLL[:, 0]), np.interp(pitch, _PITCH, _ROLL[:, 1])
 
 
+def _ball_grip():
+    """Fingers round a ball seated at BALL: bone -> rotation in the hand's own axes."""
+    H = REST['Hand.R']
+    at = lambda n: H.T @ (ORG[n]-ORG['Hand.R'])
+    out = {}
+    for n in range(1, 6):
+        a, b, tip = (f'Finger{n}_{j}.R' for j in (1, 2, 3))
+        k, la, lb = at(a), dist(a, b), dist(b, tip)
+        side = np.clip((k-BALL)[0], -.027, .027)
+        goal = BALL + A([side, *((-.016, -.010) if n == 1 else (.015, .033) if n < 4 else (-.005, .015))])
+        way = goal-k
+        D = min(np.linalg.norm(way), la+lb-.001)
+        x, pole = unit(way), A([0, .03, .13])
+        c = (la*la-lb*lb+D*D)/(2*D)
+        elbow = k + x*c + unit(pole-x*(pole @ x))*np.sqrt(max(la*la-c*c, 1e-9))
+        for m, d in ((a, elbow-k), (b, k+x*D-elbow), (tip, A([0, -.45, -1.]))):
+            R = H.T @ REST[m]
+            out[m] = arc(R[:, 1], d) @ R
+    return out
+
+
+GRIP = _ball_grip()
+
 DEFAULT = dict(pel=(0, .96, 0), pelr=(0, 0, 0), chr=(2, 0, 0), hdr=(0, 0, 0),
                fL=(.14, 0, .02), fR=(-.14, 0, .02), frL=(0, 8, 0), frR=(0, -8, 0), kL=10, kR=10,
-               limpL=0, limpR=0, toeL=50, toeR=50, glove=0, grip=.35, shrug=0, clL=0, clR=0)
+               soft=.024, limpL=0, limpR=0, toeL=50, toeR=50, glove=0, grip=.35, ball=0, shrug=0, clL=0, clR=0)
 
 
 class Pose:
@@ -209,7 +232,8 @@ class Pose:
         v = t - h
         L = np.linalg.norm(v)
         n = v/L
-        D = L if L < LEG-.024 else LEG - .024*np.exp(-(L-LEG+.024)/.024)      # a knee never snaps straight
+        w = s.P['soft']                             # the last stretch of a leg is taken gently: a knee never snaps straight
+        D = L if L < LEG-w else LEG - w*np.exp(-(L-LEG+w)/w)
         s.over = max(getattr(s, 'over', 0), L-D)
         k = np.radians(s.P['k'+d])*e
         y = np.radians(a[1])
@@ -316,6 +340,8 @@ class Pose:
                 k, j = int(n[6]), int(n[8])
                 a = (16, 12, 10)[j-1]*P['grip'] if k == 1 else (62, 70, 42)[j-1]*P['grip']*(1+.05*(k-3))
                 R = R @ rot((1, 0, 0), a)
+                if P['ball'] > 0:
+                    R = mix(R, s.R['Hand.R'] @ GRIP[n], float(np.clip(P['ball'], 0, 1)))
             s.put(n, R)
         return s
 
@@ -475,6 +501,7 @@ class Clip:
         s.rise = None                           # height that the whole body gains in a jump, function of time
         s.heading = None                        # way the keyed body faces (degrees to the left), function of time
         s.keys, s.pins, s.fps, s.dense = {}, [], fps, False
+        s.still = False                         # a single pose
         s.times = np.append(np.arange(0, int(length*fps+1e-6)+0.)/fps, length) if abs(length*fps-round(length*fps)) > 1e-3 else np.arange(round(length*fps)+1)/fps
 
     def key(s, t, **ch):
@@ -546,6 +573,8 @@ class Clip:
         s.times = T[idx]
         at = lambda i: {k: v[i] if v.shape[1] > 1 else v[i, 0] for k, v in ch.items()}
         s.frames = [s.pose(T[i], at(i)) for i in idx]
+        if s.still:
+            s.frames, s.times = s.frames[:1], s.times[:1]
         spread_turn(s.frames)
         if s.after:
             s.stored = [s.pose(T[i], at(i), False) for i in idx]
@@ -559,7 +588,7 @@ class Clip:
         for d in 'LR':
             p.put('Thigh.'+d, REST['Thigh.'+d])
             h, a = p.O['Thigh.'+d], p.ankle(d)
-            r = (LEG-.018)**2 - (h[0]-a[0])**2 - (h[2]-a[2])**2
+            r = (LEG-.75*P['soft'])**2 - (h[0]-a[0])**2 - (h[2]-a[2])**2
             if r > .01:
                 x = min(x, a[1] + np.sqrt(r) - h[1])
         return min(0, x)

@@ -245,8 +245,10 @@ void ScrollArea::show_child(const Control& descendant) {
 void ScrollArea::draw(Canvas& canvas) { canvas.box(box(), {Vec2(0.0f), canvas.size()}); }
 
 void ScrollArea::on_pointer(PointerEvent& event) {
-    event.handled = event.kind == PointerEvent::Kind::wheel && scroll_limit() > 0;
-    if (event.handled) set_scroll(_scroll + event.relative.y * WHEEL_STEP);
+    // A finger on the bare ground is held, so that it can drag.
+    const bool wheel = event.kind == PointerEvent::Kind::wheel;
+    event.handled = scroll_limit() > 0 && (wheel || event.from_touch);
+    if (event.handled && wheel) set_scroll(_scroll + event.relative.y * WHEEL_STEP);
 }
 
 // --- tabs

@@ -17,7 +17,16 @@ void GlyphStore::wipe(int number) {
     std::fill(image.pixels.begin(), image.pixels.end(), uint8_t(0));
     for (int y = 0; y < WHITE_CORNER; ++y) std::fill_n(image.pixels.begin() + std::ptrdiff_t(y) * image.width * 4, WHITE_CORNER * 4, uint8_t(255));
     page.shelves = {{0, WHITE_CORNER + GAP, WHITE_CORNER + GAP}};
-    ++page.texture->version;
+    page.changed = {0, PAGE_SIZE};
+}
+
+void GlyphStore::end_picture() {
+    for (Page& page : _pages) {
+        if (page.changed.x >= page.changed.y) continue;
+        page.texture->changed_rows = page.changed;
+        ++page.texture->version;
+        page.changed = {PAGE_SIZE, 0};
+    }
 }
 
 bool GlyphStore::put(int number, int width, int height, Place& place) {
@@ -92,11 +101,12 @@ const GlyphStore::Place& GlyphStore::find(const Font& font, uint32_t glyph, floa
         for (int y = 0; y < drawn.height; ++y) {
             uint8_t* pixel = image.pixels.data() + (size_t(place.y + y) * size_t(image.width) + size_t(place.x)) * 4;
             for (int x = 0; x < drawn.width; ++x, pixel += 4) {
-                std::fill_n(pixel, 4, drawn.cover[size_t(y) * size_t(drawn.width) + size_t(x)]);
+                std::fill_n(pixel, 3, drawn.cover[size_t(y) * size_t(drawn.width) + size_t(x)]);
+                pixel[3] = 255;
             }
         }
         page.last_picture = _picture;
-        ++page.texture->version;
+        page.changed = {std::min(page.changed.x, place.y), std::max(page.changed.y, place.y + place.height)};
     }
     return _places.emplace(key, place).first->second;
 }

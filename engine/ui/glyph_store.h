@@ -25,8 +25,9 @@ public:
         int left = 0, top = 0;  // from the glyph's origin, pixels
     };
 
-    // Pages of pictures older than the last two may be wiped from here on.
-    void next_picture() { ++_picture; }
+    // Around each picture that is put together. Pages that the last two did not use may be wiped.
+    void begin_picture() { ++_picture; }
+    void end_picture();      // new letters become a new version of their page's texture
     // pixels: size of the letter. shift: quarter pixels to the right, 0..3. stroke: pixels, 0: the letter itself.
     const Place& find(const Font& font, uint32_t glyph, float pixels, int shift, float stroke);
     const std::shared_ptr<Texture>& page(int number) { return _pages[size_t(number)].texture; }
@@ -48,6 +49,7 @@ private:
         std::shared_ptr<Texture> texture;
         std::vector<Shelf> shelves;
         uint64_t last_picture = 0;
+        IVec2 changed{PAGE_SIZE, 0};  // rows, since the last version
     };
     bool put(int page, int width, int height, Place& place);
     int room_for(int width, int height, Place& place);

@@ -167,8 +167,6 @@ void Ui::press(const InputEvent& event, MouseButton button) {
         }
     }
     _held = nullptr;
-    // A finger on the bare ground of a scroll area still moves it.
-    if (target && told.from_touch) _held = target;
 }
 
 bool Ui::scroll_by_drag(const InputEvent& event) {

@@ -228,7 +228,7 @@ void Ui::draw(View& view, CanvasList& list) {
     for (const Handle<Control>& root : std::vector(_roots)) {
         if (root && root->_anchor && root->tree() && View::of(*root) == &view) root->follow_anchor();
     }
-    _glyphs.next_picture();
+    _glyphs.begin_picture();
     const float unit = float(view.size.x) / std::max(1.0f, view.view_units().x);
     Writer writer(list, _glyphs, unit);
     const uint32_t language = translation::version();
@@ -246,6 +246,7 @@ void Ui::draw(View& view, CanvasList& list) {
         }
         writer.add(shown);
     }
+    _glyphs.end_picture();
 }
 
 }  // namespace engine
