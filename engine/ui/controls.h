@@ -78,7 +78,7 @@ public:
 // On or off, with a caption. CheckButton shows a switch, CheckBox a box with a tick.
 class CheckButton : public Button {
 public:
-    using Button::Button;
+    explicit CheckButton(std::string text = {}) : Button(std::move(text)) { set_align(Align::begin); }
     void set_on(bool on);                           // emits nothing
     bool on() const { return _on; }
     Signal<bool> toggled;

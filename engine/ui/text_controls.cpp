@@ -182,7 +182,8 @@ void TextArea::keep_caret_in_sight() {
         const float longest = rows().front().line.width + caret;
         _scroll.x = clamp(_scroll.x, 0.0f, std::max(0.0f, longest - room.size.x));
     } else {
-        scroll_by(std::max(0.0f, at.y + height - room.end().y) + std::min(0.0f, at.y - room.position.y));
+        const float above = at.y - room.position.y, below = at.y + height - room.end().y;
+        scroll_by(above < 0 ? above : clamp(below, 0.0f, above));
     }
     request_redraw();
 }

@@ -11,7 +11,6 @@ namespace engine {
 namespace {
 
 constexpr int TOP_LAYER = 1 << 20;       // of open lists and dialogs
-constexpr float FINE_BELOW = 40;         // pixels: smaller letters are placed to a quarter pixel
 
 // Places among siblings from the root down: compares as the tree's order.
 std::vector<size_t> path_of(const Node& node) {
@@ -197,24 +196,33 @@ private:
         const float magnified = std::max(1.0f, pixels / GlyphStore::MAX_PIXELS), stroke = piece.stroke * scale * _unit / magnified;
         const Vec2 base = (origin + piece.baseline * scale) * _unit;
         const float y = std::round(base.y);
-        for (const ShapedText::Glyph& glyph : piece.text->glyphs) {
-            const float x = base.x + glyph.x * pixels;
-            const int quarters = int(std::floor(x * 4 + 0.5f));
-            const bool fine = pixels < FINE_BELOW;
-            const float left = fine ? std::floor(float(quarters) / 4) : std::round(x);
-            const GlyphStore::Place& place = _glyphs.find(*glyph.font, glyph.id, pixels / magnified, fine ? quarters & 3 : 0, stroke);
-            if (place.page < 0) continue;
-            glyph_batch(place.page, clip);
-            const Vec2 from(left + float(place.left) * magnified, y + std::round(glyph.y * pixels) + float(place.top) * magnified);
-            const Vec2 size(float(place.width) * magnified, float(place.height) * magnified);
-            const Vec2 a = from / _unit, b = (from + size) / _unit;
-            constexpr float TEXEL = 1.0f / GlyphStore::PAGE_SIZE;
-            const Vec2 u = Vec2(float(place.x), float(place.y)) * TEXEL, v = u + Vec2(float(place.width), float(place.height)) * TEXEL;
-            const auto first = uint32_t(_list.vertices.size());
-            _list.vertices.insert(_list.vertices.end(), {{a, u, color}, {{b.x, a.y}, {v.x, u.y}, color}, {b, v, color}, {{a.x, b.y}, {u.x, v.y}, color}});
-            _list.indices.insert(_list.indices.end(), {first, first + 1, first + 2, first, first + 2, first + 3});
-            _list.batches.back().count += 6;
+        const auto quarters_of = [](float x) { return int(std::floor(x * 4 + 0.5f)); };
+        if (stroke > 0) {
+            const int quarters = quarters_of(base.x);
+            for (const GlyphStore::Place& place : _glyphs.find_outline(piece.text, pixels / magnified, quarters & 3, stroke)) {
+                add_letter(place, {float(quarters >> 2), y}, magnified, color, clip);
+            }
+            return;
         }
+        for (const ShapedText::Glyph& glyph : piece.text->glyphs) {
+            const int quarters = quarters_of(base.x + glyph.x * pixels);
+            const GlyphStore::Place& place = _glyphs.find(*glyph.font, glyph.id, pixels / magnified, quarters & 3);
+            if (place.page < 0) continue;
+            add_letter(place, {float(quarters >> 2), y + std::round(glyph.y * pixels)}, magnified, color, clip);
+        }
+    }
+
+    // origin: in pixels.
+    void add_letter(const GlyphStore::Place& place, const Vec2& origin, float magnified, const Color& color, const std::optional<Rect>& clip) {
+        glyph_batch(place.page, clip);
+        constexpr float TEXEL = 1.0f / GlyphStore::PAGE_SIZE;
+        const Vec2 size(float(place.width), float(place.height));
+        const Vec2 a = (origin + Vec2(float(place.left), float(place.top)) * magnified) / _unit, b = a + size * magnified / _unit;
+        const Vec2 u = Vec2(float(place.x), float(place.y)) * TEXEL, v = u + size * TEXEL;
+        const auto first = uint32_t(_list.vertices.size());
+        _list.vertices.insert(_list.vertices.end(), {{a, u, color}, {{b.x, a.y}, {v.x, u.y}, color}, {b, v, color}, {{a.x, b.y}, {u.x, v.y}, color}});
+        _list.indices.insert(_list.indices.end(), {first, first + 1, first + 2, first, first + 2, first + 3});
+        _list.batches.back().count += 6;
     }
 
     CanvasList& _list;

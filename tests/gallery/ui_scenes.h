@@ -22,7 +22,7 @@ struct UiScene {
 inline std::shared_ptr<Font> face(const std::string& name) {
     const auto fallback = Font::load("assets/locale/cjk_fallback.otf");
     auto font = Font::load("assets/" + name);
-    if (font && fallback && font->fallbacks().empty()) font->add_fallback(fallback);
+    if (font && font->fallbacks().empty()) font->add_fallback(name == "ui_display.ttf" ? face("ui_black.otf") : fallback);
     return font ? font : Font::built_in();
 }
 
@@ -205,7 +205,6 @@ inline void five_languages(Node& under) {
                            "Ⅱ ▶ ▲ ▼ ◎ ♥ ★ ✓ › · … → ↑ ↓ ← ↖ ↗ ↙ ↘ ° − — 💎 🔒 ‘ ’ × ≤"};
     for (int f = 0; f < 4; ++f) {
         auto font = face(faces[f]);
-        if (f == 3 && font->fallbacks().size() < 2) font->add_fallback(face("ui_black.otf"));
         label(root, faces[f], {40, 14 + float(f) * 220, 400, 20}, 14);
         for (int i = 0; i < 6; ++i) {
             auto& line = root.make<Label>("Line", texts[i]);
@@ -223,13 +222,15 @@ inline void outlined_text(Node& under) {
     root.make<Drawn>("Text", [](Canvas& canvas) {
         const auto black = face("ui_black.otf"), bold = face("ui_bold.otf");
         float y = 30;
-        for (const float size : {12.0f, 14.0f, 16.0f, 18.0f, 22.0f, 26.0f, 32.0f, 42.0f, 54.0f, 72.0f, 100.0f}) {
+        for (const float size : {12.0f, 14.0f, 16.0f, 18.0f, 22.0f, 26.0f, 32.0f, 42.0f, 54.0f, 72.0f}) {
             const std::string text = "완벽한 포구! " + std::to_string(int(size));
             canvas.text({30, y}, text, *black, size, Color::hex("#f1eee5"), size < 20 ? 2 : size < 40 ? 4 : 9, {0, 0, 0, 0.7f});
             canvas.text({760, y}, text + " PLAY BALL", *bold, size, Color::hex("#f1eee5"));
             y += size * 0.35f + 14 + size * 0.9f;
         }
-        canvas.text({20, 870}, "홈런 200", *black, 200, Color::hex("#ffc83d"), 16, {0.1f, 0.05f, 0, 0.85f});
+        canvas.text({30, 640}, "전력질주 100", *black, 100, Color::hex("#f1eee5"), 9, {0, 0, 0, 0.5f});
+        canvas.text({20, 850}, "홈런 200", *black, 200, Color::hex("#ffc83d"), 16, {0.1f, 0.05f, 0, 0.85f});
+        canvas.text({800, 850}, "48", *black, 360, Color::hex("#ffffff"), 16, {0.1f, 0.05f, 0, 0.85f});
     });
 }
 
