@@ -253,7 +253,7 @@ static Error write_beside(const fs::path& path, const uint8_t* data, size_t coun
     Error error = write_all(file, data, int64_t(count));
     const Error closed = finish(file, options.flush_to_disk);
     if (error == Error::ok) error = closed;
-    if (error == Error::ok) error = rename_over(beside, path);
+    if (error == Error::ok && rename_over(beside, path) != Error::ok) error = Error::unavailable;
     if (error != Error::ok) files::remove(beside);
     return error;
 }

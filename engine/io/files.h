@@ -44,7 +44,8 @@ struct WriteOptions {
     bool owner_only = false;  // readable by its owner alone, from the first byte
     bool flush_to_disk = true;
 };
-// Writes to path + ".tmp", flushes, closes, renames over. Makes missing folders.
+// Writes to path + ".tmp", flushes, closes, renames over. Makes missing folders. cannot_create, cannot_write, or unavailable
+// when the old file cannot be replaced.
 Error write_whole(const std::filesystem::path& path, std::string_view data, WriteOptions options = {});
 Error write_whole(const std::filesystem::path& path, const Bytes& data, WriteOptions options = {});
 Error rename_over(const std::filesystem::path& from, const std::filesystem::path& to);

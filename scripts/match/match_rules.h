@@ -1,6 +1,7 @@
-// The referee of a match: the whole state of a game under the rules of baseball, and every consequence of the facts it is
-// told. Owned by the match controller (and by the home-plate duel and the practice situations), who see the field and
-// report facts with their time. It never looks at positions; a fact that does not apply changes nothing and says why.
+// The referee of a match: the whole state of a game under the rules of baseball, and every consequence of the facts it
+// is told. Owned by the match controller (and by the home-plate duel and the practice situations), who see the field
+// and report facts with their time. It never looks at positions; a fact that does not apply changes nothing and says
+// why.
 //
 // Team 0 is away and bats in the top half, team 1 home. Bases are 1 to 3; 0 is the batter at home, 4 home as a run.
 // Times are seconds of the caller's match clock and are only compared.
@@ -8,12 +9,13 @@
 
 #include <array>
 #include <deque>
-#include <functional>
 #include <limits>
 #include <map>
 #include <optional>
 #include <string_view>
 #include <vector>
+
+#include "engine/core/signal.h"
 
 // What an event was, and what a reported fact came to.
 enum class Ruling {
@@ -117,7 +119,7 @@ struct RulesEvent {
     int count = 0;  // bases awarded
     int team = -1;
     double time = -1.0;
-    OutRecord out;  // of Ruling::out
+    OutRecord out{};  // of Ruling::out
     bool operator==(const RulesEvent&) const = default;
 };
 
@@ -127,25 +129,32 @@ struct PendingRun {
     bool operator==(const PendingRun&) const = default;
 };
 
-// What the scoreboard shows and a match partner's device takes over.
-struct RulesSnapshot {
+// The game as everyone may see it.
+struct GameState {
+    int regulation_innings = 3;
     int inning = 1;  // from 1
     int half = 0;    // 0 top, 1 bottom
-    int regulation_innings = 3;
     std::array<int, 2> score{};
-    std::array<int, 2> projected_score{};  // with this play's runs as they would count now
-    std::array<std::vector<int>, 2> line_score{};
+    std::array<std::vector<int>, 2> line_score{std::vector<int>{0}, std::vector<int>{0}};  // runs by inning
     int outs = 0, balls = 0, strikes = 0;
-    std::array<int, 2> batting_order{};
-    std::array<int, 3> bases{-1, -1, -1};
-    RunnerMap runners;
+    std::array<int, 2> batting_order{};    // slot due to bat, 0..8
+    RunnerMap runners;                     // of this half-inning, by id
+    std::array<int, 3> bases{-1, -1, -1};  // id of the runner who holds first, second, third; -1 empty
     int active_batter = -1;
     bool plate_complete = false;
-    bool live = false;
+    bool live = false;  // a play is under way
     bool finished = false;
-    int winner = -1;
+    int winner = -1;    // -1 none yet, or a tie
     Ruling last_event = Ruling::play_ball;
-    int half_serial = 0, play_serial = 0, completed_plates = 0;
+    int completed_plates = 0;
+    int half_serial = 0;  // half-innings begun after the first
+    int play_serial = 0;
+    bool operator==(const GameState&) const = default;
+};
+
+// What the scoreboard shows. A match partner's device takes it over: static_cast<GameState&>(rules) = snapshot.
+struct RulesSnapshot : GameState {
+    std::array<int, 2> projected_score{};  // with this play's runs as they would count now
 };
 
 struct RulesAnswer {
@@ -179,27 +188,10 @@ struct PlayEnd : RulesSnapshot {
     std::vector<int> scored_runner_ids;  // in the order of their runs
 };
 
-// Everything that a game is made of: copy it and the copy goes on alike. Fields with an underscore are the referee's own.
-struct MatchState {
-    int regulation_innings = 3;
-    int inning = 1;
-    int half = 0;
-    std::array<int, 2> score{};
-    std::array<std::vector<int>, 2> line_score{std::vector<int>{0}, std::vector<int>{0}};
-    int outs = 0, balls = 0, strikes = 0;
-    std::array<int, 2> batting_order{};  // slot due to bat, 0..8
-    RunnerMap runners;                   // of this half-inning, by id
-    std::array<int, 3> bases{-1, -1, -1};  // id of the runner who holds first, second, third; -1 empty
-    int active_batter = -1;
-    bool plate_complete = false;
-    bool live = false;                   // a play is under way
-    bool finished = false;
-    int winner = -1;                     // -1 none yet, or a tie
-    Ruling last_event = Ruling::play_ball;
-    std::deque<RulesEvent> events;       // the newest MatchRules::EVENT_LIMIT
-    int completed_plates = 0;
-    int half_serial = 0;                 // half-innings begun after the first
-    int play_serial = 0;
+// Everything that a game is made of: copy it and the copy goes on alike. Fields with an underscore are the referee's
+// own.
+struct MatchState : GameState {
+    std::deque<RulesEvent> events;  // the newest MatchRules::EVENT_LIMIT
 
     int _next_id = 1;
     std::vector<PendingRun> _pending_runs;  // touched home in this play
@@ -226,7 +218,7 @@ public:
     int max_innings = 0;       // a tie after it ends the game, 0 never
 
     // Told of every event as it is logged.
-    std::function<void(const RulesEvent&)> recorded;
+    engine::Signal<const RulesEvent&> recorded;
 
     MatchRules() { reset(); }
     void reset(int regulation = 3);
@@ -261,6 +253,8 @@ public:
 
 private:
     bool _closed() const { return finished || outs >= 3; }
+    int _body_touch_play = -1;  // play whose pitch touched the batter
+
     RunnerRecord* _runner(int id);
     void _begin_play();
     void _forget_play();
