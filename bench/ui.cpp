@@ -22,8 +22,10 @@ void build_page(Node& under, int round) {
     page.set_theme(theme);
     for (int i = 0; i < 50; ++i) {
         const Vec2 at(float(i % 5) * 310 + 20, float(i / 5) * 85 + 20);
-        page.make<Panel>("Panel", StyleBox::flat({0.1f, 0.15f, 0.2f, 0.9f}, 2, {1, 1, 1, 0.2f}, 1)).set_rect({at, {300, 78}});
-        auto& label = page.make<Label>("Label", "선수 " + std::to_string(i * 7 + round % 100) + " · 타율 .3" + std::to_string(10 + i));
+        page.make<Panel>("Panel", StyleBox::flat({0.1f, 0.15f, 0.2f, 0.9f}, 2, {1, 1, 1, 0.2f}, 1))
+            .set_rect({at, {300, 78}});
+        auto& label = page.make<Label>(
+            "Label", "선수 " + std::to_string(i * 7 + round % 100) + " · 타율 .3" + std::to_string(10 + i));
         label.set_rect({at + Vec2(12, 4), {276, 30}});
         auto& button = page.make<Button>("Button", i % 2 ? "선수 등록" : "장비 보기");
         button.set_rect({at + Vec2(12, 36), {180, 38}});

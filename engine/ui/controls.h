@@ -1,5 +1,5 @@
-// The kinds of controls that screens are made of. Texts are shown in the active language (but for translate = false and what is typed).
-// Signals tell of what the player did, never of what code set.
+// The kinds of controls that screens are made of. Texts are shown in the active language (but for translate = false and
+// what is typed). Signals tell of what the player did, never of what code set.
 #pragma once
 
 #include <functional>
@@ -65,7 +65,8 @@ private:
     std::shared_ptr<Texture> _icon;
     float _icon_width = 0;
     Align _across = Align::middle;
-    bool _cut = false, _translate = true, _disabled = false, _shown_pressed = false, _held = false, _held_inside = false;
+    bool _cut = false, _translate = true, _disabled = false, _shown_pressed = false, _held = false,
+         _held_inside = false;
 };
 
 // Hit within the circle drawn into its width.

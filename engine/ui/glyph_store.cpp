@@ -21,7 +21,8 @@ void GlyphStore::wipe(int number) {
     });
     Image& image = page.texture->image;
     std::fill(image.pixels.begin(), image.pixels.end(), uint8_t(0));
-    for (int y = 0; y < WHITE_CORNER; ++y) std::fill_n(image.pixels.begin() + std::ptrdiff_t(y) * image.width * 4, WHITE_CORNER * 4, uint8_t(255));
+    for (int y = 0; y < WHITE_CORNER; ++y)
+        std::fill_n(image.pixels.begin() + std::ptrdiff_t(y) * image.width * 4, WHITE_CORNER * 4, uint8_t(255));
     page.shelves = {{0, WHITE_CORNER + GAP, WHITE_CORNER + GAP}};
     page.changed = {0, PAGE_SIZE};
 }
@@ -120,9 +121,10 @@ const GlyphStore::Place& GlyphStore::find(const Font& font, uint32_t glyph, floa
     return _places.emplace(key, place).first->second;
 }
 
-const std::vector<GlyphStore::Place>& GlyphStore::find_outline(const std::shared_ptr<const ShapedText>& text, float pixels, int shift,
-                                                               float stroke) {
-    const auto size_steps = uint64_t(std::lround(std::min(pixels, MAX_PIXELS) * 4)), stroke_steps = uint64_t(std::lround(stroke * 8));
+const std::vector<GlyphStore::Place>& GlyphStore::find_outline(const std::shared_ptr<const ShapedText>& text,
+                                                               float pixels, int shift, float stroke) {
+    const auto size_steps = uint64_t(std::lround(std::min(pixels, MAX_PIXELS) * 4)),
+               stroke_steps = uint64_t(std::lround(stroke * 8));
     const Key key{reinterpret_cast<uintptr_t>(text.get()), (stroke_steps << 16) | (size_steps << 2) | uint64_t(shift)};
     const auto known = _outlines.find(key);
     if (known != _outlines.end()) {

@@ -1,5 +1,5 @@
-// Drawn glyphs on a few texture pages, each in the very size it is shown at. Full pages that no recent picture used are wiped and
-// filled anew, so sizes may change with every frame. Owned by the Ui.
+// Drawn glyphs on a few texture pages, each in the very size it is shown at. Full pages that no recent picture used are
+// wiped and filled anew, so sizes may change with every frame. Owned by the Ui.
 #pragma once
 
 #include <memory>
@@ -32,7 +32,8 @@ public:
     const Place& find(const Font& font, uint32_t glyph, float pixels, int shift);
     // The outline under a whole line, in pieces side by side: where letters meet, a clear colour does not darken twice.
     // stroke: width of the pen in pixels. Places count from the line's origin.
-    const std::vector<Place>& find_outline(const std::shared_ptr<const ShapedText>& text, float pixels, int shift, float stroke);
+    const std::vector<Place>& find_outline(const std::shared_ptr<const ShapedText>& text, float pixels, int shift,
+                                           float stroke);
     const std::shared_ptr<Texture>& page(int number) { return _pages[size_t(number)].texture; }
     int any_page();          // the one filled last
     int page_count() const { return int(_pages.size()); }
@@ -43,7 +44,9 @@ private:
         bool operator==(const Key&) const = default;
     };
     struct KeyHash {
-        size_t operator()(const Key& key) const { return (key.what * 0x9E3779B97F4A7C15ull) ^ (key.how * 0xC2B2AE3D27D4EB4Full); }
+        size_t operator()(const Key& key) const {
+            return (key.what * 0x9E3779B97F4A7C15ull) ^ (key.how * 0xC2B2AE3D27D4EB4Full);
+        }
     };
     struct Shelf {
         int y, height, used;

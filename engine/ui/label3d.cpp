@@ -85,8 +85,8 @@ void Label3D::rebuild() {
             for (const ShapedText::Glyph& glyph : shaped->glyphs) {
                 const float x = left + glyph.x * size;
                 const IVec2 at(int(std::floor(x)), int(std::lround(baseline + glyph.y * size)));
-                lay(picture, glyph.font->draw_glyph(glyph.id, size, x - std::floor(x), outline ? float(_outline) : 0), at,
-                    outline ? _outline_color : _color);
+                lay(picture, glyph.font->draw_glyph(glyph.id, size, x - std::floor(x), outline ? float(_outline) : 0),
+                    at, outline ? _outline_color : _color);
             }
         }
     }

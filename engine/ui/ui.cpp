@@ -67,7 +67,9 @@ bool Ui::is_modal(const Control& control) const {
     return std::any_of(_modals.begin(), _modals.end(), [&](const Modal& modal) { return modal.control == &control; });
 }
 Ui::Modal* Ui::modal() {
-    std::erase_if(_modals, [](const Modal& modal) { return !modal.control || !modal.control->tree() || !modal.control->visible_in_tree(); });
+    std::erase_if(_modals, [](const Modal& modal) {
+        return !modal.control || !modal.control->tree() || !modal.control->visible_in_tree();
+    });
     return _modals.empty() ? nullptr : &_modals.back();
 }
 
@@ -83,7 +85,8 @@ void Ui::before_nodes(InputEvent& event) {
     _released_elsewhere = lets_go && _held;
     Modal* open = modal();
     if (!open) return;
-    const bool presses = event.pressed && (event.kind == Kind::touch || (event.kind == Kind::mouse_button && event.button <= MouseButton::middle));
+    const bool presses = event.pressed && (event.kind == Kind::touch ||
+                                           (event.kind == Kind::mouse_button && event.button <= MouseButton::middle));
     const bool escapes = event.kind == Kind::key && event.pressed && event.key == Key::escape;
     const Control* inside = presses ? control_at(event.position) : nullptr;
     if (escapes || (presses && (!inside || (inside != open->control.get() && !inside->is_below(*open->control))))) {
@@ -274,7 +277,9 @@ void Ui::hover(Control* control) {
 
 // What was hidden for good, not just within a tick, no longer holds anything. Called once a picture.
 void Ui::drop_hidden() {
-    const auto gone = [](const Handle<Control>& control) { return control && (!control->tree() || !control->visible_in_tree()); };
+    const auto gone = [](const Handle<Control>& control) {
+        return control && (!control->tree() || !control->visible_in_tree());
+    };
     if (gone(_held) || std::exchange(_released_elsewhere, false)) cancel_press();
     if (gone(_hovered)) hover(nullptr);
     if (gone(_focused)) focus(nullptr);

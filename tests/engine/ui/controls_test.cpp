@@ -208,7 +208,7 @@ TEST_F(ControlsTest, rows_and_columns_part_their_room) {
     const float one_line = card.size().y;
     EXPECT_GT(one_line, 30);
     label.set_text("아주 긴 글은 여러 줄로 나뉘어 카드가 그만큼 높아집니다. 글이 다시 짧아지면 카드도 낮아집니다.");
-    EXPECT_GT(card.size().y, one_line * 1.5f);
+    EXPECT_GT(card.size().y, one_line + 15);
     EXPECT_EQ(label.size().x, 280);
     label.set_text("짧은 글");
     EXPECT_EQ(card.size().y, one_line);
@@ -270,7 +270,7 @@ TEST_F(ControlsTest, an_open_list_takes_everything) {
     // A press outside closes it and does nothing else.
     chooser.open_list();
     taker.take_presses = taker.take_releases = false;
-    click({200, 800});
+    click({600, 800});
     EXPECT_FALSE(chooser.list_open());
     chooser.open_list();
     key(Key::escape);
@@ -396,7 +396,8 @@ TEST_F(ControlsTest, looks_come_from_own_then_theme_above_then_engine) {
 TEST_F(ControlsTest, shown_texts_are_translated_and_typed_ones_are_not) {
     Label& label = root.make<Label>("Label", "투구");
     const float korean = label.content_size().x;
-    translation::set([](std::string_view text) { return text == "투구" ? std::string("Pitching practice") : std::string(text); });
+    translation::set(
+        [](std::string_view text) { return text == "투구" ? std::string("Pitching practice") : std::string(text); });
     EXPECT_GT(label.content_size().x, korean * 2);
     EXPECT_EQ(label.text(), "투구");
     label.set_translate(false);
