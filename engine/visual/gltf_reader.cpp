@@ -177,6 +177,10 @@ private:
             _skeletons[bone] = &skeleton;
         }
         for (const int bone : _bone_lists[armature]) {
+            if (const tinygltf::Node& node = node_of(bone); node.mesh >= 0) {
+                if (has(_file.skins, node.skin)) _skinned.push_back(bone);
+                else skeleton.add(std::make_unique<BoneAttachment>(node.name)).make<MeshInstance>(node.name, mesh(node.mesh, 0));
+            }
             for (const int child : node_of(bone).children) {
                 if (!_bones.contains(child)) add_node(child, skeleton.add(std::make_unique<BoneAttachment>(node_of(bone).name)));
             }
