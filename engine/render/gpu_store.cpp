@@ -303,7 +303,31 @@ const GpuBatch& GpuStore::batch(const MultiMesh& batch) {
     return known;
 }
 
+const GpuSurface& GpuStore::joined(uint64_t key, const std::vector<const Surface*>& parts) {
+    constexpr float UNSEEN = 0.004f;  // m that a shadow's rim may be off
+    const auto [at, fresh] = _joined.try_emplace(key);
+    at->second.used = true;
+    if (fresh) {
+        Surface all;
+        for (const Surface* part : parts) {
+            Surface bare;
+            bare.positions = part->positions;
+            bare.weights_per_vertex = part->weights_per_vertex, bare.bones = part->bones, bare.weights = part->weights;
+            bare.indices = part->indices;
+            const float size = glm::length(part->bounds().size());
+            for (const Surface::Lod& lod : part->lods) {
+                if (lod.error * size < UNSEEN) bare.indices = lod.indices;
+            }
+            all.append(bare, Transform());
+        }
+        upload_surface(at->second.surface, all);
+        glBindVertexArray(0);
+    }
+    return at->second.surface;
+}
+
 void GpuStore::drop_dead() {
+    std::erase_if(_joined, [](const auto& entry) { return !std::exchange(entry.second.used, false); });
     for (auto& textures : _textures) std::erase_if(textures, [](const auto& entry) { return !entry.second.original; });
     std::erase_if(_meshes, [](const auto& entry) { return !entry.second.original; });
     std::erase_if(_shaped, [](const auto& entry) { return !entry.second.original; });
