@@ -87,7 +87,7 @@ public:
     virtual void draw(Canvas& canvas) { (void)canvas; }
     void request_redraw() { _redraw = true; }
 
-    // --- pointer
+    // --- pointer. While the tree is paused only controls that run on act, like all nodes.
     PointerUse pointer_use = PointerUse::stop;
     virtual bool has_point(const Vec2& own_point) const;   // the rectangle, unless its form is another
     virtual void on_pointer(PointerEvent& event) {

@@ -10,6 +10,7 @@ namespace {
 constexpr int WHITE_CORNER = 3;  // pixels
 constexpr int GAP = 1;           // between glyphs
 constexpr int OUTLINE_PIECE = 340;
+constexpr int LARGE = 44;
 }  // namespace
 
 void GlyphStore::wipe(int number) {
@@ -58,32 +59,37 @@ bool GlyphStore::put(int number, int width, int height, Place& place) {
 }
 
 int GlyphStore::room_for(int width, int height, Place& place) {
-    if (_last >= 0 && put(_last, width, height, place)) return _last;
-    for (int i = 0; i < int(_pages.size()); ++i) {
-        if (i != _last && put(i, width, height, place)) return i;
+    const bool large = height > LARGE;
+    int& last = _last[large];
+    if (last >= 0 && put(last, width, height, place)) return last;
+    Page* oldest = nullptr;
+    for (Page& page : _pages) {
+        const int number = int(&page - _pages.data());
+        if (page.large == large && number != last && put(number, width, height, place)) return number;
+        if (!oldest || page.last_picture < oldest->last_picture) oldest = &page;
     }
-    const auto oldest = std::min_element(_pages.begin(), _pages.end(),
-                                         [](const Page& a, const Page& b) { return a.last_picture < b.last_picture; });
-    int number = int(oldest - _pages.begin());
     if (int(_pages.size()) < MAX_PAGES || oldest->last_picture + 2 > _picture) {
-        number = int(_pages.size());
-        Page page;
-        page.texture = Texture::of(Image(PAGE_SIZE, PAGE_SIZE));
-        page.texture->repeat = page.texture->mipmaps = page.texture->display_colors = false;
-        _pages.push_back(std::move(page));
+        oldest = &_pages.emplace_back();
+        oldest->texture = Texture::of(Image(PAGE_SIZE, PAGE_SIZE));
+        oldest->texture->repeat = oldest->texture->mipmaps = oldest->texture->display_colors = false;
+    }
+    const int number = int(oldest - _pages.data());
+    oldest->large = large;
+    for (int& other : _last) {
+        if (other == number) other = -1;
     }
     wipe(number);
     put(number, width, height, place);
-    return _last = number;
+    return last = number;
 }
 
 int GlyphStore::any_page() {
-    if (_last < 0) {
+    if (_last[0] < 0) {
         Place none;
         room_for(1, 1, none);
     }
-    _pages[size_t(_last)].last_picture = _picture;
-    return _last;
+    _pages[size_t(_last[0])].last_picture = _picture;
+    return _last[0];
 }
 
 GlyphStore::Place GlyphStore::store(const GlyphPicture& picture) {

@@ -14,7 +14,7 @@ namespace engine {
 class GlyphStore {
 public:
     static constexpr int PAGE_SIZE = 1024;    // pixels
-    static constexpr int MAX_PAGES = 12;      // more only while all are in use at once
+    static constexpr int MAX_PAGES = 6;       // more only while all are in use at once
     static constexpr float MAX_PIXELS = 240;  // larger letters are magnified
     // On every page this point is fully covered: plain forms are drawn with it, in one go with text.
     static constexpr float WHITE = 1.5f / PAGE_SIZE;
@@ -35,7 +35,7 @@ public:
     const std::vector<Place>& find_outline(const std::shared_ptr<const ShapedText>& text, float pixels, int shift,
                                            float stroke);
     const std::shared_ptr<Texture>& page(int number) { return _pages[size_t(number)].texture; }
-    int any_page();          // the one filled last
+    int any_page();          // the one that small letters were last put on
     int page_count() const { return int(_pages.size()); }
 
 private:
@@ -54,6 +54,7 @@ private:
     struct Page {
         std::shared_ptr<Texture> texture;
         std::vector<Shelf> shelves;
+        bool large = false;   // of high letters and outlines: small text stays together, on few pages
         uint64_t last_picture = 0;
         IVec2 changed{PAGE_SIZE, 0};  // rows, since the last version
     };
@@ -70,7 +71,7 @@ private:
     std::unordered_map<Key, Place, KeyHash> _places;
     std::unordered_map<Key, Outline, KeyHash> _outlines;
     uint64_t _picture = 2;
-    int _last = -1;
+    int _last[2] = {-1, -1};  // filled last: of small ones, of large ones
 };
 
 }  // namespace engine

@@ -139,6 +139,8 @@ void Ui::pointer(InputEvent& event) {
 }
 
 bool Ui::tell(Control& control, PointerEvent event, const Vec2& view_point) const {
+    // While the tree is paused a control covers what lies under it and does nothing, unless it runs on.
+    if (!control.may_run() && event.kind != PointerEvent::Kind::cancel) return control.pointer_use == PointerUse::stop;
     const Rect place = control.global_rect();
     const Vec2 units = control.size() / glm::max(place.size, Vec2(1e-6f));
     event.position = (view_point - place.position) * units;

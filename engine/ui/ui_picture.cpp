@@ -30,6 +30,7 @@ bool in_window(const View* view) { return !view || !view->parent() || !View::of(
 }  // namespace
 
 void Ui::add_root(Control& control) {
+    std::erase_if(_roots, [&](const Handle<Control>& root) { return !root || !root->tree() || root == &control; });
     _roots.emplace_back(&control);
     View* view = View::of(control);
     if (view && !view->draw_canvas) {

@@ -49,6 +49,9 @@ inline Control& page(Node& under) {
     root.pointer_use = PointerUse::ignore;
     root.fill_parent();
     root.set_theme(plain_theme());
+    auto& ground = root.make<ColorRect>("Ground", Color::hex("#1f242b"));
+    ground.pointer_use = PointerUse::ignore;
+    ground.fill_parent();
     return root;
 }
 

@@ -142,6 +142,17 @@ TEST_F(ControlsTest, touches_that_a_node_took_press_nothing) {
     EXPECT_EQ(counted.pressed, 1);
 }
 
+TEST_F(ControlsTest, a_paused_tree_leaves_only_running_controls) {
+    Counted game(place({100, 100, 100, 50}, root.make<Button>("Game")));
+    Counted menu(place({300, 100, 100, 50}, root.make<Button>("Menu")));
+    menu.button.run_mode = RunMode::always;
+    tree.paused = true;
+    click({150, 120});
+    click({350, 120});
+    EXPECT_EQ(game.down, 0);
+    EXPECT_EQ(menu.pressed, 1);
+}
+
 TEST_F(ControlsTest, what_lies_on_top_takes_the_press) {
     Button& under = place({100, 100, 100, 100}, root.make<Button>("Under"));
     Button& over = place({100, 100, 100, 100}, root.make<Button>("Over"));
