@@ -35,9 +35,28 @@ def characters_of(codec, lead, trail):
     return {ord(c) for c in found if ord(c) > 0xFF}
 
 
+def keep_forms(font, wanted):
+    """Chinese characters look different from country to country. Keeps other countries' forms for the characters that each one
+    writes; wanted: language system -> characters."""
+    table = font["GSUB"].table
+    codes = font.getBestCmap()
+    for script in table.ScriptList.ScriptRecord:
+        script.Script.LangSysRecord = [r for r in script.Script.LangSysRecord if r.LangSysTag.strip() in wanted]
+        script.Script.LangSysCount = len(script.Script.LangSysRecord)
+        for record in script.Script.LangSysRecord:
+            glyphs = {codes[c] for c in wanted[record.LangSysTag.strip()] if c in codes}
+            for index in record.LangSys.FeatureIndex:
+                feature = table.FeatureList.FeatureRecord[index]
+                for lookup in feature.Feature.LookupListIndex if feature.FeatureTag == "locl" else ():
+                    for sub in table.LookupList.Lookup[lookup].SubTable:
+                        sub = getattr(sub, "ExtSubTable", sub)
+                        sub.mapping = {a: b for a, b in sub.mapping.items() if a in glyphs}
+    return font
+
+
 def cut(font, characters, path):
     options = subset.Options()
-    options.layout_features = ["kern", "ccmp"]
+    options.layout_features = ["kern", "ccmp", "locl"]
     options.layout_scripts = ["DFLT", "latn", "hang", "hani", "kana"]
     options.name_IDs = [0, 1, 2, 4, 5, 6, 13, 14]
     options.name_languages = [0x409]
@@ -48,6 +67,7 @@ def cut(font, characters, path):
     cutter = subset.Subsetter(options)
     cutter.populate(unicodes=characters)
     cutter.subset(font)
+    font.recalcTimestamp = False  # the same file from the same sources
     path.parent.mkdir(parents=True, exist_ok=True)
     font.save(path)
     print(f"{path.relative_to(ROOT)}: {len(font.getBestCmap())} characters, {path.stat().st_size / 1e6:.2f} MB")
@@ -155,9 +175,10 @@ def main():
         cut(dots_on_the_line(face(f"NotoSansCJK-{collection}.ttc", KOREAN)), own, ROOT / f"assets/{name}.otf")
 
     both = range(0xA1, 0xFF)
-    far_east = (characters_of("gb2312", both, both) | characters_of("euc_jp", both, both)
-                | characters_of("big5", range(0xA1, 0xC7), list(range(0x40, 0x7F)) + list(both)))
-    cut(face("NotoSansCJK-Bold.ttc", CHINESE), far_east - own, ROOT / "assets/locale/cjk_fallback.otf")
+    simplified, japanese = characters_of("gb2312", both, both), characters_of("euc_jp", both, both)
+    traditional = characters_of("big5", range(0xA1, 0xC7), list(range(0x40, 0x7F)) + list(both))
+    far_east = keep_forms(face("NotoSansCJK-Bold.ttc", CHINESE), {"JAN": japanese, "ZHT": traditional})
+    cut(far_east, (simplified | japanese | traditional) - own, ROOT / "assets/locale/cjk_fallback.otf")
 
     # Titles and figures. Its signs come from the heavy face behind it.
     titles = enlarged(TTFont(SPARTAN / "LeagueSpartan-Black.otf"), 1.1)

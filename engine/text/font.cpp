@@ -37,6 +37,7 @@ FT_Library library() {
 
 // Grows when any chain changes: shaped texts of before are worth nothing then.
 uint32_t chains_version = 1;
+hb_language_t language = hb_language_from_string("ko", -1);
 
 struct TextHash {
     using is_transparent = void;
@@ -142,6 +143,11 @@ const std::shared_ptr<Font>& Font::built_in() {
     return font;
 }
 
+void Font::set_language(std::string_view code) {
+    language = hb_language_from_string(replaced(std::string(code), "_", "-").c_str(), -1);
+    ++chains_version;
+}
+
 void Font::add_fallback(std::shared_ptr<Font> font) {
     if (!font || font.get() == this) return;
     _fallbacks.push_back(std::move(font));
@@ -202,6 +208,7 @@ std::shared_ptr<const ShapedText> Font::shape(std::string_view text) const {
                             unsigned(first), int(end - first));
         hb_buffer_guess_segment_properties(buffer.get());
         hb_buffer_set_direction(buffer.get(), HB_DIRECTION_LTR);
+        hb_buffer_set_language(buffer.get(), language);
         hb_shape(font->_face->shaper, buffer.get(), nullptr, 0);
         unsigned count = 0;
         const hb_glyph_info_t* infos = hb_buffer_get_glyph_infos(buffer.get(), &count);

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "engine/os/device.h"
 #include "engine/ui/containers.h"
 #include "engine/ui/text_controls.h"
 
@@ -285,6 +286,8 @@ void Ui::drop_hidden() {
     if (gone(_held) || std::exchange(_released_elsewhere, false)) cancel_press();
     if (gone(_hovered)) hover(nullptr);
     if (gone(_focused)) focus(nullptr);
+    // A field that was freed with the focus could not close the keyboard; where another took over at once it stays open.
+    if (std::exchange(_typing, bool(_focused)) && !_focused && device().hide_keyboard) device().hide_keyboard();
     modal();
 }
 

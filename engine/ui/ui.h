@@ -82,6 +82,7 @@ private:
     MouseButton _button = MouseButton::none;  // that is held
     Vec2 _pressed_at{0.0f}, _last{0.0f};
     Handle<Control> _scrolling;          // by the finger
+    bool _typing = false;                // somebody had the focus at the last picture
     bool _released_elsewhere = false;    // a release went by that never came to the controls
 };
 

@@ -54,6 +54,18 @@ TEST_F(FontTest, missing_letters_come_from_the_chain_and_its_chains) {
     EXPECT_EQ(used(*title, "\U0010FFFF"), title.get());
 }
 
+TEST_F(FontTest, chinese_characters_take_the_forms_of_the_language) {
+    const auto form = [&](const char* language, const char* text) {
+        Font::set_language(language);
+        return far_east->shape(text)->glyphs.front().id;
+    };
+    const uint32_t simplified = form("zh_CN", "骨"), japanese = form("ja", "骨"), traditional = form("zh_TW", "骨");
+    EXPECT_NE(simplified, japanese);
+    EXPECT_NE(simplified, traditional);
+    EXPECT_EQ(form("ko", "骨"), simplified);
+    EXPECT_EQ(form("ja", "一"), form("ko", "一"));
+}
+
 TEST_F(FontTest, width_grows_with_size_and_sums_up) {
     const float width = bold->width("투구 연습 3-2", 20);
     EXPECT_GT(width, 60);

@@ -351,6 +351,37 @@ TEST_F(ControlsTest, text_field_types_composes_and_edits) {
     device() = {};
 }
 
+TEST_F(ControlsTest, the_keyboard_stays_open_when_a_rebuilt_field_takes_over) {
+    int hidden = 0;
+    device().hide_keyboard = [&] { ++hidden; };
+    TextField* field = &root.make<TextField>("First");
+    field->take_focus();
+    draw();
+    field->free();
+    field = &root.make<TextField>("Second");
+    field->take_focus();
+    draw();
+    EXPECT_EQ(hidden, 0);
+    field->free();
+    draw();
+    EXPECT_EQ(hidden, 1);
+    device() = {};
+}
+
+TEST_F(ControlsTest, controls_of_an_inner_view_show_there_and_take_no_press) {
+    auto& screen = root.make<View>("Screen");
+    screen.size = {300, 200};
+    auto& bar = screen.make<ColorRect>("Bar", Color(1, 0, 0));
+    bar.anchor({0, 0, 1, 0}, {12, 12, -12, 40});
+    EXPECT_EQ(bar.rect(), Rect(12, 12, 276, 28));
+    EXPECT_EQ(ui.control_at({20, 20}), nullptr);
+    CanvasList inner, outer;
+    screen.draw_canvas(screen, inner);
+    ui.draw(view, outer);
+    EXPECT_EQ(inner.vertices.size(), 4u);
+    EXPECT_TRUE(outer.vertices.empty());
+}
+
 TEST_F(ControlsTest, a_freed_page_may_vanish_inside_its_own_button) {
     auto& page = root.make<Control>("Page");
     page.set_rect({0, 0, 500, 500});
