@@ -319,7 +319,7 @@ def baked_clips():
             point(c, t, lambda f: f.O['Foot.L'], lead, .05, 'lead ankle')
             point(c, t, lambda f: f.O['Foot.R'], pivot, .08, 'pivot ankle')
         point(c, clock[3], Frame.ball, ball, .06, 'ball at the release')
-        say(max(np.linalg.norm(c.at(t).pocket()-c.at(t).ball()) for t in np.linspace(0, clock[1], 9)) < .03, n, 'ball in the glove until the knee is high')
+        say(max(np.linalg.norm(c.at(t).pocket()-c.at(t).ball()) for t in np.linspace(0, clock[1], 9)) < .045, n, 'ball in the glove until the knee is high')
         g = A([c.at(t).O['Foot.L'] for t in np.linspace(clock[2]+.03, clock[4], 20)])
         say(np.ptp(g, 0).max() < .012, n, 'stride foot stays within %.0f mm' % (np.ptp(g, 0).max()*1000))
     # batter

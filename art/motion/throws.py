@@ -2,6 +2,7 @@
 import numpy as np
 from catches import EL, ER
 from rig import Clip, Dir, Hand, ankle, curve, rot, sstep
+from setpose import hand_key, set_position
 
 A = np.array
 L, RELEASE = 1.8, 1.1
@@ -140,7 +141,11 @@ def underhand():
     tc = lambda t: t/.3 if t <= .72 else 2.4+(t-.72)/.6154 if t <= 1.52 else 3.7+(t-1.52)/.8952
     c = Clip('Underhand2', 173/30, shots=(0, 1.2, 2.2, 2.7, 3.1, 3.3, 3.5, 3.6, 3.7, 3.8, 3.967, 4.3, 4.8, 5.767), blur=.012, release=3.7, turn=np.degrees(1.38), walks=True, step=1.6, top=2.1, file='selected_motion.json')
     pitch_body(c, tc, 1)
-    for t, u, f, bend in ((0, *SET_ARM, 0), (.7, *SET_ARM, 0), (.94, (-.45, -.86, -.10), (-.20, -.92, .25), 0), (1.08, (-.52, -.62, -.58), (-.35, -.70, -.62), 0), (1.20, (-.62, -.28, -.73), (-.42, -.30, -.85), -8),
+    ready = set_position()
+    c.start = ready.L, 1.0
+    c.keys['aL'] = [k for k in c.keys['aL'] if k[0]] + [(0, hand_key(ready, 'L'))]
+    c.key(0, aR=hand_key(ready, 'R'))
+    for t, u, f, bend in ((.7, *SET_ARM, 0), (.94, (-.45, -.86, -.10), (-.20, -.92, .25), 0), (1.08, (-.52, -.62, -.58), (-.35, -.70, -.62), 0), (1.20, (-.62, -.28, -.73), (-.42, -.30, -.85), -8),
                           (1.30, (-.74, -.16, -.65), (-.45, -.25, -.86), -16), (1.39, (-.84, -.34, -.42), (-.50, -.52, -.69), -22), (1.46, (-.82, -.56, -.05), (-.48, -.80, -.36), -16)):
         c.key(tc(t), aR=Dir(u, f, (bend, 0, 0)))
     c.key(3.7, aR=Hand((-.46, .58, 1.61), (-.8, -.2, -.5), (-.25, -.78, .57), (.25, .50, .80), 'ball'))
