@@ -150,9 +150,6 @@ WANTED = {
     'zentrofal/Baseball_Bat_Orange.glb': wood,
     'zentrofal/Baseball_Bat_Brown.glb': wood,
     'zentrofal/Baseball.glb': ball,
-    'audio/baseball/bat_contact.wav': hit(0.3, 0.5),
-    'audio/baseball/fielder_catch.wav': hit(0.2, 0.3),
-    'audio/baseball/catcher_mitt.wav': hit(0.3, 0.5),
     'audio/umpire/ball.wav': hit(0.2, 0.7),
     'audio/umpire/strike.wav': hit(0.2, 0.7),
     'audio/umpire/out.wav': hit(0.2, 0.7),
@@ -161,6 +158,12 @@ WANTED = {
     'audio/stadium/cheer.ogg': stream(4.0, 6.0),
     'audio/menu/first_pitch.ogg': stream(30, 90),
 }
+
+
+for take in ('', '_2', '_3'):
+    WANTED['audio/baseball/bat_contact%s.wav' % take] = hit(0.3, 0.5)
+    WANTED['audio/baseball/fielder_catch%s.wav' % take] = hit(0.2, 0.3)
+    WANTED['audio/baseball/catcher_mitt%s.wav' % take] = hit(0.3, 0.5)
 
 
 def main(only):
