@@ -184,7 +184,6 @@ def main(path, prefix, views):
             mesh.data.shape_keys.key_blocks[-1].value = 1.0 if shut else 0.0
         held.hide_render = name.endswith('empty')
         pos, light = spots['back' if 'back' in name else 'side' if 'side' in name else 'pocket']
-        eye.data.angle = np.radians(46)
         grass.matrix_world, sc.render.resolution_y = floor, sc.render.resolution_x
         if name.startswith(tuple(HELD)):
             at = hand_in_view(*HELD[name.partition('_')[0]])
@@ -199,7 +198,7 @@ def main(path, prefix, views):
             shots.append(shoot(sc, prefix, name))
             sc.render.use_border = False
             continue
-        eye.data.sensor_fit = 'AUTO'
+        eye.data.sensor_fit, eye.data.angle = 'AUTO', np.radians(46)
         aim(eye, P(*pos), P(-0.025, 0.122, 0.01), (0, 0, 1))
         aim(sun, P(*light), P(0, 0, 0), (0, 0, 1))
         shots.append(shoot(sc, prefix, name))
