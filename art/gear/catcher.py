@@ -26,7 +26,7 @@ def tube(part, points, r, n=6, steps=4, caps=True):
 
 def skull(x, y, z):
     """Outside of the helmet without its openings."""
-    dome = ellipsoid(x, y, z, (0, .018, -.040), (.113, .150, .134))
+    dome = ellipsoid(x, y, z, (0, .020, -.040), (.111, .140, .134))
     jaw = ellipsoid(x, y, z, (0, -.040, -.012), (.106, .112, .126))
     return smin(dome, jaw, .035)
 
@@ -69,21 +69,42 @@ def cage(a, b, out=0.0):
     return np.stack([(.12 + out) * np.sin(a) * np.cos(b), -.015 + (.15 + out) * np.sin(b), -.004 + (.158 + out) * np.cos(a) * np.cos(b)], -1)
 
 
+def mount(a, b, deep=.002):
+    """Where a bar that leaves the egg at (a, b) is screwed to the shell."""
+    o = np.array([0, .3 * cage(a, b)[1], -.03])
+    t = np.linspace(0, 1.2, 400)[:, None]
+    p = o + (cage(a, b) - o) * t
+    return p[np.argmax(skull(*p.T) > -deep)]
+
+
+def bar(part, a, b, r, ends='ab'):
+    """One bar along the egg; `ends` tells which of them turn back to the shell."""
+    a, b = np.broadcast_arrays(np.asarray(a, float), b)
+    p = cage(a, b)
+    out = lambda k, n: mount(a[k] + .42 * (a[k] - a[n]) / max(abs(a[k] - a[n]), 1e-6) * (a[k] != a[n]), b[k] + .35 * np.sign(b[k] - b[n]) * (a[k] == a[n]))
+    if 'a' in ends:
+        p = np.vstack([out(0, 1), p])
+    if 'b' in ends:
+        p = np.vstack([p, out(-1, -2)])
+    tube(part, p, r, 6, 2)
+
+
 def helmet():
     p = fresh().look('Shell', SHELL, .38)
     low, high = (-.135, -.165, -.190), (.135, .185, .150)
     p.solid(helmet_shell, low, high, .0022, 3400)
     bars = Part('Bars')
-    wide = np.linspace(-1, 1, 13)
-    for b, reach, r in ((.42, .98, .0030), (-.10, 1.12, .0032), (-.36, 1.14, .0030), (-.66, 1.10, .0032), (-.93, .80, .0030)):
-        tube(bars, cage(wide * reach, b - .05 * np.abs(wide) ** 3), r, 6, 2)
-    up = np.linspace(-.95, 1.0, 12)
+    wide = np.linspace(-1, 1, 11)
+    bar(bars, wide * .90, .40 - .05 * np.abs(wide) ** 3, .0032)
+    for b, r in ((-.10, .0032), (-.37, .0030), (-.66, .0032)):
+        bar(bars, wide * 1.02, b - .03 * np.abs(wide) ** 3, r)
+    bar(bars, wide * .62, -.93, .0030, '')
     for a in (-.62, .62):
-        tube(bars, cage(np.full(12, a) * (1 - .25 * (up > .6) * (up - .6)), up, -.001), .0030, 6, 2)
-    tube(bars, cage(np.zeros(7), np.linspace(-.93, -.10, 7), -.001), .0030, 6, 2)
+        bar(bars, a, np.linspace(-.93, .92, 10), .0030, 'b')
+    bar(bars, 0.0, np.linspace(-.93, -.10, 6), .0030, '')
     for s in (-1, 1):
-        tube(bars, cage(s * np.array([.24, .27, .30, .30]), np.array([.42, .62, .85, 1.02])), .0028, 6, 2)
-        tube(bars, cage(s * np.full(4, 1.02), np.linspace(-.70, .30, 4)), .0030, 6, 3)
+        bar(bars, s * .24, np.linspace(.40, .92, 4), .0030, 'b')
+        bar(bars, s * 1.0, np.linspace(-.69, .37, 6), .0030, '')
     p.look('Bars', STEEL, .42, .9).parts(bars)
     p.look('Padding', PAD, .9)
     p.solid(helmet_pads, low, high, .0026, 1500)
@@ -144,7 +165,7 @@ def chest():
     low, high = np.array([-.205, .915, .0]) , np.array([.205, 1.455, .20])
     p.solid(chest_pads, low, high, .0026, 4200, 3)
     bound = Part('Binding')
-    e = np.vstack([EDGE, (EDGE * (-1, 1))[::-1]])
+    e = np.vstack([EDGE, (EDGE * (-1, 1))[::-1][1:-1]])
     e = spline(e, 2)
     rim = []
     for x, y in e:
@@ -154,15 +175,17 @@ def chest():
     p.look('Binding', PAD, .85).parts(bound)
     straps = Part('Straps')
     for s in (-1, 1):
-        over = [on_trunk(s * .100, 1.425, True, .010), (s * .098, 1.482, .064), (s * .094, 1.508, .010), (s * .086, 1.484, -.070),
-                on_trunk(s * .074, 1.42, False, .006), on_trunk(s * .045, 1.36, False, .006), on_trunk(s * .012, 1.30, False, .007)]
-        t = np.linspace(0, np.pi, (len(over) - 1) * 4 + 1)
+        over = [on_trunk(s * .100, 1.425, True, .012), (s * .100, 1.462, .100), (s * .099, 1.487, .070), (s * .098, 1.510, .034), (s * .096, 1.523, .0),
+                (s * .093, 1.523, -.040), (s * .088, 1.508, -.078), (s * .080, 1.470, -.112), (s * .066, 1.41, -.142), (s * .042, 1.355, -.146), (s * .012, 1.30, -.140)]
+        t = np.interp(np.arange((len(over) - 1) * 4 + 1) / 4, [0, 2, 4, 6, 8, 10], np.radians([10, 35, 85, 130, 172, 180]))
         harness(straps, over, np.stack([0 * t, np.sin(t), np.cos(t)], 1))
-        round_ = [on_trunk(s * .012, 1.30, False, .007), on_trunk(s * .07, 1.25, False, .006), on_trunk(s * .13, 1.20, False, .006), on_trunk(s * .175, 1.175, False, .006),
-                  (s * .203, 1.165, .0), on_trunk(s * .180, 1.16, True, .010)]
-        q = spline(np.array(round_), 4)
-        out = q * (1, 0, 1)
-        straps.sweep(q, slab(.030, .0030, 2, .001), up=out / np.linalg.norm(out, axis=1)[:, None])
+        a = np.linspace(np.pi - .08, 1.02, 17)
+        y = np.interp(a, [1.02, 1.6, np.pi], [1.165, 1.175, 1.29])
+        w, f, b = TRUNK(y)
+        n, d = 2.6, np.where(np.cos(a) > 0, f, b)
+        r = (np.abs(np.sin(a) / w) ** n + np.abs(np.cos(a) / d) ** n) ** (-1 / n) + .006
+        q = np.stack([s * r * np.sin(a), y, r * np.cos(a)], 1)
+        straps.sweep(q, slab(.030, .0030, 2, .001), up=np.stack([s * np.sin(a), 0 * a, np.cos(a)], 1))
     p.look('Straps', STRAP, .9).parts(straps)
     p.solid(lambda x, y, z: box(x, y, z + .137, (0, 1.30, 0), (.034, .030, .007), .006), (-.05, 1.25, -.155), (.05, 1.35, -.115), .0025, 160)
     return p
@@ -208,16 +231,16 @@ def guard_shell(x, y, z):
 
 def instep(x, y, z):
     """Flap over the laces of the shoe, hinged below the shin plate."""
-    way = line(z + x * x * 5, y + x * x * 7, [(.070, -.405), (.092, -.432), (.128, -.458), (.158, -.474)])
+    way = line(z + x * x * 5, y + x * x * 7, [(.074, -.400), (.100, -.424), (.132, -.442), (.158, -.452)])
     rib = .002 * np.cos(z * 330)
     d = way - .0060 - rib
-    return smax(d, np.abs(x) - (.050 - .10 * np.maximum(z - .10, 0)), .005)
+    return smax(d, np.abs(x) - (.056 - .10 * np.maximum(z - .10, 0)), .005)
 
 
 def legs(s):
     p = fresh().look('Shell', SHELL, .42)
     p.solid(guard_shell, (-.10, -.44, -.05), (.10, .10, .115), .0023, 3000)
-    p.solid(instep, (-.07, -.50, .04), (.07, -.38, .185), .0022, 520)
+    p.solid(instep, (-.07, -.50, .04), (.07, -.37, .195), .0022, 520)
     p.look('Padding', PAD, .9)
 
     def lining(x, y, z):
