@@ -5,6 +5,9 @@
 
 #include "engine/anim/skeleton.h"
 
+// Leaves the given share (0..1) of the poses and takes the rest from the others, bone by bone; scales stay.
+void blend_from(const std::vector<engine::BonePose>& from, std::vector<engine::BonePose>& poses, double share);
+
 class PoseTransition {
 public:
     std::vector<engine::BonePose> source;  // local poses at begin; empty: nothing fades
