@@ -108,8 +108,11 @@ void FirstBaseman::_reach(double clip_share) {
     const double reach = smoothstep(0, 0.238, clip_share) * (1 - smoothstep(0.49, 0.84, clip_share));
     if (reach <= 0) return;
     const Limb& arm = bones.arm[Side::L];
-    const Vec3 offset = limit_length(target_local - skeleton->global_pose(bones.pocket).origin, MOST_REACH) * float(reach);
-    const Vec3 shoulder = skeleton->global_pose(arm.upper).origin;
-    // The hand turns with its forearm, so the wrist keeps its angle.
-    bone_ik::solve(*skeleton, arm, skeleton->global_pose(arm.end).origin + offset, shoulder + Vec3(0.35f, -0.35f, -0.05f));
+    const Vec3 pocket = skeleton->global_pose(bones.pocket).origin;
+    const Vec3 wanted = pocket + limit_length(target_local - pocket, MOST_REACH) * float(reach);
+    const Vec3 pole = skeleton->global_pose(arm.upper).origin + Vec3(0.35f, -0.35f, -0.05f);
+    for (int pass = 0; pass < 2; ++pass) {  // the hand turns with its forearm, and the pocket with the hand
+        const Vec3 off = wanted - skeleton->global_pose(bones.pocket).origin;
+        bone_ik::solve(*skeleton, arm, skeleton->global_pose(arm.end).origin + off, pole);
+    }
 }

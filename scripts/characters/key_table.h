@@ -11,6 +11,11 @@ namespace key_table {
 
 using engine::Vec3;
 
+// Rises from 0 to 1 over the first span and falls back over the second.
+inline double window(double t, double in_from, double in_to, double out_from, double out_to) {
+    return engine::smoothstep(in_from, in_to, t) * (1 - engine::smoothstep(out_from, out_to, t));
+}
+
 template <class Row> struct Segment {
     const Row &previous, &from, &to, &following;
     double length, way;  // s, 0..1

@@ -150,7 +150,8 @@ void Locomotion::_write_pose() {
     std::fill(_turn_sum.begin(), _turn_sum.end(), Quat(0, 0, 0, 0));
     std::fill(_move_sum.begin(), _move_sum.end(), Vec4(0.0f));
 
-    const double standing = 1 - move_weight;
+    // Steps made on the spot are short ones.
+    const double moving = move_weight * (1 - 0.6 * turn_amount), standing = 1 - moving;
     _add(_idle, positive_mod(idle_time, _idle.frames->length), (1 - ready_weight) * standing);
     if (_stance.frames) _add(_stance, positive_mod(idle_time, _stance.frames->length), ready_weight * standing);
     double sum = 0;
@@ -159,7 +160,7 @@ void Locomotion::_write_pose() {
         const Motion& gait = _gaits[i];
         if (!gait.frames) continue;
         const double time = (cycle % gait.strides + phase) * gait.stride_time();
-        _add(gait, std::min(time, gait.frames->length - 0.0001), weights[i] / sum * move_weight);
+        _add(gait, std::min(time, gait.frames->length - 0.0001), weights[i] / sum * moving);
     }
 
     _skeleton->edit_poses([this](std::vector<BonePose>& poses) {

@@ -54,8 +54,10 @@ void PitchPose::arm_with_stable_wrist(Side side, const Vec3& hand, const Vec3& p
 }
 
 void PitchPose::pocket_at(const Vec3& target, const Vec3& pole, const Vec3& long_axis, const Vec3& normal) {
-    for (int pass = 0; pass < 3; ++pass) {  // the way from the wrist to the pocket turns with the hand
-        arm(Side::L, target - (origin(bones.pocket) - origin(bones.arm[Side::L].end)), pole, long_axis, normal);
+    for (int pass = 0; pass < 6; ++pass) {  // the way from the wrist to the pocket turns with the hand
+        const Vec3 before = origin(bones.pocket);
+        if (pass > 0 && glm::distance(before, target) < 0.001f) break;
+        arm(Side::L, target - (before - origin(bones.arm[Side::L].end)), pole, long_axis, normal);
     }
 }
 
