@@ -5,7 +5,7 @@
 
 using namespace engine;
 
-static constexpr double BLEND = 0.12;      // s into a catch
+static constexpr double BLEND = 0.12;       // s into a catch, at least
 static constexpr float MOST_REACH = 0.62f;  // m that the glove goes beyond the clip
 
 FirstBaseman::FirstBaseman() : Node3D("FirstBaseman") {
@@ -51,7 +51,6 @@ Vec3 FirstBaseman::catch_point() const { return to_world({-0.12f, 1.4f, -0.5f});
 Vec3 FirstBaseman::pocket_world() const { return skeleton->world_pose(bones.pocket).origin; }
 
 void FirstBaseman::receive(const Vec3& world_point, double eta, bool allow_mesh_step, bool keep_ready) {
-    pose_transition.begin(*skeleton, BLEND);
     target = world_point;
     model->set_position(Vec3(0.0f));
     Vec3 off = to_local(world_point) - to_local(catch_point());
@@ -66,8 +65,9 @@ void FirstBaseman::receive(const Vec3& world_point, double eta, bool allow_mesh_
 }
 
 void FirstBaseman::_start_catch(double from) {
-    pose_transition.begin(*skeleton, BLEND);
-    if (animation->play(catch_name, BLEND, true)) animation->seek(from);
+    // With time in hand the body rises or bends without haste; the glove is on time either way.
+    pose_transition.begin(*skeleton, clamp(0.8 * (CONTACT * catch_length - from), BLEND, 2 * BLEND));
+    if (animation->play(catch_name, 0, true)) animation->seek(from);
 }
 
 void FirstBaseman::reset() {

@@ -106,7 +106,7 @@ SCENE(fielder_catch) {
             const Vec3 place((float(column) - 4.5f) * strip.spacing, 0, -strip.row_depth * float(strip.row));
             stage.put(shapes::sphere(0.0366f, 16, 8), Color::hex("#f6f2e8"),
                       place + turn_y(PI + 0.5) * (fielder.clock < 0.56 ? from : fielder.pocket_world()));
-            for (int i = 0; i < 7; ++i) {
+            for (int i = 0; i < (column < 2 ? 9 : column < 8 ? 4 : 12); ++i) {
                 fielder.animation->advance(DT);
                 fielder.frame_step(DT);
             }

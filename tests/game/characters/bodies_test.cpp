@@ -36,8 +36,9 @@ TEST(FirstBaseman, MeetsTheBallOnTimeAndReturnsToItsStance) {
         fielder.receive(ball, eta, lunge);
         for (double t = DT; t < eta + DT / 2; t += DT) tree.frame(DT);
         EXPECT_LT(glm::distance(fielder.pocket_world(), ball), 0.03f) << clip << " " << off.x << " " << off.y << " in " << eta;
-        for (int i = 0; i < 180; ++i) tree.frame(DT);
+        for (int i = 0; i < 400; ++i) tree.frame(DT);
         EXPECT_FALSE(fielder.receiving);
+        EXPECT_TRUE(fielder.animation->playing());  // breathes on
         EXPECT_EQ(fielder.animation->current(), fielder.idle_name);
         EXPECT_EQ(glm::length(fielder.model->position()), 0);
     }
