@@ -1,0 +1,14 @@
+#!/bin/sh
+# Makes the textures of the field, the sky and the walls anew: art/textures/make.sh [name ...]
+set -e
+cd "$(dirname "$0")"
+out=../../assets
+[ $# -gt 0 ] || set -- ground_grain turf_detail clay_detail field_wear plate_wear afternoon_panorama scoreboard adverts
+for name in "$@"; do
+    case $name in
+        ground_grain | afternoon_panorama) target=$out/$name.png ;;
+        adverts) target=$out/ads ;;
+        *) target=$out/surfaces/$name.png ;;
+    esac
+    /usr/bin/python3 "$name.py" "$target"
+done
