@@ -36,12 +36,12 @@ def outward(V, F):
     return F if s >= 0 else [f[::-1] for f in F]
 
 
-def turn_in(V, F, T, loop, inward, along, depth, close=1.0):
+def turn_in(V, F, T, loop, inward, along, depth, close=1.0, gap=.0055):
     """Hem: the loop's cloth runs back inside, the given depth along; close < 1 draws its end together."""
     end = V[loop] + inward * .0050 + along * depth
     end = end.mean(0) + (end - end.mean(0)) * close
     n, k = len(V), len(loop)
-    W = np.vstack([V, V[loop] + inward * .0035 + along * .002, V[loop] + inward * .0055 + along * depth * .6, end])
+    W = np.vstack([V, V[loop] + inward * .0035 + along * .002, V[loop] + inward * gap + along * depth * .6, end])
     rings = [loop] + [list(range(n + i * k, n + i * k + k)) for i in range(3)]
     for a, b in zip(rings, rings[1:]):
         for i in range(k):
@@ -157,5 +157,5 @@ def trousers(b, uniform):
             V[fixed] = lay(V[fixed], f, 1)
     n = gradient(f, V.astype(np.float32), 2e-3) * [1, 0, 1]
     for l in hems:
-        V, F, T = turn_in(V, F, T, l, -n[l], np.array([0, 1.0, 0]), .045, .30)
+        V, F, T = turn_in(V, F, T, l, -n[l], np.array([0, 1.0, 0]), .045, .30, .016)
     return V, F, T
