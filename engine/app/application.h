@@ -1,0 +1,65 @@
+// The running program: window or none, loop, input, sound, picture. Chosen by switches before "--":
+//   (none)         a window                    --size=1600x900   pixels of the picture
+//   --offscreen    pictures without a window   --fixed-fps=60    every frame is 1/60 s, however long it takes
+//   --headless     no graphics at all          --es              OpenGL ES 3.0 instead of OpenGL 3.3
+//   --user-data=F  folder of the player's files, --resources=F folder that holds assets/ and shaders/
+// All three ways give the same plays.
+#pragma once
+
+#include <functional>
+#include <memory>
+
+#include "engine/audio/audio_device.h"
+#include "engine/render/renderer.h"
+#include "engine/scene/tree.h"
+#include "engine/visual/view.h"
+
+namespace engine {
+
+class Application {
+public:
+    struct Options {
+        std::string title = "Mirenthal";
+        std::string data_name = "mirenthal";  // of the folder for the player's files
+        Vec2 base_units{1600, 900};           // always fit into the view; the longer side gains
+    };
+    // Runs until quit() and answers its exit code. start fills the view.
+    static int run(int count, char** texts, const Options& options, const std::function<void(Application&)>& start);
+    static Application* current();
+
+    Tree& tree() const { return *_tree; }
+    View& view() const { return *_view; }            // the window's; everything that is seen stands below it
+    Renderer* renderer() const { return _renderer.get(); }  // none without graphics
+    void quit(int exit_code = 0);
+
+    // Starts anew: frees everything below the view and calls start again, once the frame is over.
+    void restart();
+
+    // The last picture, as on the screen; empty without graphics.
+    Image screenshot();
+    // One picture now, outside the loop. Nodes are not stepped.
+    void draw_now();
+
+    double frame_seconds() const { return _frame_seconds; }  // what the last frame took, waiting left out
+    class Window;  // where the picture goes
+
+private:
+    Application() = default;
+    int loop();
+    void set_size(IVec2 pixels);
+    void wait_for_next(double frame_start);
+
+    std::unique_ptr<Window> _window;
+    std::unique_ptr<AudioDevice> _audio;
+    std::unique_ptr<Renderer> _renderer;
+    std::unique_ptr<Tree> _tree;
+    View* _view = nullptr;
+    Options _options;
+    std::function<void(Application&)> _start;
+    int _exit_code = 0;
+    bool _over = false, _restarts = false;
+    double _fixed_dt = 0, _frame_seconds = 0, _due = 0;
+    int _frame_cap = 0, _physics_rate = 60;
+};
+
+}  // namespace engine

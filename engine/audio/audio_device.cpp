@@ -1,0 +1,310 @@
+#include "engine/audio/audio_device.h"
+
+#include <algorithm>
+#include <cmath>
+#include <map>
+
+#define AL_ALEXT_PROTOTYPES
+#include <AL/al.h>
+#include <AL/alc.h>
+#include <AL/alext.h>
+#include <AL/efx.h>
+
+#include "engine/core/log.h"
+#include "engine/os/device.h"
+
+namespace engine {
+
+constexpr int OUTPUT_RATE = 44100;
+
+struct AudioDevice::State {
+    ALCdevice* device = nullptr;
+    ALCcontext* context = nullptr;
+    LPALCRENDERSAMPLESSOFT render = nullptr;  // set where the output is memory
+    bool filters = false;
+    double owed = 0;                          // samples of a fraction left over by the last update
+    std::map<uint64_t, std::pair<std::weak_ptr<Sound>, ALuint>> buffers;
+
+    ~State() {
+        alcMakeContextCurrent(nullptr);
+        if (context) alcDestroyContext(context);
+        if (device) alcCloseDevice(device);
+    }
+
+    ALuint buffer_of(const std::shared_ptr<Sound>& sound) {
+        if (const auto at = buffers.find(sound->id()); at != buffers.end()) return at->second.second;
+        // Sounds made on the spot come and go: drop what nobody can play again.
+        for (auto at = buffers.begin(); at != buffers.end();) {
+            if (at->second.first.expired()) {
+                alDeleteBuffers(1, &at->second.second);
+                at = alGetError() == AL_NO_ERROR ? buffers.erase(at) : std::next(at);  // a source may still hold it
+            } else {
+                ++at;
+            }
+        }
+        ALuint buffer = 0;
+        alGenBuffers(1, &buffer);
+        alBufferData(buffer, sound->channels == 2 ? AL_FORMAT_STEREO16 : AL_FORMAT_MONO16, sound->samples.data(),
+                     ALsizei(sound->samples.size() * 2), sound->rate);
+        buffers[sound->id()] = {sound, buffer};
+        return buffer;
+    }
+};
+
+static AudioDevice* current_device = nullptr;
+AudioDevice* AudioDevice::current() { return current_device; }
+
+std::unique_ptr<AudioDevice> AudioDevice::open(Output output) {
+    std::unique_ptr<AudioDevice> opened(new AudioDevice());
+    opened->_state = std::make_shared<State>();
+    State& state = *opened->_state;
+    if (output == Output::speakers) {
+        state.device = alcOpenDevice(nullptr);
+        if (!state.device) log_warning("no sound output; playing into memory");
+    }
+    if (!state.device) {
+        const auto open_memory =
+            reinterpret_cast<LPALCLOOPBACKOPENDEVICESOFT>(alcGetProcAddress(nullptr, "alcLoopbackOpenDeviceSOFT"));
+        if (open_memory) state.device = open_memory(nullptr);
+        state.render = reinterpret_cast<LPALCRENDERSAMPLESSOFT>(alcGetProcAddress(nullptr, "alcRenderSamplesSOFT"));
+        const ALCint format[] = {ALC_FORMAT_TYPE_SOFT, ALC_SHORT_SOFT, ALC_FORMAT_CHANNELS_SOFT, ALC_STEREO_SOFT,
+                                 ALC_FREQUENCY, OUTPUT_RATE, 0};
+        if (state.device) state.context = alcCreateContext(state.device, format);
+    } else {
+        state.context = alcCreateContext(state.device, nullptr);
+    }
+    if (!state.context || !alcMakeContextCurrent(state.context)) {
+        log_error("sound cannot be opened");
+        return nullptr;
+    }
+    alDistanceModel(AL_NONE);  // the players work out how loud they are
+    state.filters = alcIsExtensionPresent(state.device, "ALC_EXT_EFX");
+    current_device = opened.get();
+    return opened;
+}
+
+AudioDevice::~AudioDevice() {
+    if (current_device == this) current_device = nullptr;
+}
+
+void AudioDevice::set_master(double db, bool muted) {
+    _master_db = db;
+    _muted = muted;
+    alListenerf(AL_GAIN, muted ? 0.0f : float(std::pow(10.0, db / 20.0)));
+}
+
+void AudioDevice::update(double dt, std::vector<int16_t>* heard) {
+    if (!_state->render) return;
+    _state->owed += dt * OUTPUT_RATE;
+    const int count = int(std::min(_state->owed, double(OUTPUT_RATE) * 10));
+    _state->owed -= count;
+    std::vector<int16_t> samples(size_t(count) * 2);
+    if (count > 0) _state->render(_state->device, samples.data(), count);
+    if (heard) heard->insert(heard->end(), samples.begin(), samples.end());
+}
+
+struct Voice::State {
+    std::weak_ptr<AudioDevice::State> device;
+    ALuint source = 0, filter = 0;
+    std::shared_ptr<Sound> sound;
+    double gain = 1, pitch = 1, highs = 1;
+    std::optional<Vec3> direction;
+    bool paused = false;
+    int feed_rate = 0;
+    // Without a device, time alone goes on.
+    bool silent = false;
+    double silent_since = 0, silent_from = 0;
+
+    ~State() { drop(); }
+    void drop() {
+        if (source && !device.expired()) {
+            alSourceStop(source);
+            ALint queued = 0;
+            alGetSourcei(source, AL_BUFFERS_QUEUED, &queued);
+            if (feed_rate) {
+                std::vector<ALuint> buffers(static_cast<size_t>(queued));
+                alSourceUnqueueBuffers(source, queued, buffers.data());
+                alDeleteBuffers(queued, buffers.data());
+            }
+            alDeleteSources(1, &source);
+            if (filter) alDeleteFilters(1, &filter);
+        }
+        source = filter = 0;
+        feed_rate = 0;
+        silent = false;
+        sound.reset();
+    }
+    bool open() {
+        drop();
+        AudioDevice* to = AudioDevice::current();
+        if (!to) return false;
+        device = to->_state;
+        alGetError();
+        alGenSources(1, &source);
+        if (alGetError() != AL_NO_ERROR) source = 0;  // more voices than there are ears for
+        return source != 0;
+    }
+};
+
+Voice::Voice() : _state(std::make_unique<State>()) {}
+Voice::~Voice() = default;
+
+void Voice::start(const std::shared_ptr<Sound>& sound, double from_seconds) {
+    const bool heard = _state->open();
+    _state->sound = sound;
+    _state->paused = false;
+    if (!heard) {
+        _state->silent = true;
+        _state->silent_since = clocks::seconds();
+        _state->silent_from = from_seconds;
+        return;
+    }
+    alSourcei(_state->source, AL_BUFFER, ALint(_state->device.lock()->buffer_of(sound)));
+    alSourcei(_state->source, AL_LOOPING, sound->loop);
+    if (from_seconds > 0) alSourcef(_state->source, AL_SEC_OFFSET, float(std::min(from_seconds, sound->length())));
+    apply();
+    alSourcePlay(_state->source);
+}
+
+void Voice::apply() {
+    State& state = *_state;
+    if (!state.source || state.device.expired()) return;
+    alSourcef(state.source, AL_GAIN, float(clamp(state.gain, 0.0, 4.0)));
+    alSourcef(state.source, AL_MAX_GAIN, 4.0f);
+    alSourcef(state.source, AL_PITCH, float(clamp(state.pitch, 0.05, 8.0)));
+    const Vec3 at = state.direction.value_or(Vec3(0.0f));
+    alSourcei(state.source, AL_SOURCE_RELATIVE, AL_TRUE);
+    alSource3f(state.source, AL_POSITION, at.x, at.y, at.z);
+    if (state.highs < 0.999 && state.device.lock()->filters) {
+        if (!state.filter) {
+            alGenFilters(1, &state.filter);
+            alFilteri(state.filter, AL_FILTER_TYPE, AL_FILTER_LOWPASS);
+        }
+        alFilterf(state.filter, AL_LOWPASS_GAINHF, float(clamp(state.highs, 0.0, 1.0)));
+        alSourcei(state.source, AL_DIRECT_FILTER, ALint(state.filter));
+    }
+}
+
+void Voice::stop() { _state->drop(); }
+
+void Voice::set_paused(bool paused) {
+    if (paused == _state->paused) return;
+    if (_state->silent) {
+        if (paused) {
+            _state->silent_from = position();
+        } else {
+            _state->silent_since = clocks::seconds();
+        }
+    }
+    _state->paused = paused;
+    if (_state->source && !_state->device.expired()) paused ? alSourcePause(_state->source) : alSourcePlay(_state->source);
+}
+
+void Voice::set_gain(double linear) {
+    _state->gain = linear;
+    apply();
+}
+void Voice::set_pitch(double factor) {
+    _state->pitch = factor;
+    apply();
+}
+void Voice::set_direction(std::optional<Vec3> in_ear_frame) {
+    _state->direction = in_ear_frame;
+    apply();
+}
+void Voice::set_low_pass(double share_of_highs) {
+    _state->highs = share_of_highs;
+    apply();
+}
+
+bool Voice::playing() const {
+    if (_state->silent) return _state->sound->loop || position() < _state->sound->length();
+    if (!_state->source || _state->device.expired()) return false;
+    ALint now = 0;
+    alGetSourcei(_state->source, AL_SOURCE_STATE, &now);
+    return now == AL_PLAYING || now == AL_PAUSED;
+}
+
+double Voice::position() const {
+    if (_state->silent) {
+        const double gone = _state->paused ? 0 : (clocks::seconds() - _state->silent_since) * _state->pitch;
+        const double at = _state->silent_from + gone, length = _state->sound->length();
+        return _state->sound->loop ? positive_mod(at, length) : std::min(at, length);
+    }
+    ALfloat seconds = 0;
+    if (_state->source && !_state->device.expired()) alGetSourcef(_state->source, AL_SEC_OFFSET, &seconds);
+    return seconds;
+}
+
+void Voice::start_feed(int rate) {
+    if (!_state->open()) return;
+    _state->feed_rate = rate;
+    apply();
+}
+
+bool Voice::feed(const int16_t* samples, size_t count) {
+    if (!_state->feed_rate || _state->device.expired() || count == 0) return false;
+    ALint done = 0, queued = 0;
+    alGetSourcei(_state->source, AL_BUFFERS_PROCESSED, &done);
+    for (; done > 0; --done) {
+        ALuint old = 0;
+        alSourceUnqueueBuffers(_state->source, 1, &old);
+        alDeleteBuffers(1, &old);
+    }
+    alGetSourcei(_state->source, AL_BUFFERS_QUEUED, &queued);
+    if (queued > 16) return false;
+    ALuint buffer = 0;
+    alGenBuffers(1, &buffer);
+    alBufferData(buffer, AL_FORMAT_MONO16, samples, ALsizei(count * 2), _state->feed_rate);
+    alSourceQueueBuffers(_state->source, 1, &buffer);
+    ALint now = 0;
+    alGetSourcei(_state->source, AL_SOURCE_STATE, &now);
+    if (now != AL_PLAYING) alSourcePlay(_state->source);
+    return true;
+}
+
+double Voice::fed_seconds() const {
+    if (!_state->feed_rate || _state->device.expired()) return 0;
+    ALint queued = 0, done = 0, size = 0, buffer = 0;
+    alGetSourcei(_state->source, AL_BUFFERS_QUEUED, &queued);
+    alGetSourcei(_state->source, AL_BUFFERS_PROCESSED, &done);
+    alGetSourcei(_state->source, AL_BUFFER, &buffer);
+    if (buffer) alGetBufferi(ALuint(buffer), AL_SIZE, &size);
+    return std::max(0.0, double(queued - done) * size / 2.0 / _state->feed_rate - position());
+}
+
+namespace {
+
+class SystemMicrophone : public Microphone {
+public:
+    ~SystemMicrophone() override { stop(); }
+    int rate() const override { return OUTPUT_RATE; }
+    bool start() override {
+        if (!_device) _device = alcCaptureOpenDevice(nullptr, OUTPUT_RATE, AL_FORMAT_MONO16, OUTPUT_RATE / 3);
+        if (_device) alcCaptureStart(_device);
+        return _device != nullptr;
+    }
+    void stop() override {
+        if (!_device) return;
+        alcCaptureStop(_device);
+        alcCaptureCloseDevice(_device);
+        _device = nullptr;
+    }
+    size_t take(int16_t* into, size_t most) override {
+        if (!_device) return 0;
+        ALCint ready = 0;
+        alcGetIntegerv(_device, ALC_CAPTURE_SAMPLES, 1, &ready);
+        const size_t count = std::min(size_t(std::max(ready, 0)), most);
+        if (count) alcCaptureSamples(_device, into, ALCsizei(count));
+        return count;
+    }
+
+private:
+    ALCdevice* _device = nullptr;
+};
+
+}  // namespace
+
+std::unique_ptr<Microphone> Microphone::open() { return std::make_unique<SystemMicrophone>(); }
+
+}  // namespace engine

@@ -1,0 +1,31 @@
+#include "engine/core/log.h"
+
+#include <cstdio>
+#include <mutex>
+
+namespace engine {
+
+static std::mutex mutex;
+static LogCapture* capture = nullptr;
+
+LogCapture::LogCapture() : _outer(capture) { capture = this; }
+LogCapture::~LogCapture() { capture = _outer; }
+
+static void write(const char* mark, std::string_view text) {
+    const std::lock_guard lock(mutex);
+    if (capture) {
+        capture->lines.emplace_back(text);
+        return;
+    }
+    std::fprintf(stderr, "%s%.*s\n", mark, int(text.size()), text.data());
+}
+
+void log_info(std::string_view text) {
+    const std::lock_guard lock(mutex);
+    std::fprintf(stdout, "%.*s\n", int(text.size()), text.data());
+    std::fflush(stdout);
+}
+void log_warning(std::string_view text) { write("warning: ", text); }
+void log_error(std::string_view text) { write("error: ", text); }
+
+}  // namespace engine

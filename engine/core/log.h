@@ -1,0 +1,27 @@
+// One line a thing that went wrong, on the error stream. Tests listen with a LogCapture.
+#pragma once
+
+#include <string>
+#include <string_view>
+#include <vector>
+
+namespace engine {
+
+void log_info(std::string_view text);     // standard output, flushed
+void log_warning(std::string_view text);
+void log_error(std::string_view text);
+
+// While one lives, warnings and errors are kept here and not printed. Main thread; they may be nested.
+class LogCapture {
+public:
+    LogCapture();
+    ~LogCapture();
+    LogCapture(const LogCapture&) = delete;
+    LogCapture& operator=(const LogCapture&) = delete;
+    std::vector<std::string> lines;
+
+private:
+    LogCapture* _outer;
+};
+
+}  // namespace engine

@@ -1,0 +1,118 @@
+#include "engine/core/text.h"
+
+#include <algorithm>
+#include <cstdarg>
+#include <cstdio>
+
+namespace engine {
+
+std::u32string to_utf32(std::string_view text) {
+    std::u32string out;
+    out.reserve(text.size());
+    for (size_t i = 0; i < text.size();) {
+        const uint8_t first = uint8_t(text[i]);
+        const int more = first < 0x80 ? 0 : first >= 0xf0 && first < 0xf5 ? 3 : first >= 0xe0 ? (first < 0xf0 ? 2 : -1) : first >= 0xc2 ? 1 : -1;
+        char32_t code = more <= 0 ? first : first & (0x3f >> more);
+        bool sound = more >= 0 && i + size_t(more) < text.size() + (more == 0);
+        for (int k = 1; sound && k <= more; ++k) {
+            const uint8_t next = uint8_t(text[i + size_t(k)]);
+            sound = (next & 0xc0) == 0x80;
+            code = code << 6 | (next & 0x3f);
+        }
+        static constexpr char32_t least[] = {0, 0x80, 0x800, 0x10000};
+        sound = sound && code >= least[std::max(more, 0)] && code <= 0x10ffff && !(code >= 0xd800 && code < 0xe000);
+        out.push_back(sound ? code : U'\ufffd');
+        i += sound ? size_t(more) + 1 : 1;
+    }
+    return out;
+}
+
+std::string to_utf8(std::u32string_view text) {
+    std::string out;
+    out.reserve(text.size() * 3);
+    for (char32_t c : text) {
+        if (c > 0x10ffff || (c >= 0xd800 && c < 0xe000)) c = 0xfffd;
+        if (c < 0x80) {
+            out += char(c);
+        } else if (c < 0x800) {
+            out += char(0xc0 | c >> 6);
+            out += char(0x80 | (c & 0x3f));
+        } else {
+            if (c < 0x10000) {
+                out += char(0xe0 | c >> 12);
+            } else {
+                out += char(0xf0 | c >> 18);
+                out += char(0x80 | (c >> 12 & 0x3f));
+            }
+            out += char(0x80 | (c >> 6 & 0x3f));
+            out += char(0x80 | (c & 0x3f));
+        }
+    }
+    return out;
+}
+
+size_t character_count(std::string_view text) { return to_utf32(text).size(); }
+
+std::string first_characters(std::string_view text, size_t count) {
+    return to_utf8(std::u32string_view(to_utf32(text)).substr(0, count));
+}
+
+std::string trimmed(std::string_view text) {
+    const auto first = text.find_first_not_of(" \t\r\n\v\f");
+    if (first == std::string_view::npos) return {};
+    return std::string(text.substr(first, text.find_last_not_of(" \t\r\n\v\f") - first + 1));
+}
+
+std::vector<std::string> split(std::string_view text, std::string_view mark) {
+    std::vector<std::string> parts;
+    size_t from = 0;
+    for (size_t at; (at = text.find(mark, from)) != std::string_view::npos; from = at + mark.size()) {
+        parts.emplace_back(text.substr(from, at - from));
+    }
+    parts.emplace_back(text.substr(from));
+    return parts;
+}
+
+std::string join(const std::vector<std::string>& parts, std::string_view mark) {
+    std::string out;
+    for (size_t i = 0; i < parts.size(); ++i) {
+        if (i) out += mark;
+        out += parts[i];
+    }
+    return out;
+}
+
+std::string replaced(std::string text, std::string_view what, std::string_view by) {
+    if (what.empty()) return text;
+    for (size_t at = 0; (at = text.find(what, at)) != std::string::npos; at += by.size()) text.replace(at, what.size(), by);
+    return text;
+}
+
+std::string repeated(std::string_view text, int times) {
+    std::string out;
+    for (int i = 0; i < times; ++i) out += text;
+    return out;
+}
+
+std::string upper_ascii(std::string text) {
+    for (char& c : text) c = c >= 'a' && c <= 'z' ? char(c - 32) : c;
+    return text;
+}
+std::string lower_ascii(std::string text) {
+    for (char& c : text) c = c >= 'A' && c <= 'Z' ? char(c + 32) : c;
+    return text;
+}
+
+std::string format(const char* pattern, ...) {
+    va_list list, again;
+    va_start(list, pattern);
+    va_copy(again, list);
+    const int length = std::vsnprintf(nullptr, 0, pattern, list);
+    va_end(list);
+    std::string out(size_t(std::max(length, 0)), '\0');
+    std::vsnprintf(out.data(), out.size() + 1, pattern, again);
+    va_end(again);
+    return out;
+}
+
+}  // namespace engine

@@ -1,0 +1,230 @@
+#include "engine/net/stream.h"
+
+#include <arpa/inet.h>
+#include <cerrno>
+#include <cstring>
+#include <fcntl.h>
+#include <future>
+#include <netdb.h>
+#include <netinet/tcp.h>
+#include <openssl/err.h>
+#include <openssl/ssl.h>
+#include <openssl/x509v3.h>
+#include <poll.h>
+#include <sys/socket.h>
+#include <thread>
+#include <unistd.h>
+#include <utility>
+
+#include "engine/net/http.h"
+
+namespace engine {
+
+constexpr size_t MOST_WAITING = 1 << 20;
+
+struct Address {
+    sockaddr_storage storage{};
+    socklen_t length = 0;
+};
+
+struct NetStream::State {
+    Status status = Status::closed;
+    std::string host, problem;
+    bool tls = false;
+    int descriptor = -1;
+    std::future<std::vector<Address>> addresses;
+    std::vector<Address> left;  // to try
+    SSL_CTX* context = nullptr;
+    SSL* ssl = nullptr;
+    bool shaking = false;
+    std::string waiting;
+
+    ~State() { drop(); }
+
+    void drop() {
+        if (ssl) {
+            if (status == Status::open) SSL_shutdown(ssl);
+            SSL_free(std::exchange(ssl, nullptr));
+        }
+        SSL_CTX_free(std::exchange(context, nullptr));
+        if (descriptor >= 0) ::close(std::exchange(descriptor, -1));
+        waiting.clear();
+        left.clear();
+        shaking = false;
+    }
+    void fail(const std::string& why) {
+        drop();
+        problem = why;
+        status = Status::failed;
+    }
+
+    void try_next() {
+        if (descriptor >= 0) ::close(std::exchange(descriptor, -1));
+        while (!left.empty()) {
+            const Address address = left.back();
+            left.pop_back();
+            descriptor = ::socket(address.storage.ss_family, SOCK_STREAM | SOCK_NONBLOCK | SOCK_CLOEXEC, 0);
+            if (descriptor < 0) continue;
+            const int on = 1;
+            ::setsockopt(descriptor, IPPROTO_TCP, TCP_NODELAY, &on, sizeof on);
+            if (::connect(descriptor, reinterpret_cast<const sockaddr*>(&address.storage), address.length) == 0 || errno == EINPROGRESS) {
+                return;
+            }
+            ::close(std::exchange(descriptor, -1));
+        }
+        fail("cannot connect to " + host);
+    }
+
+    void start_tls() {
+        context = SSL_CTX_new(TLS_client_method());
+        SSL_CTX_set_mode(context, SSL_MODE_ENABLE_PARTIAL_WRITE | SSL_MODE_ACCEPT_MOVING_WRITE_BUFFER);
+        SSL_CTX_set_min_proto_version(context, TLS1_2_VERSION);
+        SSL_CTX_set_verify(context, SSL_VERIFY_PEER, nullptr);
+        const bool trusts = trust_store().empty() ? SSL_CTX_set_default_verify_paths(context) == 1
+                                                  : SSL_CTX_load_verify_locations(context, trust_store().c_str(), nullptr) == 1;
+        ssl = SSL_new(context);
+        in6_addr any{};
+        const bool numeric = inet_pton(AF_INET, host.c_str(), &any) == 1 || inet_pton(AF_INET6, host.c_str(), &any) == 1;
+        const bool named = numeric ? X509_VERIFY_PARAM_set1_ip_asc(SSL_get0_param(ssl), host.c_str()) == 1
+                                   : SSL_set1_host(ssl, host.c_str()) == 1 && SSL_set_tlsext_host_name(ssl, host.c_str()) == 1;
+        if (!trusts || !named || SSL_set_fd(ssl, descriptor) != 1) return fail("TLS cannot be set up");
+        shaking = true;
+    }
+
+    void go_on_shaking() {
+        ERR_clear_error();
+        const int done = SSL_connect(ssl);
+        if (done == 1) {
+            shaking = false;
+            status = Status::open;
+            return;
+        }
+        const int why = SSL_get_error(ssl, done);
+        if (why == SSL_ERROR_WANT_READ || why == SSL_ERROR_WANT_WRITE) return;
+        const long verdict = SSL_get_verify_result(ssl);
+        fail(verdict == X509_V_OK ? "TLS handshake failed" : X509_verify_cert_error_string(verdict));
+    }
+
+    void send_waiting() {
+        while (status == Status::open && !waiting.empty()) {
+            int64_t sent;
+            if (ssl) {
+                ERR_clear_error();
+                const int done = SSL_write(ssl, waiting.data(), int(waiting.size()));
+                const int why = SSL_get_error(ssl, done);
+                if (done <= 0 && (why == SSL_ERROR_WANT_READ || why == SSL_ERROR_WANT_WRITE)) return;
+                sent = done;
+            } else {
+                sent = ::send(descriptor, waiting.data(), waiting.size(), MSG_NOSIGNAL);
+                if (sent < 0 && (errno == EAGAIN || errno == EINTR)) return;
+            }
+            if (sent <= 0) return fail("connection lost");
+            waiting.erase(0, size_t(sent));
+        }
+    }
+};
+
+NetStream::NetStream() : _state(std::make_unique<State>()) {}
+NetStream::~NetStream() = default;
+
+Error NetStream::connect(const std::string& host, int port, bool tls) {
+    if (host.empty() || port < 1 || port > 65535) return Error::invalid_parameter;
+    if (_state->status == Status::connecting || _state->status == Status::open) return Error::busy;
+    _state->drop();
+    _state->host = host;
+    _state->tls = tls;
+    _state->status = Status::connecting;
+    // Names are looked up beside the game: it may take seconds.
+    auto promise = std::make_shared<std::promise<std::vector<Address>>>();
+    _state->addresses = promise->get_future();
+    std::thread([promise, host, port] {
+        addrinfo hints{}, *found = nullptr;
+        hints.ai_socktype = SOCK_STREAM;
+        std::vector<Address> addresses;
+        if (getaddrinfo(host.c_str(), std::to_string(port).c_str(), &hints, &found) == 0) {
+            for (const addrinfo* one = found; one; one = one->ai_next) {
+                Address address;
+                std::memcpy(&address.storage, one->ai_addr, one->ai_addrlen);
+                address.length = one->ai_addrlen;
+                addresses.insert(addresses.begin(), address);  // tried from the back
+            }
+            freeaddrinfo(found);
+        }
+        promise->set_value(std::move(addresses));
+    }).detach();
+    return Error::ok;
+}
+
+void NetStream::close() {
+    _state->drop();
+    _state->status = Status::closed;
+}
+
+NetStream::Status NetStream::poll() {
+    State& state = *_state;
+    if (state.status == Status::connecting) {
+        if (state.addresses.valid()) {
+            if (state.addresses.wait_for(std::chrono::seconds(0)) != std::future_status::ready) return state.status;
+            state.left = state.addresses.get();
+            state.try_next();
+        }
+        if (state.shaking) {
+            state.go_on_shaking();
+        } else if (state.status == Status::connecting) {
+            pollfd ready{state.descriptor, POLLOUT, 0};
+            if (::poll(&ready, 1, 0) > 0) {
+                int error = 0;
+                socklen_t size = sizeof error;
+                getsockopt(state.descriptor, SOL_SOCKET, SO_ERROR, &error, &size);
+                if (error != 0) {
+                    state.try_next();
+                } else if (state.tls) {
+                    state.start_tls();
+                } else {
+                    state.status = Status::open;
+                }
+            }
+        }
+    }
+    state.send_waiting();
+    return state.status;
+}
+
+NetStream::Status NetStream::status() const { return _state->status; }
+const std::string& NetStream::problem() const { return _state->problem; }
+
+Bytes NetStream::read(size_t most) {
+    State& state = *_state;
+    Bytes data;
+    while (state.status == Status::open && data.size() < most) {
+        uint8_t piece[8192];
+        const size_t wanted = std::min(sizeof piece, most - data.size());
+        int64_t got;
+        if (state.ssl) {
+            ERR_clear_error();
+            got = SSL_read(state.ssl, piece, int(wanted));
+            const int why = SSL_get_error(state.ssl, int(got));
+            if (got <= 0 && (why == SSL_ERROR_WANT_READ || why == SSL_ERROR_WANT_WRITE)) break;
+            if (got <= 0 && why == SSL_ERROR_ZERO_RETURN) got = 0;
+        } else {
+            got = ::recv(state.descriptor, piece, wanted, 0);
+            if (got < 0 && (errno == EAGAIN || errno == EINTR)) break;
+        }
+        if (got > 0) {
+            data.insert(data.end(), piece, piece + got);
+            continue;
+        }
+        if (data.empty()) close();
+        break;
+    }
+    return data;
+}
+
+bool NetStream::write(std::string_view data) {
+    if (_state->status != Status::open || _state->waiting.size() + data.size() > MOST_WAITING) return false;
+    _state->waiting += data;
+    _state->send_waiting();
+    return _state->status == Status::open;
+}
+
+}  // namespace engine

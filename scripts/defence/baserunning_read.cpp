@@ -1,0 +1,62 @@
+#include "scripts/defence/baserunning_read.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "scripts/defence/defense_assignments.h"
+
+using engine::DVec3;
+
+namespace baserunning_read {
+namespace {
+
+DVec3 flat(const DVec3& v) { return {v.x, 0.0, v.z}; }
+
+// Ordinary reach of a glove from where the fielder stands.
+constexpr double REACH_HEIGHT = 2.8, REACH = 1.35;  // m
+constexpr double READY = 0.22;                      // s to be there before the ball
+
+bool can_be_caught(const DVec3& ball, double in, std::span<const DVec3> fielders, std::span<const DVec3> velocities,
+                   double top_speed) {
+    for (size_t i = 0; i < fielders.size(); ++i) {
+        const DVec3 to_fielder = flat(fielders[i] - ball);
+        const double distance = glm::length(to_fielder);
+        const DVec3 goal = distance > REACH ? flat(ball) + to_fielder * (REACH / distance) : fielders[i];
+        const DVec3 velocity = i < velocities.size() ? velocities[i] : DVec3(0.0);
+        if (defense_assignments::arrival_time(fielders[i], velocity, goal, top_speed) <= in + READY) return true;
+    }
+    return false;
+}
+
+}  // namespace
+
+bool safe_to_break(const BallState& ball, std::span<const DVec3> fielders, std::span<const DVec3> velocities,
+                   double top_speed) {
+    if (ball.out_of_play || fielders.empty() || glm::length(flat(ball.p)) < 11.0) return false;
+    BallState ahead = ball;
+    constexpr double DT = 1.0 / 30.0;
+    for (int i = 1; i <= 150; ++i) {
+        ball_physics::step(ahead, DT);
+        if (ahead.out_of_play) return false;
+        const double above_ground = ahead.p.y - ball_physics::ground_height(ahead.p.x, ahead.p.z);
+        const bool in_reach = above_ground <= REACH_HEIGHT;
+        if (in_reach && can_be_caught(ahead.p, i * DT, fielders, velocities, top_speed)) return false;
+        if (ahead.bounces > ball.bounces || above_ground <= ball_physics::RADIUS + 0.035) {
+            return ahead.p.z < -39.0 && std::abs(ahead.p.x) < -ahead.p.z - 1.0;  // deep, and well inside the lines
+        }
+    }
+    return false;
+}
+
+double throw_speed(double distance, bool outfield) {
+    if (outfield) return engine::clamp(24.0 - 0.045 * distance, 19.0, 23.0);
+    return engine::clamp(26.0 - 0.025 * distance, 23.0, 26.0);
+}
+
+double runner_eta(const DVec3& position, double speed, const DVec3& bag, double top_speed) {
+    const double distance = std::max(0.0, glm::length(flat(bag - position)) - 0.25);
+    const double top = std::max(top_speed, 0.1);
+    return defense_assignments::run_time(distance, engine::clamp(speed, 0.0, top), top, 5.6);
+}
+
+}  // namespace baserunning_read

@@ -1,0 +1,20 @@
+// Three estimates that both sides of a play share: will a fly drop, how fast is a throw, how long does a runner need.
+// Stateless; decides nothing itself.
+//
+// World frame, metres, seconds.
+#pragma once
+
+#include <span>
+
+#include "engine/core/math.h"
+#include "scripts/ballpark/ball_physics.h"
+
+namespace baserunning_read {
+
+// A deep fair ball in the air that no fielder can reach: runners may leave their bases. One velocity a fielder.
+bool safe_to_break(const BallState& ball, std::span<const engine::DVec3> fielders,
+                   std::span<const engine::DVec3> velocities, double top_speed);
+double throw_speed(double distance, bool outfield);  // m/s
+double runner_eta(const engine::DVec3& position, double speed, const engine::DVec3& bag, double top_speed);  // s
+
+}  // namespace baserunning_read

@@ -1,0 +1,296 @@
+// Whatever lies in the profile file becomes a sound profile, value by value, or the file is refused and left alone.
+#include <algorithm>
+#include <cmath>
+
+#include "engine/core/text.h"
+#include "engine/io/files.h"
+#include "scripts/ballpark/pitch_physics.h"
+#include "scripts/ballpark/stadium_definitions.h"
+#include "scripts/profile/demo_profile.h"
+
+namespace json = engine::json;
+using engine::clamp;
+using engine::Error;
+using engine::Json;
+
+static constexpr int64_t SIZE_LIMIT = 32 * 1024 * 1024;
+static constexpr size_t LONGEST_MATCH_ID = 200;
+
+bool DemoProfile::load_profile() { return load_profile(engine::files::user_path("demo_profile.json")); }
+
+bool DemoProfile::load_profile(const std::filesystem::path& path) {
+    static_cast<ProfileRecord&>(*this) = ProfileRecord();
+    save_path = path;
+    last_error.clear();
+    read_only = false;
+
+    std::string text;
+    const Error error = engine::files::read_text(path, text, SIZE_LIMIT);
+    if (error == Error::not_found) {
+        _advance_day();
+        return save_profile();
+    }
+    const auto stored = error == Error::ok ? json::parse(text) : std::nullopt;
+    if (!stored || json::whole(json::at(*stored, "version")) != FORMAT_VERSION) {
+        last_error = error == Error::cannot_open ? "저장 파일을 읽을 수 없습니다" : "저장 데이터를 확인할 수 없습니다";
+        read_only = true;
+        return false;
+    }
+    _repair(*stored);
+    _advance_day();
+    _activate_appearance();
+    return true;
+}
+
+// ---------------------------------------------------------------- rules for single values
+
+// Names are shown in one line, among other texts: no control characters, line ends or marks that turn the direction.
+std::string DemoProfile::_clean_team_name(std::string_view name) {
+    std::u32string kept;
+    for (char32_t c : engine::to_utf32(engine::trimmed(name))) {
+        const bool hidden = c < 32 || c == 127 || (c >= 0x2028 && c <= 0x202e) || (c >= 0x2066 && c <= 0x2069);
+        if (!hidden && !(c == ' ' && kept.ends_with(' '))) kept.push_back(c);
+    }
+    return engine::first_characters(engine::trimmed(engine::to_utf8(kept)), 12);
+}
+
+std::string DemoProfile::_clean_country(std::string_view country) {
+    const std::string code = engine::upper_ascii(engine::trimmed(country));
+    const bool sound =
+        code.size() == 2 && std::all_of(code.begin(), code.end(), [](char c) { return c >= 'A' && c <= 'Z'; });
+    return sound ? code : "KR";
+}
+
+std::array<int, 4> DemoProfile::_set_loadout(std::span<const int> kinds) const {
+    std::array<int, 4> loadout{};
+    size_t count = 0;
+    const auto keep = [&](int kind) {
+        const auto end = loadout.begin() + long(count);
+        if (count < loadout.size() && is_pitch_unlocked(kind) && std::find(loadout.begin(), end, kind) == end)
+            loadout[count++] = kind;
+    };
+    for (int kind : kinds) keep(kind);
+    for (int kind : pitch_physics::BASE_KINDS) keep(kind);
+    return loadout;
+}
+
+namespace {
+
+constexpr int64_t MOST_COUNTED = 100'000'000;
+
+struct Counter {
+    const char* key;
+    int64_t PitcherStats::*field;
+};
+constexpr Counter COUNTERS[] = {
+    {"total_pitches", &PitcherStats::total_pitches}, {"outs_recorded", &PitcherStats::outs_recorded},
+    {"hits_allowed", &PitcherStats::hits_allowed},   {"runs_allowed", &PitcherStats::runs_allowed},
+    {"earned_runs", &PitcherStats::earned_runs},     {"strikeouts", &PitcherStats::strikeouts},
+    {"walks", &PitcherStats::walks},                 {"hit_batters", &PitcherStats::hit_batters},
+    {"stolen_bases_allowed", &PitcherStats::stolen_bases_allowed},
+};
+
+}  // namespace
+
+Json career_to_json(const PitcherStats& career) {
+    Json out = Json::object();
+    for (const Counter& counter : COUNTERS) out[counter.key] = career.*counter.field;
+    out["pitch_usage"] = career.pitch_usage;
+    out["earned_runs_known"] = career.earned_runs_known;
+    return out;
+}
+
+bool counts_less(const PitcherStats& career, const PitcherStats& other) {
+    return std::any_of(std::begin(COUNTERS), std::end(COUNTERS),
+                       [&](const Counter& counter) { return career.*counter.field < other.*counter.field; });
+}
+
+std::optional<PitcherStats> DemoProfile::_clean_pitcher_career(const Json& stored) {
+    if (!stored.is_object() || stored.empty()) return {};
+    const auto is_count = [](const Json& value) {
+        return json::is_whole(value) && json::whole(value) >= 0 && json::whole(value) <= MOST_COUNTED;
+    };
+    PitcherStats career;
+    for (const Counter& counter : COUNTERS) {
+        if (!stored.contains(counter.key)) continue;
+        if (!is_count(stored[counter.key])) return {};
+        career.*counter.field = json::whole(stored[counter.key]);
+    }
+    const Json& usage = json::at(stored, "pitch_usage");
+    if (!usage.is_array() || usage.size() < 4 || usage.size() > career.pitch_usage.size()) return {};
+    int64_t thrown = 0;
+    for (size_t kind = 0; kind < usage.size(); ++kind) {
+        if (!is_count(usage[kind])) return {};
+        thrown += career.pitch_usage[kind] = json::whole(usage[kind]);
+    }
+    if (thrown != career.total_pitches || career.earned_runs > career.runs_allowed) return {};
+    const Json& known = json::at(stored, "earned_runs_known");
+    if (!known.is_null() && !known.is_boolean()) return {};
+    career.earned_runs_known = json::is_true(known) && (stored.contains("earned_runs") || career.runs_allowed == 0);
+    return career;
+}
+
+// ---------------------------------------------------------------- the whole record
+
+namespace {
+
+// Keys of a map whose value is exactly true, as far as they are allowed.
+template <class Allowed> ProfileRecord::Names true_keys(const Json& map, Allowed allowed) {
+    ProfileRecord::Names names;
+    if (!map.is_object()) return names;
+    for (const auto& [key, value] : map.items()) {
+        if (json::is_true(value) && allowed(key)) names.insert(key);
+    }
+    return names;
+}
+
+template <class List>
+bool holds(const List& list, std::string_view value) {
+    return std::find(list.begin(), list.end(), value) != list.end();
+}
+
+std::array<int, 5> levels(const Json& row) {
+    std::array<int, 5> out{};
+    for (size_t i = 0; i < out.size(); ++i) {
+        out[i] =
+            int(clamp<int64_t>(json::whole(json::at(row, balance_rules::STAT_IDS[i])), 0, balance_rules::MAX_LEVEL));
+    }
+    return out;
+}
+
+}  // namespace
+
+// The order matters: later values are checked against earlier ones.
+void DemoProfile::_repair(const Json& stored) {
+    const auto value = [&](const char* key) -> const Json& { return json::at(stored, key); };
+    const auto whole = [&](const char* key, int64_t fallback, int64_t low, int64_t high) {
+        return clamp(json::whole(value(key), fallback), low, high);
+    };
+    const auto text = [&](const char* key, std::string_view fallback = "") { return json::text(value(key), fallback); };
+    const auto flag = [&](const char* key) { return json::is_true(value(key)); };
+
+    economy_version = int(whole("economy_version", 0, 0, balance_rules::ECONOMY_VERSION));
+    first_promotion_bonus_claimed = flag("first_promotion_bonus_claimed");
+    gold = whole("gold", 500, 0, GOLD_LIMIT);
+
+    // Items. Players from before the shop keep what they played with.
+    const auto own = [&](std::string_view item) {
+        if (shop_catalog::find(item) && !_owns_item(item)) shop_owned.emplace_back(item);
+    };
+    if (value("shop_owned").is_array()) {
+        for (const Json& item : value("shop_owned")) own(json::text(item));
+    } else {
+        for (const char* item : {"char_five_tool", "char_power_slugger", "glove_kesto"}) own(item);
+    }
+    equipped_bat = text("equipped_bat");
+    if (!_fits(equipped_bat, "bat")) equipped_bat = "bat_natural";
+    const bool wore_kesto = !stored.contains("shop_owned") &&
+                            modular_equipment::is_kind(json::text(json::at(value("custom_appearance"), "base")));
+    equipped_glove = stored.contains("equipped_glove") ? text("equipped_glove")
+                     : wore_kesto                      ? "glove_kesto"
+                                                       : "glove_default";
+    if (!_fits(equipped_glove, "glove")) equipped_glove = "glove_default";
+    if (stored.contains("equipped_gear")) {
+        equipped_gear.clear();
+        for (const auto& slot : shop_catalog::GEAR_SLOTS) {
+            const std::string item = json::text(json::at(value("equipped_gear"), slot.id));
+            if (_fits(item, slot.id)) equipped_gear[std::string(slot.id)] = item;
+        }
+    }
+    gear_options.sliding_hand = json::at(value("gear_options"), "sliding_hand") == "R" ? "R" : "L";
+
+    // Who he is.
+    const std::string legacy_name = text(stored.contains("team_name")  ? "team_name"
+                                         : stored.contains("nickname") ? "nickname"
+                                                                       : "player_name");
+    team_name = _clean_team_name(legacy_name);
+    player_name = _clean_team_name(stored.contains("player_name") ? text("player_name") : legacy_name);
+    country_code = _clean_country(text("country_code"));
+    age_band = holds(AGE_BANDS, text("age_band")) ? text("age_band") : "";
+    profile_public = flag("profile_public");
+    stadium_id = stadium_definitions::valid_id(text("stadium_id"));
+
+    attendance_state = attendance_rewards::sanitize(value("attendance_state"));
+    cosmetic_unlocks =
+        true_keys(value("cosmetic_unlocks"), [](const std::string& key) { return key == attendance_rewards::SKIN; });
+    equipped_skin = cosmetic_unlocks.contains(text("equipped_skin")) ? text("equipped_skin") : "";
+    character_creation_completed =
+        flag(stored.contains("character_creation_completed") ? "character_creation_completed" : "identity_confirmed");
+    custom_appearance = character_appearance::sanitize(value("custom_appearance"));
+    identity_confirmed = !team_name.empty() && (!stored.contains("identity_confirmed") || flag("identity_confirmed"));
+    if (team_name.empty()) team_name = ProfileRecord().team_name;
+
+    difficulty = int(whole("difficulty", 1, 0, 2));
+    for (size_t kind = 4; kind < pitch_unlocks.size(); ++kind) {
+        pitch_unlocks[kind] =
+            json::is_true(json::at(value("pitch_unlocks"), kind == 4 ? "sweeper" : "k" + std::to_string(kind)));
+    }
+    diamonds = whole("diamonds", 0, 0, DIAMOND_LIMIT);
+    std::vector<int> kinds;
+    if (value("pitch_loadout").is_array()) {
+        for (const Json& kind : value("pitch_loadout"))
+            kinds.push_back(int(clamp<int64_t>(json::whole(kind, -1), -1, 15)));
+    }
+    pitch_loadout = _set_loadout(kinds);
+    signature_pitch = int(whole("signature_pitch", 0, 0, 14));
+    if (!is_pitch_unlocked(signature_pitch)) signature_pitch = 0;
+    pitchcom_mode = text("pitchcom_mode") == "catcher" ? "catcher" : "pitcher";
+    grip_mode = text("grip_mode") == "short" ? "short" : "long";
+    pitcher_career = _clean_pitcher_career(value("pitcher_career")).value_or(PitcherStats());
+    pitcher_recorded_games = true_keys(value("pitcher_recorded_games"), [](const std::string& id) {
+        return !id.empty() && engine::character_count(id) <= LONGEST_MATCH_ID;
+    });
+    onboarding_completed = flag("onboarding_completed");
+    tutorials_seen = true_keys(value("tutorials_seen"), [](const std::string& key) { return holds(TUTORIALS, key); });
+
+    // Characters.
+    owned.clear();
+    if (value("owned").is_array()) {
+        for (const Json& item : value("owned")) {
+            const std::string id = json::text(item);
+            if (balance_rules::character_index(id) >= 0 && !holds(owned, id)) owned.push_back(id);
+        }
+    }
+    if (owned.empty()) owned = {"normal"};
+    for (const std::string& id : owned) {
+        if (balance_rules::is_playable(id)) own("char_" + id);
+    }
+    selected_character = text("selected_character", "normal");
+    if (custom_appearance.enabled && _owns_character(custom_appearance.base))
+        selected_character = custom_appearance.base;
+    if (!balance_rules::is_playable(selected_character) || !_owns_character(selected_character))
+        selected_character = "normal";
+    custom_appearance.base = selected_character;
+
+    const Json& rows = value("upgrades");
+    for (size_t i = 0; i < upgrades.size(); ++i) upgrades[i] = levels(json::at(rows, balance_rules::CHARACTERS[i].id));
+    if (rows.is_object()) {
+        // Sold characters once shared the levels of the normal one.
+        for (std::string_view id : modular_equipment::KINDS) {
+            if (!json::at(rows, id).is_object() && _owns_character(id))
+                upgrades[size_t(balance_rules::character_index(id))] = upgrades[0];
+        }
+        for (const char* retired : {"female", "photo_174_90"}) {
+            const auto row = levels(json::at(rows, retired));
+            for (size_t stat = 0; stat < row.size(); ++stat) upgrades[0][stat] = std::max(upgrades[0][stat], row[stat]);
+        }
+    }
+
+    // Days and matches.
+    day = whole("day", 0, 0, INT64_MAX);
+    for (size_t i = 0; i < QUESTS.size(); ++i) {
+        quest_progress[i] =
+            clamp<int64_t>(json::whole(json::at(value("quest_progress"), QUESTS[i].id)), 0, QUESTS[i].target);
+        quest_claimed[i] = json::is_true(json::at(value("quest_claimed"), QUESTS[i].id));
+    }
+    int64_t matches_that_day = 0;
+    if (value("finished_matches").is_object()) {
+        for (const auto& [id, reward_day] : value("finished_matches").items()) {
+            finished_matches[id] = json::whole(reward_day);
+            matches_that_day += json::whole(reward_day) == json::whole(value("day"));
+        }
+    }
+    match_diamond_count = int(whole("match_diamond_count", matches_that_day, 0, balance_rules::DAILY_MATCH_DIAMONDS));
+    games = whole("games", 0, 0, MOST_COUNTED);
+    wins = whole("wins", 0, 0, games);
+}

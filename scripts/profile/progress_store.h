@@ -1,0 +1,46 @@
+// A record of progress in a file of its own, kept as the JSON object it is so that keys of newer versions survive.
+// Checked whole when loaded and before every save; a change is made on a copy that counts only once it is safe on disk.
+// A file that cannot be used is never written over: the store turns read-only. Base of season and career.
+#pragma once
+
+#include <filesystem>
+#include <string>
+#include <string_view>
+
+#include "engine/io/json.h"
+
+class ProgressStore {
+public:
+    engine::Json data;       // defaults without a usable file. Read by the lobby, changed only by the store itself
+    bool read_only = false;
+    std::string last_error;  // as shown; empty after a successful save
+    std::filesystem::path path;
+
+    // True also where there is no file.
+    bool load_progress();
+
+protected:
+    struct Texts {
+        std::string_view unreadable, too_large, damaged, invalid;  // as shown
+    };
+    ProgressStore(std::string_view file, int64_t size_limit, const Texts& texts, engine::Json defaults);
+    ~ProgressStore() = default;
+
+    virtual bool _valid(const engine::Json& state) const = 0;
+    bool _save(engine::Json next);
+    bool _refuse(std::string_view message);
+
+private:
+    int64_t _size_limit;
+    Texts _texts;
+    engine::Json _defaults;
+};
+
+namespace progress {
+
+// A finite number without a fraction, within the bounds.
+bool is_whole(const engine::Json& value, int64_t low = 0, int64_t high = INT32_MAX);
+// Drops the oldest entries of a list beyond the count.
+void keep_last(engine::Json& list, size_t count);
+
+}  // namespace progress
