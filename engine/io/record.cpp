@@ -7,12 +7,14 @@
 namespace engine {
 
 Value& Record::operator[](const Key& key) {
-    const auto found = std::find_if(_entries.begin(), _entries.end(), [&](const auto& entry) { return entry.first == key; });
+    const auto found =
+        std::find_if(_entries.begin(), _entries.end(), [&](const auto& entry) { return entry.first == key; });
     return found != _entries.end() ? found->second : _entries.emplace_back(key, Value()).second;
 }
 
 const Value* Record::find(const Key& key) const {
-    const auto found = std::find_if(_entries.begin(), _entries.end(), [&](const auto& entry) { return entry.first == key; });
+    const auto found =
+        std::find_if(_entries.begin(), _entries.end(), [&](const auto& entry) { return entry.first == key; });
     return found != _entries.end() ? &found->second : nullptr;
 }
 
@@ -51,8 +53,8 @@ const Record& Value::record() const {
 }
 
 // ---------------------------------------------------------------- binary form
-// A mark of the form, then one value: its kind in one byte, then its content. Whole numbers and counts take seven bits a byte,
-// lowest first; reals are little-endian and take half the room where nothing is lost.
+// A mark of the form, then one value: its kind in one byte, then its content. Whole numbers and counts take seven bits
+// a byte, lowest first; reals are little-endian and take half the room where nothing is lost.
 
 namespace {
 
@@ -61,7 +63,9 @@ constexpr int DEPTH_LIMIT = 64;
 
 enum Kind : uint8_t { NONE, NO, YES, WHOLE, REAL, SHORT_REAL, TEXT, VECTOR, SHORT_VECTOR, FRAME, LIST, RECORD };
 
-bool fits_short(double value) { return std::isinf(value) || (std::abs(value) <= FLT_MAX && double(float(value)) == value); }
+bool fits_short(double value) {
+    return std::isinf(value) || (std::abs(value) <= FLT_MAX && double(float(value)) == value);
+}
 
 class Writer {
 public:

@@ -1,6 +1,6 @@
-// A value of a kind known only at run time, for what JSON cannot hold: whole and real numbers apart, infinities, records with
-// text and whole-number keys, 3-vectors, frames. Saved in a compact binary form of our own that also crosses the network:
-// the decoder believes nothing it reads.
+// A value of a kind known only at run time, for what JSON cannot hold: whole and real numbers apart, infinities,
+// records with text and whole-number keys, 3-vectors, frames. Saved in a compact binary form of our own that also
+// crosses the network: the decoder believes nothing it reads.
 #pragma once
 
 #include <cstdint>
@@ -78,7 +78,8 @@ private:
 inline bool Record::operator==(const Record& other) const { return _entries == other._entries; }
 
 Bytes encode(const Value& value);
-// Nothing for damaged or cut bytes, for trailing rubbish and for nesting over 64 levels. Never allocates more than the bytes justify.
+// Nothing for damaged or cut bytes, for trailing rubbish and for nesting over 64 levels. Never allocates more than the
+// bytes justify.
 std::optional<Value> decode(const Bytes& bytes);
 
 }  // namespace engine

@@ -80,7 +80,7 @@ private:
         GpuSurface surface;
         mutable bool used = true;
     };
-    void upload(GpuTexture& to, const Texture& texture, Use use);
+    void upload(GpuTexture& to, const Texture& texture, Use use, IVec2 rows);
 
     gl::TextureName _white, _flat_normal;
     float _sharpness = 1;

@@ -378,6 +378,7 @@ private:
             for (const tinygltf::AnimationChannel& channel : from.channels) {
                 if (has(from.samplers, channel.sampler) && has(_file.nodes, channel.target_node)) add_track(*clip, from.samplers[size_t(channel.sampler)], channel);
             }
+            clip->loop = clip->ends_as_it_begins();  // the format has no word for it
             player.add_clip(std::move(clip));
         }
     }
