@@ -6,6 +6,8 @@
 
 namespace engine {
 
+Record::Record(std::vector<Entry> entries) : _entries(std::move(entries)) {}
+
 Value& Record::operator[](const Key& key) {
     const auto found =
         std::find_if(_entries.begin(), _entries.end(), [&](const auto& entry) { return entry.first == key; });
@@ -212,19 +214,24 @@ private:
         return out;
     }
     Record record(int depth) {
-        Record out;
+        std::vector<Record::Entry> entries;
         for (uint64_t left = count(); left > 0 && sound; --left) {
             const uint8_t kind = byte();
             Record::Key key;
             if (kind == TEXT) key = text();
             else if (kind == WHOLE) key = whole();
             else sound = false;
-            const size_t before = out.size();
-            Value item = value(depth + 1);
-            out[key] = std::move(item);
-            sound = sound && out.size() > before;  // a key that comes twice
+            entries.emplace_back(std::move(key), value(depth + 1));
         }
-        return out;
+        sound = sound && all_differ(entries);
+        return Record(std::move(entries));
+    }
+    // By sorting: a peer may send a hundred thousand keys.
+    static bool all_differ(const std::vector<Record::Entry>& entries) {
+        std::vector<const Record::Key*> keys;
+        for (const auto& entry : entries) keys.push_back(&entry.first);
+        std::sort(keys.begin(), keys.end(), [](auto* a, auto* b) { return *a < *b; });
+        return std::adjacent_find(keys.begin(), keys.end(), [](auto* a, auto* b) { return *a == *b; }) == keys.end();
     }
 
     const uint8_t* _at;

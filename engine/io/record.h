@@ -22,6 +22,9 @@ using List = std::vector<Value>;
 class Record {
 public:
     using Key = std::variant<int64_t, std::string>;
+    using Entry = std::pair<Key, Value>;
+    Record() = default;
+    explicit Record(std::vector<Entry> entries);       // of different keys
     Value& operator[](const Key& key);                 // made where missing
     const Value* find(const Key& key) const;
     const Value& at(const Key& key) const;             // a shared empty value where missing
@@ -34,7 +37,7 @@ public:
     bool operator==(const Record& other) const;
 
 private:
-    std::vector<std::pair<Key, Value>> _entries;
+    std::vector<Entry> _entries;
 };
 
 class Value {
