@@ -22,7 +22,7 @@ Bytes glb(std::string text, const std::vector<float>& numbers) {
     file.insert(file.end(), text.begin(), text.end());
     add(data), add(0x004e4942);
     file.resize(file.size() + data);
-    std::memcpy(file.data() + file.size() - data, numbers.data(), data);
+    if (data) std::memcpy(file.data() + file.size() - data, numbers.data(), data);
     return file;
 }
 
@@ -31,8 +31,8 @@ Bytes triangle(const char* nodes = R"({"name":"Shin.L","children":[1]},{"name":"
                const char* accessor = R"("count":3,"type":"VEC3","componentType":5126)", const char* view = R"("byteLength":36)",
                const char* extra = "") {
     const std::string text = std::string(R"({"asset":{"version":"2.0"},"scene":0,"scenes":[{"nodes":[0]}],"nodes":[)") + nodes +
-                             R"(],"meshes":[{"name":"M","primitives":[{"attributes":{"POSITION":0}}]}],"accessors":[{"bufferView":0,)" + accessor +
-                             R"(}],"bufferViews":[{"buffer":0,)" + view + R"(}],"buffers":[{"byteLength":36}])" + extra + "}";
+                             R"(],"meshes":[{"name":"M","primitives":[{"attributes":{"POSITION":0},"material":0}]}],"accessors":[{"bufferView":0,)" + accessor +
+                             R"(}],"bufferViews":[{"buffer":0,)" + view + R"(},{"buffer":0,"byteOffset":30,"byteLength":4000000}],"buffers":[{"byteLength":36}])" + extra + "}";
     return glb(text, {0, 0, 0, 1, 0, 0, 0, 1, 0});
 }
 
@@ -66,6 +66,8 @@ TEST_F(Models, DamagedFilesGiveNothingAndOneLine) {
         {"entries of another kind", triangle(R"({"mesh":0})", R"("count":3,"type":"VEC2","componentType":5126)")},
         {"an endless list", triangle(R"({"mesh":0})", R"("count":4294967295,"type":"VEC3","componentType":5126)")},
         {"a view beyond its buffer", triangle(R"({"mesh":0})", R"("count":3,"type":"VEC3","componentType":5126)", R"("byteLength":36,"byteOffset":12)")},
+        {"a picture beyond its buffer", triangle(R"({"mesh":0})", R"("count":3,"type":"VEC3","componentType":5126)", R"("byteLength":36)",
+                                                 R"(,"images":[{"bufferView":1,"mimeType":"image/png"}],"textures":[{"source":0}],"materials":[{"normalTexture":{"index":0}}])")},
         {"a skin without bones", triangle(R"({"mesh":0,"skin":0})", R"("count":3,"type":"VEC3","componentType":5126)", R"("byteLength":36)",
                                           R"(,"skins":[{"joints":[]}])")},
     };
