@@ -27,9 +27,9 @@ def recover(q, a, b, m, h=.12):
     return seg((q-h)/(1-2*h), a+x, 0, b-x, 0, 1-2*h)
 
 
-def stride(p, S, duty, z0, strike, flat, heel, off, lift, tuck):
+def stride(p, S, duty, z0, strike, flat, heel, off, lift, tuck, push=None):
     """Flat-sole path of a foot, landing at p = 0. z0 landing ahead of the hips, strike/off pitch at landing and toe-off,
-    flat/heel: when the sole lies flat and when the heel leaves. lift: keys (swing share, height), tuck: keys (swing share, pitch)."""
+    flat/heel: when the sole lies flat and when the heel leaves; push: (share of the stance, pitch) on the way to toe-off. lift: keys (swing share, height), tuck: keys (swing share, pitch)."""
     p = p % 1
     if p < duty:
         z, h = z0 - S*p, 0.
@@ -38,6 +38,8 @@ def stride(p, S, duty, z0, strike, flat, heel, off, lift, tuck):
         z = recover(q, z0-S*duty, z0, -S*(1-duty))
         h = float(curve([(0, 0)]+lift+[(1, 0)], A([q]), None, 'mono')[0, 0])
     k = [(0, strike), (flat*duty, 0), (heel*duty, 0), (duty, off)] + [(duty+(1-duty)*q, v) for q, v in tuck]
+    if push:
+        k.append((push[0]*duty, push[1]))
     return z, h, loop(k, p)
 
 
@@ -47,7 +49,7 @@ def swing_arm(e, th, flex, out=.20, inward=.25, wrist=(0, 0, 0)):
     return Dir((e*out, -np.cos(a), np.sin(a)), (-e*inward*np.sin(np.radians(flex)), -np.cos(b), np.sin(b)), wrist)
 
 
-def forward(name, T, v, duty, z0, strike, flat, heel, off, lift, tuck, pelvis, bob, lean, hip, chest, arm, flex, width, roll=3, sway=.012, strides=1, way=1, **kw):
+def forward(name, T, v, duty, z0, strike, flat, heel, off, lift, tuck, pelvis, bob, lean, hip, chest, arm, flex, width, roll=3, sway=.012, strides=1, way=1, push=None, **kw):
     """way -1: the same stride, walked backwards. arm: rest, swing, out, inward; flex: rest, swing."""
     S = v*T*way
     if name == 'Sprint':
@@ -59,7 +61,7 @@ def forward(name, T, v, duty, z0, strike, flat, heel, off, lift, tuck, pelvis, b
         p = i/N
         ch = {}
         for d, e, o in (('R', -1, 0), ('L', 1, .5)):
-            z, h, pt = stride(p-o, S, duty, z0, strike, flat, heel, off, lift, tuck)
+            z, h, pt = stride(p-o, S, duty, z0, strike, flat, heel, off, lift, tuck, push)
             ch['f'+d] = (e*width, h, z)
             ch['fr'+d] = (pt, e*5, 0)
             w = wave(p-o, (1, 1, .55))          # +1: arm forward, a little after the other leg lands
@@ -82,8 +84,8 @@ def bob_lag(duty):
 
 def gaits():
     out = []
-    out.append(forward('Walk', 1.0667, 1.5, .61, .335, -20, .16, .42, 60, [(.25, .035), (.6, .03), (.85, .035)], [(.22, 48), (.55, 4), (.85, -20)],
-                       .962, .017, (1, 3, 2), 5, 6, (-2, 17, .17, .10), (17, 8), .085, 3.5, .018, fist=.42))
+    out.append(forward('Walk', 1.0667, 1.5, .57, .365, -20, .18, .56, 56, [(.25, .035), (.6, .03), (.85, .035)], [(.22, 44), (.55, 4), (.85, -20)],
+                       .970, .021, (1, 3, 2), 7, 7, (-2, 17, .17, .10), (17, 8), .085, 3.5, .020, push=(.84, 24), fist=.42, soft=.012))
     out.append(forward('Jog', .7667, 3.0, .36, .27, -7, .2, .48, 55, [(.3, .14), (.55, .11), (.85, .045)], [(.3, 66), (.6, 26), (.9, -8)],
                        .940, .030, (5, 9, 3), 8, 11, (-13, 24, .20, .30), (96, 11), .075, fist=.95))
     out.append(forward('Run', .6667, 5.0, .265, .255, -2, .25, .46, 52, [(.28, .25), (.52, .19), (.82, .06)], [(.3, 88), (.58, 42), (.9, -6)],
@@ -91,9 +93,9 @@ def gaits():
     out.append(forward('Sprint', .5333, 7.2, .215, .25, 6, .25, .45, 52, [(.26, .33), (.50, .27), (.80, .08)], [(.28, 102), (.56, 52), (.9, 2)],
                        .942, .026, (8, 15, 3), 11, 17, (-6, 52, .18, .34), (96, 20), .05, fist=.6))
     # backwards: the toes meet the ground first, the heel leaves it last
-    out.append(forward('BackWalk', 1.1, 1.2, .62, -.42, 24, .26, .80, -10, [(.25, .04), (.6, .05), (.85, .04)], [(.25, -2), (.6, 22), (.85, 28)],
-                       .952, .012, (3, 7, 0), 3, 4, (2, 9, .18, .14), (24, 6), .10, 2.5, .020, strides=2, way=-1, fist=.38))
-    out.append(forward('BackPedal', .75, 2.6, .42, -.40, 30, .30, .80, -4, [(.3, .10), (.55, .10), (.85, .05)], [(.25, 14), (.55, 34), (.85, 34)],
+    out.append(forward('BackWalk', 1.1, 1.2, .55, -.40, 26, .26, .80, -10, [(.25, .04), (.6, .05), (.85, .04)], [(.25, -2), (.6, 22), (.85, 28)],
+                       .960, .014, (3, 7, 0), 4, 5, (2, 10, .18, .14), (24, 6), .10, 2.5, .022, strides=2, way=-1, fist=.38, soft=.014))
+    out.append(forward('BackPedal', .75, 2.6, .35, -.365, 28, .30, .80, -4, [(.12, .045), (.3, .10), (.55, .10), (.85, .05)], [(.25, 14), (.55, 34), (.85, 34)],
                        .900, .020, (9, 18, -6), 6, 8, (2, 16, .24, .30), (86, 10), .11, 3, .016, strides=2, way=-1, fist=.3))
     out.append(shuffle('ShuffleL', 1))
     out.append(shuffle('ShuffleR', -1))
@@ -101,8 +103,9 @@ def gaits():
 
 
 def shuffle(name, sgn):
-    """Two side steps; the trailing foot closes, pushes, the leading foot reaches. sgn 1 = to the left."""
-    T, v, duty = .7, 2.0, .37
+    """Two side steps; the trailing foot closes, pushes, the leading foot reaches. sgn 1 = to the left.
+    Not deeper than needed: the game mixes these steps with the walk, and very different knees would drive the soles into the ground."""
+    T, v, duty = .7, 2.0, .29
     c = Clip(name, 2*T, True, blur=0, speed=v, way=(sgn, 0), step=1.5)
     c.dense = True
     S = v*T
@@ -113,23 +116,23 @@ def shuffle(name, sgn):
         for d, e, o in (('R', -1, 0), ('L', 1, .5)):
             lead = e == sgn
             q = (p-o) % 1
-            x0 = (.52 if lead else -.15)*sgn
+            x0 = (.42 if lead else -.10)*sgn
             if q < duty:
                 x, h = x0 - sgn*S*q, 0.
             else:
                 s = (q-duty)/(1-duty)
                 x = recover(s, x0-sgn*S*duty, x0, -sgn*S*(1-duty))
-                h = .075*np.sin(np.pi*s)**1.3
-            ch['f'+d] = (x, h, .04)
-            ch['fr'+d] = (loop([(0, 6), (.1, 2), (duty*.6, 4), (duty, 24 if not lead else 12), (.75, 12)], q), e*8, 0)
-            ch['k'+d] = 16
-        ch['pel'] = (sgn*wave(p, (1, .03, .05)), .775 + wave(p, (2, .018, .46)) + wave(p, (1, .012, .5)), -.10)
-        ch['pelr'] = (16, 0, sgn*wave(p, (1, 3, .3)))
-        ch['chr'] = (34+wave(p, (2, 2, .3)), sgn*3, sgn*wave(p, (1, 2.5, .1)))
-        ch['hdr'] = (4, 0, 0)
-        b = wave(p, (2, .022, .55))
-        ch['aL'] = Hand((.26+.02*odd, .84+b, .36), (.9, -.3, -.5), (.1, -.35, .9), (-.25, .55, .8))
-        ch['aR'] = Hand((-.27, .86+b*1.2, .34), (-.9, -.3, -.5), (.15, -.25, .9), (.55, .5, .3))
+                h = .065*np.sin(np.pi*s)**1.3
+            ch['f'+d] = (x, h, .03)
+            ch['fr'+d] = (loop([(0, 8), (.1, 2), (duty*.6, 4), (duty, 30 if not lead else 14), (.72, 14)], q), e*6, 0)
+            ch['k'+d] = 12
+        ch['pel'] = (sgn*wave(p, (1, .03, .05)), .872 + wave(p, (2, .016, .46)) + wave(p, (1, .010, .5)), -.06)
+        ch['pelr'] = (11, 0, sgn*wave(p, (1, 3, .3)))
+        ch['chr'] = (22+wave(p, (2, 2, .3)), sgn*3, sgn*wave(p, (1, 2.5, .1)))
+        ch['hdr'] = (3, 0, 0)
+        b = wave(p, (2, .020, .55))
+        ch['aL'] = Hand((.25+.02*odd, 1.00+b, .33), (.9, -.3, -.5), (.1, -.30, .9), (-.25, .55, .8))
+        ch['aR'] = Hand((-.26, 1.01+b*1.2, .31), (-.9, -.3, -.5), (.15, -.20, .9), (.55, .5, .3))
         ch['grip'] = .3
         c.key(p*T, **ch)
     return c

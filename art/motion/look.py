@@ -8,7 +8,7 @@ from rig import SK, rot
 
 HERE = os.path.dirname(os.path.abspath(__file__))
 A = np.array
-COLOURS = {'Skin': (.80, .56, .42), 'Uniform_cloth': (.30, .45, .72), 'Uniform': (.86, .85, .80), 'Undershirt': (.13, .17, .33), 'Belt': (.08, .08, .1), 'Cap': (.13, .17, .33),
+COLOURS = {'Uniform_Pants': (.86, .85, .80), 'Uniform_ShirtLower': (.86, .85, .80), 'Skin': (.80, .56, .42), 'Uniform_cloth': (.30, .45, .72), 'Uniform': (.86, .85, .80), 'Undershirt': (.13, .17, .33), 'Belt': (.08, .08, .1), 'Cap': (.13, .17, .33),
            'Cleat': (.1, .1, .1), 'Hair': (.1, .08, .07), 'Eye': (.1, .1, .1), 'Brow': (.1, .08, .07), 'Lash': (.1, .08, .07), 'Jersey': (.9, .9, .9)}
 
 
@@ -48,7 +48,7 @@ def load(path, hide=()):
             a = p['attributes']
             v, f = read(a['POSITION']), read(p['indices']).reshape(-1, 3).astype(int)
             m = j['materials'][p['material']]
-            c = next((x for k, x in COLOURS.items() if m.get('name', '').startswith(k)), m.get('pbrMetallicRoughness', {}).get('baseColorFactor', (.45, .26, .12))[:3])
+            c = next((x for k, x in COLOURS.items() if node['name'].startswith(k) or m.get('name', '').startswith(k)), m.get('pbrMetallicRoughness', {}).get('baseColorFactor', (.45, .26, .12))[:3])
             w = read(a['WEIGHTS_0'])
             w = w/(1 if w.dtype.kind == 'f' else np.iinfo(w.dtype).max)
             V.append(v), N.append(read(a['NORMAL'])), F.append(f+base), C.append(np.repeat([c], len(f), 0)), J.append(bones[read(a['JOINTS_0']).astype(int)]), W.append(w/w.sum(1, keepdims=True))
@@ -99,7 +99,7 @@ def strip(lib, c, body, idx, views, px, top=2.2, bottom=-.12, step=None):
         for i, k in enumerate(idx):
             f = c.frames[k]
             sets = [(*skin(body, f), body[2], body[3])]
-            if hasattr(f, 'bat'):
+            if c.info.get('bat'):
                 v, m, t = bat(f)
                 sets.append((v, m, t, np.repeat([(.75, .55, .3)], len(t), 0)))
             for v, m, t, col in sets:

@@ -351,6 +351,14 @@ class Pose:
         for n in s.R:
             s.R[n], s.O[n] = R @ s.R[n], R @ s.O[n]
 
+    def grow(s, local, w):
+        """Blend from another pose's local rotations (w 0) to this one (w 1)."""
+        if w >= 1:
+            return
+        own = {n: s.R[n] if k < 0 else s.R[SK.names[k]].T @ s.R[n] for n, k in zip(SK.names, SK.par)}
+        for n in SK.names:
+            s.put(n, mix(local[n], own[n], w) if SK.par[SK.id[n]] < 0 else s.R[SK.names[SK.par[SK.id[n]]]] @ mix(local[n], own[n], w))
+
     def pocket(s):
         return s.O['Hand.L'] + s.R['Hand.L'] @ POCKET
 
@@ -502,6 +510,7 @@ class Clip:
         s.heading = None                        # way the keyed body faces (degrees to the left), function of time
         s.keys, s.pins, s.fps, s.dense = {}, [], fps, False
         s.still = False                         # a single pose
+        s.start = None                          # (local rotations, seconds): pose that the clip grows out of
         s.times = np.append(np.arange(0, int(length*fps+1e-6)+0.)/fps, length) if abs(length*fps-round(length*fps)) > 1e-3 else np.arange(round(length*fps)+1)/fps
 
     def key(s, t, **ch):
@@ -576,6 +585,9 @@ class Clip:
         if s.still:
             s.frames, s.times = s.frames[:1], s.times[:1]
         spread_turn(s.frames)
+        if s.start:
+            for f in s.frames:
+                f.grow(s.start[0], float(sstep(0, s.start[1], f.t)))
         if s.after:
             s.stored = [s.pose(T[i], at(i), False) for i in idx]
             spread_turn(s.stored)

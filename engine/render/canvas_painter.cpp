@@ -19,7 +19,7 @@ int CanvasPainter::paint(const CanvasList& list, const Program& program, GpuStor
 
     program.use();
     program.set("units", Vec4(2 / view_units.x, -2 / view_units.y * upside, -1, upside));
-    glActiveTexture(GLenum(GL_TEXTURE0 + program.unit("picture")));
+    const auto unit = GLenum(GL_TEXTURE0 + program.unit("picture"));
     glDisable(GL_DEPTH_TEST);
     glDisable(GL_CULL_FACE);
     glEnable(GL_BLEND);
@@ -37,7 +37,9 @@ int CanvasPainter::paint(const CanvasList& list, const Program& program, GpuStor
         } else {
             glDisable(GL_SCISSOR_TEST);
         }
-        glBindTexture(GL_TEXTURE_2D, store.texture(batch.texture.get(), GpuStore::Use::canvas));
+        const GLuint picture = store.texture(batch.texture.get(), GpuStore::Use::canvas);  // may fill it, on another unit
+        glActiveTexture(unit);
+        glBindTexture(GL_TEXTURE_2D, picture);
         program.set("coverage", batch.kind == CanvasBatch::Kind::coverage ? 1.0f : 0.0f);
         glDrawElements(GL_TRIANGLES, GLsizei(batch.count), GL_UNSIGNED_INT, reinterpret_cast<const void*>(size_t(batch.first) * sizeof(uint32_t)));
         ++draws;

@@ -75,10 +75,11 @@ WorldContents WorldContents::of(Node& world) {
     return contents;
 }
 
-DrawList::DrawList(const WorldContents& world, const Camera& camera, float aspect, bool with_shadows, uint32_t shadow_layers,
+DrawList::DrawList(const WorldContents& world, const Camera& camera, IVec2 picture, bool with_shadows, uint32_t shadow_layers,
                    float shadow_distance) {
     const Transform eye = camera.eye();
-    const Frustum frustum(camera.projection(aspect) * eye.inverse().matrix());
+    const Frustum frustum(camera.projection(float(picture.x) / float(picture.y)) * eye.inverse().matrix());
+    const float pixel_at_1m = 2 * std::tan(glm::radians(camera.fov) * 0.5f) / float(picture.y);
     std::unordered_map<uint64_t, int> known_palettes;
 
     const auto palette_of = [&](const MeshInstance& instance) {
@@ -98,12 +99,30 @@ DrawList::DrawList(const WorldContents& world, const Camera& camera, float aspec
         return at->second;
     };
 
+    const auto add_caster = [&](const DrawItem& item, const Aabb& bounds) {
+        const Surface& surface = item.mesh->surfaces[size_t(item.surface)];
+        const bool cut = item.material && item.material->blend == Blend::cut_out;
+        if (item.palette < 0 || cut || surface.strip || !surface.shapes.empty()) return casters.push_back({item, bounds});
+        const auto body = std::find_if(bodies.rbegin(), bodies.rend(), [&](const Body& known) {
+            return known.item.palette == item.palette && known.item.node->world_transform() == item.node->world_transform();
+        });
+        const uint64_t part = (item.mesh->id() * 31 + item.mesh->version()) * 31 + uint64_t(item.surface);
+        if (body == bodies.rend()) return bodies.push_back({item, bounds, {&surface}, part});
+        body->bounds.merge(bounds);
+        body->parts.push_back(&surface);
+        body->key = (body->key ^ part) * 0x9e3779b97f4a7c15u;
+    };
+
     const auto add = [&](const VisualNode& node, const Mesh& mesh, const Aabb& bounds, DrawItem item, auto&& material_of, const Material* overlay) {
         const Vec3& place = node.world_transform().origin;
         const float opacity = band_opacity(node, glm::length(place - eye.origin)) * (1 - clamp(node.transparency, 0.0f, 1.0f));
-        const bool visible = opacity > 0 && node.shadows != ShadowMode::only && (node.layers & camera.sees) && frustum.meets(bounds);
         const Vec3 nearest = glm::clamp(eye.origin, bounds.low, bounds.high);
         item.distance = glm::length(nearest - eye.origin);
+        item.pixel = camera.orthographic ? camera.height / float(picture.y) : std::max(item.distance, camera.near_plane) * pixel_at_1m;
+        item.size = glm::length((item.instance && item.instance->skin ? mesh.bounds() : bounds).size());
+        // Eyelashes at forty metres cost as much as a wall.
+        const bool visible = opacity > 0 && node.shadows != ShadowMode::only && (node.layers & camera.sees) && item.size > item.pixel &&
+                             frustum.meets(bounds);
         const bool casts = with_shadows && node.shadows != ShadowMode::off && opacity > 0.5f && (node.layers & shadow_layers) &&
                            item.distance < shadow_distance + 60;
         ++(visible ? seen : culled);
@@ -119,7 +138,7 @@ DrawList::DrawList(const WorldContents& world, const Camera& camera, float aspec
             item.order = order_of(item.material, mesh);
             const bool see_through = item.material && (item.material->blend == Blend::alpha || item.material->blend == Blend::additive);
             if (visible) (see_through || opacity < 1 ? blended : solid).push_back(item);
-            if (casts && !see_through) casters.push_back({item, bounds});
+            if (casts && !see_through) add_caster(item, bounds);
             if (visible && overlay) {
                 DrawItem over = item;
                 over.material = overlay;

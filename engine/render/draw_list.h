@@ -38,6 +38,8 @@ struct DrawItem {
     int palette = -1;                        // of bones
     float opacity = 1;
     float distance = 0;                      // m from the eye to the nearest point of its box
+    float size = 0;                          // m across
+    float pixel = 0;                         // m that a pixel covers there
     uint64_t order = 0;                      // equal materials stand together
 };
 
@@ -54,10 +56,18 @@ struct DrawList {
         Aabb bounds;
     };
     std::vector<Caster> casters;
+    // What hangs on one skeleton and is solid throws its shadow in one draw.
+    struct Body {
+        DrawItem item;                       // the first part: its place and palette hold for all
+        Aabb bounds;
+        std::vector<const Surface*> parts;
+        uint64_t key;                        // the same for bodies of the same parts
+    };
+    std::vector<Body> bodies;
     std::vector<BonePalette> palettes;
     int seen = 0, culled = 0;
 
-    DrawList(const WorldContents& world, const Camera& camera, float aspect, bool with_shadows, uint32_t shadow_layers, float shadow_distance);
+    DrawList(const WorldContents& world, const Camera& camera, IVec2 picture, bool with_shadows, uint32_t shadow_layers, float shadow_distance);
 };
 
 }  // namespace engine

@@ -155,21 +155,27 @@ GpuStore::GpuStore(bool software) {
     }
 }
 
-void GpuStore::upload(GpuTexture& to, const Texture& texture, Use use) {
+void GpuStore::upload(GpuTexture& to, const Texture& texture, Use use, IVec2 rows) {
     const Image& image = texture.image;
-    const std::vector<uint8_t>* pixels = &image.pixels;
+    const size_t row = size_t(image.width) * 4;
+    const uint8_t* pixels = image.pixels.data() + size_t(rows.x) * row;
     std::vector<uint8_t> multiplied;
     if (use == Use::canvas) {
         // Multiplied by alpha, clear pixels cannot darken their neighbours.
-        multiplied = image.pixels;
+        multiplied.assign(pixels, pixels + size_t(rows.y - rows.x) * row);
         for (size_t i = 0; i + 3 < multiplied.size(); i += 4) {
             for (size_t k = 0; k < 3; ++k) multiplied[i + k] = uint8_t((multiplied[i + k] * multiplied[i + 3] + 127) / 255);
         }
-        pixels = &multiplied;
+        pixels = multiplied.data();
     }
     gl::fill_texture(GL_TEXTURE_2D, *to.name);
+    if (rows.y - rows.x < image.height) {
+        glTexSubImage2D(GL_TEXTURE_2D, 0, 0, rows.x, image.width, rows.y - rows.x, GL_RGBA, GL_UNSIGNED_BYTE, pixels);
+        if (texture.mipmaps && texture.smooth) glGenerateMipmap(GL_TEXTURE_2D);
+        return;
+    }
     const GLint format = use == Use::surface && texture.display_colors ? GL_SRGB8_ALPHA8 : GL_RGBA8;
-    glTexImage2D(GL_TEXTURE_2D, 0, format, image.width, image.height, 0, GL_RGBA, GL_UNSIGNED_BYTE, pixels->data());
+    glTexImage2D(GL_TEXTURE_2D, 0, format, image.width, image.height, 0, GL_RGBA, GL_UNSIGNED_BYTE, pixels);
     const bool mipmaps = texture.mipmaps && texture.smooth;
     if (mipmaps) glGenerateMipmap(GL_TEXTURE_2D);
     glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, mipmaps ? GL_LINEAR_MIPMAP_LINEAR : texture.smooth ? GL_LINEAR : GL_NEAREST);
@@ -190,9 +196,11 @@ GLuint GpuStore::texture(const Texture* texture, Use use) {
     if (texture->image.empty()) return white();
     GpuTexture& known = _textures[int(use)][texture->id()];
     if (known.version != texture->version) {
+        const IVec2 rows = texture->changed_rows;
+        const bool few = known.original && known.version + 1 == texture->version && rows.x < rows.y;
         known.original = texture;
         known.version = texture->version;
-        upload(known, *texture, use);
+        upload(known, *texture, use, few ? rows : IVec2(0, texture->image.height));
     }
     return *known.name;
 }
@@ -303,7 +311,31 @@ const GpuBatch& GpuStore::batch(const MultiMesh& batch) {
     return known;
 }
 
+const GpuSurface& GpuStore::joined(uint64_t key, const std::vector<const Surface*>& parts) {
+    constexpr float UNSEEN = 0.004f;  // m that a shadow's rim may be off
+    const auto [at, fresh] = _joined.try_emplace(key);
+    at->second.used = true;
+    if (fresh) {
+        Surface all;
+        for (const Surface* part : parts) {
+            Surface bare;
+            bare.positions = part->positions;
+            bare.weights_per_vertex = part->weights_per_vertex, bare.bones = part->bones, bare.weights = part->weights;
+            bare.indices = part->indices;
+            const float size = glm::length(part->bounds().size());
+            for (const Surface::Lod& lod : part->lods) {
+                if (lod.error * size < UNSEEN) bare.indices = lod.indices;
+            }
+            all.append(bare, Transform());
+        }
+        upload_surface(at->second.surface, all);
+        glBindVertexArray(0);
+    }
+    return at->second.surface;
+}
+
 void GpuStore::drop_dead() {
+    std::erase_if(_joined, [](const auto& entry) { return !std::exchange(entry.second.used, false); });
     for (auto& textures : _textures) std::erase_if(textures, [](const auto& entry) { return !entry.second.original; });
     std::erase_if(_meshes, [](const auto& entry) { return !entry.second.original; });
     std::erase_if(_shaped, [](const auto& entry) { return !entry.second.original; });

@@ -55,8 +55,10 @@ public:
     // With the blend shapes of one instance worked in.
     const GpuMesh& shaped_mesh(const MeshInstance& instance);
     const GpuBatch& batch(const MultiMesh& batch);
+    // Skinned surfaces as one, without what shadows do not need. The key stands for the parts.
+    const GpuSurface& joined(uint64_t key, const std::vector<const Surface*>& parts);
 
-    void drop_dead();  // now and then
+    void drop_dead();  // now and then: what died, and joined forms that were not asked for since the last time
 
 private:
     struct GpuTexture {
@@ -74,7 +76,11 @@ private:
         IVec2 size{0};
         gl::TextureName name;
     };
-    void upload(GpuTexture& to, const Texture& texture, Use use);
+    struct Joined {
+        GpuSurface surface;
+        mutable bool used = true;
+    };
+    void upload(GpuTexture& to, const Texture& texture, Use use, IVec2 rows);
 
     gl::TextureName _white, _flat_normal;
     float _sharpness = 1;
@@ -82,6 +88,7 @@ private:
     std::unordered_map<uint64_t, GpuMesh> _meshes;
     std::unordered_map<uint64_t, Shaped> _shaped;
     std::unordered_map<uint64_t, GpuBatch> _batches;
+    std::unordered_map<uint64_t, Joined> _joined;
     std::unordered_map<uint64_t, Picture> _pictures;
 };
 

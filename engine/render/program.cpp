@@ -45,6 +45,19 @@ bool read_source(const std::string& name, std::string& text, std::string& proble
     return true;
 }
 
+// "uniform vec3 tint;  // default 1 1 1"
+void read_fallback(const std::string& text, Program::Uniform& uniform) {
+    constexpr std::string_view mark = "// default ";
+    for (const std::string& line : split(text, "\n")) {
+        const size_t note = line.find(mark);
+        if (note == std::string::npos || !line.starts_with("uniform ") || line.find(" " + uniform.name + ";") > note) continue;
+        const std::vector<std::string> numbers = split(line.substr(note + mark.size()), " ");
+        for (size_t i = 0; i < std::min<size_t>(numbers.size(), 4); ++i) {
+            std::from_chars(numbers[i].data(), numbers[i].data() + numbers[i].size(), uniform.fallback[i]);
+        }
+    }
+}
+
 std::string first_line(const std::string& text) { return text.substr(0, text.find('\n')); }
 
 }  // namespace
@@ -72,15 +85,7 @@ Program::Program(GLuint program, const std::string& text) : _program(program) {
             glUniform1i(uniform.place, uniform.name == "shadow_map" ? units::shadow_map : units::reflections);
         } else {
             if (uniform.type == GL_SAMPLER_2D) glUniform1i(uniform.place, uniform.unit = unit++);
-            // "uniform vec3 tint;  // default 1 1 1"
-            const size_t declared = text.find(" " + uniform.name + ";"), line_end = text.find('\n', declared);
-            const size_t note = text.find("// default ", declared);
-            if (declared != std::string::npos && note < line_end) {
-                const std::vector<std::string> numbers = split(text.substr(note + 11, line_end - note - 11), " ");
-                for (size_t k = 0; k < std::min<size_t>(numbers.size(), 4); ++k) {
-                    std::from_chars(numbers[k].data(), numbers[k].data() + numbers[k].size(), uniform.fallback[k]);
-                }
-            }
+            read_fallback(text, uniform);
             _uniforms.push_back(std::move(uniform));
         }
     }

@@ -181,8 +181,8 @@ struct Renderer::State {
         }
     }
 
-    // Draws one surface with the program in use. `blur` is the length in m that nobody can see: it chooses the level of detail.
-    void draw_item(const DrawItem& item, const Program& with, float opacity, float blur) {
+    // Everything that the program in use wants to know of an object, before its surface is drawn.
+    void place_object(const DrawItem& item, const Program& with, float opacity) {
         const Transform& place = item.node->world_transform();
         const Basis& b = place.basis;
         const Vec3& o = place.origin;
@@ -196,25 +196,31 @@ struct Renderer::State {
             const size_t size = MOST_BONES * 3 * sizeof(Vec4);
             glBindBufferRange(GL_UNIFORM_BUFFER, blocks::bones, *bones, GLintptr(palette_offsets[size_t(palette)]), GLsizeiptr(size));
         }
-        const GpuMesh& mesh = item.batch ? store.mesh(*item.mesh) : item.instance->mesh->surfaces[size_t(item.surface)].shapes.empty() ? store.mesh(*item.mesh) : store.shaped_mesh(*item.instance);
-        const GpuSurface& surface = mesh.surfaces[size_t(item.surface)];
-        const GpuBatch* batch = item.batch ? &store.batch(*item.batch) : nullptr;
-        glBindVertexArray(*const_cast<gl::VertexArray&>(batch ? batch->arrays[size_t(item.surface)] : surface.array));
+    }
 
-        const float size = glm::length(item.mesh->bounds().size());
-        size_t level = 0;
-        while (!batch && level + 1 < surface.levels.size() && surface.levels[level + 1].error * size < blur) ++level;
+    void draw_surface(const GpuSurface& surface, GLuint array, size_t level, GLsizei copies) {
         const GpuSurface::Level& drawn = surface.levels[level];
-        const GLsizei copies = batch ? GLsizei(item.batch->instances().size()) : 1;
         const void* offset = reinterpret_cast<const void*>(drawn.offset);
-        if (batch) {
-            surface.index_type ? glDrawElementsInstanced(surface.mode, drawn.count, surface.index_type, offset, copies)
-                               : glDrawArraysInstanced(surface.mode, 0, drawn.count, copies);
-        } else {
-            surface.index_type ? glDrawElements(surface.mode, drawn.count, surface.index_type, offset) : glDrawArrays(surface.mode, 0, drawn.count);
-        }
+        glBindVertexArray(array);
+        if (surface.index_type) glDrawElementsInstanced(surface.mode, drawn.count, surface.index_type, offset, copies);
+        else glDrawArraysInstanced(surface.mode, 0, drawn.count, copies);
         ++counts.draws;
         counts.triangles += drawn.count / 3 * copies;
+    }
+
+    // `blur` is the length in m that nobody can see: it chooses the level of detail.
+    void draw_item(const DrawItem& item, const Program& with, float opacity, float blur) {
+        place_object(item, with, opacity);
+        const auto part = size_t(item.surface);
+        if (item.batch) {
+            const GpuBatch& batch = store.batch(*item.batch);
+            return draw_surface(store.mesh(*item.mesh).surfaces[part], *const_cast<gl::VertexArray&>(batch.arrays[part]), 0, GLsizei(item.batch->instances().size()));
+        }
+        const GpuMesh& mesh = item.mesh->surfaces[part].shapes.empty() ? store.mesh(*item.mesh) : store.shaped_mesh(*item.instance);
+        const GpuSurface& surface = mesh.surfaces[part];
+        size_t level = 0;
+        while (level + 1 < surface.levels.size() && surface.levels[level + 1].error * item.size < blur) ++level;
+        draw_surface(surface, *const_cast<gl::VertexArray&>(surface.array), level, 1);
     }
 
     // --- the parts of a picture
@@ -286,11 +292,12 @@ struct Renderer::State {
             glClear(GL_DEPTH_BUFFER_BIT);
             use_frame(i + 1);
             // What stands between the sun and the split throws shadows into it, however far away.
-            const Frustum frustum(splits[i].view_projection, false);
+            const Frustum frustum(splits[i].casters, false);
             const Material* last = nullptr;
             bool first = true;
             for (const DrawList::Caster& one : list.casters) {
-                if (!frustum.meets(one.bounds)) continue;
+                // Laces and buttons throw no shadow that fills a texel far away.
+                if (one.item.size < splits[i].texel * 4 || !frustum.meets(one.bounds)) continue;
                 if (first || last != one.item.material) {
                     first = false;
                     last = one.item.material;
@@ -301,6 +308,14 @@ struct Renderer::State {
                     else glDisable(GL_CULL_FACE);
                 }
                 draw_item(one.item, caster, 1, splits[i].texel);
+            }
+            caster.set("cut_at", -1.0f);
+            glDisable(GL_CULL_FACE);
+            for (const DrawList::Body& body : list.bodies) {
+                if (!frustum.meets(body.bounds)) continue;
+                place_object(body.item, caster, 1);
+                const GpuSurface& surface = store.joined(body.key, body.parts);
+                draw_surface(surface, *const_cast<gl::VertexArray&>(surface.array), 0, 1);
             }
         }
         glDisable(GL_POLYGON_OFFSET_FILL);
@@ -411,7 +426,8 @@ struct Renderer::State {
         const ShadowSettings& shadows = view.shadow_settings;
         const bool shadowed = sun && sun->shadows;
         if (shadowed) splits = sun_shadow_splits(shadows, camera, aspect, Vec3(frame.sun_direction));
-        const DrawList list(world, camera, aspect, shadowed, shadowed ? sun->layers : 0, shadows.distance);
+        const IVec2 size = glm::max(IVec2(glm::round(Vec2(view.size) * clamp(view.scale_3d, 0.25f, 1.0f))), IVec2(1));
+        const DrawList list(world, camera, size, shadowed, shadowed ? sun->layers : 0, shadows.distance);
         counts.seen += list.seen, counts.culled += list.culled;
 
         const glm::mat4 to_map(Vec4(0.5, 0, 0, 0), Vec4(0, 0.5, 0, 0), Vec4(0, 0, 0.5, 0), Vec4(0.5, 0.5, 0.5, 1));
@@ -432,7 +448,6 @@ struct Renderer::State {
         glActiveTexture(GL_TEXTURE0 + units::shadow_map);
         glBindTexture(GL_TEXTURE_2D_ARRAY, *shadow_map);
 
-        const IVec2 size = glm::max(IVec2(glm::round(Vec2(view.size) * clamp(view.scale_3d, 0.25f, 1.0f))), IVec2(1));
         targets.light.fit(view.size);
         targets.begin_scene(size, view.samples);
         const bool sky_shown = air.background != Environment::Background::color;
@@ -446,10 +461,7 @@ struct Renderer::State {
         glDisable(GL_SCISSOR_TEST);
 
         material_known = false;
-        const float pixel = camera.orthographic ? 0 : 2 * std::tan(glm::radians(camera.fov) * 0.5f) / float(size.y);
-        const auto blur = [&](const DrawItem& item) {
-            return 0.6f * (camera.orthographic ? camera.height / float(size.y) : std::max(item.distance, camera.near_plane) * pixel);
-        };
+        const auto blur = [](const DrawItem& item) { return 0.6f * item.pixel; };
         glDisable(GL_BLEND);
         bool tested = false;
         for (const DrawItem& item : list.solid) {

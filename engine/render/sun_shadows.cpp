@@ -45,7 +45,11 @@ std::vector<ShadowSplit> sun_shadow_splits(const ShadowSettings& settings, const
         centre.y = std::floor(centre.y / texel) * texel;
         const glm::mat4 lens = glm::ortho(centre.x - radius, centre.x + radius, centre.y - radius, centre.y + radius,
                                           -centre.z - radius - CASTER_REACH, -centre.z + radius);
-        splits.push_back({lens * Transform(to_sun, Vec3(0.0f)).matrix(), end, texel});
+        Aabb part = Aabb::empty();
+        for (const Vec3& corner : corners) part.add(to_sun * corner);
+        const glm::mat4 narrow = glm::ortho(part.low.x, part.high.x, part.low.y, part.high.y, -part.high.z, -part.low.z);
+        const glm::mat4 from_sun = Transform(to_sun, Vec3(0.0f)).matrix();
+        splits.push_back({lens * from_sun, narrow * from_sun, end, texel});
         from = end;
     }
     return splits;

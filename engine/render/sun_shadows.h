@@ -11,6 +11,7 @@ namespace engine {
 
 struct ShadowSplit {
     glm::mat4 view_projection{1.0f};  // world to the map's clip space
+    glm::mat4 casters{1.0f};          // the same, narrowed to where a shadow can fall into the split
     float end = 0;                    // m before the eye
     float texel = 0;                  // m
 };

@@ -40,6 +40,11 @@ void Targets::begin_scene(IVec2 size, int samples) {
         }
         return;
     }
+    if (_depth_size != light.size()) {
+        // A smaller depth beside it would hold the resolved picture to its size.
+        glFramebufferRenderbuffer(GL_FRAMEBUFFER, GL_DEPTH_ATTACHMENT, GL_RENDERBUFFER, 0);
+        _depth_size = IVec2(0);
+    }
     glBindFramebuffer(GL_FRAMEBUFFER, *_many);
     if (_many_size != light.size() || _many_samples != _samples) {
         _many_size = light.size(), _many_samples = _samples;

@@ -131,7 +131,8 @@ void Control::tell_visibility() {
     const Handle<Control> self(this);
     visibility_changed.emit();
     for (size_t i = 0; self && i < children().size(); ++i) {
-        if (auto* control = dynamic_cast<Control*>(children()[i].get()); control && control->_visible) control->tell_visibility();
+        if (auto* control = dynamic_cast<Control*>(children()[i].get()); control && control->_visible)
+            control->tell_visibility();
     }
 }
 
@@ -168,7 +169,8 @@ void Control::set_theme(std::shared_ptr<const Theme> theme) {
 
 const Theme& Control::theme() const {
     for (const Node* node = this; node; node = node->parent()) {
-        if (const auto* control = dynamic_cast<const Control*>(node); control && control->_theme) return *control->_theme;
+        if (const auto* control = dynamic_cast<const Control*>(node); control && control->_theme)
+            return *control->_theme;
     }
     return Theme::fallback();
 }

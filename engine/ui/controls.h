@@ -1,5 +1,5 @@
-// The kinds of controls that screens are made of. Texts are shown in the active language (but for translate = false and what is typed).
-// Signals tell of what the player did, never of what code set.
+// The kinds of controls that screens are made of. Texts are shown in the active language (but for translate = false and
+// what is typed). Signals tell of what the player did, never of what code set.
 #pragma once
 
 #include <functional>
@@ -65,7 +65,8 @@ private:
     std::shared_ptr<Texture> _icon;
     float _icon_width = 0;
     Align _across = Align::middle;
-    bool _cut = false, _translate = true, _disabled = false, _shown_pressed = false, _held = false, _held_inside = false;
+    bool _cut = false, _translate = true, _disabled = false, _shown_pressed = false, _held = false,
+         _held_inside = false;
 };
 
 // Hit within the circle drawn into its width.
@@ -78,7 +79,7 @@ public:
 // On or off, with a caption. CheckButton shows a switch, CheckBox a box with a tick.
 class CheckButton : public Button {
 public:
-    using Button::Button;
+    explicit CheckButton(std::string text = {}) : Button(std::move(text)) { set_align(Align::begin); }
     void set_on(bool on);                           // emits nothing
     bool on() const { return _on; }
     Signal<bool> toggled;

@@ -22,7 +22,8 @@ struct UiScene {
 inline std::shared_ptr<Font> face(const std::string& name) {
     const auto fallback = Font::load("assets/locale/cjk_fallback.otf");
     auto font = Font::load("assets/" + name);
-    if (font && fallback && font->fallbacks().empty()) font->add_fallback(fallback);
+    if (font && font->fallbacks().empty())
+        font->add_fallback(name == "ui_display.ttf" ? face("ui_black.otf") : fallback);
     return font ? font : Font::built_in();
 }
 
@@ -48,6 +49,9 @@ inline Control& page(Node& under) {
     root.pointer_use = PointerUse::ignore;
     root.fill_parent();
     root.set_theme(plain_theme());
+    auto& ground = root.make<ColorRect>("Ground", Color::hex("#1f242b"));
+    ground.pointer_use = PointerUse::ignore;
+    ground.fill_parent();
     return root;
 }
 
@@ -69,7 +73,9 @@ inline void every_control(Node& under) {
         if (i == 1) button.show_pressed(true);
         if (i == 2) button.set_disabled(true);
         if (i == 3) button.set_cut(true);
-        if (i == 4) button.set_icon(Texture::of(radial_gradient(32, {{0, {1, 1, 1}}, {0.8f, {1, 1, 1}}, {0.95f, {1, 1, 1, 0}}})), 25);
+        if (i == 4)
+            button.set_icon(
+                Texture::of(radial_gradient(32, {{0, {1, 1, 1}}, {0.8f, {1, 1, 1}}, {0.95f, {1, 1, 1, 0}}})), 25);
     }
     auto& round = root.make<RoundButton>("Round", "던지기\n투구");
     round.set_rect({column(5), 20, 130, 130});
@@ -142,7 +148,9 @@ inline void every_control(Node& under) {
     first.make<Label>("Count", "1/4");
     first.make<Label>("Title", "수비 위치 잡기").set_grow(1);
     first.make<Button>("Skip", "건너뛰기").set_min_size({104, 40});
-    auto& told = lines.make<Label>("Text", "공이 떨어지는 곳으로 먼저 달려가세요. 조이스틱을 놓으면 멈추고, 글러브가 공을 향해 저절로 열립니다. 잡은 뒤에는 던질 루를 고르세요.");
+    auto& told = lines.make<Label>("Text",
+                                   "공이 떨어지는 곳으로 먼저 달려가세요. 조이스틱을 놓으면 멈추고, 글러브가 공을 향해 "
+                                   "저절로 열립니다. 잡은 뒤에는 던질 루를 고르세요.");
     told.set_fit(Label::Fit::wrap);
     told.set_font(face("ui_font.otf"));
     told.set_min_size({0, 92});
@@ -161,7 +169,8 @@ inline void every_control(Node& under) {
     text.set_font(face("ui_font.otf"));
     text.set_font_size(16);
     std::string licence;
-    for (int i = 0; i < 30; ++i) licence += "Permission is hereby granted, free of charge, to any person obtaining a copy of this font.\n";
+    for (int i = 0; i < 30; ++i)
+        licence += "Permission is hereby granted, free of charge, to any person obtaining a copy of this font.\n";
     text.set_text(licence);
     text.set_caret(0);
     text.set_rect({column(3), 375, 300, 250});
@@ -180,7 +189,8 @@ inline void every_control(Node& under) {
         root.make<ColorRect>("Ground", Color(1, 1, 1, 0.08f)).set_rect(place);
         root.make<Picture>("Picture", texture, fit).set_rect(place);
     }
-    root.add(Picture::gradient({0.8f, 0.2f, 0.26f}, {0.8f, 0.2f, 0.26f, 0}, true)).set_rect({column(4) + 80, 490, 320, 40});
+    root.add(Picture::gradient({0.8f, 0.2f, 0.26f}, {0.8f, 0.2f, 0.26f, 0}, true))
+        .set_rect({column(4) + 80, 490, 320, 40});
     root.add(Picture::gradient({0, 0, 0, 0}, {0, 0, 0, 1}, false)).set_rect({column(4) + 80, 540, 320, 85});
 
     auto& faded = root.make<Panel>("Faded");
@@ -205,7 +215,6 @@ inline void five_languages(Node& under) {
                            "Ⅱ ▶ ▲ ▼ ◎ ♥ ★ ✓ › · … → ↑ ↓ ← ↖ ↗ ↙ ↘ ° − — 💎 🔒 ‘ ’ × ≤"};
     for (int f = 0; f < 4; ++f) {
         auto font = face(faces[f]);
-        if (f == 3 && font->fallbacks().size() < 2) font->add_fallback(face("ui_black.otf"));
         label(root, faces[f], {40, 14 + float(f) * 220, 400, 20}, 14);
         for (int i = 0; i < 6; ++i) {
             auto& line = root.make<Label>("Line", texts[i]);
@@ -223,33 +232,43 @@ inline void outlined_text(Node& under) {
     root.make<Drawn>("Text", [](Canvas& canvas) {
         const auto black = face("ui_black.otf"), bold = face("ui_bold.otf");
         float y = 30;
-        for (const float size : {12.0f, 14.0f, 16.0f, 18.0f, 22.0f, 26.0f, 32.0f, 42.0f, 54.0f, 72.0f, 100.0f}) {
+        for (const float size : {12.0f, 14.0f, 16.0f, 18.0f, 22.0f, 26.0f, 32.0f, 42.0f, 54.0f, 72.0f}) {
             const std::string text = "완벽한 포구! " + std::to_string(int(size));
-            canvas.text({30, y}, text, *black, size, Color::hex("#f1eee5"), size < 20 ? 2 : size < 40 ? 4 : 9, {0, 0, 0, 0.7f});
+            canvas.text({30, y}, text, *black, size, Color::hex("#f1eee5"),
+                        size < 20   ? 2
+                        : size < 40 ? 4
+                                    : 9,
+                        {0, 0, 0, 0.7f});
             canvas.text({760, y}, text + " PLAY BALL", *bold, size, Color::hex("#f1eee5"));
             y += size * 0.35f + 14 + size * 0.9f;
         }
-        canvas.text({20, 870}, "홈런 200", *black, 200, Color::hex("#ffc83d"), 16, {0.1f, 0.05f, 0, 0.85f});
+        canvas.text({30, 640}, "전력질주 100", *black, 100, Color::hex("#f1eee5"), 9, {0, 0, 0, 0.5f});
+        canvas.text({20, 850}, "홈런 200", *black, 200, Color::hex("#ffc83d"), 16, {0.1f, 0.05f, 0, 0.85f});
+        canvas.text({800, 850}, "48", *black, 360, Color::hex("#ffffff"), 16, {0.1f, 0.05f, 0, 0.85f});
     });
 }
 
 inline void forms(Node& under) {
     auto& root = page(under);
     root.make<Drawn>("Forms", [](Canvas& canvas) {
-        const Color white(1, 1, 1), red = Color::hex("#ce3443"), glass(0.06f, 0.08f, 0.12f, 0.62f), gold = Color::hex("#ffc83d");
+        const Color white(1, 1, 1), red = Color::hex("#ce3443"), glass(0.06f, 0.08f, 0.12f, 0.62f),
+                                    gold = Color::hex("#ffc83d");
         // Rounded boxes from square to pill, thin and thick borders.
         for (int i = 0; i < 8; ++i) {
             const float radius[] = {0, 2, 6, 12, 14, 20, 30, 999};
-            canvas.rounded({20 + float(i) * 130, 20, 116, 60}, glass, radius[i], white.with_alpha(0.85f), float(i % 4) + 1);
+            canvas.rounded({20 + float(i) * 130, 20, 116, 60}, glass, radius[i], white.with_alpha(0.85f),
+                           float(i % 4) + 1);
             canvas.rounded({20 + float(i) * 130, 90, 116, 40}, red, radius[i]);
         }
         // Lines of growing width, as bare strokes and as figures.
-        for (int i = 0; i < 10; ++i) canvas.line({20, 150 + float(i) * 14}, {300, 165 + float(i) * 14}, white, 0.5f + float(i) * 0.5f);
+        for (int i = 0; i < 10; ++i)
+            canvas.line({20, 150 + float(i) * 14}, {300, 165 + float(i) * 14}, white, 0.5f + float(i) * 0.5f);
         const Vec2 shield[] = {{16, 2}, {29, 7}, {27, 21}, {22, 27}, {16, 31}, {10, 27}, {5, 21}, {3, 7}, {16, 2}};
         for (int i = 0; i < 4; ++i) {
             const float scale = 0.6f * std::pow(1.8f, float(i));
             std::vector<Vec2> points;
-            for (const Vec2& p : shield) points.push_back(Vec2(320 + float(i * i) * 22 + 30 * float(i), 150) + p * scale);
+            for (const Vec2& p : shield)
+                points.push_back(Vec2(320 + float(i * i) * 22 + 30 * float(i), 150) + p * scale);
             canvas.polyline(points, gold, std::max(1.0f, 1.7f * scale));
         }
         // Discs, rings, arcs.
@@ -257,17 +276,25 @@ inline void forms(Node& under) {
         for (int i = 0; i < 6; ++i) canvas.ring({640 + float(i) * 60, 250}, 6 + float(i) * 4, red, 1 + float(i));
         canvas.arc({1000, 240}, 50, -float(PI) / 2, float(PI), gold, 10);
         canvas.arc({1000, 240}, 34, 0, float(PI) * 1.5f, white, 4, 40);
-        for (int i = 0; i < 16; ++i) canvas.arc({1130, 240}, 50, float(i) * 0.3927f, float(i) * 0.3927f + 0.2f, white, 3);
+        for (int i = 0; i < 16; ++i)
+            canvas.arc({1130, 240}, 50, float(i) * 0.3927f, float(i) * 0.3927f + 0.2f, white, 3);
         // Concave polygons: arrowhead, wheel sectors, home plate, star, glove.
         const auto arrow = [&](Vec2 at, float s, const Color& color) {
-            canvas.polygon({at + Vec2(0, -1) * s, at + Vec2(0.8f, 0.9f) * s, at + Vec2(0, 0.45f) * s, at + Vec2(-0.8f, 0.9f) * s}, color);
+            canvas.polygon(
+                {at + Vec2(0, -1) * s, at + Vec2(0.8f, 0.9f) * s, at + Vec2(0, 0.45f) * s, at + Vec2(-0.8f, 0.9f) * s},
+                color);
         };
-        for (int i = 0; i < 4; ++i) arrow({60 + float(i) * 90, 400}, 12 + float(i) * 10, i % 2 ? red.with_alpha(0.5f) : red);
+        for (int i = 0; i < 4; ++i)
+            arrow({60 + float(i) * 90, 400}, 12 + float(i) * 10, i % 2 ? red.with_alpha(0.5f) : red);
         for (int i = 0; i < 4; ++i) {
             std::vector<Vec2> sector;
             const float from = float(i) * float(PI) / 2 + 0.05f, to = from + float(PI) / 2 - 0.1f;
-            for (int k = 0; k <= 12; ++k) sector.push_back(Vec2(520, 420) + 100.0f * Vec2(std::cos(from + (to - from) * float(k) / 12), std::sin(from + (to - from) * float(k) / 12)));
-            for (int k = 12; k >= 0; --k) sector.push_back(Vec2(520, 420) + 45.0f * Vec2(std::cos(from + (to - from) * float(k) / 12), std::sin(from + (to - from) * float(k) / 12)));
+            for (int k = 0; k <= 12; ++k)
+                sector.push_back(Vec2(520, 420) + 100.0f * Vec2(std::cos(from + (to - from) * float(k) / 12),
+                                                                std::sin(from + (to - from) * float(k) / 12)));
+            for (int k = 12; k >= 0; --k)
+                sector.push_back(Vec2(520, 420) + 45.0f * Vec2(std::cos(from + (to - from) * float(k) / 12),
+                                                               std::sin(from + (to - from) * float(k) / 12)));
             canvas.polygon(sector, i == 1 ? red : glass);
             canvas.polyline(sector, white.with_alpha(0.5f), 2, true);
         }
@@ -277,7 +304,9 @@ inline void forms(Node& under) {
             star.push_back(Vec2(740, 420) + r * Vec2(std::cos(angle), std::sin(angle)));
         }
         canvas.polygon(star, gold);
-        const Vec2 glove[] = {{6, 27}, {3, 18}, {4, 12}, {7, 12}, {8, 19}, {8, 6}, {11, 4}, {13, 6}, {13, 16}, {14, 3}, {18, 3}, {19, 17}, {20, 5}, {24, 5}, {24, 18}, {26, 10}, {29, 11}, {28, 23}, {22, 29}};
+        const Vec2 glove[] = {{6, 27},  {3, 18},  {4, 12},  {7, 12},  {8, 19},  {8, 6},  {11, 4},
+                              {13, 6},  {13, 16}, {14, 3},  {18, 3},  {19, 17}, {20, 5}, {24, 5},
+                              {24, 18}, {26, 10}, {29, 11}, {28, 23}, {22, 29}};
         std::vector<Vec2> hand;
         for (const Vec2& p : glove) hand.push_back(Vec2(860, 320) + p * 6.0f);
         canvas.polygon(hand, Color::hex("#a96e4f"));
@@ -311,8 +340,11 @@ inline void open_list_and_dialog(Node& under) {
 }
 
 inline const std::vector<UiScene>& ui_scenes() {
-    static const std::vector<UiScene> scenes = {{"controls", every_control}, {"languages", five_languages}, {"outlined_text", outlined_text},
-                                                {"forms", forms}, {"list_and_dialog", open_list_and_dialog}};
+    static const std::vector<UiScene> scenes = {{"controls", every_control},
+                                                {"languages", five_languages},
+                                                {"outlined_text", outlined_text},
+                                                {"forms", forms},
+                                                {"list_and_dialog", open_list_and_dialog}};
     return scenes;
 }
 

@@ -4,7 +4,7 @@
 
 #include <gtest/gtest.h>
 
-#include "rules/saved_file.h"
+#include "support/saved_file.h"
 
 using engine::Error;
 using engine::Json;
@@ -32,11 +32,12 @@ TEST(PitchForm, Effects_of_the_presets) {
 }
 
 TEST(PitchForm, Whatever_was_stored_becomes_a_form_that_can_be_thrown) {
-    for (const Json& value : {Json(), Json("x"), Json::array()}) EXPECT_EQ(PitchFormProfile::sanitize(value), PitchForm());
+    for (const Json& value : {Json(), Json("x"), Json::array()})
+        EXPECT_EQ(PitchFormProfile::sanitize(value), PitchForm());
     EXPECT_EQ(PitchFormProfile::sanitize(Json{{"style", 1}}).arm_slot, 3);
     EXPECT_EQ(PitchFormProfile::sanitize(Json{{"arm_slot", 2}, {"style", 1}}).style, 0);
-    const PitchForm wild = PitchFormProfile::sanitize(
-        Json{{"arm_slot", 1e300}, {"leg_lift", 2.0}, {"arm_angle", -30}, {"stride", 1.7}, {"kick", "3"}, {"tempo", -1}});
+    const PitchForm wild = PitchFormProfile::sanitize(Json{
+        {"arm_slot", 1e300}, {"leg_lift", 2.0}, {"arm_angle", -30}, {"stride", 1.7}, {"kick", "3"}, {"tempo", -1}});
     EXPECT_EQ(wild.arm_slot, 3);
     EXPECT_EQ(wild.style, 1);
     EXPECT_EQ(wild.leg_lift, 1.45);

@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "rules/saved_file.h"
+#include "support/saved_file.h"
 #include "scripts/runtime/settings_store.h"
 
 // So many centimetres beside the target.

@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "rules/saved_file.h"
+#include "support/saved_file.h"
 
 using engine::Json;
 namespace json = engine::json;
@@ -21,7 +21,8 @@ protected:
             for (summary.hits = 0; summary.hits <= 4; ++summary.hits) {
                 for (summary.runs = 0; summary.runs <= 3; ++summary.runs) {
                     for (summary.catches = 0; summary.catches <= 6; ++summary.catches) {
-                        for (summary.plate_appearances = 0; summary.plate_appearances <= 3; summary.plate_appearances += 3) {
+                        for (summary.plate_appearances = 0; summary.plate_appearances <= 3;
+                             summary.plate_appearances += 3) {
                             summary.outcome = outcome;
                             if (int64_t(CareerProgress::rating(summary) * 100 + 0.5) == hundredths) return summary;
                         }
@@ -38,10 +39,19 @@ protected:
 };
 
 TEST_F(Career, Ratings) {
-    struct Case { const char* outcome; const char* position; int64_t hits, runs, catches, putouts, plates, allowed; double rating; };
-    for (const Case& c : {Case{"win", "P", 4, 3, 6, 6, 4, 1, 10.0}, {"win", "SS", 0, 0, 0, 0, 0, 0, 6.0}, {"loss", "SS", 0, 0, 0, 0, 3, 9, 3.9},
-                          {"loss", "C", 0, 0, 0, 0, 0, 6, 4.0}, {"loss", "P", 0, 0, 0, 0, 0, 6, 3.5}, {"draw", "C", 1, 0, 0, 0, 3, 4, 6.0},
-                          {"draw", "SS", 0, 0, 1, 0, 0, 0, 5.7},   // 5.65: halves go up
+    struct Case {
+        const char* outcome;
+        const char* position;
+        int64_t hits, runs, catches, putouts, plates, allowed;
+        double rating;
+    };
+    for (const Case& c : {Case{"win", "P", 4, 3, 6, 6, 4, 1, 10.0},
+                          {"win", "SS", 0, 0, 0, 0, 0, 0, 6.0},
+                          {"loss", "SS", 0, 0, 0, 0, 3, 9, 3.9},
+                          {"loss", "C", 0, 0, 0, 0, 0, 6, 4.0},
+                          {"loss", "P", 0, 0, 0, 0, 0, 6, 3.5},
+                          {"draw", "C", 1, 0, 0, 0, 3, 4, 6.0},
+                          {"draw", "SS", 0, 0, 1, 0, 0, 0, 5.7},     // 5.65: halves go up
                           {"draw", "SS", 0, 0, 3, 0, 0, 0, 6.4}}) {  // 6.35
         MatchSummary summary;
         summary.outcome = c.outcome;
@@ -81,8 +91,8 @@ TEST_F(Career, Only_finished_matches_count_and_each_once) {
     MatchSummary summary = rated(6.0);
     EXPECT_TRUE(career.finish_match(summary));
     EXPECT_FALSE(career.finish_match(summary));
-    for (auto change : {+[](MatchSummary& s) { s.practice = "barehand"; }, +[](MatchSummary& s) { s.outcome = "practice"; },
-                        +[](MatchSummary& s) { s.match_id = ""; }}) {
+    for (auto change : {+[](MatchSummary& s) { s.practice = "barehand"; },
+                        +[](MatchSummary& s) { s.outcome = "practice"; }, +[](MatchSummary& s) { s.match_id = ""; }}) {
         MatchSummary other = rated(6.0);
         change(other);
         EXPECT_FALSE(career.finish_match(other));
@@ -98,9 +108,10 @@ TEST_F(Career, Files_are_used_when_sound_and_kept_when_not) {
     ASSERT_TRUE(load(R"({"version":1.0,"tier":1,"later":[1.5]})"));
     EXPECT_EQ(career.finish_match(rated(5.0))->tier, 1) << "missing keys count as new";
     EXPECT_EQ(json::parse(saved_text(career.path)).value()["later"], Json({1.5}));
-    for (const char* text : {"[]", "{}", "", R"({"version":2})", R"({"version":1,"tier":2})", R"({"version":1,"points":101})",
-                             R"({"version":1,"recent":[11]})", R"({"version":1,"recent":{}})", R"({"version":1,"log":["x"]})",
-                             R"({"version":1,"best":"9"})", R"({"version":1,"seen":5})", R"({"version":1,"games_total":-1)"}) {
+    for (const char* text :
+         {"[]", "{}", "", R"({"version":2})", R"({"version":1,"tier":2})", R"({"version":1,"points":101})",
+          R"({"version":1,"recent":[11]})", R"({"version":1,"recent":{}})", R"({"version":1,"log":["x"]})",
+          R"({"version":1,"best":"9"})", R"({"version":1,"seen":5})", R"({"version":1,"games_total":-1)"}) {
         EXPECT_FALSE(load(text)) << text;
         EXPECT_EQ(career.last_error, "커리어 기록을 확인할 수 없어 원본을 보존했습니다");
         EXPECT_EQ(career.tier(), 0);

@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "rules/saved_file.h"
+#include "support/saved_file.h"
 #include "scripts/characters/pitch_form_profile.h"
 #include "scripts/profile/monetization_catalog.h"
 
@@ -57,7 +57,8 @@ TEST_F(Profile, A_new_one_is_written_at_once_and_loads_the_same) {
 TEST_F(Profile, Everything_survives_a_save) {
     load({{"diamonds", 5000}, {"gold", 90000}});
     profile.set_identity("민수", "한강 <b>", "jp", "30s");
-    for (const char* item : {"char_five_tool", "cleats_mid", "bat_walnut_04", "pitch_card_4", "pitch_card_12"}) profile.shop_buy(item);
+    for (const char* item : {"char_five_tool", "cleats_mid", "bat_walnut_04", "pitch_card_4", "pitch_card_12"})
+        profile.shop_buy(item);
     for (const char* item : {"cleats_mid", "bat_walnut_04", "char_five_tool"}) profile.shop_equip(item);
     profile.set_pitch_loadout(std::array{12, 4, 0, 1});
     profile.upgrade("run");
@@ -111,8 +112,9 @@ TEST_F(Profile, While_read_only_nothing_reaches_the_file) {
 
 TEST_F(Profile, A_file_that_cannot_be_used_is_never_written) {
     const std::string sound = json::write(profile.to_json());
-    for (const std::string& text : {std::string("[]"), std::string(R"({"version":2,"gold":7})"), std::string(R"({"gold":7})"),
-                                    std::string(), std::string("\0\0\0\0", 4), sound.substr(0, sound.size() / 2), sound + "x"}) {
+    for (const std::string& text :
+         {std::string("[]"), std::string(R"({"version":2,"gold":7})"), std::string(R"({"gold":7})"), std::string(),
+          std::string("\0\0\0\0", 4), sound.substr(0, sound.size() / 2), sound + "x"}) {
         engine::files::write_whole(profile.save_path, text);
         EXPECT_FALSE(profile.load_profile()) << text;
         EXPECT_EQ(profile.last_error, "저장 데이터를 확인할 수 없습니다");
@@ -149,29 +151,60 @@ TEST_F(Profile, Every_stored_value_is_repaired_by_itself) {
         return row;
     }();
     const Case cases[] = {
-        {"gold", 1e30, 99'999'999}, {"gold", "lots", 500}, {"gold", 12.9, 12}, {"gold", Json::array(), 500},
-        {"diamonds", -4, 0}, {"difficulty", 7, 2}, {"difficulty", nullptr, 1},
-        {"team_name", "  a\xe2\x80\xae""b   c  ", "ab c"}, {"team_name", "가나다라마바사아자차카타파하", "가나다라마바사아자차카타"},
-        {"team_name", 5, "우리 팀"}, {"team_name", "\t\n", "우리 팀"},
-        {"country_code", " us ", "US"}, {"country_code", "usa", "KR"}, {"country_code", "한국", "KR"},
-        {"age_band", "70s", ""}, {"stadium_id", "moon", "classic"}, {"stadium_id", "dome", "dome"},
-        {"equipped_bat", "bat_royal_05", "bat_natural"}, {"equipped_bat", "glove_default", "bat_natural"},
-        {"equipped_gear", {{"cleats", "sleeve_black"}, {"necklace", "necklace_steel"}, {"x", 1}}, {{"necklace", "necklace_steel"}}},
-        {"equipped_gear", "none", Json::object()}, {"gear_options", {{"sliding_hand", "R"}, {"x", 1}}, {{"sliding_hand", "R"}}},
+        {"gold", 1e30, 99'999'999},
+        {"gold", "lots", 500},
+        {"gold", 12.9, 12},
+        {"gold", Json::array(), 500},
+        {"diamonds", -4, 0},
+        {"difficulty", 7, 2},
+        {"difficulty", nullptr, 1},
+        {"team_name",
+         "  a\xe2\x80\xae"
+         "b   c  ",
+         "ab c"},
+        {"team_name", "가나다라마바사아자차카타파하", "가나다라마바사아자차카타"},
+        {"team_name", 5, "우리 팀"},
+        {"team_name", "\t\n", "우리 팀"},
+        {"country_code", " us ", "US"},
+        {"country_code", "usa", "KR"},
+        {"country_code", "한국", "KR"},
+        {"age_band", "70s", ""},
+        {"stadium_id", "moon", "classic"},
+        {"stadium_id", "dome", "dome"},
+        {"equipped_bat", "bat_royal_05", "bat_natural"},
+        {"equipped_bat", "glove_default", "bat_natural"},
+        {"equipped_gear",
+         {{"cleats", "sleeve_black"}, {"necklace", "necklace_steel"}, {"x", 1}},
+         {{"necklace", "necklace_steel"}}},
+        {"equipped_gear", "none", Json::object()},
+        {"gear_options", {{"sliding_hand", "R"}, {"x", 1}}, {{"sliding_hand", "R"}}},
         {"attendance_state", {{"count", 9e9}, {"last_day", -7}}, {{"count", 1'000'000}, {"last_day", -1}}},
-        {"cosmetic_unlocks", {{"attendance_navy", 1}, {"gold", true}}, Json::object()}, {"equipped_skin", "attendance_navy", ""},
+        {"cosmetic_unlocks", {{"attendance_navy", 1}, {"gold", true}}, Json::object()},
+        {"equipped_skin", "attendance_navy", ""},
         {"tutorials_seen", {{"P", true}, {"C", "true"}, {"DH", true}}, {{"P", true}}},
         {"pitch_unlocks", {{"sweeper", true}, {"k5", 1}, {"k15", true}}, {{"sweeper", true}}},
-        {"pitch_loadout", {4, 4, 9}, {0, 1, 2, 3}}, {"pitch_loadout", {3, "x", 2, 1e300}, {3, 2, 0, 1}}, {"signature_pitch", 4, 0},
-        {"pitchcom_mode", 1, "pitcher"}, {"grip_mode", "short", "short"},
+        {"pitch_loadout", {4, 4, 9}, {0, 1, 2, 3}},
+        {"pitch_loadout", {3, "x", 2, 1e300}, {3, 2, 0, 1}},
+        {"signature_pitch", 4, 0},
+        {"pitchcom_mode", 1, "pitcher"},
+        {"grip_mode", "short", "short"},
         {"pitcher_career", {{"total_pitches", 3}, {"pitch_usage", {1, 1, 2, 0}}}, Json::object()},
         {"pitcher_career", {{"total_pitches", 3}, {"pitch_usage", {1, 1, 1}}}, Json::object()},
         {"pitcher_career", {{"earned_runs", 2}, {"runs_allowed", 1}, {"pitch_usage", {0, 0, 0, 0}}}, Json::object()},
         {"pitcher_recorded_games", {{"m", true}, {"", true}, {std::string(201, 'x'), true}, {"n", 1}}, {{"m", true}}},
-        {"selected_character", "five_tool", "normal"}, {"selected_character", "thin", "normal"},
-        {"owned", {"thin", "thin", "nobody", 5}, {"thin"}}, {"owned", {{"thin", true}}, {"normal"}},
-        {"upgrades", "none", [&] { Json all = Json::object(); for (auto& c : balance_rules::CHARACTERS) all[std::string(c.id)] = no_levels; return all; }()},
-        {"finished_matches", {1, 2}, Json::object()}, {"games", -1, 0}, {"profile_public", "true", false},
+        {"selected_character", "five_tool", "normal"},
+        {"selected_character", "thin", "normal"},
+        {"owned", {"thin", "thin", "nobody", 5}, {"thin"}},
+        {"owned", {{"thin", true}}, {"normal"}},
+        {"upgrades", "none",
+         [&] {
+             Json all = Json::object();
+             for (auto& c : balance_rules::CHARACTERS) all[std::string(c.id)] = no_levels;
+             return all;
+         }()},
+        {"finished_matches", {1, 2}, Json::object()},
+        {"games", -1, 0},
+        {"profile_public", "true", false},
     };
     for (const Case& c : cases) {
         load({{c.key, c.stored}});
@@ -180,7 +213,11 @@ TEST_F(Profile, Every_stored_value_is_repaired_by_itself) {
 }
 
 TEST_F(Profile, Values_are_repaired_against_each_other) {
-    load({{"pitch_unlocks", {{"sweeper", true}}}, {"pitch_loadout", {4, 4, 9}}, {"signature_pitch", 4}, {"games", 4}, {"wins", 9}});
+    load({{"pitch_unlocks", {{"sweeper", true}}},
+          {"pitch_loadout", {4, 4, 9}},
+          {"signature_pitch", 4},
+          {"games", 4},
+          {"wins", 9}});
     EXPECT_EQ(profile.pitch_loadout, (std::array{4, 0, 1, 2}));
     EXPECT_EQ(profile.signature_pitch, 4);
     EXPECT_EQ(profile.wins, 4);
@@ -226,7 +263,8 @@ TEST_F(Profile, Ratings_grow_with_levels_and_the_right_position) {
     EXPECT_NEAR(profile.match_stats("SS").control, 1.06 * 1.15, 1e-12);
     EXPECT_EQ(profile.upgrade_cost("control", "normal"), -1);
 
-    const ProfileStats first_base = profile.match_stats("1B", "power_slugger"), left = profile.match_stats("LF", "power_slugger");
+    const ProfileStats first_base = profile.match_stats("1B", "power_slugger"),
+                       left = profile.match_stats("LF", "power_slugger");
     EXPECT_NEAR(first_base.run, 0.94 * 1.03, 1e-12);
     EXPECT_NEAR(first_base.power, 1.08, 1e-12);
     EXPECT_TRUE(first_base.position_synergy);
@@ -385,7 +423,8 @@ TEST_F(Profile, A_pitchers_career_only_grows) {
 TEST_F(Profile, What_is_worn_reaches_the_models) {
     load({{"diamonds", 2000}});
     expect(profile.shop_equip("cleats_low"), false, "먼저 구매해 주세요");
-    for (const char* item : {"cleats_low", "cleats_mid", "bat_walnut_04", "pitch_card_4"}) EXPECT_TRUE(profile.shop_buy(item).ok) << item;
+    for (const char* item : {"cleats_low", "cleats_mid", "bat_walnut_04", "pitch_card_4"})
+        EXPECT_TRUE(profile.shop_buy(item).ok) << item;
     EXPECT_FALSE(profile.shop_is_equipped("bat_walnut_04")) << "buying is not wearing";
     const int revision = character_appearance::revision();
     expect(profile.shop_equip("bat_walnut_04"), true, "월넛 프로 적용");
@@ -415,12 +454,15 @@ TEST(ShopCatalog, Every_item_can_be_bought_and_used) {
     for (const ShopItem& item : shop_catalog::ITEMS) {
         EXPECT_TRUE(ids.insert(item.id).second) << item.id;
         EXPECT_GE(item.price, 0) << item.id;
-        const bool usable = item.slot == "pitch_card"  ? item.id == "pitch_card_" + std::to_string(item.pitch_kind)
-                            : item.slot == "character" ? item.id == "char_" + std::string(item.value)
-                                                       : item.slot == "bat" || item.slot == "glove" || shop_catalog::gear_slot(item.slot);
+        const bool usable = item.slot == "pitch_card" ? item.id == "pitch_card_" + std::to_string(item.pitch_kind)
+                            : item.slot == "character"
+                                ? item.id == "char_" + std::string(item.value)
+                                : item.slot == "bat" || item.slot == "glove" || shop_catalog::gear_slot(item.slot);
         EXPECT_TRUE(usable) << item.id;
     }
     for (std::string_view id : shop_catalog::STARTER) EXPECT_EQ(shop_catalog::find(id)->price, 0) << id;
-    for (const auto& pack : monetization_catalog::COIN_PACKS) EXPECT_EQ(pack.coins, pack.diamonds * monetization_catalog::COINS_PER_DIAMOND);
-    for (const auto& pack : monetization_catalog::DIAMOND_PACKS) EXPECT_EQ(pack.krw, monetization_catalog::reference_krw(pack.paid));
+    for (const auto& pack : monetization_catalog::COIN_PACKS)
+        EXPECT_EQ(pack.coins, pack.diamonds * monetization_catalog::COINS_PER_DIAMOND);
+    for (const auto& pack : monetization_catalog::DIAMOND_PACKS)
+        EXPECT_EQ(pack.krw, monetization_catalog::reference_krw(pack.paid));
 }

@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "rules/saved_file.h"
+#include "support/saved_file.h"
 
 using engine::Json;
 namespace json = engine::json;
@@ -37,8 +37,9 @@ TEST_F(Season, Every_club_meets_every_other_at_home_and_away) {
     EXPECT_EQ(season.data["role"], "SS");
     EXPECT_EQ(season.data["number"], 99);
     EXPECT_EQ(season.data["seed"], 94598);
-    static constexpr int EXPECTED[10][6] = {{0, 5, 1, 4, 2, 3}, {4, 0, 3, 5, 2, 1}, {0, 3, 4, 2, 5, 1}, {2, 0, 1, 3, 5, 4}, {0, 1, 2, 5, 3, 4},
-                                            {5, 0, 4, 1, 3, 2}, {0, 4, 5, 3, 1, 2}, {3, 0, 2, 4, 1, 5}, {0, 2, 3, 1, 4, 5}, {1, 0, 5, 2, 4, 3}};
+    static constexpr int EXPECTED[10][6] = {
+        {0, 5, 1, 4, 2, 3}, {4, 0, 3, 5, 2, 1}, {0, 3, 4, 2, 5, 1}, {2, 0, 1, 3, 5, 4}, {0, 1, 2, 5, 3, 4},
+        {5, 0, 4, 1, 3, 2}, {0, 4, 5, 3, 1, 2}, {3, 0, 2, 4, 1, 5}, {0, 2, 3, 1, 4, 5}, {1, 0, 5, 2, 4, 3}};
     for (int i = 0; i < 30; ++i) {
         const Json& fixture = season.data["fixtures"][size_t(i)];
         EXPECT_EQ(fixture["round"], i / 3);
@@ -112,7 +113,11 @@ TEST_F(Season, Challenges_earn_stars_by_time) {
     MatchSummary summary;
     summary.practice = "barehand";
     struct Case { bool success; double seconds; int best; double best_time; };
-    for (const Case& c : {Case{false, 1.0, 0, 0.0}, {true, 9.0, 1, 9.0}, {true, 5.0, 2, 5.0}, {true, 4.9, 3, 4.9}, {true, 20.0, 3, 4.9}}) {
+    for (const Case& c : {Case{false, 1.0, 0, 0.0},
+                          {true, 9.0, 1, 9.0},
+                          {true, 5.0, 2, 5.0},
+                          {true, 4.9, 3, 4.9},
+                          {true, 20.0, 3, 4.9}}) {
         summary.success = c.success;
         summary.play_seconds = c.seconds;
         ASSERT_TRUE(season.record_challenge(summary));
@@ -153,12 +158,34 @@ TEST_F(Season, A_file_that_cannot_be_true_is_kept_and_not_used) {
     EXPECT_EQ(json::parse(saved_text(season.path)).value()["from_later"], newer["from_later"]);
 
     const std::pair<const char*, Json> damages[] = {
-        {"/version", 2}, {"/version", "1"}, {"/season", 0}, {"/round", 11}, {"/round", 1}, {"/round", 2.5}, {"/role", "DH"}, {"/xp", -1},
-        {"/xp", true}, {"/team", nullptr}, {"/fixtures", Json::array()}, {"/fixtures", Json::object()}, {"/fixtures/0", 5},
-        {"/fixtures/0/played", false}, {"/fixtures/6/played", true}, {"/fixtures/0/home", 1}, {"/fixtures/0/home", 6},
-        {"/fixtures/29/away", 4}, {"/fixtures/3/home_score", -1}, {"/pending/round", 1}, {"/pending/match_id", ""}, {"/pending/season", 2},
-        {"/history/0/xp", "x"}, {"/history/0", Json::array()}, {"/totals/hits", nullptr}, {"/totals", 1},
-        {"/records", Json::array()}, {"/records", {{"x", {{"attempts", 1}, {"wins", 1}, {"best", 4}, {"best_time", 1}}}}},
+        {"/version", 2},
+        {"/version", "1"},
+        {"/season", 0},
+        {"/round", 11},
+        {"/round", 1},
+        {"/round", 2.5},
+        {"/role", "DH"},
+        {"/xp", -1},
+        {"/xp", true},
+        {"/team", nullptr},
+        {"/fixtures", Json::array()},
+        {"/fixtures", Json::object()},
+        {"/fixtures/0", 5},
+        {"/fixtures/0/played", false},
+        {"/fixtures/6/played", true},
+        {"/fixtures/0/home", 1},
+        {"/fixtures/0/home", 6},
+        {"/fixtures/29/away", 4},
+        {"/fixtures/3/home_score", -1},
+        {"/pending/round", 1},
+        {"/pending/match_id", ""},
+        {"/pending/season", 2},
+        {"/history/0/xp", "x"},
+        {"/history/0", Json::array()},
+        {"/totals/hits", nullptr},
+        {"/totals", 1},
+        {"/records", Json::array()},
+        {"/records", {{"x", {{"attempts", 1}, {"wins", 1}, {"best", 4}, {"best_time", 1}}}}},
         {"/records", {{"x", {{"attempts", 1}, {"wins", 2}, {"best", 3}, {"best_time", 1}}}}}};
     for (const auto& [place, value] : damages) {
         Json damaged = sound;

@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "rules/saved_file.h"
+#include "support/saved_file.h"
 #include "scripts/runtime/settings_store.h"
 
 using engine::Error;
@@ -34,8 +34,10 @@ TEST_F(Preferences, Slow_motion_starts_off_once_and_then_stays) {
 }
 
 TEST_F(Preferences, Stored_and_changed_values_stay_in_bounds) {
-    store("[play_preferences]\nrealtime_revision=26\nsensitivity=5\nopacity=\"full\"\nmove_speed=0.1\nbutton_scale=inf\nmatch_style=\"slow\"\n"
-          "custom_layout=[1]\ncaster=0\nbat_left=\"yes\"\n");
+    store(
+        "[play_preferences]\nrealtime_revision=26\nsensitivity=5\nopacity=\"full\"\nmove_speed=0.1\nbutton_scale="
+        "inf\nmatch_style=\"slow\"\n"
+        "custom_layout=[1]\ncaster=0\nbat_left=\"yes\"\n");
     ControlPreferences preferences;
     PlayPreferences expected;
     expected.sensitivity = 2.0;
@@ -44,9 +46,13 @@ TEST_F(Preferences, Stored_and_changed_values_stay_in_bounds) {
     EXPECT_EQ(preferences.values, expected);
 
     struct Case { const char* key; Json value; Error error; };
-    for (const Case& c : {Case{"opacity", 0.2, Error::ok}, {"offset_x", -150, Error::ok}, {"match_style", "standard", Error::ok},
-                          {"custom_layout", {{"swing", {{"x", 0.5}}}}, Error::ok}, {"realtime_revision", 1, Error::invalid_parameter},
-                          {"opacity", "x", Error::invalid_parameter}, {"match_style", "slow", Error::invalid_parameter}}) {
+    for (const Case& c : {Case{"opacity", 0.2, Error::ok},
+                          {"offset_x", -150, Error::ok},
+                          {"match_style", "standard", Error::ok},
+                          {"custom_layout", {{"swing", {{"x", 0.5}}}}, Error::ok},
+                          {"realtime_revision", 1, Error::invalid_parameter},
+                          {"opacity", "x", Error::invalid_parameter},
+                          {"match_style", "slow", Error::invalid_parameter}}) {
         EXPECT_EQ(preferences.change(c.key, c.value), c.error) << c.key << c.value;
     }
     EXPECT_EQ(preferences.values.opacity, 0.4);

@@ -4,7 +4,7 @@
 #include <filesystem>
 #include <string>
 
-#include "engine/io/temporary_folder.h"
+#include "support/temporary_folder.h"
 
 inline std::string saved_text(const std::filesystem::path& path) {
     std::string text;
