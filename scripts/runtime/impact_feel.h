@@ -22,6 +22,6 @@ public:
     void frame_step(double dt) override;
 
 private:
-    void _settle_roll(engine::Camera* camera, double dt);
+    void _settle_roll(engine::Camera& camera, double dt);
     ReadStadium _stadium;
 };
