@@ -51,7 +51,7 @@ sun.rotation_euler = (math.radians(40), 0, math.radians(35))
 scene.collection.objects.link(sun)
 if options['light'] == 'dugout':
     lamp = bpy.data.objects.new('lamp', bpy.data.lights.new('lamp', 'POINT'))
-    lamp.data.energy, lamp.data.shadow_soft_size, lamp.data.color = 60, 0.1, (0.85, 0.91, 1.0)
+    lamp.data.energy, lamp.data.shadow_soft_size, lamp.data.color = 130, 0.1, (0.85, 0.91, 1.0)
     lamp.location = (0, 0, 2.15)
     scene.collection.objects.link(lamp)
 bpy.ops.mesh.primitive_plane_add(size=60, location=(0, 0, -0.001 + float(os.environ.get('FLOOR', '0'))))
@@ -69,6 +69,6 @@ scene.render.resolution_x, scene.render.resolution_y = (int(n) for n in options[
 scene.cycles.samples = int(options['samples'])
 scene.cycles.max_bounces = 4
 scene.view_settings.view_transform = 'Filmic'
-scene.view_settings.exposure = -0.35
+scene.view_settings.exposure = 1.5 if options['light'] == 'dugout' else -0.35
 scene.render.filepath = os.path.abspath(args[0])
 bpy.ops.render.render(write_still=True)
