@@ -46,8 +46,10 @@ private:
     int _state() const { return _button.disabled() * 4 + _button.shows_pressed() * 2 + _button.hovered(); }
 
     Color _fill() const {
-        const bool off = _button.disabled(), hovered = _button.hovered(), strong = _kind == "primary" || _kind == "hero";
-        if (off) return strong ? DIM : Color(0.08f, 0.11f, 0.14f, 0.5f);
+        if (_button.disabled()) {
+            return _kind == "primary" || _kind == "hero" ? DIM : Color(0.08f, 0.11f, 0.14f, 0.5f);
+        }
+        const bool hovered = _button.hovered();
         Color fill = SURFACE;
         if (_kind == "ghost" || _kind == "tab") fill = Color(0.05f, 0.075f, 0.1f, hovered ? 0.85f : 0.3f);
         if (_selected || hovered) fill = ui_kit::rgb(0x293944);

@@ -1,5 +1,5 @@
-// The darker look of the menus: buttons with two cut corners, card colours, shades. For the lobby and its pages, pause and
-// replay menus, the layout editor and the online panels. Values and functions only.
+// The darker look of the menus: buttons with two cut corners, card colours, shades. For the lobby and its pages, pause
+// and replay menus, the layout editor and the online panels. Values and functions only.
 #pragma once
 
 #include <string_view>
@@ -16,8 +16,8 @@ inline constexpr engine::Color MUTED = ui_kit::rgb(0x9daab5);    // secondary te
 inline constexpr engine::Color LINE = ui_kit::rgb(0x3c4b57);     // separators, card borders
 inline constexpr engine::Color RED = ui_kit::ACCENT;
 
-// kind: "row", "ghost", "tab", "primary", "hero". Skin the button again to change what is selected. Its frame is a child
-// named "GameFrame".
+// kind: "row", "ghost", "tab", "primary", "hero". Skin the button again to change what is selected. Its frame is a
+// child named "GameFrame".
 void skin(engine::Button& button, std::string_view kind = "row", bool selected = false);
 
 // The colour for a panel: a light team or item colour gives way to SURFACE.

@@ -94,7 +94,8 @@ void set_language(int index) {
     activate(code);
     const engine::Error error =
         settings_store::update([&](engine::SettingsFile& file) { file.set("ui", "language", std::string(code)); });
-    if (error != engine::Error::ok) engine::log_warning(std::string("language not saved: ") + engine::error_name(error));
+    if (error == engine::Error::ok) return;
+    engine::log_warning(std::string("language not saved: ") + engine::error_name(error));
 }
 
 std::string translated(std::string_view text) { return engine::translation::translated(text); }

@@ -1,5 +1,5 @@
-// The language of the game. All texts are written in Korean and translated when they are shown; this module reads the table,
-// chooses the language and hands the lookup to the engine. Only the player's own choice is ever saved.
+// The language of the game. All texts are written in Korean and translated when they are shown; this module reads the
+// table, chooses the language and hands the lookup to the engine. Only the player's own choice is ever saved.
 #pragma once
 
 #include <array>

@@ -1,5 +1,5 @@
-// Lets the player feel catches and throws: kicks the first-person view on a damped spring, with a pulse to match, and brings a
-// tilted camera back to level. Owned by the stadium root.
+// Lets the player feel catches and throws: kicks the first-person view on a damped spring, with a pulse to match, and
+// brings a tilted camera back to level. Owned by the stadium root.
 #pragma once
 
 #include "engine/scene/node.h"

@@ -21,3 +21,6 @@ struct StadiumState {
     engine::Camera* catching_camera = nullptr;  // of catching practice
 };
 using ReadStadium = std::function<StadiumState()>;
+
+class Stadium;
+ReadStadium read_stadium(Stadium& root);  // may outlive it

@@ -1,5 +1,5 @@
-// Lets one finger press the buttons of a screen that also reads raw touches: the screen offers it every event first. Owned by
-// that screen, as are the buttons.
+// Lets one finger press the buttons of a screen that also reads raw touches: the screen offers it every event first.
+// Owned by that screen, as are the buttons.
 #pragma once
 
 #include <vector>

@@ -39,8 +39,8 @@ engine::StyleBox panel(const engine::Color& fill = NAVY_GLASS, int radius = 14, 
                        int border_width = 1);
 
 // kind: "action" (the big main buttons of play), "round", "hero" (the one most important), "primary" (confirms),
-// "ghost" (quiet), "pill" (all others). radius: pixels, 0 is the kind's own; round buttons pass half their width and are
-// skinned again when their size changes.
+// "ghost" (quiet), "pill" (all others). radius: pixels, 0 is the kind's own; round buttons pass half their width and
+// are skinned again when their size changes.
 void skin(engine::Button& button, std::string_view kind = "pill", double radius = 0);
 
 // One line, translated. The position is the baseline's left end, middle or right end, by the alignment. No font: bold.

@@ -1,5 +1,5 @@
-// Cleans what a browser makes of touches: measures drags itself, drops jumps and the mouse events sent on behalf of fingers.
-// Every touch screen owns one and passes each event through it first. Outside a browser it changes nothing.
+// Cleans what a browser makes of touches: measures drags itself, drops jumps and the mouse events sent on behalf of
+// fingers. Every touch screen owns one and passes each event through it first. Outside a browser it changes nothing.
 #pragma once
 
 #include <map>
