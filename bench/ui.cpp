@@ -1,6 +1,7 @@
 // A lobby page: built anew, drawn for the first time, and drawn again when nothing changed.
 #include <benchmark/benchmark.h>
 
+#include "engine/text/text_layout.h"
 #include "engine/ui/controls.h"
 #include "engine/ui/ui.h"
 
@@ -75,6 +76,22 @@ void find_control(benchmark::State& state) {
     for (auto _ : state) benchmark::DoNotOptimize(Ui::of(screen.tree).control_at({700, 400}));
 }
 BENCHMARK(find_control)->Unit(benchmark::kMicrosecond);
+
+// A licence of 200 KB is broken into lines when its page opens.
+void break_long_text(benchmark::State& state) {
+    files::set_resource_root(SOURCE_DIR);
+    const auto font = Font::load("assets/ui_font.otf");
+    int line = 0;
+    for (auto _ : state) {
+        state.PauseTiming();
+        std::string text;  // of lines that were never shaped before
+        while (text.size() < 200'000)
+            text += std::to_string(++line) + " Permission is hereby granted, free of charge, to any person\n";
+        state.ResumeTiming();
+        benchmark::DoNotOptimize(break_lines(*font, text, 16, 300));
+    }
+}
+BENCHMARK(break_long_text)->Unit(benchmark::kMillisecond);
 
 // A word that grows with every picture: each size is drawn anew.
 void growing_outlined_word(benchmark::State& state) {

@@ -147,6 +147,7 @@ void fill_one(gl::TextureName& name, std::array<uint8_t, 4> pixel) {
 
 GpuStore::GpuStore(bool software) {
     fill_one(_white, {255, 255, 255, 255});
+    fill_one(_clear, {0, 0, 0, 0});
     fill_one(_flat_normal, {128, 128, 255, 255});
     if (epoxy_has_gl_extension("GL_EXT_texture_filter_anisotropic")) {
         glGetFloatv(GL_MAX_TEXTURE_MAX_ANISOTROPY_EXT, &_sharpness);
@@ -191,7 +192,7 @@ GLuint GpuStore::texture(const Texture* texture, Use use) {
     if (const auto* picture = dynamic_cast<const ViewTexture*>(texture)) {
         IVec2 size;
         const GLuint known = picture->view() ? known_view_picture(*picture->view(), size) : 0;
-        return known ? known : white();
+        return known ? known : *_clear;
     }
     if (texture->image.empty()) return white();
     GpuTexture& known = _textures[int(use)][texture->id()];

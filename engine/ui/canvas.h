@@ -40,6 +40,7 @@ public:
 
     void rect(const Rect& rect, const Color& color);                             // sharp
     void rect_outline(const Rect& rect, const Color& color, float width = 1);    // inside the rectangle
+    void gradient(const Rect& rect, const Color& from, const Color& to, bool horizontal);
     void box(const StyleBox& box, const Rect& rect);
     void rounded(const Rect& rect, const Color& fill, float radius, const Color& border = {0, 0, 0, 0},
                  float border_width = 0);

@@ -224,38 +224,41 @@ void Control::look_changed() {
     request_layout();
 }
 
+// Screens set looks anew at every step: only what differs costs a drawing.
+template <class T> static bool assign(T& held, const T& value) {
+    if (held == value) return false;
+    held = value;
+    return true;
+}
+
 void Control::set_font(std::shared_ptr<Font> font) {
-    own_look().font = std::move(font);
-    look_changed();
+    if (assign(own_look().font, font)) look_changed();
 }
 void Control::set_font_size(float size) {
-    own_look().font_size = size;
-    look_changed();
+    if (assign(own_look().font_size, std::optional(size))) look_changed();
 }
 void Control::set_text_color(const Color& color) {
-    own_look().text.set_all(color);
-    request_redraw();
+    PerState<Color> all;
+    all.set_all(color);
+    if (assign(own_look().text, all)) request_redraw();
 }
 void Control::set_text_color(ControlState state, const Color& color) {
-    own_look().text[state] = color;
-    request_redraw();
+    if (assign(own_look().text[state], std::optional(color))) request_redraw();
 }
 void Control::set_icon_color(ControlState state, const Color& color) {
-    own_look().icon[state] = color;
-    request_redraw();
+    if (assign(own_look().icon[state], std::optional(color))) request_redraw();
 }
 void Control::set_box(const StyleBox& box) {
-    own_look().box.set_all(box);
-    look_changed();
+    PerState<StyleBox> all;
+    all.set_all(box);
+    if (assign(own_look().box, all)) look_changed();
 }
 void Control::set_box(ControlState state, const StyleBox& box) {
-    own_look().box[state] = box;
-    look_changed();
+    if (assign(own_look().box[state], std::optional(box))) look_changed();
 }
 void Control::set_outline(const Color& color, float size) {
-    own_look().outline = color;
-    own_look().outline_size = size;
-    request_redraw();
+    const bool another_color = assign(own_look().outline, std::optional(color));
+    if (assign(own_look().outline_size, std::optional(size)) || another_color) request_redraw();
 }
 
 }  // namespace engine

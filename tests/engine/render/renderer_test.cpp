@@ -1,6 +1,7 @@
 // Small pictures drawn off screen and checked where they tell something, on desktop OpenGL and on OpenGL ES.
 #include "engine/render/renderer.h"
 
+#include <epoxy/gl.h>
 #include <gtest/gtest.h>
 
 #include "engine/core/log.h"
@@ -38,6 +39,7 @@ protected:
         camera->far_plane = 50;
         camera->make_current();
     }
+    void TearDown() override { EXPECT_EQ(glGetError(), GLenum(GL_NO_ERROR)); }
     View& add_view(IVec2 size) {
         View& made = tree.root().make<View>("View");
         made.size = size;
@@ -239,7 +241,9 @@ TEST_P(RendererTest, ShowsOneViewInAnotherUpright) {
     screen->albedo_texture = inner.texture();
     put(shapes::upright_quad(2, 2), screen);
 
+    view->size = {0, 0};  // there is no window here
     renderer->draw_frame(*view);
+    view->size = {64, 64};
     EXPECT_EQ(inner.update, View::Update::never);
     expect_near(pixel({0.5f, 0.5f}), RED, "top");
     expect_near(pixel({0.5f, -0.5f}), BLACK, "bottom");
