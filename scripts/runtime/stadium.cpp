@@ -3,6 +3,7 @@
 #include "engine/os/device.h"
 #include "engine/scene/tree.h"
 #include "engine/visual/view.h"
+#include "runtime/scripted_runs.h"
 
 using namespace engine;
 
@@ -53,6 +54,7 @@ Task<void> Stadium::_prepare_session() {
     co_await _loading_step(1.0);
     runtime_ready = true;
     runtime_prepared.emit();
+    co_await scripted_runs::run(*this);
 }
 
 void Stadium::goto_view(int index) {
