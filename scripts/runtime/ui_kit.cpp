@@ -102,6 +102,22 @@ std::shared_ptr<engine::Theme> theme() {
     }
     (*made)[ControlKind::popup_menu].box[normal] = panel(NAVY, 2, LINE);
     (*made)[ControlKind::popup_menu].box[hover] = panel(NAVY_LIGHT, 0, LINE);
+
+    // What is on, filled or chosen has the accent everywhere.
+    for (const ControlKind kind : {ControlKind::button, ControlKind::option_button}) {
+        (*made)[kind].box[normal] = panel(NAVY_LIGHT, 2, LINE);
+        (*made)[kind].box[hover] = panel(NAVY_LIGHT.lightened(0.1f), 2, LINE);
+        (*made)[kind].box[pressed] = panel(ACCENT, 2, LINE);
+        (*made)[kind].box[disabled] = panel(NAVY_LIGHT.with_alpha(0.5f), 2, LINE);
+    }
+    for (const ControlKind kind :
+         {ControlKind::check_button, ControlKind::check_box, ControlKind::slider, ControlKind::progress_bar}) {
+        StyleBox box = engine::Theme::fallback()[kind].box[pressed].value_or(StyleBox());
+        box.fill = ACCENT;
+        (*made)[kind].box[pressed] = box;
+    }
+    (*made)[ControlKind::dialog].box[normal] = panel(NAVY, 14, LINE);
+    (*made)[ControlKind::dialog].box[normal]->margins = Sides(20, 16);
     return made;
 }
 
