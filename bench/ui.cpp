@@ -106,13 +106,14 @@ void growing_outlined_word(benchmark::State& state) {
     build_page(screen.view, 0);
     auto& word = screen.view.make<Word>("Word");
     word.fill_parent();
+    screen.draw();
     for (auto _ : state) {
         word.size = word.size > 54 ? 42 : word.size + 0.37f;
         word.request_redraw();
         screen.draw();
     }
 }
-BENCHMARK(growing_outlined_word)->Unit(benchmark::kMicrosecond);
+BENCHMARK(growing_outlined_word)->Unit(benchmark::kMicrosecond)->Iterations(30);  // later on all sizes are known
 
 }  // namespace
 

@@ -151,8 +151,8 @@ GpuStore::GpuStore(bool software) {
     fill_one(_flat_normal, {128, 128, 255, 255});
     if (epoxy_has_gl_extension("GL_EXT_texture_filter_anisotropic")) {
         glGetFloatv(GL_MAX_TEXTURE_MAX_ANISOTROPY_EXT, &_sharpness);
-        // Where the processor draws, a flat look over the ground would take minutes.
-        _sharpness = std::min(_sharpness, software ? 2.0f : 8.0f);
+        // Where the processor draws, this filter makes a flat look over the ground forty times as slow.
+        _sharpness = std::min(_sharpness, software ? 1.0f : 8.0f);
     }
 }
 

@@ -140,20 +140,21 @@ void Control::set_opacity(float opacity) { _tint.a = clamp(opacity, 0.0f, 1.0f);
 void Control::set_tint(const Color& tint) { _tint = tint.with_alpha(_tint.a); }
 
 void Control::tree_entered() {
+    _ui = _above ? _above->_ui : &Ui::of(*tree());
     if (_above) return;
-    Ui::of(*tree()).add_root(*this);
+    _ui->add_root(*this);
     if (_anchor) follow_anchor();
 }
 
 // --- pointer and focus
 
-bool Control::hovered() const { return tree() && Ui::of(*tree()).hovered() == this; }
-bool Control::has_focus() const { return tree() && Ui::of(*tree()).focused() == this; }
+bool Control::hovered() const { return tree() && _ui->hovered() == this; }
+bool Control::has_focus() const { return tree() && _ui->focused() == this; }
 void Control::take_focus() {
-    if (tree()) Ui::of(*tree()).focus(this);
+    if (tree()) _ui->focus(this);
 }
 void Control::release_focus() {
-    if (has_focus()) Ui::of(*tree()).focus(nullptr);
+    if (has_focus()) _ui->focus(nullptr);
 }
 
 // --- look

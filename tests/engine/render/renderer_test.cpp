@@ -120,6 +120,19 @@ TEST_P(RendererTest, FadesSolidFormsOverWhatStandsBehind) {
     expect_near(pixel({0, 0}), {0.735f, 0, 0.735f}, "half");
 }
 
+TEST_P(RendererTest, DrawsOverlaysAndWhatAsksForNoDepthOnTop) {
+    put(shapes::upright_quad(2, 2), plain(BLUE), {0, 0, 1});
+    MeshInstance& hidden = put(shapes::upright_quad(1, 1), plain(RED), {0, 0, -1});
+    expect_near(pixel({0, 0}), BLUE, "behind");
+    hidden.mesh->surfaces[0].material->depth_test = false;
+    expect_near(pixel({0, 0}), RED, "without depth");
+    const auto film = plain(GREEN.with_alpha(0.5f));
+    film->blend = Blend::alpha;
+    film->depth_test = false;
+    hidden.overlay_material = film;
+    expect_near(pixel({0, 0}), {0.735f, 0.735f, 0}, "under a film");
+}
+
 TEST_P(RendererTest, LightsByTheStoredNormalTurnedToTheEye) {
     air->ambient_energy = 0;
     Light& sun = view->make<Light>("Sun");
