@@ -1,6 +1,7 @@
 #include "scripts/runtime/ui_kit.h"
 
 #include <algorithm>
+#include <tuple>
 
 #include "engine/ui/translation.h"
 
@@ -150,6 +151,18 @@ void skin(engine::Button& button, std::string_view kind, double radius) {
         if (!primary) look.outline_size = 2.0f;
     }
     button.look_changed();
+}
+
+void skin(engine::ConfirmDialog& dialog) {
+    dialog.set_theme(theme());
+    for (const auto& [name, font, color] : {std::tuple("Title", black(), WHITE), {"Text", regular(), MUTED}}) {
+        if (auto* label = dynamic_cast<engine::Label*>(dialog.find_child(name))) {
+            label->set_font(font);
+            label->set_text_color(color);
+        }
+    }
+    skin(dialog.confirm_button(), "primary");
+    skin(dialog.cancel_button(), "ghost");
 }
 
 void text(engine::Canvas& canvas, std::string_view text, const Vec2& position, int size, const Color& color,

@@ -172,7 +172,7 @@ SCENE(five_languages) {
         line("투구를 시작한 뒤 손에서 공이 떠날 타이밍에 한 번 더 탭하세요.", 17, ui_kit::regular());
         line("처음 한 번 경기 데이터를 설치합니다 (412.7 MB).\n설치한 뒤에는 인터넷 없이 플레이할 수 있습니다.", 17, ui_kit::regular());
         line("설치할 저장 공간이 부족합니다.\n다시 선택하거나 다운로드할 수 있습니다.", 17, ui_kit::regular());
-        line("LIVE  7회말   원정 3 : 2 홈   2B 1S 2O", 15, ui_kit::bold());
+        line("LIVE  7회말   원정 3 : 2 홈   2B 1S 2O", 13, ui_kit::bold());
         line("슬라이더 · 너클커브 · 체인지업", 18, ui_kit::bold());
         for (const char* kind : {"primary", "ghost", "pill"}) {
             auto& button = lines.make<Button>("Button", kind[0] == 'p' && kind[1] == 'r' ? "다운로드 후 설치" : "계속 훈련");
@@ -194,8 +194,7 @@ SCENE(quit_dialog) {
     stage.view.size = {1600, 900};
     Control& root = page(stage.view, Color::hex("#8fb7cf"), Color::hex("#4d7a3a"));
     auto& dialog = root.make<ConfirmDialog>("Quit", "달보린", "달보린을 종료할까요?", "종료", "계속");
-    ui_kit::skin(dialog.confirm_button(), "primary");
-    ui_kit::skin(dialog.cancel_button(), "pill");
+    ui_kit::skin(dialog);
     dialog.open();
     auto& panel = root.make<Panel>("Panel", ui_kit::panel());
     panel.set_rect({40, 40, 420, 300});
