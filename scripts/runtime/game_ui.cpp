@@ -83,7 +83,7 @@ void skin(engine::Button& button, std::string_view kind, bool selected) {
 Color surface(const Color& color) { return color.luminance() > 0.45f ? SURFACE : color; }
 
 void gradient(engine::Control& parent, const engine::Rect& rect, const Color& from, const Color& to, bool horizontal) {
-    parent.make<engine::Gradient>("Shade", from, to, horizontal).set_rect(rect);
+    parent.make<engine::Gradient>("Gradient", from, to, horizontal).set_rect(rect);
 }
 
 }  // namespace game_ui

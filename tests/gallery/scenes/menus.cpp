@@ -1,8 +1,6 @@
 // The game's own look: buttons of play and of the menus in every state, icons, the catcher's signs, five languages, a dialog.
-#include "engine/ui/containers.h"
-#include "engine/ui/text_controls.h"
-#include "engine/ui/ui.h"
 #include "gallery/gallery.h"
+#include "gallery/ui_scenes.h"
 #include "scripts/runtime/game_glyph.h"
 #include "scripts/runtime/game_ui.h"
 #include "scripts/runtime/i18n.h"
@@ -30,16 +28,6 @@ Label& caption(Control& on, const std::string& text, const Rect& place, float si
     label.set_rect(place);
     return label;
 }
-
-// A page whose content is drawn by a function.
-class Drawn : public Control {
-public:
-    explicit Drawn(std::function<void(Canvas&)> painter) : _painter(std::move(painter)) { fill_parent(); }
-    void draw(Canvas& canvas) override { _painter(canvas); }
-
-private:
-    std::function<void(Canvas&)> _painter;
-};
 
 }  // namespace
 
@@ -131,7 +119,7 @@ SCENE(icons) {
         faint.set_rect({small + 80, 20, 40, 24});
         small += 140;
     }
-    root.make<Drawn>("Signs", [](Canvas& canvas) {
+    root.make<gallery::Drawn>("Signs", [](Canvas& canvas) {
         for (int fingers = 1; fingers <= 4; ++fingers) {
             sign_glyph::paint(canvas, {90 + float(fingers - 1) * 190, 760}, 180, fingers);
             sign_glyph::paint(canvas, {840 + float(fingers - 1) * 70, 730}, 56, fingers);
