@@ -1,4 +1,5 @@
-// The game's own look: buttons of play and of the menus in every state, icons, the catcher's signs, five languages, a dialog.
+// The game's own look: buttons of play and of the menus in every state, icons, the catcher's signs, five languages, a
+// dialog.
 #include "gallery/gallery.h"
 #include "gallery/ui_scenes.h"
 #include "scripts/runtime/game_glyph.h"
@@ -37,7 +38,9 @@ SCENE(play_buttons) {
     const char* kinds[] = {"action", "round", "hero", "primary", "ghost", "pill"};
     const char* texts[] = {"전력질주", "슬라이딩", "투구", "다음 이닝", "일시정지", "구종 변경"};
     const char* states[] = {"normal", "hover", "pressed", "disabled"};
-    for (int s = 0; s < 4; ++s) caption(root, states[s], {230 + float(s) * 340, 20, 300, 30}, 20).set_align(Align::middle);
+    for (int s = 0; s < 4; ++s) {
+        caption(root, states[s], {230 + float(s) * 340, 20, 300, 30}, 20).set_align(Align::middle);
+    }
     for (int k = 0; k < 6; ++k) {
         const float y = 70 + float(k) * 136;
         caption(root, kinds[k], {30, y + 30, 160, 40}, 22);
@@ -69,7 +72,9 @@ SCENE(menu_buttons) {
     const char* states[] = {"normal", "hover", "pressed", "disabled", "selected", "selected hover"};
     const char* icons[] = {"field", "back", "player", "diamond", "bat"};
     std::vector<Button*> hovered;
-    for (int s = 0; s < 6; ++s) caption(root, states[s], {150 + float(s) * 240, 20, 216, 30}, 18).set_align(Align::middle);
+    for (int s = 0; s < 6; ++s) {
+        caption(root, states[s], {150 + float(s) * 240, 20, 216, 30}, 18).set_align(Align::middle);
+    }
     for (int k = 0; k < 5; ++k) {
         const float y = 70 + float(k) * 150;
         caption(root, kinds[k], {30, y + 16, 110, 40}, 22);
@@ -158,7 +163,8 @@ SCENE(five_languages) {
         line("달보린", 40, ui_kit::black());
         line("투구와 수비 동작을 준비하는 중", 22, ui_kit::bold());
         line("투구를 시작한 뒤 손에서 공이 떠날 타이밍에 한 번 더 탭하세요.", 17, ui_kit::regular());
-        line("처음 한 번 경기 데이터를 설치합니다 (412.7 MB).\n설치한 뒤에는 인터넷 없이 플레이할 수 있습니다.", 17, ui_kit::regular());
+        line("처음 한 번 경기 데이터를 설치합니다 (412.7 MB).\n설치한 뒤에는 인터넷 없이 플레이할 수 있습니다.", 17,
+             ui_kit::regular());
         line("설치할 저장 공간이 부족합니다.\n다시 선택하거나 다운로드할 수 있습니다.", 17, ui_kit::regular());
         line("LIVE  7회말   원정 3 : 2 홈   2B 1S 2O", 13, ui_kit::bold());
         line("슬라이더 · 너클커브 · 체인지업", 18, ui_kit::bold());

@@ -51,7 +51,9 @@ TEST_F(Sounds, Made_ones_are_the_same_every_time) {
     EXPECT_EQ(sfx::pitch_whip()->samples.size(), 3748u);
     EXPECT_GT(loudness(*sfx::bounce(true)), 1.3 * loudness(*sfx::bounce(false)));
     EXPECT_EQ(sfx::_wav({-2, 0.5, 0.99999, 2})->samples, (std::vector<int16_t>{-32000, 16000, 31999, 32000}));
-    for (const auto& recording : {sfx::bat_crack(), sfx::glove_pop(), sfx::mitt_pop()}) EXPECT_GT(loudness(*recording), 100);
+    for (const auto& recording : {sfx::bat_crack(), sfx::glove_pop(), sfx::mitt_pop()}) {
+        EXPECT_GT(loudness(*recording), 100);
+    }
 }
 
 TEST_F(Crowd, Swells_with_the_match_and_hushes_for_the_pitch) {

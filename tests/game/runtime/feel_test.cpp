@@ -41,7 +41,9 @@ TEST_F(Feel, Strikeout_pulses_three_times_and_once_a_match) {
     EXPECT_FALSE(haptics::strikeout(""));
     EXPECT_TRUE(haptics::strikeout("m:pitch:7:batter:2"));
     EXPECT_FALSE(haptics::strikeout("m:pitch:7:batter:2"));
-    for (const double nothing : {0.0, -1.0, std::numeric_limits<double>::infinity()}) EXPECT_FALSE(haptics::advance(nothing));
+    for (const double nothing : {0.0, -1.0, std::numeric_limits<double>::infinity()}) {
+        EXPECT_FALSE(haptics::advance(nothing));
+    }
     EXPECT_EQ(advance(120), (std::vector<int>{18, 36}));
     EXPECT_EQ(pulses, (std::vector<int>{24, 24, 24}));
     haptics::begin_session();

@@ -30,9 +30,9 @@ I18nTranslation english(const char* table) {
 }  // namespace
 
 TEST_F(Language, Follows_the_system_until_the_player_chooses) {
-    const std::pair<const char*, const char*> cases[] = {{"zh_HK", "zh_TW"},   {"zh_TW", "zh_TW"}, {"zh_Hant_MO", "zh_TW"},
-                                                         {"zh_SG", "zh_CN"},   {"ja_JP", "ja"},    {"ko_KR", "ko"},
-                                                         {"pt_BR", "en"},      {"", "en"}};
+    const std::pair<const char*, const char*> cases[] = {
+        {"zh_HK", "zh_TW"}, {"zh_TW", "zh_TW"}, {"zh_Hant_MO", "zh_TW"}, {"zh_SG", "zh_CN"},
+        {"ja_JP", "ja"},    {"ko_KR", "ko"},    {"pt_BR", "en"},         {"", "en"}};
     for (const auto& [locale, language] : cases) {
         engine::device().locale = locale;
         i18n::setup();
@@ -105,7 +105,8 @@ TEST(Translation, Remembers_a_bounded_number_of_texts) {
 // A text that lacks a language or a place for a number shows it on screen.
 TEST(Translation, Table_is_whole) {
     engine::files::set_resource_root(SOURCE_DIR);
-    const auto table = engine::json::parse(engine::files::read_resource_text("assets/locale/strings.json").value_or(""));
+    const auto file = engine::files::read_resource_text("assets/locale/strings.json");
+    const auto table = engine::json::parse(file.value_or(""));
     ASSERT_TRUE(table && table->size() > 100);
     const auto places = [](const std::string& text) {
         size_t count = 0;

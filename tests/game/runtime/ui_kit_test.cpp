@@ -16,9 +16,16 @@ TEST(Ui_kit, Corners_fit_the_kind) {
         double radius;
         float normal, disabled;
     };
-    for (const Case& c : {Case{"action", 0, 999, 999}, {"round", 0, 999, 999}, {"hero", 0, 999, 999}, {"pill", 0, 14, 999},
-                          {"primary", 0, 16, 999}, {"ghost", 0, 12, 999}, {"primary", 40, 16, 40}, {"round", 45.7, 45, 45},
-                          {"pill", 8, 8, 8}, {"anything", 0, 14, 999}}) {
+    for (const Case& c : {Case{"action", 0, 999, 999},
+                          {"round", 0, 999, 999},
+                          {"round", 45.7, 45, 45},
+                          {"hero", 0, 999, 999},
+                          {"primary", 0, 16, 999},
+                          {"primary", 40, 16, 40},
+                          {"ghost", 0, 12, 999},
+                          {"pill", 0, 14, 999},
+                          {"pill", 8, 8, 8},
+                          {"anything", 0, 14, 999}}) {
         Button button;
         ui_kit::skin(button, c.kind, c.radius);
         EXPECT_EQ(button.box().radius, c.normal) << c.kind;
