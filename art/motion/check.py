@@ -348,7 +348,8 @@ def baked_clips():
     say(np.linalg.norm((f.O['Hand.L']+f.O['Hand.R'])/2-A([.28, 1.38, .12])) < .06 and f.handle(1)[1] > f.handle(0)[1]+.5, 'BatterSwing', 'stance: hands high, bat up')
     e = apart(b['BatterIdle'].Q[0], c.Q[0])
     say(e < 6, 'BatterIdle', 'begins within %.1f deg of the swing' % e)
-    feet(c, STILL, [('L', .45, 1.0), ('R', .1, .46)])
+    feet(c, STILL, [('L', .45, 1.0), ('L', 1.5, 1.95), ('R', .1, .46)])
+    say(apart(c.Q[0], c.Q[-1]) < 4, 'BatterSwing', 'comes back to the stance within %.1f deg' % apart(c.Q[0], c.Q[-1]))
     # catcher: glove at the ball, trunk with it
     f = b['CatcherIdle'].frames[0]
     say(abs(f.O['Pelvis'][1]-.54) < .01 and np.abs(A([f.O['Foot.L'], f.O['Foot.R']])-A([[.34, .075, .23], [-.34, .075, .23]])).max() < .04, 'CatcherIdle', 'crouch')
