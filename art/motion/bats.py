@@ -163,6 +163,11 @@ def plan(c, hands, until):
         for d in 'LR':
             rows[d].append([last[d][0], *last[d][1]])
 
+    if 'back' in c.info:                            # the hands come home as they left
+        for d in 'LR':
+            first = A(rows[d][0], float)
+            rows[d] = [A(r, float)+(first-r)*float(sstep(c.info['back']+.2, c.length-.15, t)) for r, t in zip(rows[d], T)]
+
     def reader(r):
         y = soften(A(r, float), 2.5, False)
         return lambda t: (lambda v: (v[0], v[1:]))(A([np.interp(t, T, y[:, i]) for i in range(4)]))
