@@ -9,7 +9,8 @@ using engine::DVec3;
 
 namespace {
 
-// Balls of all kinds: a fly to the wall, a grounder that rolls out, a pop-up behind the plate, a long one under the roof.
+// Balls of all kinds: a fly to the wall, a grounder that rolls out, a pop-up behind the plate, a long one under the
+// roof.
 const DVec3 BATTED[] = {{5, 22, -39}, {-8, 2, -28}, {6, 26, 4}, {0, 35, -35}};
 
 void ball_flight(benchmark::State& state, const char* park) {

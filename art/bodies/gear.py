@@ -4,6 +4,7 @@ Each function gives (points, triangles, uv per corner, normals or None, weights)
 """
 import numpy as np
 import anatomy
+import clothes
 import paint
 import weights
 from sdf import *
@@ -105,6 +106,30 @@ def lashes():
     return rigid("Head", *both(*oriented(v, t, uv, np.tile((0, 0.7, 0.7), (len(v), 1)))))
 
 
+HAIR_COLS = np.radians([0, 14, 27, 38, 47, 55, 61, 66, 70, 73.5, 77, 80, 83, 86, 90, 95, 100, 104, 108, 113, 121, 133, 148, 164])
+
+
+def hair():
+    """Rows from the hairline, where they come out of the skin, to the crown."""
+    a = np.r_[HAIR_COLS, np.pi, -HAIR_COLS[:0:-1]]
+    way = np.stack((np.sin(a), 0 * a, np.cos(a)), 1)
+    mid, edge = np.array((0, 1.745, -0.008)), way * 0.08 + (0, 1.72, 0)
+    for _ in range(12):                                   # where the hairline crosses each column
+        edge[:, 1] = 0.5 * edge[:, 1] + 0.5 * clothes.HAIRLINE(edge[:, 2])
+        edge = outwards(clothes.skull, np.column_stack((0 * a, edge[:, 1], 0 * a - 0.008)), way, -0.0010, 0.13)
+    d = edge - mid
+    low = np.arctan2(d[:, 1], np.hypot(d[:, 0], d[:, 2]))
+    rows = [edge]
+    for s in (0.05, 0.12, 0.21, 0.32, 0.45, 0.60, 0.76, 0.90, 0.985):
+        up = low + (np.pi / 2 - low) * s
+        to = way * np.cos(up)[:, None] + np.outer(np.sin(up), (0, 1, 0))
+        rows.append(outwards(clothes.hair, np.tile(mid, (len(a), 1)), to, 0, 0.15))
+    v = np.vstack(rows)
+    _, t, uv = sheet(len(rows), len(a), lambda i, j: (0, 0, 0), True)
+    v, t, uv, n = hugging(clothes.hair, v, t, uv)
+    return rigid("Head", v, t, uv, n)
+
+
 def brim(up):
     """Upper or lower side of the cap's brim."""
     cols, rows = 25, 6
@@ -180,6 +205,32 @@ def sleeve_trim(b, uniform):
         v, t, uv, _ = oriented(v, t, uv, n)
         parts.append((v, t, uv, None, weights.jersey(v, b, uniform.TRUNK, uniform.SLEEVE)))
     return join(*parts)
+
+
+def collar(b):
+    """Crew neck of the dark undershirt: rows that run down the neck under the jersey."""
+    def neck(p):
+        q = np.stack((anatomy.soft_abs(p[:, 0]), p[:, 1], p[:, 2]), 1).astype(F)
+        return anatomy.neck(p, q)
+    cols = 40
+    a = np.arange(cols) / cols * 2 * np.pi
+    way = np.stack((np.sin(a), 0 * a, np.cos(a)), 1)
+    top = 1.530 - 0.016 * np.cos(a)
+    start = np.stack((0 * a, top, 0 * a - 0.012), 1)
+    edge = outwards(neck, start, way, 0.0030, 0.12)
+    rows = [edge - way * 0.0035 - (0, 0.004, 0), edge - way * 0.0008 + (0, 0.0006, 0), edge]
+    for step in (0.004, 0.009, 0.010, 0.012, 0.014, 0.016):
+        p = rows[-1]
+        g = gradient(neck, p.astype(F), 1e-3)
+        down = g * g[:, 1:2] - (0, 1, 0)
+        p = p + down / np.linalg.norm(down, axis=1, keepdims=True) * step
+        for _ in range(3):
+            p = p - gradient(neck, p.astype(F), 1e-3) * (neck(p.astype(F)) - 0.0038)[:, None]
+        rows.append(p)
+    v = np.vstack(rows)
+    _, t, uv = sheet(len(rows), cols, lambda i, j: (0, 0, 0), True)
+    v, t, uv, _ = oriented(v, t, uv, np.tile(way, (len(rows), 1)))
+    return v, t, uv, None, weights.head(v, b)
 
 
 LETTERS = (-0.165, 0.165, 1.265, 1.430)      # x and y of the chest that the picture of the letters covers

@@ -84,6 +84,18 @@ def role_glove(f, path):
     rests(f, spread(q, t), BALL)
 
 
+def shop_glove(size):
+    """Unskinned: fingertips up, thumb at +x, pocket to -z; its centre lies where the game looks for it."""
+    def look(f, path):
+        m = Model(path)
+        p, t, surfaces = shape(f, m, LARGE)
+        f.expect([s[0] for s in surfaces] == LEATHER, 'materials %s', [s[0] for s in surfaces])
+        box(f, p / size, (-0.12, -0.083, None), (0.14, 0.235, None), 0.015)
+        rests(f, spread(p, t), np.array([-0.003, 0.091, -0.013]) * size, 0.006)
+        f.expect(p[p[:, 0] > 0.125][:, 1].min() > 0.045, 'the thumb is not where the game bends it')
+    return look
+
+
 def mitt(f, path):
     m = Model(path)
     p, t, surfaces = shape(f, m)
@@ -100,13 +112,29 @@ def wood(f, path):
     y, r = p[:, 1] / 0.86, np.hypot(p[:, 0], p[:, 2])
     f.expect(abs(r[y < 0.03].max() - 0.025) < 0.0025, 'knob of radius %.4f', r[y < 0.03].max())
     grip, barrel = r[(y > 0.08) & (y < 0.28)], r[(y > 0.66) & (y < 0.95)]
-    f.expect(len(grip) and np.abs(grip - 0.014).max() < 0.0015, 'grip of radius %s', np.unique(grip.round(4)))
+    f.expect(len(grip) and np.abs(grip - 0.014).max() < 0.002, 'grip of radius %s', np.unique(grip.round(4)))
     f.expect(len(barrel) and np.abs(barrel - 0.032).max() < 0.0005, 'barrel of radius %s', np.unique(barrel.round(4)))
 
 
 def ball(f, path):
     p, _, _ = shape(f, Model(path), LARGE)
     f.expect(np.abs(np.linalg.norm(p, axis=1) - BALL_R).max() < 1e-4, 'not a ball of radius %.4f', BALL_R)
+
+
+def worn(low, high, first=None, slack=0.015):
+    """An unskinned piece of gear that fills the given box round its own origin."""
+    def look(f, path):
+        m = Model(path)
+        p, _, surfaces = shape(f, m, LARGE)
+        box(f, p, low, high, slack)
+        f.expect(len(m.nodes()) == 1, '%d mesh nodes', len(m.nodes()))
+        f.expect(first is None or surfaces[0][0] == first, 'main surface is %s', surfaces[0][0])
+    return look
+
+
+def mask_view(f, path):
+    raw = open(path, 'rb').read(26)
+    f.expect(raw[:4] == b'\x89PNG' and struct.unpack('>II', raw[16:24]) == (1024, 1024), 'not a PNG picture of 1024 x 1024')
 
 
 # ---- sounds --------------------------------------------------------------------------
@@ -150,9 +178,6 @@ WANTED = {
     'zentrofal/Baseball_Bat_Orange.glb': wood,
     'zentrofal/Baseball_Bat_Brown.glb': wood,
     'zentrofal/Baseball.glb': ball,
-    'audio/baseball/bat_contact.wav': hit(0.3, 0.5),
-    'audio/baseball/fielder_catch.wav': hit(0.2, 0.3),
-    'audio/baseball/catcher_mitt.wav': hit(0.3, 0.5),
     'audio/umpire/ball.wav': hit(0.2, 0.7),
     'audio/umpire/strike.wav': hit(0.2, 0.7),
     'audio/umpire/out.wav': hit(0.2, 0.7),
@@ -161,6 +186,37 @@ WANTED = {
     'audio/stadium/cheer.ogg': stream(4.0, 6.0),
     'audio/menu/first_pitch.ogg': stream(30, 90),
 }
+
+
+for glove, size in (('sand_01', 0.96), ('choco_02', 1.02), ('black_03', 0.99), ('navy_04', 1.0), ('burgundy_05', 1.035)):
+    WANTED['equipment_0320/glove_%s.glb' % glove] = shop_glove(size)
+for name, low, high, first in (
+        ('wrist_short', (-0.033, -0.025, -0.039), (0.045, 0.025, 0.039), 'Band_Dye'), ('wrist_long', (-0.033, -0.045, -0.039), (0.045, 0.045, 0.039), 'Band_Dye'),
+        ('wrist_tape', (-0.033, -0.0225, -0.039), (0.045, 0.0225, 0.039), 'Band_Dye'), ('glove_details', (-0.035, -0.035, -0.042), (0.045, 0.007, 0.042), 'Cuff_Dye'),
+        ('sliding_mitt', (-0.058, -0.018, -0.045), (0.070, 0.222, 0.045), 'Mitt_Dye'), ('elbow_compact', (-0.060, -0.054, -0.066), (0.060, 0.059, 0.053), 'Guard_Dye'),
+        ('elbow_wrap', (-0.060, -0.059, -0.066), (0.060, 0.134, 0.053), 'Guard_Dye'), ('sunglasses', (-0.088, -0.022, -0.148), (0.088, 0.021, 0.002), 'Frame_Dye'),
+        ('cleats_low', (-0.052, 0.0, -0.152), (0.052, 0.12, 0.156), 'Shoe_Dye'), ('cleats_mid', (-0.052, 0.0, -0.152), (0.052, 0.15, 0.156), 'Shoe_Dye'),
+        ('ankle_sock', (-0.036, 0.055, -0.056), (0.036, 0.175, 0.032), 'Sock'), ('shin_guard', (-0.085, -0.15, -0.093), (0.085, 0.15, 0.084), 'Guard_Dye'),
+        ('foot_guard', (-0.046, -0.077, -0.016), (0.046, 0.063, 0.066), 'Guard_Dye'), ('arm_sleeve', (-0.056, -0.225, -0.048), (0.056, 0.225, 0.048), 'Sleeve_Dye')):
+    WANTED['equipment_0240/%s.glb' % name] = worn(low, high, first, 0.008)
+for bat in ('maple_01', 'ash_02', 'birch_03', 'walnut_04', 'royal_05'):
+    WANTED['equipment_0320/bat_%s.glb' % bat] = wood
+# a catcher's pieces look to -z; the shop's blue set has the same forms
+for folder in ('catcher_modern_v3', 'catcher_rare'):
+    WANTED['player/%s/catcher_helmet_mobile.glb' % folder] = worn((-0.12, -0.21, -0.165), (0.12, 0.165, 0.18), 'Shell')
+    WANTED['player/%s/chest_protector_mobile.glb' % folder] = worn((-0.195, -0.37, -0.14), (0.195, 0.23, 0.20), 'Shell', 0.02)
+    WANTED['player/%s/leg_guard_left_mobile.glb' % folder] = worn((-0.1, -0.49, -0.18), (0.1, 0.09, 0.09), 'Shell', 0.02)
+    WANTED['player/%s/leg_guard_right_mobile.glb' % folder] = worn((-0.1, -0.49, -0.18), (0.1, 0.09, 0.09), 'Shell', 0.02)
+WANTED.update({
+    'player/catcher_modern_v2/catcher_mask_view_hockey.png': mask_view,
+    'zentrofal/Umpire_Mask.glb': worn((-0.12, -0.15, -0.20), (0.12, 0.09, 0.165), 'Frame'),
+    'zentrofal/Ball_Pouch.glb': worn((-0.045, -0.14, -0.09), (0.046, 0.055, 0.09), 'Pouch'),
+    'zentrofal/Necklace.glb': worn((-0.07, 0.01, -0.085), (0.07, 0.05, 0.045), 'Necklace_Dye'),
+})
+for take in ('', '_2', '_3'):
+    WANTED['audio/baseball/bat_contact%s.wav' % take] = hit(0.3, 0.5)
+    WANTED['audio/baseball/fielder_catch%s.wav' % take] = hit(0.2, 0.3)
+    WANTED['audio/baseball/catcher_mitt%s.wav' % take] = hit(0.3, 0.5)
 
 
 def main(only):

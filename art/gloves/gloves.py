@@ -1,6 +1,6 @@
-"""Builds one glove: sculpts the padded body, lays the parts on, bakes, exports.
+"""Builds gloves: sculpts the padded body, lays the parts on, bakes, exports.
 
-blender -b --factory-startup --python gloves.py -- <kind>
+blender -b --factory-startup --python gloves.py -- <key of LOOKS> ...
 """
 import json
 import os
@@ -21,11 +21,16 @@ import rig
 import shapes
 import sculpt
 
-LOOKS = {  # linear colours of body, details, laces, lining
-    'fielder': dict(file='zentrofal/Fielder_Glove_Game.glb', body=(.58, .215, .072), details=(.19, .060, .026), laces=(.84, .48, .215), lining=(.62, .47, .32)),
-    'pitcher': dict(file='zentrofal/Pitcher_Glove_Game.glb', body=(.060, .052, .050), details=(.30, .10, .035), laces=(.62, .33, .13), lining=(.50, .36, .24)),
-    'first_base': dict(file='zentrofal/FirstBase_Mitt_Game.glb', body=(.74, .36, .145), details=(.25, .085, .035), laces=(.33, .125, .05), lining=(.62, .47, .32)),
-    'catcher': dict(file='player/catcher_modern_v3/catcher_mitt_modern.glb', body=(.33, .105, .038), details=(.055, .047, .045), laces=(.80, .46, .21), lining=(.50, .36, .24)),
+LOOKS = {  # file, pattern, web; linear colours of body, details, laces, lining; for the shop's gloves also their size
+    'fielder': dict(file='zentrofal/Fielder_Glove_Game.glb', web='i', body=(.58, .215, .072), details=(.19, .060, .026), laces=(.84, .48, .215), lining=(.62, .47, .32)),
+    'pitcher': dict(file='zentrofal/Pitcher_Glove_Game.glb', web='basket', body=(.060, .052, .050), details=(.30, .10, .035), laces=(.62, .33, .13), lining=(.50, .36, .24)),
+    'first_base': dict(file='zentrofal/FirstBase_Mitt_Game.glb', shape='first_base', body=(.74, .36, .145), details=(.25, .085, .035), laces=(.33, .125, .05), lining=(.62, .47, .32)),
+    'catcher': dict(file='player/catcher_modern_v3/catcher_mitt_modern.glb', shape='catcher', body=(.33, .105, .038), details=(.055, .047, .045), laces=(.80, .46, .21), lining=(.50, .36, .24)),
+    'sand': dict(file='equipment_0320/glove_sand_01.glb', web='i', size=.96, body=(.80, .53, .28), details=(.62, .36, .17), laces=(.40, .19, .08), lining=(.70, .58, .42)),
+    'choco': dict(file='equipment_0320/glove_choco_02.glb', web='h', size=1.02, body=(.115, .040, .019), details=(.075, .026, .014), laces=(.58, .32, .14), lining=(.45, .30, .18)),
+    'black': dict(file='equipment_0320/glove_black_03.glb', web='basket', size=.99, body=(.024, .023, .025), details=(.016, .016, .017), laces=(.46, .44, .40), lining=(.22, .20, .19)),
+    'navy': dict(file='equipment_0320/glove_navy_04.glb', web='cross', size=1.0, body=(.020, .045, .125), details=(.66, .36, .15), laces=(.70, .42, .19), lining=(.62, .47, .32)),
+    'burgundy': dict(file='equipment_0320/glove_burgundy_05.glb', web='trapeze', size=1.035, body=(.200, .018, .022), details=(.105, .012, .015), laces=(.82, .60, .32), lining=(.55, .38, .26)),
 }
 SIZE = 2048
 BODY_TRIS = 4400
@@ -399,7 +404,7 @@ def main(kind):
     sc.world = bpy.data.worlds.new('w')
     sc.render.engine = 'CYCLES'
     sc.cycles.use_denoising = False
-    s = getattr(shapes, kind)(1.0)
+    s = getattr(shapes, look['shape'])(1.0) if 'shape' in look else shapes.hand_glove(1.0, look['web'])
     bend = s['bend']
     v0, q = sculpt.surface(s['F'], s['grid'])
     v0 = relax(v0, q, 6)
@@ -520,7 +525,9 @@ def main(kind):
     pics = {}
     for k, a in (('colour', colour), ('normal', nrm * 0.5 + 0.5), ('orm', files.shrink(orm, 2))):
         pics[k] = files.scratch('%s_%s.jpg' % (kind, k))
-        files.save(pics[k], a, 83)
+        if 'size' in look and k != 'orm':
+            a = files.shrink(a, 2)
+        files.save(pics[k], a, 88 if 'size' in look else 83)
     images = {k: bpy.data.images.load(p) for k, p in pics.items()}
     images['normal'].colorspace_settings.name = images['orm'].colorspace_settings.name = 'Non-Color'
     for name in names:
@@ -567,7 +574,14 @@ def main(kind):
 
 def finish(kind, glove, palm, s):
     """Puts the mesh into its file's frame: on the common skeleton, or alone with a closing shape."""
-    if kind != 'catcher':
+    if 'size' in LOOKS[kind]:
+        # fingertips up, thumb to the right, back of the hand to the front; as large as the shop says
+        q = (np.array([-0.015, -0.044, 0.027]) + palm * (-1, 1, -1)) * LOOKS[kind]['size']
+        glove.name = glove.data.name = 'Glove'
+        glove.data.vertices.foreach_set('co', rig.to_blender(q).ravel())
+        glove.data.update()
+        select(glove)
+    elif kind != 'catcher':
         bones = rig.load(files.SKELETON)
         arm = rig.armature(bones)
         w = rig.to_blender(rig.hand_to_model(bones['Hand.L'], rig.role_inverse(palm)))

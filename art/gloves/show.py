@@ -101,6 +101,8 @@ def ball(at, source):
 HELD = {'ready': ((-0.15, -0.43, -0.52), (0.1, 0.42, -0.9), (0.12, 0.1, -0.99)),
         'hold': ((-0.07, -0.27, -0.40), (0.2, 0.7, -0.68), (0.25, 0.35, 0.9))}
 
+FRAMES = {'ready': (0.27, 0.55, 0, 0.30), 'hold': (0.24, 0.60, 0, 0.36)}     # the part of the screen worth looking at
+
 
 def hand_in_view(pocket, long, normal):
     y = Vector(long).normalized()
@@ -182,19 +184,21 @@ def main(path, prefix, views):
             mesh.data.shape_keys.key_blocks[-1].value = 1.0 if shut else 0.0
         held.hide_render = name.endswith('empty')
         pos, light = spots['back' if 'back' in name else 'side' if 'side' in name else 'pocket']
-        eye.data.angle = np.radians(46)
         grass.matrix_world, sc.render.resolution_y = floor, sc.render.resolution_x
         if name.startswith(tuple(HELD)):
             at = hand_in_view(*HELD[name.partition('_')[0]])
             view = up @ at.inverted()
-            sc.render.resolution_x, sc.render.resolution_y = 1280, 720
+            sc.render.resolution_x, sc.render.resolution_y = 1920, 1080
             eye.data.sensor_fit, eye.data.angle = 'VERTICAL', np.radians(76)
             eye.matrix_world = view
             aim(sun, view @ Vector((-0.5, 0.9, 0.5)), view @ Vector((0, 0, 0)), (0, 0.1, 1))
             grass.matrix_world = view @ Matrix.Translation((0, -1.6, 0)) @ Matrix.Rotation(-np.pi / 2, 4, 'X')
+            sc.render.use_border = sc.render.use_crop_to_border = True
+            sc.render.border_min_x, sc.render.border_max_x, sc.render.border_min_y, sc.render.border_max_y = FRAMES[name.partition('_')[0]]
             shots.append(shoot(sc, prefix, name))
+            sc.render.use_border = False
             continue
-        eye.data.sensor_fit = 'AUTO'
+        eye.data.sensor_fit, eye.data.angle = 'AUTO', np.radians(46)
         aim(eye, P(*pos), P(-0.025, 0.122, 0.01), (0, 0, 1))
         aim(sun, P(*light), P(0, 0, 0), (0, 0, 1))
         shots.append(shoot(sc, prefix, name))

@@ -41,6 +41,15 @@ const Track* Clip::find(std::string_view bone, Track::Kind kind) const {
     return nullptr;
 }
 
+bool Clip::ends_as_it_begins() const {
+    return std::all_of(tracks.begin(), tracks.end(), [](const Track& track) {
+        if (track.values.empty()) return true;
+        const Vec4 &first = track.values.front(), &last = track.values.back();
+        const float apart = glm::distance(first, last);
+        return (track.kind == Track::Kind::rotation ? std::min(apart, glm::distance(first, -last)) : apart) < 0.001f;
+    });
+}
+
 std::shared_ptr<Clip> Clip::copy() const {
     auto other = std::make_shared<Clip>();
     other->name = name;

@@ -35,6 +35,7 @@ public:
     std::vector<Track> tracks;
 
     const Track* find(std::string_view bone, Track::Kind kind) const;
+    bool ends_as_it_begins() const;
     std::shared_ptr<Clip> copy() const;  // deep
 };
 

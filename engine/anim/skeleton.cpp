@@ -26,6 +26,7 @@ int Skeleton::add_bone(std::string name, int parent, const Transform& rest) {
     const Transform global = parent < 0 ? rest : _bones[size_t(parent)].global_rest * rest;
     _bones.push_back({std::move(name), parent, rest, global, bone});
     _poses.push_back(BonePose::of(rest));
+    _rest_poses.push_back(_poses.back());
     _global.emplace_back();
     _stale.push_back(1);
     for (int up = parent; up >= 0; up = bone_parent(up)) _bones[size_t(up)].last_below = bone;
@@ -87,10 +88,10 @@ void Skeleton::set_global_pose(int bone, const Transform& in_skeleton) {
     changed(bone);
 }
 
-void Skeleton::reset_pose(int bone) { set_pose(bone, BonePose::of(rest(bone))); }
+void Skeleton::reset_pose(int bone) { set_pose(bone, rest_pose(bone)); }
 
 void Skeleton::reset_poses() {
-    for (size_t i = 0; i < _bones.size(); ++i) _poses[i] = BonePose::of(_bones[i].rest);
+    _poses = _rest_poses;
     changed_all();
 }
 

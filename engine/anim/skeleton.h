@@ -35,6 +35,7 @@ public:
     int bone_parent(int bone) const { return _bones[size_t(bone)].parent; }
     const Transform& rest(int bone) const { return _bones[size_t(bone)].rest; }
     const Transform& global_rest(int bone) const { return _bones[size_t(bone)].global_rest; }
+    const BonePose& rest_pose(int bone) const { return _rest_poses[size_t(bone)]; }  // rest, as a pose
 
     // --- the pose
     const BonePose& pose(int bone) const { return _poses[size_t(bone)]; }
@@ -48,6 +49,11 @@ public:
     void reset_poses();
     const std::vector<BonePose>& poses() const { return _poses; }
     void set_poses(const std::vector<BonePose>& poses);  // of this skeleton, as saved from poses()
+    // Many poses written at one go: edit(poses). It reads nothing else of this skeleton.
+    template <class Edit> void edit_poses(Edit&& edit) {
+        edit(_poses);
+        changed_all();
+    }
     const Transform& global_pose(int bone) const;        // in skeleton space
     Transform world_pose(int bone) const { return world_transform() * global_pose(bone); }
     uint64_t pose_version() const { return _version; }   // grows with every change
@@ -78,7 +84,7 @@ private:
     void refresh_drawn() const;
 
     std::vector<Bone> _bones;
-    std::vector<BonePose> _poses;
+    std::vector<BonePose> _poses, _rest_poses;
     mutable std::vector<Transform> _global;
     mutable std::vector<uint8_t> _stale;  // a stale bone has only stale bones below
     std::vector<SkeletonModifier*> _modifiers;

@@ -27,9 +27,9 @@ public:
     static int run(int count, char** texts, const Options& options, const std::function<void(Application&)>& start);
     static Application* current();
 
-    Tree& tree() { return *_tree; }
-    View& view() { return *_view; }            // the window's; everything that is seen stands below it
-    Renderer* renderer() { return _renderer.get(); }  // none without graphics
+    Tree& tree() const { return *_tree; }
+    View& view() const { return *_view; }            // the window's; everything that is seen stands below it
+    Renderer* renderer() const { return _renderer.get(); }  // none without graphics
     void quit(int exit_code = 0);
 
     // Starts anew: frees everything below the view and calls start again, once the frame is over.

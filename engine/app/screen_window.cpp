@@ -70,7 +70,6 @@ public:
 
     void take_events(Application& application) override {
         Tree& tree = application.tree();
-        connect_text(tree);
         SDL_Event happened;
         while (SDL_PollEvent(&happened)) take(happened, application, tree);
     }
@@ -94,28 +93,20 @@ private:
             if (mode == Mode::maximised) SDL_MaximizeWindow(_window);
             if (mode == Mode::window) SDL_RestoreWindow(_window);
         };
-        SDL_DisplayMode mode;
-        if (SDL_GetWindowDisplayMode(_window, &mode) == 0 && mode.refresh_rate > 0) record.refresh_rate = mode.refresh_rate;
-    }
-
-    // Text fields ask for the input method only while they have the focus.
-    void connect_text(Tree& tree) {
-        Ui& ui = Ui::of(tree);
-        if (ui.host.begin) return;
-        const auto to_window = [this, &tree](const Rect& area) {
-            const Vec2 scale = tree.window_size / tree.view_size / pixel_density();
-            const SDL_Rect rect{int(area.position.x * scale.x), int(area.position.y * scale.y), int(area.size.x * scale.x),
-                                int(area.size.y * scale.y)};
-            SDL_SetTextInputRect(&rect);
-        };
-        ui.host.begin = [to_window](const TextHost::Request& request) {
-            to_window(request.area);
+        // The input method runs only while a text field has the focus.
+        record.show_keyboard = [this](const Device::KeyboardRequest& request) {
+            const Application* application = Application::current();
+            if (!application) return;
+            const Vec2 scale = application->tree().window_size / application->tree().view_size / pixel_density();
+            const Rect at(request.field.position * scale, request.field.size * scale);
+            const SDL_Rect field{int(at.position.x), int(at.position.y), int(at.size.x), int(at.size.y)};
+            SDL_SetTextInputRect(&field);
             SDL_StartTextInput();
         };
-        ui.host.caret_moved = to_window;
-        ui.host.end = [] { SDL_StopTextInput(); };
-        ui.host.copy = device().set_clipboard;
-        ui.host.paste = device().clipboard;
+        record.hide_keyboard = [] { SDL_StopTextInput(); };
+        SDL_StopTextInput();
+        SDL_DisplayMode mode;
+        if (SDL_GetWindowDisplayMode(_window, &mode) == 0 && mode.refresh_rate > 0) record.refresh_rate = mode.refresh_rate;
     }
 
     float pixel_density() const {

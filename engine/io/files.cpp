@@ -62,7 +62,8 @@ static Error write_all(int descriptor, const uint8_t* data, int64_t count) {
 
 // A full disk may show itself only here.
 static Error finish(int descriptor, bool flush) {
-    const bool flushed = !flush || persist([&] { return ::fsync(descriptor); }) == 0 || errno == EINVAL || errno == ENOTSUP;
+    const bool flushed =
+        !flush || persist([&] { return ::fsync(descriptor); }) == 0 || errno == EINVAL || errno == ENOTSUP;
     return ::close(descriptor) == 0 && flushed ? Error::ok : Error::cannot_write;
 }
 
@@ -119,7 +120,8 @@ std::vector<std::unique_ptr<Pack>> packs;
 bool is_resource_name(std::string_view name) {
     if (name.empty() || name.find_first_of(std::string_view("\\\0", 2)) != name.npos) return false;
     const auto parts = split(name, "/");
-    return std::none_of(parts.begin(), parts.end(), [](const std::string& part) { return part.empty() || part == "." || part == ".."; });
+    return std::none_of(parts.begin(), parts.end(),
+                        [](const std::string& part) { return part.empty() || part == "." || part == ".."; });
 }
 
 Error index_entries(Pack& pack) {
@@ -127,7 +129,9 @@ Error index_entries(Pack& pack) {
     int status = unzGoToFirstFile(pack.file);
     for (; status == UNZ_OK; status = unzGoToNextFile(pack.file)) {
         unz_file_info64 info;
-        if (unzGetCurrentFileInfo64(pack.file, &info, name.data(), uLong(name.size()), nullptr, 0, nullptr, 0) != UNZ_OK) break;
+        if (unzGetCurrentFileInfo64(pack.file, &info, name.data(), uLong(name.size()), nullptr, 0, nullptr, 0) !=
+            UNZ_OK)
+            break;
         const std::string_view entry(name.data(), std::min<size_t>(info.size_filename, NAME_LIMIT));
         unz64_file_pos place;
         if (info.size_filename > NAME_LIMIT || !is_resource_name(entry)) continue;  // folders among them
@@ -181,7 +185,8 @@ bool resource_exists(std::string_view name) {
     if (!is_resource_name(name)) return false;
     if (is_file(resource_folder / fs::path(name))) return true;
     const std::lock_guard lock(packs_mutex);
-    return std::any_of(packs.begin(), packs.end(), [&](const auto& pack) { return pack->entries.contains(std::string(name)); });
+    return std::any_of(packs.begin(), packs.end(),
+                       [&](const auto& pack) { return pack->entries.contains(std::string(name)); });
 }
 
 std::optional<Bytes> read_resource(std::string_view name) {

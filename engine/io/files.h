@@ -1,5 +1,6 @@
-// Files of the game. Two roots: the read-only resource folder ("assets/...", "shaders/..."), over which ZIP packs may be
-// mounted, and the per-user data folder. Whole files are written beside and renamed over: the old one survives every failure.
+// Files of the game. Two roots: the read-only resource folder ("assets/...", "shaders/..."), over which ZIP packs may
+// be mounted, and the per-user data folder. Whole files are written beside and renamed over: the old one survives every
+// failure.
 #pragma once
 
 #include <cstdint>
@@ -25,7 +26,8 @@ std::filesystem::path resource_root();
 std::filesystem::path user_root();
 std::filesystem::path user_path(std::string_view name);  // of a file in the user data folder
 
-// --- resources: real files win over packs, later packs over earlier ones. Names with ".." or a leading "/" do not exist.
+// --- resources: real files win over packs, later packs over earlier ones. Names with ".." or a leading "/" do not
+// exist.
 bool resource_exists(std::string_view name);
 std::optional<Bytes> read_resource(std::string_view name);
 std::optional<std::string> read_resource_text(std::string_view name);
@@ -44,8 +46,8 @@ struct WriteOptions {
     bool owner_only = false;  // readable by its owner alone, from the first byte
     bool flush_to_disk = true;
 };
-// Writes to path + ".tmp", flushes, closes, renames over. Makes missing folders. cannot_create, cannot_write, or unavailable
-// when the old file cannot be replaced.
+// Writes to path + ".tmp", flushes, closes, renames over. Makes missing folders. cannot_create, cannot_write, or
+// unavailable when the old file cannot be replaced.
 Error write_whole(const std::filesystem::path& path, std::string_view data, WriteOptions options = {});
 Error write_whole(const std::filesystem::path& path, const Bytes& data, WriteOptions options = {});
 Error rename_over(const std::filesystem::path& from, const std::filesystem::path& to);

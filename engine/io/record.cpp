@@ -6,13 +6,17 @@
 
 namespace engine {
 
+Record::Record(std::vector<Entry> entries) : _entries(std::move(entries)) {}
+
 Value& Record::operator[](const Key& key) {
-    const auto found = std::find_if(_entries.begin(), _entries.end(), [&](const auto& entry) { return entry.first == key; });
+    const auto found =
+        std::find_if(_entries.begin(), _entries.end(), [&](const auto& entry) { return entry.first == key; });
     return found != _entries.end() ? found->second : _entries.emplace_back(key, Value()).second;
 }
 
 const Value* Record::find(const Key& key) const {
-    const auto found = std::find_if(_entries.begin(), _entries.end(), [&](const auto& entry) { return entry.first == key; });
+    const auto found =
+        std::find_if(_entries.begin(), _entries.end(), [&](const auto& entry) { return entry.first == key; });
     return found != _entries.end() ? &found->second : nullptr;
 }
 
@@ -51,8 +55,8 @@ const Record& Value::record() const {
 }
 
 // ---------------------------------------------------------------- binary form
-// A mark of the form, then one value: its kind in one byte, then its content. Whole numbers and counts take seven bits a byte,
-// lowest first; reals are little-endian and take half the room where nothing is lost.
+// A mark of the form, then one value: its kind in one byte, then its content. Whole numbers and counts take seven bits
+// a byte, lowest first; reals are little-endian and take half the room where nothing is lost.
 
 namespace {
 
@@ -61,7 +65,9 @@ constexpr int DEPTH_LIMIT = 64;
 
 enum Kind : uint8_t { NONE, NO, YES, WHOLE, REAL, SHORT_REAL, TEXT, VECTOR, SHORT_VECTOR, FRAME, LIST, RECORD };
 
-bool fits_short(double value) { return std::isinf(value) || (std::abs(value) <= FLT_MAX && double(float(value)) == value); }
+bool fits_short(double value) {
+    return std::isinf(value) || (std::abs(value) <= FLT_MAX && double(float(value)) == value);
+}
 
 class Writer {
 public:
@@ -208,19 +214,24 @@ private:
         return out;
     }
     Record record(int depth) {
-        Record out;
+        std::vector<Record::Entry> entries;
         for (uint64_t left = count(); left > 0 && sound; --left) {
             const uint8_t kind = byte();
             Record::Key key;
             if (kind == TEXT) key = text();
             else if (kind == WHOLE) key = whole();
             else sound = false;
-            const size_t before = out.size();
-            Value item = value(depth + 1);
-            out[key] = std::move(item);
-            sound = sound && out.size() > before;  // a key that comes twice
+            entries.emplace_back(std::move(key), value(depth + 1));
         }
-        return out;
+        sound = sound && all_differ(entries);
+        return Record(std::move(entries));
+    }
+    // By sorting: a peer may send a hundred thousand keys.
+    static bool all_differ(const std::vector<Record::Entry>& entries) {
+        std::vector<const Record::Key*> keys;
+        for (const auto& entry : entries) keys.push_back(&entry.first);
+        std::sort(keys.begin(), keys.end(), [](auto* a, auto* b) { return *a < *b; });
+        return std::adjacent_find(keys.begin(), keys.end(), [](auto* a, auto* b) { return *a == *b; }) == keys.end();
     }
 
     const uint8_t* _at;

@@ -1,6 +1,6 @@
-// A value of a kind known only at run time, for what JSON cannot hold: whole and real numbers apart, infinities, records with
-// text and whole-number keys, 3-vectors, frames. Saved in a compact binary form of our own that also crosses the network:
-// the decoder believes nothing it reads.
+// A value of a kind known only at run time, for what JSON cannot hold: whole and real numbers apart, infinities,
+// records with text and whole-number keys, 3-vectors, frames. Saved in a compact binary form of our own that also
+// crosses the network: the decoder believes nothing it reads.
 #pragma once
 
 #include <cstdint>
@@ -22,6 +22,9 @@ using List = std::vector<Value>;
 class Record {
 public:
     using Key = std::variant<int64_t, std::string>;
+    using Entry = std::pair<Key, Value>;
+    Record() = default;
+    explicit Record(std::vector<Entry> entries);       // of different keys
     Value& operator[](const Key& key);                 // made where missing
     const Value* find(const Key& key) const;
     const Value& at(const Key& key) const;             // a shared empty value where missing
@@ -34,7 +37,7 @@ public:
     bool operator==(const Record& other) const;
 
 private:
-    std::vector<std::pair<Key, Value>> _entries;
+    std::vector<Entry> _entries;
 };
 
 class Value {
@@ -78,7 +81,8 @@ private:
 inline bool Record::operator==(const Record& other) const { return _entries == other._entries; }
 
 Bytes encode(const Value& value);
-// Nothing for damaged or cut bytes, for trailing rubbish and for nesting over 64 levels. Never allocates more than the bytes justify.
+// Nothing for damaged or cut bytes, for trailing rubbish and for nesting over 64 levels. Never allocates more than the
+// bytes justify.
 std::optional<Value> decode(const Bytes& bytes);
 
 }  // namespace engine

@@ -33,7 +33,9 @@ static std::optional<Json> parse_value(std::string_view text) {
 
 // Names stand bare unless that could be misread; then they stand as a JSON text.
 static std::string write_name(const std::string& name) {
-    const bool plain = !name.empty() && name.find_first_not_of("abcdefghijklmnopqrstuvwxyzABCDEFGHIJKLMNOPQRSTUVWXYZ0123456789_-./:") == name.npos;
+    const bool plain =
+        !name.empty() &&
+        name.find_first_not_of("abcdefghijklmnopqrstuvwxyzABCDEFGHIJKLMNOPQRSTUVWXYZ0123456789_-./:") == name.npos;
     return plain ? name : json::write(name);
 }
 
@@ -151,6 +153,8 @@ static std::vector<std::string> names_of(const Json& object) {
 }
 
 std::vector<std::string> SettingsFile::sections() const { return names_of(_sections); }
-std::vector<std::string> SettingsFile::keys(std::string_view section) const { return names_of(json::at(_sections, section)); }
+std::vector<std::string> SettingsFile::keys(std::string_view section) const {
+    return names_of(json::at(_sections, section));
+}
 
 }  // namespace engine

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <chrono>
+#include <cmath>
 #include <utility>
 
 #include <curl/curl.h>
@@ -92,6 +93,10 @@ Error HttpConnection::start(const HttpRequest& request) {
     curl_easy_setopt(easy, CURLOPT_NOPROXY, "127.0.0.1,localhost,::1");
     curl_easy_setopt(easy, CURLOPT_TIMEOUT_MS, long(request.timeout * 1000));
     curl_easy_setopt(easy, CURLOPT_CONNECTTIMEOUT_MS, long(request.connect_timeout * 1000));
+    if (request.idle_timeout > 0) {
+        curl_easy_setopt(easy, CURLOPT_LOW_SPEED_LIMIT, 1L);
+        curl_easy_setopt(easy, CURLOPT_LOW_SPEED_TIME, long(std::ceil(request.idle_timeout)));
+    }
     if (request.method == "POST" || !request.body.empty()) {
         curl_easy_setopt(easy, CURLOPT_POSTFIELDSIZE_LARGE, curl_off_t(state.request.body.size()));
         curl_easy_setopt(easy, CURLOPT_POSTFIELDS, state.request.body.data());

@@ -22,6 +22,7 @@ struct HttpRequest {
     std::string body;
     double timeout = 12;                // s from the start to the last byte; 0: none
     double connect_timeout = 10;        // s
+    double idle_timeout = 0;            // s without a byte; 0: none
     int64_t body_limit = 128000;        // bytes; a longer answer is an error
     bool follow_redirects = false;
     std::filesystem::path to_file;      // the body goes straight there, instead of into the reply

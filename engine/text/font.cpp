@@ -37,6 +37,7 @@ FT_Library library() {
 
 // Grows when any chain changes: shaped texts of before are worth nothing then.
 uint32_t chains_version = 1;
+hb_language_t language = hb_language_from_string("ko", -1);
 
 struct TextHash {
     using is_transparent = void;
@@ -77,7 +78,8 @@ float ShapedText::position_of(size_t character) const {
         const size_t end = next < glyphs.size() ? glyphs[next].character : characters;
         if (character < end && character >= glyphs[i].character) {
             const float right = next < glyphs.size() ? glyphs[next].x : width;
-            return glyphs[i].x + (right - glyphs[i].x) * float(character - glyphs[i].character) / float(end - glyphs[i].character);
+            return glyphs[i].x +
+                   (right - glyphs[i].x) * float(character - glyphs[i].character) / float(end - glyphs[i].character);
         }
     }
     return character == 0 ? 0 : width;
@@ -100,11 +102,16 @@ Font::~Font() = default;
 
 std::shared_ptr<Font> Font::read(Bytes file, std::string name_for_messages) {
     // Shaped texts point at the fonts they were shaped with, so fonts stay.
-    static std::vector<std::shared_ptr<Font>> kept;
+    static struct Kept : std::vector<std::shared_ptr<Font>> {
+        ~Kept() {
+            for (const auto& font : *this) font->_fallbacks.clear();  // they may stand in a ring
+        }
+    } kept;
     std::shared_ptr<Font> font(new Font);
     Face& face = *font->_face;
     face.file = std::move(file);
-    if (!library() || FT_New_Memory_Face(library(), face.file.data(), FT_Long(face.file.size()), 0, &face.outlines) != 0 ||
+    if (!library() ||
+        FT_New_Memory_Face(library(), face.file.data(), FT_Long(face.file.size()), 0, &face.outlines) != 0 ||
         !FT_IS_SCALABLE(face.outlines)) {
         log_warning("No font: " + name_for_messages);
         return nullptr;
@@ -135,8 +142,14 @@ std::shared_ptr<Font> Font::load(const std::string& resource_name) {
 }
 
 const std::shared_ptr<Font>& Font::built_in() {
-    static const std::shared_ptr<Font> font = read(Bytes(built_in_font, built_in_font + built_in_font_size), "(built in)");
+    static const std::shared_ptr<Font> font =
+        read(Bytes(built_in_font, built_in_font + built_in_font_size), "(built in)");
     return font;
+}
+
+void Font::set_language(std::string_view code) {
+    language = hb_language_from_string(replaced(std::string(code), "_", "-").c_str(), -1);
+    ++chains_version;
 }
 
 void Font::add_fallback(std::shared_ptr<Font> font) {
@@ -190,8 +203,8 @@ std::shared_ptr<const ShapedText> Font::shape(std::string_view text) const {
     for (size_t first = 0; first < characters.size();) {
         const Font* font = font_for(characters[first]);
         size_t end = first + 1;
-        while (end < characters.size() &&
-               (font_for(characters[end]) == font || (joins_the_last(characters[end]) && font->has_character(characters[end])))) {
+        while (end < characters.size() && (font_for(characters[end]) == font ||
+                                           (joins_the_last(characters[end]) && font->has_character(characters[end])))) {
             ++end;
         }
         hb_buffer_reset(buffer.get());
@@ -199,6 +212,7 @@ std::shared_ptr<const ShapedText> Font::shape(std::string_view text) const {
                             unsigned(first), int(end - first));
         hb_buffer_guess_segment_properties(buffer.get());
         hb_buffer_set_direction(buffer.get(), HB_DIRECTION_LTR);
+        hb_buffer_set_language(buffer.get(), language);
         hb_shape(font->_face->shaper, buffer.get(), nullptr, 0);
         unsigned count = 0;
         const hb_glyph_info_t* infos = hb_buffer_get_glyph_infos(buffer.get(), &count);
@@ -206,7 +220,8 @@ std::shared_ptr<const ShapedText> Font::shape(std::string_view text) const {
         const float unit = 1 / font->_face->em;
         for (unsigned i = 0; i < count; ++i) {
             shaped->glyphs.push_back({font, infos[i].codepoint, pen + float(places[i].x_offset) * unit,
-                                      -float(places[i].y_offset) * unit, float(places[i].x_advance) * unit, infos[i].cluster});
+                                      -float(places[i].y_offset) * unit, float(places[i].x_advance) * unit,
+                                      infos[i].cluster});
             pen += float(places[i].x_advance) * unit;
         }
         first = end;

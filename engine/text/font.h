@@ -1,5 +1,5 @@
-// Typefaces with their chains of stand-ins, shaped text and its measures. Text is shaped once at size 1 and scaled, so what is
-// measured is what is drawn, at every size. Loaded fonts are shared and kept for the run. Main thread.
+// Typefaces with their chains of stand-ins, shaped text and its measures. Text is shaped once at size 1 and scaled, so
+// what is measured is what is drawn, at every size. Loaded fonts are shared and kept for the run. Main thread.
 #pragma once
 
 #include <memory>
@@ -46,6 +46,9 @@ public:
     static std::shared_ptr<Font> read(Bytes file, std::string name_for_messages = {});
     // Latin letters and signs, compiled in. Stands at the end of every chain, unseen.
     static const std::shared_ptr<Font>& built_in();
+    // Chinese characters are written differently from country to country: "ja", "zh_TW"; all else as in "zh_CN". Texts that were
+    // shaped before keep their forms.
+    static void set_language(std::string_view code);
     ~Font() override;
 
     const std::string& path() const { return _path; }
@@ -65,8 +68,8 @@ public:
     // First character to last. Shared with the cache, valid for good.
     std::shared_ptr<const ShapedText> shape(std::string_view text) const;
 
-    // As it looks at so many pixels a size unit, moved right by a share of a pixel. stroke: width of the outline's pen in
-    // pixels, half of it outside the letter; 0 is the letter itself.
+    // As it looks at so many pixels a size unit, moved right by a share of a pixel. stroke: width of the outline's pen
+    // in pixels, half of it outside the letter; 0 is the letter itself.
     GlyphPicture draw_glyph(uint32_t glyph, float pixels, float shift = 0, float stroke = 0) const;
 
 private:

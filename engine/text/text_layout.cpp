@@ -10,10 +10,15 @@ namespace {
 
 constexpr float NARROWEST = 0.2f;  // letter, in sizes
 
-bool is_far_eastern(char32_t c) { return (c >= 0x3040 && c < 0x3100) || (c >= 0x3400 && c < 0xA000) || (c >= 0xF900 && c < 0xFB00); }
+bool is_far_eastern(char32_t c) {
+    return (c >= 0x3040 && c < 0x3100) || (c >= 0x3400 && c < 0xA000) || (c >= 0xF900 && c < 0xFB00);
+}
 
 // Marks that never begin a line.
-bool clings(char32_t c) { return std::u32string_view(U"、。，．！？：；）」』】》〉ーっッゃゅょャュョ…,.!?:;)").find(c) != std::u32string_view::npos; }
+bool clings(char32_t c) {
+    return std::u32string_view(U"、。，．！？：；）」』】》〉ーっッゃゅょャュョ…,.!?:;)").find(c) !=
+           std::u32string_view::npos;
+}
 
 // Where a line may end: the length up to and without the gap, given the text from the line's beginning.
 struct Break {
@@ -28,7 +33,8 @@ Break break_before(std::u32string_view line, size_t length) {
             while (end > 0 && line[end - 1] == ' ') --end;
             if (end > 0) return {end, at + 1};
         }
-        if (at < line.size() && (is_far_eastern(line[at - 1]) || is_far_eastern(line[at])) && !clings(line[at])) return {at, at};
+        if (at < line.size() && (is_far_eastern(line[at - 1]) || is_far_eastern(line[at])) && !clings(line[at]))
+            return {at, at};
     }
     return {length, length};
 }

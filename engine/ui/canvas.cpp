@@ -30,7 +30,8 @@ int circle_points(float pixels) {
     return std::clamp(int(std::ceil(PI / std::acos(1 - FLATNESS / std::max(pixels, 1.0f)))), 8, 160);
 }
 
-// Outward shift of each corner of a ring that runs clockwise on screen, for one unit of distance between old and new edges.
+// Outward shift of each corner of a ring that runs clockwise on screen, for one unit of distance between old and new
+// edges.
 std::vector<Vec2> outward(std::span<const Vec2> points) {
     std::vector<Vec2> shifts(points.size());
     for (size_t i = 0; i < points.size(); ++i) {
@@ -86,7 +87,8 @@ std::vector<uint32_t> triangulated(std::span<const Vec2> points) {
         if (!careful) return true;
         return std::none_of(left.begin(), left.end(), [&](uint32_t p) {
             return p != a && p != b && p != c && cross(points[b] - points[a], points[p] - points[a]) >= 0 &&
-                   cross(points[c] - points[b], points[p] - points[b]) >= 0 && cross(points[a] - points[c], points[p] - points[c]) >= 0;
+                   cross(points[c] - points[b], points[p] - points[b]) >= 0 &&
+                   cross(points[a] - points[c], points[p] - points[c]) >= 0;
         });
     };
     size_t at = 0;
@@ -95,7 +97,8 @@ std::vector<uint32_t> triangulated(std::span<const Vec2> points) {
         if (misses > 2 * left.size()) break;
         if (is_ear(at % left.size(), misses <= left.size())) {
             at %= left.size();
-            triangles.insert(triangles.end(), {left[(at + left.size() - 1) % left.size()], left[at], left[(at + 1) % left.size()]});
+            triangles.insert(triangles.end(),
+                             {left[(at + left.size() - 1) % left.size()], left[at], left[(at + 1) % left.size()]});
             left.erase(left.begin() + std::ptrdiff_t(at));
             misses = 0;
         } else {
@@ -167,12 +170,22 @@ void Canvas::rect(const Rect& rect, const Color& color) {
     quad(on_pixels(rect), color, {});
 }
 
+void Canvas::gradient(const Rect& rect, const Color& from, const Color& to, bool horizontal) {
+    if (!rect.has_area()) return;
+    begin(nullptr);
+    const auto first = uint32_t(_drawing.vertices.size());
+    quad(on_pixels(rect), from, {});
+    for (const uint32_t corner : {horizontal ? 1u : 2u, horizontal ? 2u : 3u})
+        _drawing.vertices[first + corner].color = to;
+}
+
 void Canvas::rect_outline(const Rect& rect, const Color& color, float width) {
     if (!rect.has_area() || color.a <= 0) return;
     begin(nullptr);
     const Rect outer = on_pixels(rect);
     const float pixel = 2 * _edge;
-    const float w = std::min(std::max(1.0f, std::round(width / pixel)) * pixel, std::min(outer.size.x, outer.size.y) * 0.5f);
+    const float w =
+        std::min(std::max(1.0f, std::round(width / pixel)) * pixel, std::min(outer.size.x, outer.size.y) * 0.5f);
     const Vec2 a = outer.position, s = outer.size;
     quad({a.x, a.y, s.x, w}, color, {});
     quad({a.x, a.y + s.y - w, s.x, w}, color, {});
@@ -231,7 +244,8 @@ void Canvas::box(const StyleBox& box, const Rect& rect) {
     if (!round) return rect_outline(place, box.border, border);
     begin(nullptr);
     const float width = std::max(border, pixel);
-    band(rounded_path(place.grown(-width * 0.5f), radius - width * 0.5f, unit), box.border.with_alpha(box.border.a * border / width), width, true);
+    band(rounded_path(place.grown(-width * 0.5f), radius - width * 0.5f, unit),
+         box.border.with_alpha(box.border.a * border / width), width, true);
 }
 
 void Canvas::shadow(const Rect& rect, float radius, const Color& color, float size) {
@@ -245,7 +259,8 @@ void Canvas::shadow(const Rect& rect, float radius, const Color& color, float si
     const auto count = uint32_t(path.size()), first = uint32_t(_drawing.vertices.size());
     for (int ring = 0; ring <= RINGS; ++ring) {
         const float t = float(ring) / RINGS, alpha = 1 - t * t * (3 - 2 * t);
-        for (uint32_t i = 0; i < count; ++i) vertex(path[i] + shifts[i] * (size * 1.5f * t), color.with_alpha(color.a * alpha));
+        for (uint32_t i = 0; i < count; ++i)
+            vertex(path[i] + shifts[i] * (size * 1.5f * t), color.with_alpha(color.a * alpha));
     }
     for (uint32_t i = 2; i < count; ++i) triangle(first, first + i - 1, first + i);
     for (uint32_t ring = 0; ring < RINGS; ++ring) bridge(first + ring * count, first + (ring + 1) * count, count, true);
@@ -279,7 +294,9 @@ void Canvas::arc(const Vec2& centre, float radius, float from, float to, const C
     band(arc_points(centre, radius, from, to, points), color, width, false);
 }
 
-void Canvas::line(const Vec2& from, const Vec2& to, const Color& color, float width) { polyline({from, to}, color, width); }
+void Canvas::line(const Vec2& from, const Vec2& to, const Color& color, float width) {
+    polyline({from, to}, color, width);
+}
 
 void Canvas::polyline(std::span<const Vec2> points, const Color& color, float width, bool closed) {
     if (points.size() < 2 || color.a <= 0) return;
@@ -312,7 +329,8 @@ void Canvas::band(std::span<const Vec2> given, const Color& color, float width, 
     const size_t count = points.size();
     for (size_t i = 0; i < count; ++i) {
         const bool begins = !closed && i == 0, ends = !closed && i + 1 == count;
-        const Vec2 before = begins ? direction(points[0], points[1]) : direction(points[(i + count - 1) % count], points[i]);
+        const Vec2 before =
+            begins ? direction(points[0], points[1]) : direction(points[(i + count - 1) % count], points[i]);
         const Vec2 after = ends ? before : direction(points[i], points[(i + 1) % count]);
         if (begins) {
             row(points[i] - after * _edge, right_of(after), none);
@@ -342,7 +360,8 @@ void Canvas::band(std::span<const Vec2> given, const Color& color, float width, 
 }
 
 void Canvas::polygon(std::span<const Vec2> points, const Color& color) {
-    if (points.size() > 3 && glm::distance(points.front(), points.back()) < 1e-4f) points = points.first(points.size() - 1);
+    if (points.size() > 3 && glm::distance(points.front(), points.back()) < 1e-4f)
+        points = points.first(points.size() - 1);
     if (points.size() < 3 || color.a <= 0) return;
     begin(nullptr);
     if (signed_area(points) >= 0) return fill(points, color);
@@ -350,8 +369,8 @@ void Canvas::polygon(std::span<const Vec2> points, const Color& color) {
     fill(turned, color);
 }
 
-void Canvas::text(const Vec2& baseline, std::string_view text, const Font& font, float size, const Color& color, float outline,
-                  const Color& outline_color) {
+void Canvas::text(const Vec2& baseline, std::string_view text, const Font& font, float size, const Color& color,
+                  float outline, const Color& outline_color) {
     if (text.empty() || size <= 0) return;
     Drawing::Piece piece;
     piece.clip = _clip;
@@ -368,7 +387,8 @@ void Canvas::text(const Vec2& baseline, std::string_view text, const Font& font,
     if (color.a > 0) _drawing.pieces.push_back(std::move(piece));
 }
 
-void Canvas::picture(const std::shared_ptr<const Texture>& texture, const Rect& rect, const Color& tint, const Rect& part) {
+void Canvas::picture(const std::shared_ptr<const Texture>& texture, const Rect& rect, const Color& tint,
+                     const Rect& part) {
     if (!texture || !rect.has_area() || tint.a <= 0) return;
     begin(texture);
     quad(on_pixels(rect), tint, part);

@@ -1,6 +1,6 @@
-// Drawing calls for controls: filled and outlined forms with smooth edges, text, pictures. A Canvas lives for one draw() of one
-// control; what it draws is kept until that control asks to be drawn again. Units are the control's own, y down, angles clockwise
-// from the right.
+// Drawing calls for controls: filled and outlined forms with smooth edges, text, pictures. A Canvas lives for one
+// draw() of one control; what it draws is kept until that control asks to be drawn again. Units are the control's own,
+// y down, angles clockwise from the right.
 #pragma once
 
 #include <memory>
@@ -13,7 +13,8 @@
 
 namespace engine {
 
-// What a control has drawn, in its own units. Text stays text, so that it is sharp wherever and however large it is shown.
+// What a control has drawn, in its own units. Text stays text, so that it is sharp wherever and however large it is
+// shown.
 struct Drawing {
     struct Piece {
         uint32_t first = 0, count = 0;               // indices; none for text
@@ -39,20 +40,24 @@ public:
 
     void rect(const Rect& rect, const Color& color);                             // sharp
     void rect_outline(const Rect& rect, const Color& color, float width = 1);    // inside the rectangle
+    void gradient(const Rect& rect, const Color& from, const Color& to, bool horizontal);
     void box(const StyleBox& box, const Rect& rect);
-    void rounded(const Rect& rect, const Color& fill, float radius, const Color& border = {0, 0, 0, 0}, float border_width = 0);
+    void rounded(const Rect& rect, const Color& fill, float radius, const Color& border = {0, 0, 0, 0},
+                 float border_width = 0);
     void circle(const Vec2& centre, float radius, const Color& color);
     void ring(const Vec2& centre, float radius, const Color& color, float width = 1);  // width half in, half out
     // From one angle to the other, either way round; points 0: as many as it takes.
-    void arc(const Vec2& centre, float radius, float from, float to, const Color& color, float width = 1, int points = 0);
+    void arc(const Vec2& centre, float radius, float from, float to, const Color& color, float width = 1,
+             int points = 0);
     void line(const Vec2& from, const Vec2& to, const Color& color, float width = 1);
     void polyline(std::span<const Vec2> points, const Color& color, float width = 1, bool closed = false);
-    void polygon(std::span<const Vec2> points, const Color& color);              // filled; may be concave, not crossing itself
+    void polygon(std::span<const Vec2> points, const Color& color);         // may be concave
     // One line from the left end of its baseline, as given: translate before. An outline is drawn under it.
-    void text(const Vec2& baseline, std::string_view text, const Font& font, float size, const Color& color, float outline = 0,
-              const Color& outline_color = {0, 0, 0, 0.7f});
+    void text(const Vec2& baseline, std::string_view text, const Font& font, float size, const Color& color,
+              float outline = 0, const Color& outline_color = {0, 0, 0, 0.7f});
     // part: of the texture, 0..1.
-    void picture(const std::shared_ptr<const Texture>& texture, const Rect& rect, const Color& tint = {}, const Rect& part = {0, 0, 1, 1});
+    void picture(const std::shared_ptr<const Texture>& texture, const Rect& rect, const Color& tint = {},
+                 const Rect& part = {0, 0, 1, 1});
 
     // What follows shows inside this rectangle alone; none: everywhere again.
     void clip_to(const std::optional<Rect>& rect) { _clip = rect; }

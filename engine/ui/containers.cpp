@@ -15,7 +15,8 @@ namespace engine {
 std::vector<Control*> Container::placed_children() const {
     std::vector<Control*> placed;
     for (const auto& child : children()) {
-        if (auto* control = dynamic_cast<Control*>(child.get()); control && control->visible()) placed.push_back(control);
+        if (auto* control = dynamic_cast<Control*>(child.get()); control && control->visible())
+            placed.push_back(control);
     }
     return placed;
 }
@@ -55,7 +56,8 @@ std::vector<float> Line::extents(const std::vector<Control*>& shown, const Vec2&
         extent[i] = least[i] = _upright ? shown[i]->wanted_size(room.x).y : shown[i]->wanted_size().x;
         if (shown[i]->grow() > 0) growing.push_back(i);
     }
-    // The growing ones part among themselves, by their shares, what the others leave; who needs more than his share keeps his least.
+    // The growing ones part among themselves, by their shares, what the others leave; who needs more than his share
+    // keeps his least.
     float left = (_upright ? room.y : room.x) - total(least);
     if (left <= 0) return extent;
     for (const size_t i : growing) left += least[i];
@@ -115,7 +117,8 @@ void MarginBox::set_margins(const Sides& margins) {
 
 Sides MarginBox::whole_margins() const {
     const Sides& inner = box().margins;
-    return {_margins.left + inner.left, _margins.top + inner.top, _margins.right + inner.right, _margins.bottom + inner.bottom};
+    return {_margins.left + inner.left, _margins.top + inner.top, _margins.right + inner.right,
+            _margins.bottom + inner.bottom};
 }
 
 Vec2 MarginBox::content_size(float width) const {
@@ -226,7 +229,8 @@ void ScrollArea::arrange() {
     if (shown) set_child(*shown, {0, -_scroll, width, std::max(height, room.y)});
     set_child(*_bar, overflows ? Rect(room.x - BAR_WIDTH, 0, BAR_WIDTH, room.y) : Rect());
     if (std::exchange(_follow, false) && tree()) {
-        if (const Control* focused = Ui::of(*tree()).focused(); focused && focused->is_below(*this)) show_child(*focused);
+        if (const Control* focused = Ui::of(*tree()).focused(); focused && focused->is_below(*this))
+            show_child(*focused);
     }
 }
 
@@ -245,8 +249,10 @@ void ScrollArea::show_child(const Control& descendant) {
 void ScrollArea::draw(Canvas& canvas) { canvas.box(box(), {Vec2(0.0f), canvas.size()}); }
 
 void ScrollArea::on_pointer(PointerEvent& event) {
-    event.handled = event.kind == PointerEvent::Kind::wheel && scroll_limit() > 0;
-    if (event.handled) set_scroll(_scroll + event.relative.y * WHEEL_STEP);
+    // A finger on the bare ground is held, so that it can drag.
+    const bool wheel = event.kind == PointerEvent::Kind::wheel;
+    event.handled = scroll_limit() > 0 && (wheel || event.from_touch);
+    if (event.handled && wheel) set_scroll(_scroll + event.relative.y * WHEEL_STEP);
 }
 
 // --- tabs
@@ -284,8 +290,8 @@ void TabBar::draw(Canvas& canvas) {
     for (size_t i = 0; i < all.size(); ++i) {
         const ControlState state = int(i) == _selected ? ControlState::pressed : ControlState::normal;
         canvas.box(box(state), all[i]);
-        draw_lines(canvas, {{translation::translated(_titles[i]), 0, all[i].size.x - box().margins.sum().x}}, all[i], Align::middle,
-                   Align::middle, text_look(*this, state));
+        draw_lines(canvas, {{translation::translated(_titles[i]), 0, all[i].size.x - box().margins.sum().x}}, all[i],
+                   Align::middle, Align::middle, text_look(*this, state));
     }
 }
 

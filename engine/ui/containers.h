@@ -1,5 +1,6 @@
-// Controls that place their children by themselves: row, column, margins, middle, scroll area, tabs. Layout happens when somebody
-// reads a rectangle or when the picture is drawn, once for any number of changes. Hidden children take no room.
+// Controls that place their children by themselves: row, column, margins, middle, scroll area, tabs. Layout happens
+// when somebody reads a rectangle or when the picture is drawn, once for any number of changes. Hidden children take no
+// room.
 #pragma once
 
 #include "engine/ui/control.h"
@@ -79,8 +80,8 @@ protected:
     void arrange() override;
 };
 
-// Shows a part of one child that is higher than itself. Scrolled by wheel, by dragging a finger, by its bar, and to follow
-// the text field that has the focus.
+// Shows a part of one child that is higher than itself. Scrolled by wheel, by dragging a finger, by its bar, and to
+// follow the text field that has the focus.
 class ScrollArea : public Container {
 public:
     ScrollArea();

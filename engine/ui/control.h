@@ -1,5 +1,5 @@
-// A rectangle of the flat part of the picture: where it lies, what it draws, what the pointer does to it. Its owner places it;
-// children count from its corner and share its opacity, tint, scale and theme. Units are the view's, y down.
+// A rectangle of the flat part of the picture: where it lies, what it draws, what the pointer does to it. Its owner
+// places it; children count from its corner and share its opacity, tint, scale and theme. Units are the view's, y down.
 #pragma once
 
 #include <memory>
@@ -55,7 +55,8 @@ public:
     void set_scale(const Vec2& scale, const Vec2& pivot = {0.5f, 0.5f});  // about a point given in shares of the size
     void set_scale(float scale) { set_scale(Vec2(scale)); }
     const Vec2& scale() const { return _scale; }
-    // In a row or column: share of the free room (0: none), and whether it fills the breadth or keeps its own in the middle.
+    // In a row or column: share of the free room (0: none), and whether it fills the breadth or keeps its own in the
+    // middle.
     void set_grow(float share);
     void set_fill_breadth(bool on);
     float grow() const { return _grow; }
@@ -76,7 +77,7 @@ public:
     float opacity() const { return _tint.a; }
     void set_tint(const Color& tint);                // keeps the opacity
     Color tint() const { return _tint.with_alpha(1); }
-    void set_z(int z) { _z = z; }                    // within its layer, over siblings and strangers; children count from it
+    void set_z(int z) { _z = z; }                    // over others of its layer; children count from it
     int z() const { return _z; }
     void set_behind_parent(bool on) { _behind_parent = on; }  // under the parent's own drawing
     void set_clips(bool on) { _clips = on; }         // nothing below shows or is hit outside the rectangle
@@ -86,7 +87,7 @@ public:
     virtual void draw(Canvas& canvas) { (void)canvas; }
     void request_redraw() { _redraw = true; }
 
-    // --- pointer
+    // --- pointer. While the tree is paused only controls that run on act, like all nodes.
     PointerUse pointer_use = PointerUse::stop;
     virtual bool has_point(const Vec2& own_point) const;   // the rectangle, unless its form is another
     virtual void on_pointer(PointerEvent& event) {
@@ -155,6 +156,7 @@ private:
 
     Control* _above = nullptr;     // the parent, where it is a control
     Container* _container = nullptr;  // the parent, where it places its children
+    Ui* _ui = nullptr;             // of the tree it is in
     Rect _rect;
     Vec2 _asked_size{0.0f};        // a container may have to be larger
     Vec2 _min_size{0.0f}, _scale{1.0f}, _pivot{0.5f};
@@ -173,7 +175,8 @@ private:
 // Everything below is drawn and asked for input by this number: higher ones over lower ones, whatever the tree's order.
 class CanvasLayer : public Node {
 public:
-    explicit CanvasLayer(int number = 1, std::string node_name = "CanvasLayer") : Node(std::move(node_name)), number(number) {}
+    explicit CanvasLayer(int number = 1, std::string node_name = "CanvasLayer")
+        : Node(std::move(node_name)), number(number) {}
     int number;
     bool visible = true;
     int layer() const override { return number; }

@@ -13,7 +13,9 @@ namespace engine {
 
 namespace {
 
-std::string shown_text(const std::string& text, bool translate) { return translate ? translation::translated(text) : text; }
+std::string shown_text(const std::string& text, bool translate) {
+    return translate ? translation::translated(text) : text;
+}
 Rect whole(const Canvas& canvas) { return {Vec2(0.0f), canvas.size()}; }
 Rect within(const Rect& rect, const Sides& margins) {
     return {rect.position + Vec2(margins.left, margins.top), glm::max(rect.size - margins.sum(), Vec2(0.0f))};
@@ -124,7 +126,8 @@ void Button::on_pointer(PointerEvent& event) {
     } else if (event.kind == Kind::move && _held) {
         const bool inside = has_point(event.position);
         if (inside != std::exchange(_held_inside, inside)) request_redraw();
-    } else if ((event.kind == Kind::release || event.kind == Kind::cancel) && event.button == MouseButton::left && _held) {
+    } else if ((event.kind == Kind::release || event.kind == Kind::cancel) && event.button == MouseButton::left &&
+               _held) {
         const bool fires = event.kind == Kind::release && has_point(event.position);
         _held = _held_inside = false;
         request_redraw();
@@ -202,7 +205,8 @@ Vec2 CheckButton::content_size(float width) const {
 }
 
 Vec2 CheckButton::text_size(float) const {
-    return glm::ceil(lines_size(break_lines(font(), translation::translated(text()), font_size()), font(), font_size()));
+    return glm::ceil(
+        lines_size(break_lines(font(), translation::translated(text()), font_size()), font(), font_size()));
 }
 
 void CheckButton::draw(Canvas& canvas) {
@@ -283,8 +287,8 @@ void OptionButton::draw(Canvas& canvas) {
     Rect room = within(whole(canvas), box(now).margins);
     const float arrow = font_size() * 0.28f;
     const Vec2 at(room.end().x - arrow, room.centre().y - arrow * 0.25f);
-    canvas.polyline({at + Vec2(-arrow, -arrow * 0.4f), at + Vec2(0, arrow * 0.6f), at + Vec2(arrow, -arrow * 0.4f)}, text_color(now),
-                    font_size() * 0.09f);
+    canvas.polyline({at + Vec2(-arrow, -arrow * 0.4f), at + Vec2(0, arrow * 0.6f), at + Vec2(arrow, -arrow * 0.4f)},
+                    text_color(now), font_size() * 0.09f);
     room.size.x = std::max(0.0f, room.size.x - arrow * 3);
     draw_content(canvas, room, now);
 }
@@ -321,11 +325,7 @@ void Picture::draw(Canvas& canvas) {
     canvas.picture(_texture, whole(canvas), {}, {(Vec2(1.0f) - part) * 0.5f, part});
 }
 
-std::unique_ptr<Picture> Picture::gradient(const Color& from, const Color& to, bool horizontal) {
-    const std::shared_ptr<Texture> ramp = Texture::of(linear_gradient(horizontal ? 128 : 2, horizontal ? 2 : 128, {{0, from}, {1, to}}, !horizontal));
-    ramp->repeat = ramp->mipmaps = false;
-    return std::make_unique<Picture>(ramp, Fit::stretch);
-}
+void Gradient::draw(Canvas& canvas) { canvas.gradient(whole(canvas), _from, _to, _horizontal); }
 
 void ProgressBar::set_value(double value) {
     const double held = clamp(value, 0.0, 1.0);
@@ -348,7 +348,8 @@ void ProgressBar::draw(Canvas& canvas) {
     canvas.clip_to(std::nullopt);
     if (!_percentage) return;
     const std::string text = format("%d%%", int(_value * 100 + 1e-9));
-    draw_lines(canvas, {{text, 0, font().width(text, font_size())}}, whole(canvas), Align::middle, Align::middle, text_look(*this));
+    draw_lines(canvas, {{text, 0, font().width(text, font_size())}}, whole(canvas), Align::middle, Align::middle,
+               text_look(*this));
 }
 
 // --- slider

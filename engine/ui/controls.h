@@ -1,5 +1,5 @@
-// The kinds of controls that screens are made of. Texts are shown in the active language (but for translate = false and what is typed).
-// Signals tell of what the player did, never of what code set.
+// The kinds of controls that screens are made of. Texts are shown in the active language (but for translate = false and
+// what is typed). Signals tell of what the player did, never of what code set.
 #pragma once
 
 #include <functional>
@@ -65,7 +65,8 @@ private:
     std::shared_ptr<Texture> _icon;
     float _icon_width = 0;
     Align _across = Align::middle;
-    bool _cut = false, _translate = true, _disabled = false, _shown_pressed = false, _held = false, _held_inside = false;
+    bool _cut = false, _translate = true, _disabled = false, _shown_pressed = false, _held = false,
+         _held_inside = false;
 };
 
 // Hit within the circle drawn into its width.
@@ -78,7 +79,7 @@ public:
 // On or off, with a caption. CheckButton shows a switch, CheckBox a box with a tick.
 class CheckButton : public Button {
 public:
-    using Button::Button;
+    explicit CheckButton(std::string text = {}) : Button(std::move(text)) { set_align(Align::begin); }
     void set_on(bool on);                           // emits nothing
     bool on() const { return _on; }
     Signal<bool> toggled;
@@ -159,12 +160,23 @@ public:
     const std::shared_ptr<const Texture>& texture() const { return _texture; }
     void set_fit(Fit fit);
     void draw(Canvas& canvas) override;
-    // A ramp between two colours, left to right or top to bottom, stretched.
-    static std::unique_ptr<Picture> gradient(const Color& from, const Color& to, bool horizontal);
 
 private:
     std::shared_ptr<const Texture> _texture;
     Fit _fit;
+};
+
+// A ramp between two colours, left to right or top to bottom.
+class Gradient : public Control {
+public:
+    Gradient(const Color& from, const Color& to, bool horizontal) : _from(from), _to(to), _horizontal(horizontal) {
+        pointer_use = PointerUse::ignore;
+    }
+    void draw(Canvas& canvas) override;
+
+private:
+    Color _from, _to;
+    bool _horizontal;
 };
 
 class ProgressBar : public Control {

@@ -1,6 +1,7 @@
 #include "engine/ui/glyph_store.h"
 
 #include <algorithm>
+#include <climits>
 #include <cmath>
 
 namespace engine {
@@ -8,16 +9,33 @@ namespace engine {
 namespace {
 constexpr int WHITE_CORNER = 3;  // pixels
 constexpr int GAP = 1;           // between glyphs
+constexpr int OUTLINE_PIECE = 340;
+constexpr int LARGE = 44;
 }  // namespace
 
 void GlyphStore::wipe(int number) {
     Page& page = _pages[size_t(number)];
-    std::erase_if(_places, [number](const auto& entry) { return entry.second.page == number; });
+    const auto is_here = [number](const Place& place) { return place.page == number; };
+    std::erase_if(_places, [&](const auto& entry) { return is_here(entry.second); });
+    std::erase_if(_outlines, [&](const auto& entry) {
+        return std::any_of(entry.second.places.begin(), entry.second.places.end(), is_here);
+    });
+    // What else stands there is written over letter by letter.
     Image& image = page.texture->image;
-    std::fill(image.pixels.begin(), image.pixels.end(), uint8_t(0));
-    for (int y = 0; y < WHITE_CORNER; ++y) std::fill_n(image.pixels.begin() + std::ptrdiff_t(y) * image.width * 4, WHITE_CORNER * 4, uint8_t(255));
-    page.shelves = {{0, WHITE_CORNER + GAP, WHITE_CORNER + GAP}};
-    ++page.texture->version;
+    for (int y = 0; y < WHITE_CORNER; ++y) {
+        std::fill_n(image.pixels.begin() + std::ptrdiff_t(y) * image.width * 4, WHITE_CORNER * 4, uint8_t(255));
+    }
+    page.shelves = {{0, WHITE_CORNER + GAP, PAGE_SIZE}};
+    page.changed = {0, WHITE_CORNER};
+}
+
+void GlyphStore::end_picture() {
+    for (Page& page : _pages) {
+        if (page.changed.x >= page.changed.y) continue;
+        page.texture->changed_rows = page.changed;
+        ++page.texture->version;
+        page.changed = {PAGE_SIZE, 0};
+    }
 }
 
 bool GlyphStore::put(int number, int width, int height, Place& place) {
@@ -42,63 +60,125 @@ bool GlyphStore::put(int number, int width, int height, Place& place) {
 }
 
 int GlyphStore::room_for(int width, int height, Place& place) {
-    if (_last >= 0 && put(_last, width, height, place)) return _last;
-    for (int i = 0; i < int(_pages.size()); ++i) {
-        if (i != _last && put(i, width, height, place)) return i;
+    const bool large = height > LARGE;
+    int& last = _last[large];
+    if (last >= 0 && put(last, width, height, place)) return last;
+    Page* oldest = nullptr;
+    for (Page& page : _pages) {
+        const int number = int(&page - _pages.data());
+        if (page.large == large && number != last && put(number, width, height, place)) return number;
+        if (!oldest || page.last_picture < oldest->last_picture) oldest = &page;
     }
-    const auto oldest = std::min_element(_pages.begin(), _pages.end(),
-                                         [](const Page& a, const Page& b) { return a.last_picture < b.last_picture; });
-    int number = int(oldest - _pages.begin());
     if (int(_pages.size()) < MAX_PAGES || oldest->last_picture + 2 > _picture) {
-        number = int(_pages.size());
-        Page page;
-        page.texture = Texture::of(Image(PAGE_SIZE, PAGE_SIZE));
-        page.texture->repeat = page.texture->mipmaps = page.texture->display_colors = false;
-        _pages.push_back(std::move(page));
+        oldest = &_pages.emplace_back();
+        Image image;
+        image.width = image.height = PAGE_SIZE;
+        image.pixels.resize(size_t(PAGE_SIZE) * PAGE_SIZE * 4);
+        oldest->texture = Texture::of(std::move(image));
+        oldest->texture->repeat = oldest->texture->mipmaps = oldest->texture->display_colors = false;
+    }
+    const int number = int(oldest - _pages.data());
+    oldest->large = large;
+    for (int& other : _last) {
+        if (other == number) other = -1;
     }
     wipe(number);
     put(number, width, height, place);
-    return _last = number;
+    return last = number;
 }
 
 int GlyphStore::any_page() {
-    if (_last < 0) {
+    if (_last[0] < 0) {
         Place none;
         room_for(1, 1, none);
     }
-    _pages[size_t(_last)].last_picture = _picture;
-    return _last;
+    _pages[size_t(_last[0])].last_picture = _picture;
+    return _last[0];
 }
 
-const GlyphStore::Place& GlyphStore::find(const Font& font, uint32_t glyph, float pixels, int shift, float stroke) {
-    // Sizes in quarter pixels, strokes in eighths: finer steps cannot be seen.
+GlyphStore::Place GlyphStore::store(const GlyphPicture& picture) {
+    Place place;
+    if (picture.width <= 0 || picture.height <= 0 || picture.width + GAP > PAGE_SIZE) return place;
+    if (picture.height + 2 * GAP + WHITE_CORNER > PAGE_SIZE) return place;
+    Page& page = _pages[size_t(room_for(picture.width, picture.height, place))];
+    place.width = picture.width;
+    place.height = picture.height;
+    place.left = picture.left;
+    place.top = picture.top;
+    // With a clear edge around it, so that magnified letters take nothing from their neighbours.
+    Image& image = page.texture->image;
+    const int left = std::max(0, place.x - GAP), wide = place.x + place.width + GAP - left;
+    for (int y = -GAP; y < picture.height + GAP; ++y) {
+        uint8_t* pixel = image.pixels.data() + (size_t(place.y + y) * size_t(image.width) + size_t(left)) * 4;
+        std::fill_n(pixel, wide * 4, uint8_t(0));
+        if (y < 0 || y >= picture.height) continue;
+        pixel += (place.x - left) * 4;
+        const uint8_t* cover = picture.cover.data() + size_t(y) * size_t(picture.width);
+        for (int x = 0; x < picture.width; ++x, pixel += 4) {
+            pixel[0] = pixel[1] = pixel[2] = cover[x];
+            pixel[3] = 255;
+        }
+    }
+    page.last_picture = _picture;
+    page.changed = {std::min(page.changed.x, place.y - GAP), std::max(page.changed.y, place.y + place.height + GAP)};
+    return place;
+}
+
+// Sizes in quarter pixels, strokes in eighths: finer steps cannot be seen.
+const GlyphStore::Place& GlyphStore::find(const Font& font, uint32_t glyph, float pixels, int shift) {
     const auto size_steps = uint64_t(std::lround(std::min(pixels, MAX_PIXELS) * 4));
-    const auto stroke_steps = uint64_t(std::lround(stroke * 8));
-    const Key key{font.id(), uint64_t(glyph) | (size_steps << 32) | (uint64_t(shift) << 44) | (stroke_steps << 46)};
+    const Key key{(font.id() << 24) | glyph, (size_steps << 2) | uint64_t(shift)};
     const auto known = _places.find(key);
     if (known != _places.end()) {
         if (known->second.page >= 0) _pages[size_t(known->second.page)].last_picture = _picture;
         return known->second;
     }
-    const GlyphPicture drawn = font.draw_glyph(glyph, float(size_steps) / 4, float(shift) / 4, float(stroke_steps) / 8);
-    Place place;
-    if (drawn.width > 0 && drawn.height > 0 && drawn.width + GAP <= PAGE_SIZE && drawn.height + GAP <= PAGE_SIZE - WHITE_CORNER - GAP) {
-        Page& page = _pages[size_t(room_for(drawn.width, drawn.height, place))];
-        place.width = drawn.width;
-        place.height = drawn.height;
-        place.left = drawn.left;
-        place.top = drawn.top;
-        Image& image = page.texture->image;
-        for (int y = 0; y < drawn.height; ++y) {
-            uint8_t* pixel = image.pixels.data() + (size_t(place.y + y) * size_t(image.width) + size_t(place.x)) * 4;
-            for (int x = 0; x < drawn.width; ++x, pixel += 4) {
-                std::fill_n(pixel, 4, drawn.cover[size_t(y) * size_t(drawn.width) + size_t(x)]);
+    const Place place = store(font.draw_glyph(glyph, float(size_steps) / 4, float(shift) / 4));
+    return _places.emplace(key, place).first->second;
+}
+
+const std::vector<GlyphStore::Place>& GlyphStore::find_outline(const std::shared_ptr<const ShapedText>& text,
+                                                               float pixels, int shift, float stroke) {
+    const auto size_steps = uint64_t(std::lround(std::min(pixels, MAX_PIXELS) * 4)),
+               stroke_steps = uint64_t(std::lround(stroke * 8));
+    const Key key{reinterpret_cast<uintptr_t>(text.get()), (stroke_steps << 16) | (size_steps << 2) | uint64_t(shift)};
+    const auto known = _outlines.find(key);
+    if (known != _outlines.end()) {
+        for (const Place& place : known->second.places) _pages[size_t(place.page)].last_picture = _picture;
+        return known->second.places;
+    }
+    const float size = float(size_steps) / 4, pen = float(stroke_steps) / 8;
+    std::vector<GlyphPicture> letters;
+    IVec2 low(INT_MAX), high(INT_MIN);
+    for (const ShapedText::Glyph& glyph : text->glyphs) {
+        const int quarters = int(std::floor(glyph.x * size * 4 + 0.5f)) + shift;
+        GlyphPicture letter = glyph.font->draw_glyph(glyph.id, size, float(quarters & 3) / 4, pen);
+        if (letter.width <= 0 || letter.height <= 0) continue;
+        letter.left += quarters >> 2;
+        letter.top += int(std::lround(glyph.y * size));
+        low = glm::min(low, IVec2(letter.left, letter.top));
+        high = glm::max(high, IVec2(letter.left + letter.width, letter.top + letter.height));
+        letters.push_back(std::move(letter));
+    }
+    Outline outline{text, {}};
+    for (int left = low.x; !letters.empty() && left < high.x; left += OUTLINE_PIECE) {
+        GlyphPicture piece;
+        piece.left = left;
+        piece.top = low.y;
+        piece.width = std::min(OUTLINE_PIECE, high.x - left);
+        piece.height = high.y - low.y;
+        piece.cover.resize(size_t(piece.width) * size_t(piece.height));
+        for (const GlyphPicture& letter : letters) {
+            const int from = std::max(letter.left, left), to = std::min(letter.left + letter.width, left + piece.width);
+            for (int y = 0; y < letter.height && from < to; ++y) {
+                const uint8_t* read = letter.cover.data() + y * letter.width + (from - letter.left);
+                uint8_t* write = piece.cover.data() + (letter.top - low.y + y) * piece.width + (from - left);
+                for (int x = from; x < to; ++x, ++read, ++write) *write = std::max(*write, *read);
             }
         }
-        page.last_picture = _picture;
-        ++page.texture->version;
+        if (const Place place = store(piece); place.page >= 0) outline.places.push_back(place);
     }
-    return _places.emplace(key, place).first->second;
+    return _outlines.emplace(key, std::move(outline)).first->second.places;
 }
 
 }  // namespace engine

@@ -1,4 +1,5 @@
-// Text that stands in the 3D world, on a card that faces +z, its middle at the node. Built anew when one of its values changes.
+// Text that stands in the 3D world, on a card that faces +z, its middle at the node. Built anew when one of its values
+// changes.
 #pragma once
 
 #include "engine/text/font.h"

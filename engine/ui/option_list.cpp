@@ -58,12 +58,14 @@ void OptionList::draw(Canvas& canvas) {
     const Sides& row_margins = box(ControlState::hover).margins;
     const float height = row_height();
     canvas.clip_to(inner);
-    const int first = std::max(0, int(_scroll / height)), last = std::min(int(_items.size()) - 1, int((_scroll + inner.size.y) / height));
+    const int first = std::max(0, int(_scroll / height)),
+              last = std::min(int(_items.size()) - 1, int((_scroll + inner.size.y) / height));
     for (int i = first; i <= last; ++i) {
         const Rect row(inner.position.x, inner.position.y + height * float(i) - _scroll, inner.size.x, height);
         if (i == _marked) canvas.box(box(ControlState::hover), row);
         const Rect room(row.position.x + row_margins.left, row.position.y, row.size.x - row_margins.sum().x, height);
-        const std::string text = cut_to_width(font(), translation::translated(_items[size_t(i)]), font_size(), room.size.x);
+        const std::string text =
+            cut_to_width(font(), translation::translated(_items[size_t(i)]), font_size(), room.size.x);
         draw_lines(canvas, {{text, 0, 0}}, room, Align::begin, Align::middle,
                    text_look(*this, i == _selected ? ControlState::pressed : ControlState::normal));
     }
@@ -94,7 +96,8 @@ void OptionList::on_pointer(PointerEvent& event) {
         _marked = row;
         request_redraw();
     }
-    if (event.kind == Kind::release && event.button == MouseButton::left && _dragged <= TAP && row >= 0) chosen.emit(row);
+    if (event.kind == Kind::release && event.button == MouseButton::left && _dragged <= TAP && row >= 0)
+        chosen.emit(row);
 }
 
 }  // namespace engine

@@ -2,7 +2,8 @@
 
 namespace engine {
 
-StyleBox StyleBox::flat(const Color& fill, float radius, const Color& border, float border_width, const Sides& margins) {
+StyleBox StyleBox::flat(const Color& fill, float radius, const Color& border, float border_width,
+                        const Sides& margins) {
     StyleBox box;
     box.fill = fill;
     box.radius = radius;
@@ -16,7 +17,8 @@ const Theme& Theme::fallback() {
     static const Theme theme = [] {
         using enum ControlState;
         constexpr Color TEXT(0.93f, 0.94f, 0.95f), MUTED(0.6f, 0.64f, 0.69f), ACCENT(0.33f, 0.55f, 0.85f);
-        constexpr Color LOW(0.11f, 0.13f, 0.16f), MIDDLE(0.18f, 0.21f, 0.25f), HIGH(0.25f, 0.29f, 0.34f), LINE(1, 1, 1, 0.16f);
+        constexpr Color LOW(0.11f, 0.13f, 0.16f), MIDDLE(0.18f, 0.21f, 0.25f), HIGH(0.25f, 0.29f, 0.34f),
+            LINE(1, 1, 1, 0.16f);
         const Sides margins(10, 5);
         Theme made;
         for (Look& look : made.looks) {

@@ -1,4 +1,5 @@
-// How controls look: boxes, looks by kind of control, and themes that hand them down. Values, made to be copied and changed.
+// How controls look: boxes, looks by kind of control, and themes that hand them down. Values, made to be copied and
+// changed.
 #pragma once
 
 #include <array>
@@ -31,8 +32,8 @@ struct StyleBox {
     float shadow_size = 0;    // how far it fades out around the box
     Vec2 shadow_offset{0.0f};
 
-    static StyleBox flat(const Color& fill, float radius = 0, const Color& border = {0, 0, 0, 0}, float border_width = 0,
-                         const Sides& margins = {});
+    static StyleBox flat(const Color& fill, float radius = 0, const Color& border = {0, 0, 0, 0},
+                         float border_width = 0, const Sides& margins = {});
     bool operator==(const StyleBox&) const = default;
 };
 
@@ -43,6 +44,7 @@ template <class T> struct PerState {
     std::optional<T>& operator[](ControlState state) { return values[size_t(state)]; }
     const std::optional<T>& operator[](ControlState state) const { return values[size_t(state)]; }
     void set_all(const T& value) { values.fill(value); }
+    bool operator==(const PerState&) const = default;
 };
 
 // What is left empty comes from the next one: the control's own look, its theme's look for the kind, the theme's font,
@@ -62,7 +64,8 @@ enum class ControlKind : uint8_t {
     progress_bar, slider, scroll_bar, dialog, count
 };
 
-// Holds for the control it is set on and everything below. For popup_menu, box.normal is the list's and box.hover an item's.
+// Holds for the control it is set on and everything below. For popup_menu, box.normal is the list's and box.hover an
+// item's.
 struct Theme {
     std::shared_ptr<Font> font;          // none: the built-in one
     float font_size = 16;

@@ -11,7 +11,8 @@ float offset(Align align, float room, float taken) {
 }  // namespace
 
 TextLook text_look(const Control& control, ControlState state) {
-    return {control.font(), control.font_size(), control.text_color(state), control.outline_size(), control.outline_color()};
+    return {control.font(), control.font_size(), control.text_color(state), control.outline_size(),
+            control.outline_color()};
 }
 
 float baseline_in_line(const Font& font, float size) { return (font.line_height(size) + font.cap_height(size)) * 0.5f; }
@@ -22,12 +23,14 @@ Vec2 lines_size(const std::vector<TextLine>& lines, const Font& font, float size
     return whole;
 }
 
-void draw_lines(Canvas& canvas, const std::vector<TextLine>& lines, const Rect& room, Align across, Align down, const TextLook& look) {
+void draw_lines(Canvas& canvas, const std::vector<TextLine>& lines, const Rect& room, Align across, Align down,
+                const TextLook& look) {
     const float height = look.font.line_height(look.size);
-    float y = room.position.y + offset(down, room.size.y, height * float(lines.size())) + baseline_in_line(look.font, look.size);
+    float y = room.position.y + offset(down, room.size.y, height * float(lines.size())) +
+              baseline_in_line(look.font, look.size);
     for (const TextLine& line : lines) {
-        canvas.text({room.position.x + offset(across, room.size.x, line.width), y}, line.text, look.font, look.size, look.color,
-                    look.outline, look.outline_color);
+        canvas.text({room.position.x + offset(across, room.size.x, line.width), y}, line.text, look.font, look.size,
+                    look.color, look.outline, look.outline_color);
         y += height;
     }
 }

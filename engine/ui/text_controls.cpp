@@ -16,7 +16,9 @@ constexpr double BLINK = 0.53;      // s, on and off
 constexpr float WHEEL_LINES = 3;
 constexpr float CARET_WIDTH = 0.07f;  // of the font's size
 
-bool is_word(char32_t c) { return c > ' ' && std::u32string_view(U".,!?:;()[]{}\"'·…/-").find(c) == std::u32string_view::npos; }
+bool is_word(char32_t c) {
+    return c > ' ' && std::u32string_view(U".,!?:;()[]{}\"'·…/-").find(c) == std::u32string_view::npos;
+}
 }  // namespace
 
 struct TextArea::Row {
@@ -61,7 +63,8 @@ void TextArea::select(int from, int to) {
 
 std::string TextArea::selected_text() const {
     const std::u32string all = to_utf32(_text);
-    return to_utf8(std::u32string_view(all).substr(size_t(std::min(_caret, _anchor)), size_t(std::abs(_caret - _anchor))));
+    return to_utf8(
+        std::u32string_view(all).substr(size_t(std::min(_caret, _anchor)), size_t(std::abs(_caret - _anchor))));
 }
 
 void TextArea::changed() {
@@ -170,7 +173,9 @@ void TextArea::scroll_by(float units) {
     request_redraw();
 }
 void TextArea::scroll_to_end() { scroll_by(1e9f); }
-bool TextArea::overflows() const { return !_one_line && font().line_height(font_size()) * float(rows().size()) > inner().size.y + 0.5f; }
+bool TextArea::overflows() const {
+    return !_one_line && font().line_height(font_size()) * float(rows().size()) > inner().size.y + 0.5f;
+}
 
 void TextArea::keep_caret_in_sight() {
     const Rect room = inner();
@@ -182,7 +187,8 @@ void TextArea::keep_caret_in_sight() {
         const float longest = rows().front().line.width + caret;
         _scroll.x = clamp(_scroll.x, 0.0f, std::max(0.0f, longest - room.size.x));
     } else {
-        scroll_by(std::max(0.0f, at.y + height - room.end().y) + std::min(0.0f, at.y - room.position.y));
+        const float above = at.y - room.position.y, below = at.y + height - room.end().y;
+        scroll_by(above < 0 ? above : clamp(below, 0.0f, above));
     }
     request_redraw();
 }
@@ -190,7 +196,8 @@ void TextArea::keep_caret_in_sight() {
 void TextArea::on_resized() { changed(); }
 
 Vec2 TextArea::content_size(float) const {
-    return {font_size() * 4, std::ceil(font().line_height(font_size()) * (_one_line ? 1.0f : 3.0f) + box().margins.sum().y)};
+    return {font_size() * 4,
+            std::ceil(font().line_height(font_size()) * (_one_line ? 1.0f : 3.0f) + box().margins.sum().y)};
 }
 
 void TextArea::draw(Canvas& canvas) {
@@ -200,7 +207,8 @@ void TextArea::draw(Canvas& canvas) {
     const float size = font_size(), height = font().line_height(size), rise = baseline_in_line(font(), size);
     canvas.clip_to(Rect(room.position.x - 1, room.position.y - 1, room.size.x + 2, room.size.y + 2));
     if (_text.empty() && _composition.empty()) {
-        canvas.text({room.position.x, top() + rise}, cut_to_width(font(), translation::translated(_placeholder), size, room.size.x), font(), size,
+        canvas.text({room.position.x, top() + rise},
+                    cut_to_width(font(), translation::translated(_placeholder), size, room.size.x), font(), size,
                     placeholder_color());
     }
     const auto& all = rows();
@@ -212,7 +220,8 @@ void TextArea::draw(Canvas& canvas) {
         const Row& row = all[i];
         const float y = top() + height * float(i), x = room.position.x - _scroll.x;
         if (y > room.end().y) break;
-        const auto span = [&](int a, int b, float offset, float high, const Color& color) {  // under the characters a to b
+        // Under the characters a to b.
+        const auto span = [&](int a, int b, float offset, float high, const Color& color) {
             const int begin = int(row.line.first), left = std::max(a, begin), right = std::min(b, row.end());
             if (left >= right) return;
             const float start = row.shaped->position_of(size_t(left - begin)) * size;
@@ -221,11 +230,13 @@ void TextArea::draw(Canvas& canvas) {
         };
         if (from != to) span(from, to, 0, height, selection_color());
         canvas.text({x, y + rise}, row.line.text, font(), size, text_color());
-        if (composed > 0) span(_caret, _caret + composed, rise + size * 0.14f, std::max(1.0f, size * 0.06f), text_color());
+        if (composed > 0)
+            span(_caret, _caret + composed, rise + size * 0.14f, std::max(1.0f, size * 0.06f), text_color());
     }
     if (focused && _editable && _caret_shown) {
         const Vec2 at = point_of(caret);
-        canvas.rect({at.x, at.y + (height - size * 1.1f) * 0.5f, std::max(1.0f, size * CARET_WIDTH), size * 1.1f}, caret_color());
+        canvas.rect({at.x, at.y + (height - size * 1.1f) * 0.5f, std::max(1.0f, size * CARET_WIDTH), size * 1.1f},
+                    caret_color());
     }
     canvas.clip_to(std::nullopt);
     if (overflows()) {
@@ -313,12 +324,16 @@ void TextArea::on_key(InputEvent& event) {
     };
     event.handled = true;
     switch (event.key) {
-        case Key::left: return move_caret(_caret != _anchor && !event.shift ? std::min(_caret, _anchor) : _caret - 1, event.shift);
-        case Key::right: return move_caret(_caret != _anchor && !event.shift ? std::max(_caret, _anchor) : _caret + 1, event.shift);
+        case Key::left:
+            return move_caret(_caret != _anchor && !event.shift ? std::min(_caret, _anchor) : _caret - 1, event.shift);
+        case Key::right:
+            return move_caret(_caret != _anchor && !event.shift ? std::max(_caret, _anchor) : _caret + 1, event.shift);
         case Key::up: if (!_one_line) return by_rows(-1); break;
         case Key::down: if (!_one_line) return by_rows(1); break;
-        case Key::home: return move_caret(event.control || _one_line ? 0 : int(rows()[row_of(_caret)].line.first), event.shift);
-        case Key::end: return move_caret(event.control || _one_line ? count : rows()[row_of(_caret)].end(), event.shift);
+        case Key::home:
+            return move_caret(event.control || _one_line ? 0 : int(rows()[row_of(_caret)].line.first), event.shift);
+        case Key::end:
+            return move_caret(event.control || _one_line ? count : rows()[row_of(_caret)].end(), event.shift);
         case Key::backspace: return remove(-1);
         case Key::del: return remove(1);
         case Key::enter:
@@ -343,13 +358,18 @@ void TextArea::on_key(InputEvent& event) {
 // --- numbers
 
 NumberField::NumberField(int low, int high, int value)
-    : _low(low), _high(high), _value(clamp(value, low, high)), _field(&make<TextField>("Field", std::to_string(_value))),
-      _less(&make<Button>("Less", "−")), _more(&make<Button>("More", "+")) {
+    : _low(low),
+      _high(high),
+      _value(clamp(value, low, high)),
+      _field(&make<TextField>("Field", std::to_string(_value))),
+      _less(&make<Button>("Less", "−")),
+      _more(&make<Button>("More", "+")) {
     pointer_use = PointerUse::ignore;
     _less->pressed.connect([this] { take(_value - 1, true); });
     _more->pressed.connect([this] { take(_value + 1, true); });
     // Half-typed numbers may be out of the limits: they count once the field is left or enter is pressed.
-    _field->submitted.connect([this](const std::string& text) { take(int(to_int(std::strtod(text.c_str(), nullptr))), true); });
+    _field->submitted.connect(
+        [this](const std::string& text) { take(int(to_int(std::strtod(text.c_str(), nullptr))), true); });
     _field->focus_ended.connect([this] { take(int(to_int(std::strtod(_field->text().c_str(), nullptr))), true); });
 }
 

@@ -1,5 +1,5 @@
-// Controls that text is typed into or selected in. What is typed is never translated. While a syllable is being composed it stands
-// in the text, underlined, and is not yet part of text().
+// Controls that text is typed into or selected in. What is typed is never translated. While a syllable is being
+// composed it stands in the text, underlined, and is not yet part of text().
 #pragma once
 
 #include "engine/ui/controls.h"

@@ -1,5 +1,5 @@
 // Where shown texts go through before they are shown. Controls do it by themselves; who draws text calls translated().
-// The game sets the function and calls refresh() when its answers have changed.
+// The game sets the function, and set_language() or refresh() when its answers have changed.
 #pragma once
 
 #include <functional>
@@ -10,6 +10,8 @@ namespace engine::translation {
 
 void set(std::function<std::string(std::string_view)> function);  // empty: texts are shown as written
 void refresh();          // everything shown asks again
+// "ko", "en", "ja", "zh_CN", "zh_TW": Chinese characters take that country's forms.
+void set_language(std::string_view code);
 uint32_t version();      // grows with set() and refresh()
 std::string translated(std::string_view text);
 

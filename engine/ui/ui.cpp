@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "engine/os/device.h"
 #include "engine/ui/containers.h"
 #include "engine/ui/text_controls.h"
 
@@ -67,7 +68,9 @@ bool Ui::is_modal(const Control& control) const {
     return std::any_of(_modals.begin(), _modals.end(), [&](const Modal& modal) { return modal.control == &control; });
 }
 Ui::Modal* Ui::modal() {
-    std::erase_if(_modals, [](const Modal& modal) { return !modal.control || !modal.control->tree() || !modal.control->visible_in_tree(); });
+    std::erase_if(_modals, [](const Modal& modal) {
+        return !modal.control || !modal.control->tree() || !modal.control->visible_in_tree();
+    });
     return _modals.empty() ? nullptr : &_modals.back();
 }
 
@@ -83,7 +86,8 @@ void Ui::before_nodes(InputEvent& event) {
     _released_elsewhere = lets_go && _held;
     Modal* open = modal();
     if (!open) return;
-    const bool presses = event.pressed && (event.kind == Kind::touch || (event.kind == Kind::mouse_button && event.button <= MouseButton::middle));
+    const bool presses = event.pressed && (event.kind == Kind::touch ||
+                                           (event.kind == Kind::mouse_button && event.button <= MouseButton::middle));
     const bool escapes = event.kind == Kind::key && event.pressed && event.key == Key::escape;
     const Control* inside = presses ? control_at(event.position) : nullptr;
     if (escapes || (presses && (!inside || (inside != open->control.get() && !inside->is_below(*open->control))))) {
@@ -136,6 +140,8 @@ void Ui::pointer(InputEvent& event) {
 }
 
 bool Ui::tell(Control& control, PointerEvent event, const Vec2& view_point) const {
+    // While the tree is paused a control covers what lies under it and does nothing, unless it runs on.
+    if (!control.may_run() && event.kind != PointerEvent::Kind::cancel) return control.pointer_use == PointerUse::stop;
     const Rect place = control.global_rect();
     const Vec2 units = control.size() / glm::max(place.size, Vec2(1e-6f));
     event.position = (view_point - place.position) * units;
@@ -167,8 +173,6 @@ void Ui::press(const InputEvent& event, MouseButton button) {
         }
     }
     _held = nullptr;
-    // A finger on the bare ground of a scroll area still moves it.
-    if (target && told.from_touch) _held = target;
 }
 
 bool Ui::scroll_by_drag(const InputEvent& event) {
@@ -265,21 +269,25 @@ void Ui::hover(Control* control) {
     if (control == before) return;
     _hovered = control;
     if (before) {
-        before->on_hover(false);
         before->request_redraw();
+        before->on_hover(false);
     }
     if (control && _hovered.get() == control) {
-        control->on_hover(true);
         control->request_redraw();
+        control->on_hover(true);
     }
 }
 
 // What was hidden for good, not just within a tick, no longer holds anything. Called once a picture.
 void Ui::drop_hidden() {
-    const auto gone = [](const Handle<Control>& control) { return control && (!control->tree() || !control->visible_in_tree()); };
+    const auto gone = [](const Handle<Control>& control) {
+        return control && (!control->tree() || !control->visible_in_tree());
+    };
     if (gone(_held) || std::exchange(_released_elsewhere, false)) cancel_press();
     if (gone(_hovered)) hover(nullptr);
     if (gone(_focused)) focus(nullptr);
+    // A field that was freed with the focus could not close the keyboard; where another took over at once it stays open.
+    if (std::exchange(_typing, bool(_focused)) && !_focused && device().hide_keyboard) device().hide_keyboard();
     modal();
 }
 

@@ -1,5 +1,6 @@
-// What the controls of one tree have in common: who is pressed, hovered, focused, which list or dialog is open. Made with the first
-// control that enters a tree; sets the tree's input hooks and every view's draw_canvas. Touches that no node took act as the pointer.
+// What the controls of one tree have in common: who is pressed, hovered, focused, which list or dialog is open. Made
+// with the first control that enters a tree; sets the tree's input hooks and every view's draw_canvas. Touches that no
+// node took act as the pointer.
 #pragma once
 
 #include <functional>
@@ -27,8 +28,8 @@ public:
     void focus(Control* control);                     // none: takes it away
     Control* control_at(const Vec2& view_point) const;
 
-    // A control that gets all pointer input until it is closed, hidden or freed. It lies over everything. Presses outside come to
-    // outside_pressed, like the escape key, and go nowhere else.
+    // A control that gets all pointer input until it is closed, hidden or freed. It lies over everything. Presses
+    // outside come to outside_pressed, like the escape key, and go nowhere else.
     void open_modal(Control& control, std::function<void()> outside_pressed = {});
     void close_modal(const Control& control);
     bool is_modal(const Control& control) const;
@@ -56,7 +57,7 @@ private:
     // In drawing order. view: whose; none: the window's.
     std::vector<Shown> collect(const View* view) const;
     void collect_below(std::vector<Shown>& all, const Shown& above, Control& control, bool as_modal) const;
-    std::vector<Shown> under(const Vec2& view_point) const;  // the topmost first, those that ignore the pointer left out
+    std::vector<Shown> under(const Vec2& view_point) const;  // topmost first, without those that ignore it
 
     void before_nodes(InputEvent& event);
     void after_nodes(InputEvent& event);
@@ -81,6 +82,7 @@ private:
     MouseButton _button = MouseButton::none;  // that is held
     Vec2 _pressed_at{0.0f}, _last{0.0f};
     Handle<Control> _scrolling;          // by the finger
+    bool _typing = false;                // somebody had the focus at the last picture
     bool _released_elsewhere = false;    // a release went by that never came to the controls
 };
 

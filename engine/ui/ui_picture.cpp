@@ -11,14 +11,15 @@ namespace engine {
 namespace {
 
 constexpr int TOP_LAYER = 1 << 20;       // of open lists and dialogs
-constexpr float FINE_BELOW = 40;         // pixels: smaller letters are placed to a quarter pixel
 
 // Places among siblings from the root down: compares as the tree's order.
 std::vector<size_t> path_of(const Node& node) {
     std::vector<size_t> path;
     for (const Node* at = &node; at->parent(); at = at->parent()) {
         const auto& siblings = at->parent()->children();
-        path.push_back(size_t(std::find_if(siblings.begin(), siblings.end(), [at](const auto& n) { return n.get() == at; }) - siblings.begin()));
+        path.push_back(
+            size_t(std::find_if(siblings.begin(), siblings.end(), [at](const auto& n) { return n.get() == at; }) -
+                   siblings.begin()));
     }
     std::reverse(path.begin(), path.end());
     return path;
@@ -29,6 +30,7 @@ bool in_window(const View* view) { return !view || !view->parent() || !View::of(
 }  // namespace
 
 void Ui::add_root(Control& control) {
+    std::erase_if(_roots, [&](const Handle<Control>& root) { return !root || !root->tree() || root == &control; });
     _roots.emplace_back(&control);
     View* view = View::of(control);
     if (view && !view->draw_canvas) {
@@ -77,8 +79,11 @@ std::vector<Ui::Shown> Ui::collect(const View* view) const {
         if ((view ? in != view : !in_window(in)) || !root->visible_in_tree()) continue;
         roots.push_back({root.get(), root->layer(), path_of(*root)});
     }
-    std::sort(roots.begin(), roots.end(), [](const Root& a, const Root& b) { return a.layer != b.layer ? a.layer < b.layer : a.path < b.path; });
-    roots.erase(std::unique(roots.begin(), roots.end(), [](const Root& a, const Root& b) { return a.control == b.control; }), roots.end());
+    std::sort(roots.begin(), roots.end(),
+              [](const Root& a, const Root& b) { return a.layer != b.layer ? a.layer < b.layer : a.path < b.path; });
+    roots.erase(
+        std::unique(roots.begin(), roots.end(), [](const Root& a, const Root& b) { return a.control == b.control; }),
+        roots.end());
 
     std::vector<Shown> all;
     for (const Root& root : roots) {
@@ -98,7 +103,9 @@ std::vector<Ui::Shown> Ui::collect(const View* view) const {
         }
         collect_below(all, start, *modal.control, true);
     }
-    const auto earlier = [](const Shown& a, const Shown& b) { return a.layer != b.layer ? a.layer < b.layer : a.z < b.z; };
+    const auto earlier = [](const Shown& a, const Shown& b) {
+        return a.layer != b.layer ? a.layer < b.layer : a.z < b.z;
+    };
     if (!std::is_sorted(all.begin(), all.end(), earlier)) std::stable_sort(all.begin(), all.end(), earlier);
     return all;
 }
@@ -107,7 +114,8 @@ std::vector<Ui::Shown> Ui::under(const Vec2& view_point) const {
     std::vector<Shown> found = collect(nullptr);
     std::reverse(found.begin(), found.end());
     std::erase_if(found, [&](const Shown& shown) {
-        if (shown.control->pointer_use == PointerUse::ignore || (shown.clip && !shown.clip->contains(view_point))) return true;
+        if (shown.control->pointer_use == PointerUse::ignore || (shown.clip && !shown.clip->contains(view_point)))
+            return true;
         return !shown.control->has_point((view_point - shown.origin) / glm::max(shown.scale, Vec2(1e-6f)));
     });
     return found;
@@ -118,8 +126,8 @@ Control* Ui::control_at(const Vec2& view_point) const {
     return found.empty() ? nullptr : found.front().control;
 }
 
-// Turns drawings into the renderer's triangles. Plain forms take the colour of a covered point on a glyph page, so that a whole
-// screen of boxes and text is a batch or two.
+// Turns drawings into the renderer's triangles. Plain forms take the colour of a covered point on a glyph page, so that
+// a whole screen of boxes and text is a batch or two.
 class Ui::Writer {
 public:
     Writer(CanvasList& list, GlyphStore& glyphs, float unit) : _list(list), _glyphs(glyphs), _unit(unit) {}
@@ -167,12 +175,13 @@ private:
         _list.batches.push_back(std::move(batch));
     }
 
-    void add_forms(const Drawing& drawing, const Drawing::Piece& piece, const Vec2& origin, const Vec2& scale, const Color& tint,
-                   const std::optional<Rect>& clip) {
+    void add_forms(const Drawing& drawing, const Drawing::Piece& piece, const Vec2& origin, const Vec2& scale,
+                   const Color& tint, const std::optional<Rect>& clip) {
         if (piece.count == 0) return;
         if (piece.texture) {
             const CanvasBatch* last = _list.batches.empty() ? nullptr : &_list.batches.back();
-            if (!last || last->kind != CanvasBatch::Kind::picture || last->texture != piece.texture || last->clip != clip) {
+            if (!last || last->kind != CanvasBatch::Kind::picture || last->texture != piece.texture ||
+                last->clip != clip) {
                 start(CanvasBatch::Kind::picture, piece.texture, clip);
             }
         } else {
@@ -184,37 +193,54 @@ private:
         const uint32_t first = *low, moved = uint32_t(_list.vertices.size()) - first;
         for (uint32_t i = first; i <= *high; ++i) {
             const CanvasVertex& vertex = drawing.vertices[i];
-            _list.vertices.push_back({origin + vertex.position * scale, piece.texture ? vertex.uv : Vec2(GlyphStore::WHITE), vertex.color * tint});
+            _list.vertices.push_back({origin + vertex.position * scale,
+                                      piece.texture ? vertex.uv : Vec2(GlyphStore::WHITE), vertex.color * tint});
         }
         for (const uint32_t index : indices) _list.indices.push_back(index + moved);
         _list.batches.back().count += piece.count;
     }
 
-    void add_text(const Drawing::Piece& piece, const Vec2& origin, float scale, const Color& tint, const std::optional<Rect>& clip) {
+    void add_text(const Drawing::Piece& piece, const Vec2& origin, float scale, const Color& tint,
+                  const std::optional<Rect>& clip) {
         const Color color = piece.color * tint;
         const float pixels = piece.size * scale * _unit;
         if (color.a <= 0 || pixels < 1) return;
-        const float magnified = std::max(1.0f, pixels / GlyphStore::MAX_PIXELS), stroke = piece.stroke * scale * _unit / magnified;
+        const float magnified = std::max(1.0f, pixels / GlyphStore::MAX_PIXELS),
+                    stroke = piece.stroke * scale * _unit / magnified;
         const Vec2 base = (origin + piece.baseline * scale) * _unit;
         const float y = std::round(base.y);
-        for (const ShapedText::Glyph& glyph : piece.text->glyphs) {
-            const float x = base.x + glyph.x * pixels;
-            const int quarters = int(std::floor(x * 4 + 0.5f));
-            const bool fine = pixels < FINE_BELOW;
-            const float left = fine ? std::floor(float(quarters) / 4) : std::round(x);
-            const GlyphStore::Place& place = _glyphs.find(*glyph.font, glyph.id, pixels / magnified, fine ? quarters & 3 : 0, stroke);
-            if (place.page < 0) continue;
-            glyph_batch(place.page, clip);
-            const Vec2 from(left + float(place.left) * magnified, y + std::round(glyph.y * pixels) + float(place.top) * magnified);
-            const Vec2 size(float(place.width) * magnified, float(place.height) * magnified);
-            const Vec2 a = from / _unit, b = (from + size) / _unit;
-            constexpr float TEXEL = 1.0f / GlyphStore::PAGE_SIZE;
-            const Vec2 u = Vec2(float(place.x), float(place.y)) * TEXEL, v = u + Vec2(float(place.width), float(place.height)) * TEXEL;
-            const auto first = uint32_t(_list.vertices.size());
-            _list.vertices.insert(_list.vertices.end(), {{a, u, color}, {{b.x, a.y}, {v.x, u.y}, color}, {b, v, color}, {{a.x, b.y}, {u.x, v.y}, color}});
-            _list.indices.insert(_list.indices.end(), {first, first + 1, first + 2, first, first + 2, first + 3});
-            _list.batches.back().count += 6;
+        const auto quarters_of = [](float x) { return int(std::floor(x * 4 + 0.5f)); };
+        if (stroke > 0) {
+            const int quarters = quarters_of(base.x);
+            for (const GlyphStore::Place& place :
+                 _glyphs.find_outline(piece.text, pixels / magnified, quarters & 3, stroke)) {
+                add_letter(place, {float(quarters >> 2), y}, magnified, color, clip);
+            }
+            return;
         }
+        for (const ShapedText::Glyph& glyph : piece.text->glyphs) {
+            const int quarters = quarters_of(base.x + glyph.x * pixels);
+            const GlyphStore::Place& place = _glyphs.find(*glyph.font, glyph.id, pixels / magnified, quarters & 3);
+            if (place.page < 0) continue;
+            add_letter(place, {float(quarters >> 2), y + std::round(glyph.y * pixels)}, magnified, color, clip);
+        }
+    }
+
+    // origin: in pixels.
+    void add_letter(const GlyphStore::Place& place, const Vec2& origin, float magnified, const Color& color,
+                    const std::optional<Rect>& clip) {
+        glyph_batch(place.page, clip);
+        constexpr float TEXEL = 1.0f / GlyphStore::PAGE_SIZE;
+        const Vec2 size(float(place.width), float(place.height));
+        const Vec2 a = (origin + Vec2(float(place.left), float(place.top)) * magnified) / _unit,
+                   b = a + size * magnified / _unit;
+        const Vec2 u = Vec2(float(place.x), float(place.y)) * TEXEL, v = u + size * TEXEL;
+        const auto first = uint32_t(_list.vertices.size());
+        _list.vertices.insert(
+            _list.vertices.end(),
+            {{a, u, color}, {{b.x, a.y}, {v.x, u.y}, color}, {b, v, color}, {{a.x, b.y}, {u.x, v.y}, color}});
+        _list.indices.insert(_list.indices.end(), {first, first + 1, first + 2, first, first + 2, first + 3});
+        _list.batches.back().count += 6;
     }
 
     CanvasList& _list;
@@ -228,7 +254,7 @@ void Ui::draw(View& view, CanvasList& list) {
     for (const Handle<Control>& root : std::vector(_roots)) {
         if (root && root->_anchor && root->tree() && View::of(*root) == &view) root->follow_anchor();
     }
-    _glyphs.next_picture();
+    _glyphs.begin_picture();
     const float unit = float(view.size.x) / std::max(1.0f, view.view_units().x);
     Writer writer(list, _glyphs, unit);
     const uint32_t language = translation::version();
@@ -246,6 +272,7 @@ void Ui::draw(View& view, CanvasList& list) {
         }
         writer.add(shown);
     }
+    _glyphs.end_picture();
 }
 
 }  // namespace engine

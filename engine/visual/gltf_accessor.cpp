@@ -17,7 +17,8 @@ const uint8_t* entries(const tinygltf::Model& file, int view_index, size_t offse
     const tinygltf::BufferView& view = file.bufferViews[size_t(view_index)];
     if (view.buffer < 0 || size_t(view.buffer) >= file.buffers.size()) return nullptr;
     const std::vector<unsigned char>& data = file.buffers[size_t(view.buffer)].data;
-    stride = view.byteStride ? view.byteStride : entry_size;
+    // Single bytes stand side by side.
+    stride = view.byteStride && entry_size > 1 ? view.byteStride : entry_size;
     if (stride < entry_size || stride > 4096 || view.byteOffset > data.size() || view.byteLength > data.size() - view.byteOffset) return nullptr;
     if (offset > view.byteLength || (count - 1) * stride + entry_size > view.byteLength - offset) return nullptr;
     return data.data() + view.byteOffset + offset;
@@ -88,6 +89,14 @@ template <class T> std::optional<std::vector<T>> read(const tinygltf::Model& fil
 std::optional<std::vector<float>> read_floats(const tinygltf::Model& file, int accessor, int parts) { return read<float>(file, accessor, parts); }
 std::optional<std::vector<uint32_t>> read_whole(const tinygltf::Model& file, int accessor, int parts) {
     return read<uint32_t>(file, accessor, parts);
+}
+
+std::vector<uint8_t> read_bytes(const tinygltf::Model& file, int view) {
+    if (view < 0 || size_t(view) >= file.bufferViews.size()) return {};
+    const size_t length = file.bufferViews[size_t(view)].byteLength;
+    size_t stride = 0;
+    const uint8_t* from = length ? entries(file, view, 0, 1, length, stride) : nullptr;
+    return from ? std::vector<uint8_t>(from, from + length) : std::vector<uint8_t>();
 }
 
 }  // namespace engine::gltf

@@ -15,5 +15,7 @@ namespace engine::gltf {
 // `parts` numbers an entry, one after the other; nothing where the list is damaged or of another kind.
 std::optional<std::vector<float>> read_floats(const tinygltf::Model& file, int accessor, int parts);
 std::optional<std::vector<uint32_t>> read_whole(const tinygltf::Model& file, int accessor, int parts);
+// Of a whole view; none where it reaches beyond its buffer.
+std::vector<uint8_t> read_bytes(const tinygltf::Model& file, int view);
 
 }  // namespace engine::gltf

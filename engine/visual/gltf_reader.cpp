@@ -29,13 +29,8 @@ template <class V> std::vector<V> vectors(const std::vector<float>& numbers) {
     return result;
 }
 
-bool decode_image(tinygltf::Image* image, const int, std::string*, std::string*, int, int, const unsigned char* bytes, int size, void*) {
-    Image picture;
-    if (size <= 0 || Image::decode(Bytes(bytes, bytes + size), picture) != Error::ok) return false;
-    image->width = picture.width, image->height = picture.height;
-    image->image = std::move(picture.pixels);
-    return true;
-}
+// The library would hand out a picture's bytes unchecked: they are read when a material asks for them.
+bool leave_image(tinygltf::Image*, const int, std::string*, std::string*, int, int, const unsigned char*, int, void*) { return true; }
 
 class Reader {
 public:
@@ -52,9 +47,9 @@ public:
             if (armature < 0) add_bones(root->make<Skeleton>("Skeleton"), armature);
         }
         for (const int node : _skinned) {
-            if (!add_skinned(node)) return problem = "a skin or mesh is damaged", nullptr;
+            if (!add_skinned(node)) return problem = "a skin, mesh or picture is damaged", nullptr;
         }
-        if (_damaged) return problem = "a mesh is damaged", nullptr;
+        if (_damaged) return problem = "a mesh or picture is damaged", nullptr;
         add_clips(*root);
         return root;
     }
@@ -177,6 +172,10 @@ private:
             _skeletons[bone] = &skeleton;
         }
         for (const int bone : _bone_lists[armature]) {
+            if (const tinygltf::Node& node = node_of(bone); node.mesh >= 0) {
+                if (has(_file.skins, node.skin)) _skinned.push_back(bone);
+                else skeleton.add(std::make_unique<BoneAttachment>(node.name)).make<MeshInstance>(node.name, mesh(node.mesh, 0));
+            }
             for (const int child : node_of(bone).children) {
                 if (!_bones.contains(child)) add_node(child, skeleton.add(std::make_unique<BoneAttachment>(node_of(bone).name)));
             }
@@ -335,11 +334,10 @@ private:
         std::shared_ptr<Texture>& texture = _textures[{from.source, display_colors}];
         if (!texture) {
             const tinygltf::Image& image = _file.images[size_t(from.source)];
-            if (image.width <= 0 || image.image.empty()) return nullptr;
-            texture = std::make_shared<Texture>();
+            auto made = std::make_shared<Texture>();
+            if (Image::decode(read_bytes(_file, image.bufferView), made->image) != Error::ok) return _damaged = true, nullptr;
+            texture = std::move(made);
             texture->path = _name + "::" + image.name;
-            texture->image.width = image.width, texture->image.height = image.height;
-            texture->image.pixels = image.image;
             texture->display_colors = display_colors;
             texture->repeat = !has(_file.samplers, from.sampler) || _file.samplers[size_t(from.sampler)].wrapS != TINYGLTF_TEXTURE_WRAP_CLAMP_TO_EDGE;
         }
@@ -380,6 +378,7 @@ private:
             for (const tinygltf::AnimationChannel& channel : from.channels) {
                 if (has(from.samplers, channel.sampler) && has(_file.nodes, channel.target_node)) add_track(*clip, from.samplers[size_t(channel.sampler)], channel);
             }
+            clip->loop = clip->ends_as_it_begins();  // the format has no word for it
             player.add_clip(std::move(clip));
         }
     }
@@ -430,7 +429,7 @@ std::unique_ptr<Node3D> read_model(const Bytes& glb, const std::string& name, st
     // The library throws on some damaged texts.
     try {
         tinygltf::TinyGLTF parser;
-        parser.SetImageLoader(decode_image, nullptr);
+        parser.SetImageLoader(leave_image, nullptr);
         std::string warning;
         if (glb.size() > size_t(1) << 30 || !parser.LoadBinaryFromMemory(&file, &problem, &warning, glb.data(), unsigned(glb.size()))) {
             problem = problem.substr(0, problem.find('\n'));

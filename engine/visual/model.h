@@ -1,5 +1,6 @@
 // Models from .glb files, as trees of nodes with their names kept exactly: skeletons, mesh instances, one animation player.
-// A file is read once; each instance has its own nodes and shares meshes, materials, skins and clips.
+// A file is read once; each instance has its own nodes and shares meshes, materials, skins and clips. A clip that ends as it
+// begins plays round and round.
 #pragma once
 
 #include <memory>

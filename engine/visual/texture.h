@@ -36,7 +36,12 @@ public:
     bool smooth = true;  // linear filter
     bool display_colors = true;  // sRGB values; off for normals, masks and other plain numbers
 
+    // Rows from x up to y, all that differs from the version before; x == y: anything may. Saves uploading a large picture for a
+    // small change.
+    IVec2 changed_rows{0, 0};
+
     void set_image(Image new_image) {
+        changed_rows = {0, 0};
         image = std::move(new_image);
         ++version;
     }

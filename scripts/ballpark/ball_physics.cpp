@@ -133,7 +133,8 @@ BallEvents step(BallState& ball, double dt) {
             }
         }
         if (park.roof) hit_roof(ball, events);
-        if (!ball.out_of_play && ball.p.x * ball.p.x + ball.p.z * ball.p.z > safe * safe) meet_wall(ball, before, events);
+        const bool near_wall = ball.p.x * ball.p.x + ball.p.z * ball.p.z > safe * safe;
+        if (near_wall && !ball.out_of_play) meet_wall(ball, before, events);
     }
     return events;
 }

@@ -24,8 +24,8 @@ struct BallState {
     double pitch_reference_speed = 36.0;    // m/s, at launch
     double pitch_wobble = 0.0;              // m/s², of a knuckleball
 
-    // Set when the ball crosses the wall line above the wall. From then on no wall stops it. Whoever catches it up there
-    // clears the flag and moves p.
+    // Set when the ball crosses the wall line above the wall. From then on no wall stops it. Whoever catches it up
+    // there clears the flag and moves p.
     bool out_of_play = false;
     engine::DVec3 boundary_point{0.0};  // where it crossed; only with out_of_play
 };

@@ -24,7 +24,9 @@ constexpr double RADIANS = engine::PI / 180.0;
 double touching(double u) { return 0.014 + 0.018 * engine::smoothstep(0.28, 0.65, u) + ball_physics::RADIUS; }
 
 // How far from the middle of the strike zone: 0 there, 1 on a frame 0.34 m aside and 0.47 m above and below.
-double edge_of(const DVec3& point) { return std::max(std::abs(point.x) / 0.34, std::abs(point.y - ZONE_CENTRE) / 0.47); }
+double edge_of(const DVec3& point) {
+    return std::max(std::abs(point.x) / 0.34, std::abs(point.y - ZONE_CENTRE) / 0.47);
+}
 
 // From soft through 1 at the balanced swing to hard.
 double by_strength(double strength, double soft, double hard) {
@@ -110,8 +112,9 @@ DVec3 timing_response(const BatContact& contact, const DVec3& physical) {
 
     double measured = clamp(glm::length(physical), 16.0, 53.0);
     if (contact.incoming_speed) {
-        const double transferred = clamp(1.85 * glm::length(contact.velocity) + 0.2 * *contact.incoming_speed, 18.0, 53.0);
-        measured = lerp(measured, std::max(measured, transferred), 0.96 * sweetness(contact.u, 0.38));
+        const double transferred = 1.85 * glm::length(contact.velocity) + 0.2 * *contact.incoming_speed;
+        const double at_best = std::max(measured, clamp(transferred, 18.0, 53.0));
+        measured = lerp(measured, at_best, 0.96 * sweetness(contact.u, 0.38));
     }
     const double exit_speed = lerp(18.0, measured * effort_speed(contact.swing_strength), quality);
 

@@ -72,7 +72,8 @@ Polygon shrunk(const Polygon& wall, double margin) {
         const double meeting = 1.0 + glm::dot(in_normal, out_normal);
         if (meeting < 0.01) continue;
         const DVec2 moved = corner + (in_normal + out_normal) * (margin / meeting);
-        if (contains(wall, moved) && glm::distance(moved, nearest_on(wall, moved)) > margin - 1e-6) inset.push_back(moved);
+        const bool clear = glm::distance(moved, nearest_on(wall, moved)) > margin - 1e-6;
+        if (clear && contains(wall, moved)) inset.push_back(moved);
     }
     return inset.size() < 3 ? wall : inset;
 }
@@ -92,7 +93,7 @@ const Polygon& inset_polygon(double margin) {
     }
     const int64_t key = std::llround(std::max(0.0, margin) * 1000.0);
     const auto [entry, is_new] = insets.try_emplace(key);
-    if (is_new) entry->second = shrunk(wall, double(key) / 1000.0);
+    if (is_new) entry->second = key > 0 ? shrunk(wall, double(key) / 1000.0) : wall;
     return entry->second;
 }
 

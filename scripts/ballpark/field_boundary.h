@@ -1,5 +1,5 @@
-// Keeps players inside the playing field: the wall line of the active park, less the player's width. Used for every move
-// of a computer fielder, so the open field costs one look-up. Knows nothing of the ball or of other players.
+// Keeps players inside the playing field: the wall line of the active park, less the player's width. Used for every
+// move of a computer fielder, so the open field costs one look-up. Knows nothing of the ball or of other players.
 //
 // World frame, metres. Only x and z are bounded.
 #pragma once

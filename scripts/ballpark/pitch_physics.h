@@ -1,8 +1,8 @@
-// The kinds of pitches and what becomes of a pitcher's choice: speed, sway of the aim, error, release velocity, where and
-// when the ball crosses a plane, strike or not. Stateless; the flight itself is ball_physics.
+// The kinds of pitches and what becomes of a pitcher's choice: speed, sway of the aim, error, release velocity, where
+// and when the ball crosses a plane, strike or not. Stateless; the flight itself is ball_physics.
 //
-// A pitch flies from the mound (z about -18) towards +z; x is positive towards first base. Metres, seconds, m/s; stamina
-// 0 to 100; full is a full-effort pitch. Timing is release minus ideal release: negative early, positive late.
+// A pitch flies from the mound (z about -18) towards +z; x is positive towards first base. Metres, seconds, m/s;
+// stamina 0 to 100; full is a full-effort pitch. Timing is release minus ideal release: negative early, positive late.
 #pragma once
 
 #include <array>

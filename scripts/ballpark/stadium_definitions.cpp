@@ -143,7 +143,8 @@ double radius(double x, double z) {
         return now.park->line + now.center_excess * (xx + zz > 0.0 ? (zz - xx) / (zz + xx) : 1.0);
     }
     const std::vector<double>& outline = foul_outline();
-    const double index = engine::clamp((std::abs(std::atan2(x, -z)) * DEGREES - 45.0) * 10.0, 0.0, double(OUTLINE_STEPS));
+    const double angle = std::abs(std::atan2(x, -z)) * DEGREES;
+    const double index = engine::clamp((angle - 45.0) * 10.0, 0.0, double(OUTLINE_STEPS));
     const size_t low = std::min(size_t(index), size_t(OUTLINE_STEPS - 1));
     return engine::lerp(outline[low], outline[low + 1], index - double(low));
 }

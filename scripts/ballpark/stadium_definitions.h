@@ -1,9 +1,9 @@
-// The four parks: their sizes and surfaces, which one is played in, and how far and how high wall and roof stand in any
-// direction. One park is active for the whole run of the main scene; it is chosen through ball_physics::configure_stadium.
-// Builds and draws nothing.
+// The four parks: their sizes and surfaces, which one is played in, and how far and how high wall and roof stand in
+// any direction. One park is active for the whole run of the main scene; it is chosen through
+// ball_physics::configure_stadium. Builds and draws nothing.
 //
-// World frame: metres, home plate at the origin, y up, centre field along -z. The park angle of a ground point (x, z) is
-// atan2(x, -z) in degrees: 0 centre field, +45 the right-field line, 180 behind home. Every park is symmetric.
+// World frame: metres, home plate at the origin, y up, centre field along -z. The park angle of a ground point (x, z)
+// is atan2(x, -z) in degrees: 0 centre field, +45 the right-field line, 180 behind home. Every park is symmetric.
 #pragma once
 
 #include <array>

@@ -28,7 +28,8 @@ const std::array<PitchFormProfile::Slider, 10> PitchFormProfile::SLIDERS = {{
     {"피니시", "finish", &PitchForm::finish},
 }};
 
-static PitchForm preset(int arm_slot, int windup, int kick, int tempo, int glove, double twist, double leg_lift, double arm_angle) {
+static PitchForm preset(int arm_slot, int windup, int kick, int tempo, int glove, double twist, double leg_lift,
+                        double arm_angle) {
     PitchForm form;
     form.arm_slot = arm_slot;
     form.windup = windup;
@@ -66,10 +67,13 @@ struct Measure {
     double PitchForm::*field;
     double low, high;
 };
-constexpr Measure MEASURES[] = {
-    {"arm_angle", &PitchForm::arm_angle, -12.0, 12.0}, {"leg_lift", &PitchForm::leg_lift, 0.7, 1.45}, {"twist", &PitchForm::twist, 0.0, 1.0}};
+constexpr Measure MEASURES[] = {{"arm_angle", &PitchForm::arm_angle, -12.0, 12.0},
+                                {"leg_lift", &PitchForm::leg_lift, 0.7, 1.45},
+                                {"twist", &PitchForm::twist, 0.0, 1.0}};
 
-double finite_within(double value, double low, double high, double fallback) { return std::isfinite(value) ? clamp(value, low, high) : fallback; }
+double finite_within(double value, double low, double high, double fallback) {
+    return std::isfinite(value) ? clamp(value, low, high) : fallback;
+}
 
 Json to_json(const PitchForm& form) {
     Json out = Json::object();
@@ -86,7 +90,8 @@ PitchForm PitchFormProfile::sanitize(const PitchForm& edited) {
     const PitchForm neutral;
     PitchForm form = edited;
     for (const Choice& item : CHOICES) form.*item.field = clamp(edited.*item.field, 0, item.last);
-    for (const Measure& item : MEASURES) form.*item.field = finite_within(edited.*item.field, item.low, item.high, neutral.*item.field);
+    for (const Measure& item : MEASURES)
+        form.*item.field = finite_within(edited.*item.field, item.low, item.high, neutral.*item.field);
     for (const Slider& slider : SLIDERS) form.*slider.field = finite_within(edited.*slider.field, 0.0, 1.0, 0.5);
     form.style = form.arm_slot == 3 ? 1 : 0;
     return form;
@@ -100,7 +105,8 @@ PitchForm PitchFormProfile::sanitize(const Json& stored) {
         form.*item.field = int(clamp<int64_t>(json::whole(json::at(stored, item.key), form.*item.field), 0, item.last));
     }
     for (const Measure& item : MEASURES) form.*item.field = json::real(json::at(stored, item.key), form.*item.field);
-    for (const Slider& slider : SLIDERS) form.*slider.field = json::real(json::at(stored, slider.key), form.*slider.field);
+    for (const Slider& slider : SLIDERS)
+        form.*slider.field = json::real(json::at(stored, slider.key), form.*slider.field);
     return sanitize(form);
 }
 
@@ -122,11 +128,14 @@ PitchFormEffects PitchFormProfile::effects(const PitchForm& edited) {
     total.deception *= 1.0 + 0.08 * form.twist;
     total.control *= 1.0 + 0.05 * form.twist;
     total.speed *= 1.0 + 0.05 * (form.leg_lift - 1.0);
-    total.speed *= 1.0 + 0.02 * off(&PitchForm::knee_height) + 0.02 * off(&PitchForm::takeback) + 0.03 * off(&PitchForm::arm_speed) +
-                   0.02 * off(&PitchForm::stride) + 0.01 * off(&PitchForm::finish);
-    total.control *= 1.0 + 0.04 * off(&PitchForm::takeback) + 0.03 * off(&PitchForm::stride) + 0.04 * std::abs(off(&PitchForm::landing));
-    total.deception *= 1.0 + 0.1 * std::max(0.0, off(&PitchForm::hold_time)) + 0.04 * std::abs(off(&PitchForm::release_height));
-    return {clamp(total.speed, 0.95, 1.04), clamp(total.control, 0.9, 1.2), clamp(total.deception, 1.0, 1.35), clamp(total.steal, 0.6, 1.4)};
+    total.speed *= 1.0 + 0.02 * off(&PitchForm::knee_height) + 0.02 * off(&PitchForm::takeback) +
+                   0.03 * off(&PitchForm::arm_speed) + 0.02 * off(&PitchForm::stride) + 0.01 * off(&PitchForm::finish);
+    total.control *= 1.0 + 0.04 * off(&PitchForm::takeback) + 0.03 * off(&PitchForm::stride) +
+                     0.04 * std::abs(off(&PitchForm::landing));
+    total.deception *=
+        1.0 + 0.1 * std::max(0.0, off(&PitchForm::hold_time)) + 0.04 * std::abs(off(&PitchForm::release_height));
+    return {clamp(total.speed, 0.95, 1.04), clamp(total.control, 0.9, 1.2), clamp(total.deception, 1.0, 1.35),
+            clamp(total.steal, 0.6, 1.4)};
 }
 
 std::string PitchFormProfile::effect_text(const PitchForm& form) {

@@ -1,5 +1,5 @@
-// The player's own pitching forms: what can be set, what it does to the pitch, and three saved ones. A store is made, used
-// and dropped: whoever makes a new one sees the latest save. Poses nothing.
+// The player's own pitching forms: what can be set, what it does to the pitch, and three saved ones. A store is made,
+// used and dropped: whoever makes a new one sees the latest save. Poses nothing.
 #pragma once
 
 #include <array>

@@ -39,7 +39,8 @@ bool safe_to_break(const BallState& ball, std::span<const DVec3> fielders, std::
         ball_physics::step(ahead, DT);
         if (ahead.out_of_play) return false;
         const double above_ground = ahead.p.y - ball_physics::ground_height(ahead.p.x, ahead.p.z);
-        if (above_ground <= REACH_HEIGHT && can_be_caught(ahead.p, i * DT, fielders, velocities, top_speed)) return false;
+        const bool in_reach = above_ground <= REACH_HEIGHT;
+        if (in_reach && can_be_caught(ahead.p, i * DT, fielders, velocities, top_speed)) return false;
         if (ahead.bounces > ball.bounces || above_ground <= ball_physics::RADIUS + 0.035) {
             return ahead.p.z < -39.0 && std::abs(ahead.p.x) < -ahead.p.z - 1.0;  // deep, and well inside the lines
         }
@@ -48,7 +49,8 @@ bool safe_to_break(const BallState& ball, std::span<const DVec3> fielders, std::
 }
 
 double throw_speed(double distance, bool outfield) {
-    return outfield ? engine::clamp(24.0 - 0.045 * distance, 19.0, 23.0) : engine::clamp(26.0 - 0.025 * distance, 23.0, 26.0);
+    if (outfield) return engine::clamp(24.0 - 0.045 * distance, 19.0, 23.0);
+    return engine::clamp(26.0 - 0.025 * distance, 23.0, 26.0);
 }
 
 double runner_eta(const DVec3& position, double speed, const DVec3& bag, double top_speed) {

@@ -1,5 +1,5 @@
-// The closing ring round a ball that comes to the human's glove, and the reward for a catch press in its perfect window.
-// Owned by the match controller, who steps it and asks it; the HUD draws it. Takes no ball and moves nothing.
+// The closing ring round a ball that comes to the human's glove, and the reward for a catch press in its perfect
+// window. Owned by the match controller, who steps it and asks it; the HUD draws it. Takes no ball and moves nothing.
 //
 // World frame, metres, seconds.
 #pragma once

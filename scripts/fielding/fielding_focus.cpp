@@ -8,7 +8,8 @@ bool FieldingFocus::difficult_approach(const DVec3& ball, const DVec3& velocity,
     if (used || glm::length(velocity) <= 9.0 || ball.y <= 0.45) return false;
     CatchTiming forecast;
     forecast.advance(0.0, ball, velocity, glove, true);
-    return forecast.showing && forecast.eta >= 0.1 && forecast.eta <= 0.38 && forecast.miss > 0.3 && forecast.miss < 1.45;
+    const bool soon = forecast.eta >= 0.1 && forecast.eta <= 0.38;
+    return forecast.showing && soon && forecast.miss > 0.3 && forecast.miss < 1.45;
 }
 
 double FieldingFocus::advance(double dt, bool live, bool allowed, bool online, bool candidate) {

@@ -10,10 +10,10 @@ constexpr double NEVER = std::numeric_limits<double>::infinity();
 constexpr int HOME = 4;  // as the base a runner scores at
 
 constexpr std::array<std::string_view, 29> RULING_NAMES = {
-    "play_ball", "batter", "pickoff", "ball", "strike", "foul", "walk", "hit_by_pitch", "dropped_third", "ball_in_play",
-    "base_left", "retouch", "base_touch", "home_touch", "fly_out", "infield_fly", "out", "home_run", "base_award", "run",
-    "walkoff", "game_over", "half_inning", "strikeout", "ignored", "not_forced", "protected", "no_appeal",
-    "unknown_pitch",
+    "play_ball", "batter", "pickoff", "ball", "strike", "foul", "walk", "hit_by_pitch", "dropped_third",
+    "ball_in_play", "base_left", "retouch", "base_touch", "home_touch", "fly_out", "infield_fly", "out", "home_run",
+    "base_award", "run", "walkoff", "game_over", "half_inning",
+    "strikeout", "ignored", "not_forced", "protected", "no_appeal", "unknown_pitch",
 };
 static_assert(RULING_NAMES.size() == size_t(Ruling::unknown_pitch) + 1);
 
@@ -336,7 +336,8 @@ Ruling MatchRules::_touch(int id, int base, double time) {
     if (base == man.tagup_base) man.tagup_last_touch = time;
     const bool retouch = base == man.base;
     // Whoever goes further than the next base, forwards or back, has passed the ones between.
-    for (int passed = std::min(base, man.base) + 1; passed < std::max(base, man.base); ++passed) add_missed(man, passed);
+    const auto [low, high] = std::minmax({base, man.base});
+    for (int passed = low + 1; passed < high; ++passed) add_missed(man, passed);
     std::erase(man.missed, base);
     man.base = base;
     man.on_base = base < HOME;
@@ -411,7 +412,8 @@ RulesAnswer MatchRules::retire(int id, OutReason reason, int base, double time) 
 Ruling MatchRules::_retire(int id, OutReason reason, int base, double time) {
     RunnerRecord* found = _runner(id);
     const bool appeal = is_appeal(reason);
-    if (finished || (outs >= 3 && !appeal) || !found || found->out || (found->scored && !appeal)) return Ruling::ignored;
+    if (finished || !found || found->out) return Ruling::ignored;
+    if ((outs >= 3 || found->scored) && !appeal) return Ruling::ignored;
     RunnerRecord& man = *found;
     const bool forced_here = man.force_target != 0 && base == man.force_target;
     if (reason == OutReason::force && !forced_here) return Ruling::not_forced;
@@ -528,7 +530,7 @@ std::vector<PendingRun> MatchRules::_legal_runs(const std::optional<OutRecord>& 
         if (third_out && third_out->reason == OutReason::appeal_missed && run.runner > third_out->runner) continue;
         runs.push_back(run);
     }
-    std::stable_sort(runs.begin(), runs.end(), [](const PendingRun& a, const PendingRun& b) { return a.time < b.time; });
+    std::ranges::stable_sort(runs, {}, &PendingRun::time);
     if (half == 1 && inning >= regulation_innings && !_home_run_award) {
         const size_t needed = size_t(std::max(1, score[0] - score[1] + 1));
         if (runs.size() > needed) runs.resize(needed);

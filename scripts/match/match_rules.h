@@ -1,6 +1,7 @@
-// The referee of a match: the whole state of a game under the rules of baseball, and every consequence of the facts it is
-// told. Owned by the match controller (and by the home-plate duel and the practice situations), who see the field and
-// report facts with their time. It never looks at positions; a fact that does not apply changes nothing and says why.
+// The referee of a match: the whole state of a game under the rules of baseball, and every consequence of the facts it
+// is told. Owned by the match controller (and by the home-plate duel and the practice situations), who see the field
+// and report facts with their time. It never looks at positions; a fact that does not apply changes nothing and says
+// why.
 //
 // Team 0 is away and bats in the top half, team 1 home. Bases are 1 to 3; 0 is the batter at home, 4 home as a run.
 // Times are seconds of the caller's match clock and are only compared.
@@ -187,7 +188,8 @@ struct PlayEnd : RulesSnapshot {
     std::vector<int> scored_runner_ids;  // in the order of their runs
 };
 
-// Everything that a game is made of: copy it and the copy goes on alike. Fields with an underscore are the referee's own.
+// Everything that a game is made of: copy it and the copy goes on alike. Fields with an underscore are the referee's
+// own.
 struct MatchState : GameState {
     std::deque<RulesEvent> events;  // the newest MatchRules::EVENT_LIMIT
 

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <concepts>
-#include <limits>
 
 using engine::List;
 using engine::Record;
@@ -156,7 +155,7 @@ struct Reader {
 
     static bool read(const Value& from, int& field) {
         const int64_t* whole = from.as<int64_t>();
-        if (!whole || *whole < std::numeric_limits<int>::min() || *whole > std::numeric_limits<int>::max()) return false;
+        if (!whole || *whole != int(*whole)) return false;
         field = int(*whole);
         return true;
     }
@@ -218,9 +217,10 @@ struct Reader {
     // Nothing that the referee could trip over.
     static bool possible(const auto& game) {
         const auto known = [&](int id) { return id < 0 || game.runners.contains(id); };
+        const auto slot = [](int due) { return within(due, 0, 8); };
         return within(game.inning, 1, MOST_INNINGS) && within(game.half, 0, 1) && within(game.outs, 0, 3) &&
-               within(game.winner, -1, 1) && within(game.batting_order[0], 0, 8) && within(game.batting_order[1], 0, 8) &&
-               known(game.active_batter) && std::all_of(game.bases.begin(), game.bases.end(), known);
+               within(game.winner, -1, 1) && std::ranges::all_of(game.batting_order, slot) &&
+               known(game.active_batter) && std::ranges::all_of(game.bases, known);
     }
 };
 

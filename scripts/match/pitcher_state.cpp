@@ -30,7 +30,9 @@ constexpr Count COUNTS[] = {
     {"hit_batters", &PitcherStats::hit_batters},     {"stolen_bases_allowed", &PitcherStats::stolen_bases_allowed},
 };
 
-double finite_within(double value, double low, double high) { return std::isfinite(value) ? clamp(value, low, high) : low; }
+double finite_within(double value, double low, double high) {
+    return std::isfinite(value) ? clamp(value, low, high) : low;
+}
 
 }  // namespace
 
@@ -48,7 +50,8 @@ PitcherStats PitcherStats::from(const Value& saved) {
     PitcherStats stats;
     for (const Count& count : COUNTS) stats.*count.field = record.at(count.name).whole();
     const engine::List& usage = record.at("pitch_usage").list();
-    for (size_t i = 0; i < std::min(usage.size(), stats.pitch_usage.size()); ++i) stats.pitch_usage[i] = usage[i].whole();
+    const size_t kinds = std::min(usage.size(), stats.pitch_usage.size());
+    for (size_t kind = 0; kind < kinds; ++kind) stats.pitch_usage[kind] = usage[kind].whole();
     stats.earned_runs_known = record.empty() || record.at("earned_runs_known").boolean();
     return stats.cleaned();
 }
@@ -62,7 +65,9 @@ Record PitcherStats::record() const {
     return record;
 }
 
-std::string_view PitcherState::pitch_name(int kind) { return pitch_physics::TYPES[size_t(clamp(kind, 0, LAST_KIND))].name; }
+std::string_view PitcherState::pitch_name(int kind) {
+    return pitch_physics::TYPES[size_t(clamp(kind, 0, LAST_KIND))].name;
+}
 
 void PitcherState::start_game(int signature, const PitcherStats& career) {
     *this = PitcherState();
@@ -182,8 +187,10 @@ PitcherIntro PitcherState::intro_data(std::string_view name) const {
     const int64_t outs = career.outs_recorded;
     PitcherIntro intro;
     intro.name = name;
-    intro.era = career.earned_runs_known && outs > 0 ? engine::format("%.2f", double(career.earned_runs) * 27.0 / double(outs))
-                                                     : "—";
+    intro.era = "—";
+    if (career.earned_runs_known && outs > 0) {
+        intro.era = engine::format("%.2f", double(career.earned_runs) * 27.0 / double(outs));
+    }
     intro.innings = engine::format("%d.%d", int(outs / 3), int(outs % 3));
     intro.strikeouts = career.strikeouts;
     intro.total_pitches = career.total_pitches;
@@ -224,7 +231,9 @@ bool PitcherState::restore(const Value& value) {
     for (const char* key : {"previous_career", "events"}) {
         if (saved.has(key) && !saved.at(key).is<Record>()) return false;
     }
-    const auto whole = [&](const char* key, int64_t low, int64_t high) { return clamp(saved.at(key).whole(), low, high); };
+    const auto whole = [&](const char* key, int64_t low, int64_t high) {
+        return clamp(saved.at(key).whole(), low, high);
+    };
     start_game(int(whole("signature_kind", 0, LAST_KIND)), PitcherStats::from(saved.at("previous_career")));
     static_cast<PitcherStats&>(*this) = PitcherStats::from(value);
     signature_level = int(whole("signature_level", 0, MAX_SIGNATURE_LEVEL));

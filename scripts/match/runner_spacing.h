@@ -1,5 +1,6 @@
-// Keeps the base runners of a match from running through each other: how far each computer runner may move in a step and
-// how far to step out of his lane. The match controller fills in the rows before the runners move; nothing is kept.
+// Keeps the base runners of a match from running through each other: how far each computer runner may move in a step
+// and how far to step out of his lane. The match controller fills in the rows before the runners move; nothing is
+// kept.
 //
 // World frame, metres, seconds.
 #pragma once
@@ -37,7 +38,8 @@ inline constexpr double CLEARANCE = 0.68;   // m behind a runner ahead
 inline constexpr double SHARE_LANE = 0.6;   // m aside at a shared bag
 inline constexpr double HUMAN_TOP_SPEED = 8.4;  // m/s
 
-// Where the human's runner is heading when nothing else tells: the bag nearest to the point 2 m ahead; 0 when he stands.
+// Where the human's runner is heading when nothing else tells: the bag nearest to the point 2 m ahead; 0 when he
+// stands.
 int human_goal(const engine::DVec3& position, const engine::DVec3& velocity);
 bool precedes(const SpacingRow& a, const SpacingRow& b);
 std::map<int, SpacingLimit> solve(const std::vector<SpacingRow>& rows, double dt);

@@ -21,7 +21,8 @@ Appearance sanitize(const engine::Json& stored) {
 Appearance sanitize(const Appearance& edited) {
     Appearance look;
     look.enabled = edited.enabled;
-    if (std::any_of(BASES.begin(), BASES.end(), [&](const Base& base) { return base.id == edited.base; })) look.base = edited.base;
+    if (std::any_of(BASES.begin(), BASES.end(), [&](const Base& base) { return base.id == edited.base; }))
+        look.base = edited.base;
     look.equipment = modular_equipment::sanitize(modular_equipment::to_json(edited.equipment));
     return look;
 }

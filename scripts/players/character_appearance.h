@@ -1,6 +1,6 @@
-// How the player's own man looks: whether the personal look is on, which model it starts from, what he wears. The profile
-// keeps the record and makes it the active one; the code that dresses models reads the active one and dresses again when
-// the revision moved. Loads and draws nothing.
+// How the player's own man looks: whether the personal look is on, which model it starts from, what he wears. The
+// profile keeps the record and makes it the active one; the code that dresses models reads the active one and dresses
+// again when the revision moved. Loads and draws nothing.
 //
 // Body, face, skin and hair are fixed: a cleaned record always holds them neutral.
 #pragma once
@@ -18,8 +18,9 @@ namespace character_appearance {
 inline constexpr int VERSION = 1;
 
 inline constexpr std::array<std::string_view, 18> PARAMS = {
-    "height", "mass",       "muscle",      "shoulders",   "waist",    "legs",        "head_width", "head_height", "jaw",
-    "chin",   "cheeks",     "nose_width",  "nose_length", "nose_height", "eye_size", "eye_spacing", "brow",       "mouth_width"};
+    "height",      "mass",        "muscle",   "shoulders",   "waist",  "legs",
+    "head_width",  "head_height", "jaw",      "chin",        "cheeks", "nose_width",
+    "nose_length", "nose_height", "eye_size", "eye_spacing", "brow",   "mouth_width"};
 
 struct Base {
     std::string_view id;
@@ -31,7 +32,8 @@ inline constexpr std::array<Base, 6> BASES = {{{"normal", "남자 선수 · SS"}
                                                {"five_tool", "파이브툴 · CF"},
                                                {"power_slugger", "거포 · 1B"},
                                                {"veteran_catcher", "안방마님 · C"}}};
-inline constexpr std::array<std::string_view, 5> PALETTE = {"#191916", "#473025", "#826044", "#c4ab79", "#676a70"};  // hair
+inline constexpr std::array<std::string_view, 5> PALETTE = {"#191916", "#473025", "#826044", "#c4ab79",
+                                                            "#676a70"};  // hair
 
 inline constexpr std::string_view NAVY_SKIN = "attendance_navy";  // the navy glove won by attendance
 

@@ -1,5 +1,5 @@
-// The clothing options of the three bases that wear the modular wardrobe. The player creator edits them, the wardrobe rig
-// shows them. Part of the appearance record; builds nothing.
+// The clothing options of the three bases that wear the modular wardrobe. The player creator edits them, the wardrobe
+// rig shows them. Part of the appearance record; builds nothing.
 #pragma once
 
 #include <array>
@@ -27,7 +27,8 @@ struct NamedColor {
 };
 inline constexpr std::array<NamedColor, 5> COLORS = {
     {{"#25445f", "네이비"}, {"#962f3d", "버건디"}, {"#e3e0d4", "아이보리"}, {"#20282d", "블랙"}, {"#31584b", "그린"}}};
-inline constexpr std::array<NamedColor, 3> TROUSER_COLORS = {{{"#e3e0d4", "아이보리"}, {"#b9bcc2", "그레이"}, {"#242f40", "네이비"}}};
+inline constexpr std::array<NamedColor, 3> TROUSER_COLORS = {
+    {{"#e3e0d4", "아이보리"}, {"#b9bcc2", "그레이"}, {"#242f40", "네이비"}}};
 
 // The bases that wear the wardrobe. They are sold in the shop.
 inline constexpr std::array<std::string_view, 3> KINDS = {"five_tool", "power_slugger", "veteran_catcher"};

@@ -10,7 +10,8 @@
 static constexpr const char* SECTION = "pitching";
 static constexpr const char* KEY = "challenge_best";
 
-PitchChallenge::PitchChallenge() : best(int(engine::clamp<int64_t>(settings_store::read().whole(SECTION, KEY, 0), 0, 1000))) {}
+PitchChallenge::PitchChallenge()
+    : best(int(engine::clamp<int64_t>(settings_store::read().whole(SECTION, KEY, 0), 0, 1000))) {}
 
 void PitchChallenge::start() {
     stop();
@@ -23,12 +24,15 @@ void PitchChallenge::stop() {
     results.clear();
 }
 
-const PitchChallenge::Target& PitchChallenge::_current() const { return TARGETS[size_t(engine::clamp(index, 0, int(TARGETS.size()) - 1))]; }
+const PitchChallenge::Target& PitchChallenge::_current() const {
+    return TARGETS[size_t(engine::clamp(index, 0, int(TARGETS.size()) - 1))];
+}
 
 void PitchChallenge::record(const PitchRecord& pitch) {
     if (!active || int(results.size()) != index) return;
     const double distance = 100.0 * glm::distance(engine::DVec2(pitch.crossing), target());
-    const double score = pitch.crossed && pitch.bounces == 0 ? 100.0 * engine::clamp(1.0 - distance / 40.0, 0.0, 1.0) : 0.0;
+    const double score =
+        pitch.crossed && pitch.bounces == 0 ? 100.0 * engine::clamp(1.0 - distance / 40.0, 0.0, 1.0) : 0.0;
     results.push_back({kind(), distance, int(engine::round_half_away(score)), pitch.full, pitch.strike});
 }
 
@@ -70,7 +74,9 @@ std::string PitchChallenge::kind_summary() const {
             distance += result.distance;
             ++count;
         }
-        if (count) parts.push_back(engine::format("%s %.0fcm", std::string(pitch_physics::TYPES[size_t(kind)].name).c_str(), distance / count));
+        if (count)
+            parts.push_back(engine::format("%s %.0fcm", std::string(pitch_physics::TYPES[size_t(kind)].name).c_str(),
+                                           distance / count));
     }
     return engine::join(parts, "  ·  ");
 }

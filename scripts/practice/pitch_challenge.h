@@ -1,5 +1,5 @@
-// Ten pitches at ten targets, up to 100 points each. The pitching node owns one, hands it every judged pitch and moves it on;
-// its HUD shows the progress. Keeps the best total in the settings.
+// Ten pitches at ten targets, up to 100 points each. The pitching node owns one, hands it every judged pitch and moves
+// it on; its HUD shows the progress. Keeps the best total in the settings.
 #pragma once
 
 #include <array>
@@ -30,9 +30,16 @@ public:
         engine::DVec2 point;  // course point
         int kind;             // pitch kind
     };
-    static constexpr std::array<Target, 10> TARGETS = {{{{-0.16, 0.65}, 0}, {{0.16, 1.08}, 0}, {{0.16, 0.65}, 1}, {{-0.16, 1.08}, 2},
-                                                        {{0.0, 0.8}, 3}, {{0.18, 0.7}, 0}, {{-0.18, 0.7}, 1}, {{0.0, 1.08}, 2},
-                                                        {{-0.13, 0.93}, 3}, {{0.13, 0.93}, 0}}};
+    static constexpr std::array<Target, 10> TARGETS = {{{{-0.16, 0.65}, 0},
+                                                        {{0.16, 1.08}, 0},
+                                                        {{0.16, 0.65}, 1},
+                                                        {{-0.16, 1.08}, 2},
+                                                        {{0.0, 0.8}, 3},
+                                                        {{0.18, 0.7}, 0},
+                                                        {{-0.18, 0.7}, 1},
+                                                        {{0.0, 1.08}, 2},
+                                                        {{-0.13, 0.93}, 3},
+                                                        {{0.13, 0.93}, 0}}};
     struct Result {
         int kind;
         double distance;  // cm

@@ -8,7 +8,9 @@ namespace attendance_rewards {
 static constexpr int64_t MOST_CLAIMS = 1'000'000;
 
 AttendanceState sanitize(const engine::Json& stored) {
-    const auto whole = [&](const char* key, int64_t fallback) { return engine::json::whole(engine::json::at(stored, key), fallback); };
+    const auto whole = [&](const char* key, int64_t fallback) {
+        return engine::json::whole(engine::json::at(stored, key), fallback);
+    };
     return {engine::clamp<int64_t>(whole("count", 0), 0, MOST_CLAIMS), std::max<int64_t>(whole("last_day", -1), -1)};
 }
 

@@ -30,8 +30,8 @@ struct ProfileStats : Ratings {
 namespace balance_rules {
 
 inline constexpr std::array<std::string_view, 5> STAT_IDS = {"contact", "run", "power", "arm", "control"};
-inline constexpr std::array<double Ratings::*, 5> RATINGS = {&Ratings::contact, &Ratings::run, &Ratings::power, &Ratings::arm,
-                                                             &Ratings::control};
+inline constexpr std::array<double Ratings::*, 5> RATINGS = {&Ratings::contact, &Ratings::run, &Ratings::power,
+                                                             &Ratings::arm, &Ratings::control};
 // Index into STAT_IDS, -1 for any other text.
 constexpr int stat_index(std::string_view stat) {
     const auto found = std::find(STAT_IDS.begin(), STAT_IDS.end(), stat);
@@ -63,7 +63,9 @@ constexpr int character_index(std::string_view id) {
     }
     return -1;
 }
-constexpr bool is_playable(std::string_view id) { return character_index(id) >= 0 && character_index(id) < int(PLAYABLE); }
+constexpr bool is_playable(std::string_view id) {
+    return character_index(id) >= 0 && character_index(id) < int(PLAYABLE);
+}
 
 inline constexpr int MAX_LEVEL = 10;
 inline constexpr double GROWTH_PER_LEVEL = 0.015;  // of the base rating

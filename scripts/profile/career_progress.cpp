@@ -14,8 +14,12 @@ static constexpr size_t LOG_LENGTH = 20, SEEN_LENGTH = 30;
 static constexpr int64_t MOST_GAMES = 1'000'000;
 
 static Json new_career() {
-    return {{"version", 1}, {"tier", 0}, {"points", 0}, {"recent", Json::array()}, {"games_tier", 0}, {"games_total", 0},
-            {"promotions", 0}, {"demotions", 0}, {"best", 0.0}, {"log", Json::array()}, {"seen", Json::array()}};
+    return {{"version", 1},         {"tier", 0},
+            {"points", 0},          {"recent", Json::array()},
+            {"games_tier", 0},      {"games_total", 0},
+            {"promotions", 0},      {"demotions", 0},
+            {"best", 0.0},          {"log", Json::array()},
+            {"seen", Json::array()}};
 }
 
 CareerProgress::CareerProgress()
@@ -26,17 +30,22 @@ CareerProgress::CareerProgress()
 
 static int64_t whole(const Json& object, std::string_view key) { return json::whole(json::at(object, key)); }
 
-static bool is_rating(const Json& value) { return json::is_number(value) && json::real(value) >= 0.0 && json::real(value) <= 10.0; }
+static bool is_rating(const Json& value) {
+    return json::is_number(value) && json::real(value) >= 0.0 && json::real(value) <= 10.0;
+}
 
 // A missing key counts as its default.
 bool CareerProgress::_valid(const Json& state) const {
     if (!state.is_object() || whole(state, "version") != 1) return false;
     const auto holds = [&](const char* key, auto fits) { return !state.contains(key) || fits(state[key]); };
     const auto number = [&](const char* key, double most) {
-        return holds(key, [&](const Json& v) { return json::is_number(v) && json::real(v) >= 0.0 && json::real(v) <= most; });
+        return holds(
+            key, [&](const Json& v) { return json::is_number(v) && json::real(v) >= 0.0 && json::real(v) <= most; });
     };
     const auto list = [&](const char* key, auto fits) {
-        return holds(key, [&](const Json& v) { return v.is_array() && v.size() <= LONGEST_LIST && std::all_of(v.begin(), v.end(), fits); });
+        return holds(key, [&](const Json& v) {
+            return v.is_array() && v.size() <= LONGEST_LIST && std::all_of(v.begin(), v.end(), fits);
+        });
     };
     return number("tier", 1) && number("points", double(PROMOTE_POINTS)) && number("games_tier", MOST_GAMES) &&
            number("games_total", MOST_GAMES) && number("promotions", MOST_GAMES) && number("demotions", MOST_GAMES) &&
@@ -55,7 +64,9 @@ static int64_t sum_of(const Json& recent) {
     return sum;
 }
 
-static bool is_below(const Json& recent, double limit) { return sum_of(recent) < hundredths(limit) * int64_t(recent.size()); }
+static bool is_below(const Json& recent, double limit) {
+    return sum_of(recent) < hundredths(limit) * int64_t(recent.size());
+}
 
 int CareerProgress::tier() const { return int(whole(data, "tier")); }
 
@@ -81,7 +92,8 @@ double CareerProgress::rating(const MatchSummary& summary) {
     const auto counted = [](int64_t count, int64_t most) { return engine::clamp<int64_t>(count, 0, most); };
     int64_t value = 500;  // hundredths
     value += summary.outcome == "win" ? 100 : summary.outcome == "draw" ? 30 : -50;
-    value += 80 * counted(summary.hits, 4) + 60 * counted(summary.runs, 3) + 35 * counted(summary.catches, 6) + 45 * counted(summary.putouts, 6);
+    value += 80 * counted(summary.hits, 4) + 60 * counted(summary.runs, 3) + 35 * counted(summary.catches, 6) +
+             45 * counted(summary.putouts, 6);
     const int64_t allowed = summary.opponent_score;
     const int64_t battery = allowed <= 1 ? 150 : allowed <= 3 ? 80 : allowed <= 5 ? -20 : -100;
     if (summary.position_id == "P") value += battery;

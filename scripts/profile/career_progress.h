@@ -11,7 +11,7 @@
 #include "scripts/profile/balance_rules.h"
 #include "scripts/profile/progress_store.h"
 
-class CareerProgress : public ProgressStore {
+class CareerProgress final : public ProgressStore {
 public:
     static constexpr std::array<std::string_view, 2> TIER_NAMES = {"2군", "1군"};
     static constexpr std::array<std::string_view, 2> LEAGUE_NAMES = {"퓨처스리그", "1군 리그"};

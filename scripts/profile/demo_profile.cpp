@@ -77,7 +77,8 @@ Json ProfileRecord::to_json() const {
         {"attendance_state", {{"count", attendance_state.count}, {"last_day", attendance_state.last_day}}},
         {"cosmetic_unlocks", flags(cosmetic_unlocks)},
         {"equipped_skin", equipped_skin},
-        {"custom_appearance", custom_appearance == Appearance() ? Json::object() : character_appearance::to_json(custom_appearance)},
+        {"custom_appearance",
+         custom_appearance == Appearance() ? Json::object() : character_appearance::to_json(custom_appearance)},
         {"character_creation_completed", character_creation_completed},
         {"identity_confirmed", identity_confirmed},
         {"difficulty", difficulty},
@@ -136,7 +137,8 @@ void DemoProfile::_activate_appearance() const {
     const auto value_of = [](const std::string& item) { return std::string(shop_catalog::find(item)->value); };
     const std::string bat = value_of(equipped_bat), glove = value_of(equipped_glove);
     const bool gear_changed = shop_catalog::activate_gear(equipped_gear, gear_options);
-    if (gear_changed || bat != shop_catalog::active_bat || glove != shop_catalog::active_glove) character_appearance::raise_revision();
+    if (gear_changed || bat != shop_catalog::active_bat || glove != shop_catalog::active_glove)
+        character_appearance::raise_revision();
     shop_catalog::active_bat = bat;
     shop_catalog::active_glove = glove;
 
@@ -190,9 +192,13 @@ int64_t DemoProfile::_pay_diamonds(int64_t amount) {
     return paid;
 }
 
-bool DemoProfile::_owns_item(std::string_view item) const { return std::find(shop_owned.begin(), shop_owned.end(), item) != shop_owned.end(); }
+bool DemoProfile::_owns_item(std::string_view item) const {
+    return std::find(shop_owned.begin(), shop_owned.end(), item) != shop_owned.end();
+}
 
-bool DemoProfile::_owns_character(std::string_view character) const { return _owns_item("char_" + std::string(character)); }
+bool DemoProfile::_owns_character(std::string_view character) const {
+    return _owns_item("char_" + std::string(character));
+}
 
 bool DemoProfile::_fits(std::string_view item, std::string_view slot) const {
     const ShopItem* row = shop_catalog::find(item);

@@ -1,6 +1,6 @@
-// The one saved record of the player: who he is, what he owns, wears and has learnt. The stadium root creates it and loads
-// it once; lobby, match and practices read its fields and call its operations. Every operation that changes something saves
-// the whole file at once, and undoes the change when that fails. Shows nothing.
+// The one saved record of the player: who he is, what he owns, wears and has learnt. The stadium root creates it and
+// loads it once; lobby, match and practices read its fields and call its operations. Every operation that changes
+// something saves the whole file at once, and undoes the change when that fails. Shows nothing.
 #pragma once
 
 #include <array>
@@ -107,8 +107,8 @@ public:
     static constexpr int64_t GOLD_LIMIT = 99'999'999;
     static constexpr int64_t DIAMOND_LIMIT = 10'000'000;
     static constexpr std::array<std::string_view, 7> AGE_BANDS = {"", "10s", "20s", "30s", "40s", "50s", "60plus"};
-    static constexpr std::array<std::string_view, 13> TUTORIALS = {"P",  "C",  "1B", "2B",          "3B",        "SS",       "LF",
-                                                                   "CF", "RF", "drill_field", "drill_bat", "drill_run", "drill_catcher"};
+    static constexpr std::array<std::string_view, 13> TUTORIALS = {
+        "P", "C", "1B", "2B", "3B", "SS", "LF", "CF", "RF", "drill_field", "drill_bat", "drill_run", "drill_catcher"};
     static constexpr std::array<Quest, 3> QUESTS = {{{"match", "오늘의 첫 경기", "경기 1회 끝까지 플레이", 1, 120},
                                                      {"hits", "배트 중심에 맞히기", "내 타석에서 안타 3개 기록", 3, 100},
                                                      {"runs", "홈을 향해", "내 주자로 2득점 기록", 2, 100}}};
@@ -136,7 +136,8 @@ public:
     int level(std::string_view stat, std::string_view character = {}) const;
     int64_t upgrade_cost(std::string_view stat, std::string_view character = {}) const;  // coins, -1: none to be had
     ProfileStats stats(std::string_view character = {}, bool include_growth = true) const;
-    ProfileStats match_stats(std::string_view position, std::string_view character = {}, bool competitive = false) const;
+    ProfileStats match_stats(std::string_view position, std::string_view character = {},
+                             bool competitive = false) const;
     ProfileResult select_character(std::string_view character);
     ProfileResult upgrade(std::string_view stat);
     ProfileResult buy_character(std::string_view character);
@@ -165,7 +166,8 @@ public:
     ProfileResult set_grip_mode(std::string_view mode);
     ProfileResult set_difficulty(int level);
     ProfileResult set_stadium(std::string_view id);
-    ProfileResult set_identity(std::string_view nickname, std::string_view team, std::string_view country, std::string_view band);
+    ProfileResult set_identity(std::string_view nickname, std::string_view team, std::string_view country,
+                               std::string_view band);
     bool mark_tutorial_seen(std::string_view tutorial);
     bool mark_onboarding_seen();
     ProfileResult record_pitcher_game(const std::string& match_id, const PitcherStats& career);
@@ -210,3 +212,5 @@ private:
 
 // The pitcher's stat line as it stands in the file.
 engine::Json career_to_json(const PitcherStats& career);
+// Whether any of its counts is below the other's: then it cannot be what the other grew into.
+bool counts_less(const PitcherStats& career, const PitcherStats& other);

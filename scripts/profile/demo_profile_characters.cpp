@@ -87,7 +87,8 @@ ProfileResult DemoProfile::upgrade(std::string_view stat) {
     if (gold < cost) return _refuse("코인 부족");
     return _change("강화 성공!", [&] {
         gold -= cost;
-        ++upgrades[size_t(balance_rules::character_index(gameplay_character_id()))][size_t(balance_rules::stat_index(stat))];
+        ++upgrades[size_t(balance_rules::character_index(gameplay_character_id()))]
+                  [size_t(balance_rules::stat_index(stat))];
     });
 }
 

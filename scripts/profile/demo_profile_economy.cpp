@@ -8,7 +8,8 @@
 using engine::clamp;
 using engine::format;
 
-ProfileResult DemoProfile::record_match(std::string_view outcome, const std::string& match_id, int64_t hits, int64_t runs) {
+ProfileResult DemoProfile::record_match(std::string_view outcome, const std::string& match_id, int64_t hits,
+                                        int64_t runs) {
     if (outcome != "win" && outcome != "draw" && outcome != "loss") return _refuse("끝까지 해야 보상");
     if (match_id.empty()) return _refuse("경기 기록을 확인할 수 없습니다");
     if (finished_matches.contains(match_id)) {
@@ -30,15 +31,18 @@ ProfileResult DemoProfile::record_match(std::string_view outcome, const std::str
     ++games;
     wins += outcome == "win";
     finished_matches[match_id] = day;
-    const std::array<int64_t, 3> counted = {1, clamp<int64_t>(hits, 0, 999), clamp<int64_t>(runs, 0, 999)};  // by QUESTS
-    for (size_t i = 0; i < QUESTS.size(); ++i) quest_progress[i] = std::min(quest_progress[i] + counted[i], QUESTS[i].target);
+    const std::array<int64_t, 3> counted = {1, clamp<int64_t>(hits, 0, 999),
+                                            clamp<int64_t>(runs, 0, 999)};  // by QUESTS
+    for (size_t i = 0; i < QUESTS.size(); ++i)
+        quest_progress[i] = std::min(quest_progress[i] + counted[i], QUESTS[i].target);
     return _commit(before, format("경기 보상 +%d 코인 · 다이아 +%d", int(paid.reward), int(paid.diamonds)), paid);
 }
 
 std::optional<QuestState> DemoProfile::quest_state(std::string_view quest) const {
     for (size_t i = 0; i < QUESTS.size(); ++i) {
         if (QUESTS[i].id != quest) continue;
-        return QuestState{QUESTS[i], quest_progress[i], quest_claimed[i], quest_progress[i] >= QUESTS[i].target && !quest_claimed[i]};
+        return QuestState{QUESTS[i], quest_progress[i], quest_claimed[i],
+                          quest_progress[i] >= QUESTS[i].target && !quest_claimed[i]};
     }
     return {};
 }

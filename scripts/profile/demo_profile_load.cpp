@@ -56,7 +56,8 @@ std::string DemoProfile::_clean_team_name(std::string_view name) {
 
 std::string DemoProfile::_clean_country(std::string_view country) {
     const std::string code = engine::upper_ascii(engine::trimmed(country));
-    const bool sound = code.size() == 2 && std::all_of(code.begin(), code.end(), [](char c) { return c >= 'A' && c <= 'Z'; });
+    const bool sound =
+        code.size() == 2 && std::all_of(code.begin(), code.end(), [](char c) { return c >= 'A' && c <= 'Z'; });
     return sound ? code : "KR";
 }
 
@@ -65,7 +66,8 @@ std::array<int, 4> DemoProfile::_set_loadout(std::span<const int> kinds) const {
     size_t count = 0;
     const auto keep = [&](int kind) {
         const auto end = loadout.begin() + long(count);
-        if (count < loadout.size() && is_pitch_unlocked(kind) && std::find(loadout.begin(), end, kind) == end) loadout[count++] = kind;
+        if (count < loadout.size() && is_pitch_unlocked(kind) && std::find(loadout.begin(), end, kind) == end)
+            loadout[count++] = kind;
     };
     for (int kind : kinds) keep(kind);
     for (int kind : pitch_physics::BASE_KINDS) keep(kind);
@@ -96,6 +98,11 @@ Json career_to_json(const PitcherStats& career) {
     out["pitch_usage"] = career.pitch_usage;
     out["earned_runs_known"] = career.earned_runs_known;
     return out;
+}
+
+bool counts_less(const PitcherStats& career, const PitcherStats& other) {
+    return std::any_of(std::begin(COUNTERS), std::end(COUNTERS),
+                       [&](const Counter& counter) { return career.*counter.field < other.*counter.field; });
 }
 
 std::optional<PitcherStats> DemoProfile::_clean_pitcher_career(const Json& stored) {
@@ -137,12 +144,16 @@ template <class Allowed> ProfileRecord::Names true_keys(const Json& map, Allowed
     return names;
 }
 
-template <class List> bool holds(const List& list, std::string_view value) { return std::find(list.begin(), list.end(), value) != list.end(); }
+template <class List>
+bool holds(const List& list, std::string_view value) {
+    return std::find(list.begin(), list.end(), value) != list.end();
+}
 
 std::array<int, 5> levels(const Json& row) {
     std::array<int, 5> out{};
     for (size_t i = 0; i < out.size(); ++i) {
-        out[i] = int(clamp<int64_t>(json::whole(json::at(row, balance_rules::STAT_IDS[i])), 0, balance_rules::MAX_LEVEL));
+        out[i] =
+            int(clamp<int64_t>(json::whole(json::at(row, balance_rules::STAT_IDS[i])), 0, balance_rules::MAX_LEVEL));
     }
     return out;
 }
@@ -173,8 +184,11 @@ void DemoProfile::_repair(const Json& stored) {
     }
     equipped_bat = text("equipped_bat");
     if (!_fits(equipped_bat, "bat")) equipped_bat = "bat_natural";
-    const bool wore_kesto = !stored.contains("shop_owned") && modular_equipment::is_kind(json::text(json::at(value("custom_appearance"), "base")));
-    equipped_glove = stored.contains("equipped_glove") ? text("equipped_glove") : wore_kesto ? "glove_kesto" : "glove_default";
+    const bool wore_kesto = !stored.contains("shop_owned") &&
+                            modular_equipment::is_kind(json::text(json::at(value("custom_appearance"), "base")));
+    equipped_glove = stored.contains("equipped_glove") ? text("equipped_glove")
+                     : wore_kesto                      ? "glove_kesto"
+                                                       : "glove_default";
     if (!_fits(equipped_glove, "glove")) equipped_glove = "glove_default";
     if (stored.contains("equipped_gear")) {
         equipped_gear.clear();
@@ -186,7 +200,9 @@ void DemoProfile::_repair(const Json& stored) {
     gear_options.sliding_hand = json::at(value("gear_options"), "sliding_hand") == "R" ? "R" : "L";
 
     // Who he is.
-    const std::string legacy_name = text(stored.contains("team_name") ? "team_name" : stored.contains("nickname") ? "nickname" : "player_name");
+    const std::string legacy_name = text(stored.contains("team_name")  ? "team_name"
+                                         : stored.contains("nickname") ? "nickname"
+                                                                       : "player_name");
     team_name = _clean_team_name(legacy_name);
     player_name = _clean_team_name(stored.contains("player_name") ? text("player_name") : legacy_name);
     country_code = _clean_country(text("country_code"));
@@ -195,21 +211,25 @@ void DemoProfile::_repair(const Json& stored) {
     stadium_id = stadium_definitions::valid_id(text("stadium_id"));
 
     attendance_state = attendance_rewards::sanitize(value("attendance_state"));
-    cosmetic_unlocks = true_keys(value("cosmetic_unlocks"), [](const std::string& key) { return key == attendance_rewards::SKIN; });
+    cosmetic_unlocks =
+        true_keys(value("cosmetic_unlocks"), [](const std::string& key) { return key == attendance_rewards::SKIN; });
     equipped_skin = cosmetic_unlocks.contains(text("equipped_skin")) ? text("equipped_skin") : "";
-    character_creation_completed = flag(stored.contains("character_creation_completed") ? "character_creation_completed" : "identity_confirmed");
+    character_creation_completed =
+        flag(stored.contains("character_creation_completed") ? "character_creation_completed" : "identity_confirmed");
     custom_appearance = character_appearance::sanitize(value("custom_appearance"));
     identity_confirmed = !team_name.empty() && (!stored.contains("identity_confirmed") || flag("identity_confirmed"));
     if (team_name.empty()) team_name = ProfileRecord().team_name;
 
     difficulty = int(whole("difficulty", 1, 0, 2));
     for (size_t kind = 4; kind < pitch_unlocks.size(); ++kind) {
-        pitch_unlocks[kind] = json::is_true(json::at(value("pitch_unlocks"), kind == 4 ? "sweeper" : "k" + std::to_string(kind)));
+        pitch_unlocks[kind] =
+            json::is_true(json::at(value("pitch_unlocks"), kind == 4 ? "sweeper" : "k" + std::to_string(kind)));
     }
     diamonds = whole("diamonds", 0, 0, DIAMOND_LIMIT);
     std::vector<int> kinds;
     if (value("pitch_loadout").is_array()) {
-        for (const Json& kind : value("pitch_loadout")) kinds.push_back(int(clamp<int64_t>(json::whole(kind, -1), -1, 15)));
+        for (const Json& kind : value("pitch_loadout"))
+            kinds.push_back(int(clamp<int64_t>(json::whole(kind, -1), -1, 15)));
     }
     pitch_loadout = _set_loadout(kinds);
     signature_pitch = int(whole("signature_pitch", 0, 0, 14));
@@ -236,8 +256,10 @@ void DemoProfile::_repair(const Json& stored) {
         if (balance_rules::is_playable(id)) own("char_" + id);
     }
     selected_character = text("selected_character", "normal");
-    if (custom_appearance.enabled && _owns_character(custom_appearance.base)) selected_character = custom_appearance.base;
-    if (!balance_rules::is_playable(selected_character) || !_owns_character(selected_character)) selected_character = "normal";
+    if (custom_appearance.enabled && _owns_character(custom_appearance.base))
+        selected_character = custom_appearance.base;
+    if (!balance_rules::is_playable(selected_character) || !_owns_character(selected_character))
+        selected_character = "normal";
     custom_appearance.base = selected_character;
 
     const Json& rows = value("upgrades");
@@ -245,7 +267,8 @@ void DemoProfile::_repair(const Json& stored) {
     if (rows.is_object()) {
         // Sold characters once shared the levels of the normal one.
         for (std::string_view id : modular_equipment::KINDS) {
-            if (!json::at(rows, id).is_object() && _owns_character(id)) upgrades[size_t(balance_rules::character_index(id))] = upgrades[0];
+            if (!json::at(rows, id).is_object() && _owns_character(id))
+                upgrades[size_t(balance_rules::character_index(id))] = upgrades[0];
         }
         for (const char* retired : {"female", "photo_174_90"}) {
             const auto row = levels(json::at(rows, retired));
@@ -256,7 +279,8 @@ void DemoProfile::_repair(const Json& stored) {
     // Days and matches.
     day = whole("day", 0, 0, INT64_MAX);
     for (size_t i = 0; i < QUESTS.size(); ++i) {
-        quest_progress[i] = clamp<int64_t>(json::whole(json::at(value("quest_progress"), QUESTS[i].id)), 0, QUESTS[i].target);
+        quest_progress[i] =
+            clamp<int64_t>(json::whole(json::at(value("quest_progress"), QUESTS[i].id)), 0, QUESTS[i].target);
         quest_claimed[i] = json::is_true(json::at(value("quest_claimed"), QUESTS[i].id));
     }
     int64_t matches_that_day = 0;

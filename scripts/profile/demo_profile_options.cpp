@@ -21,12 +21,14 @@ bool DemoProfile::is_pitch_unlocked(int kind) const {
 }
 
 bool DemoProfile::pitch_allowed(int kind) const {
-    return is_pitch_unlocked(kind) && (!pitch_physics::TYPES[size_t(kind)].side_only || PitchFormProfile().active_form().arm_slot >= 2);
+    return is_pitch_unlocked(kind) &&
+           (!pitch_physics::TYPES[size_t(kind)].side_only || PitchFormProfile().active_form().arm_slot >= 2);
 }
 
 std::vector<int> DemoProfile::available_pitch_types() const {
     std::vector<int> kinds;
-    std::copy_if(pitch_loadout.begin(), pitch_loadout.end(), std::back_inserter(kinds), [&](int kind) { return pitch_allowed(kind); });
+    std::copy_if(pitch_loadout.begin(), pitch_loadout.end(), std::back_inserter(kinds),
+                 [&](int kind) { return pitch_allowed(kind); });
     if (kinds.empty()) kinds.assign(pitch_physics::BASE_KINDS.begin(), pitch_physics::BASE_KINDS.end());
     return kinds;
 }
@@ -59,11 +61,7 @@ ProfileResult DemoProfile::record_pitcher_game(const std::string& match_id, cons
     }
     const auto next = _clean_pitcher_career(career_to_json(career));
     if (!next) return _refuse("투수 기록을 확인할 수 없습니다");
-    for (auto counter : {&PitcherStats::total_pitches, &PitcherStats::outs_recorded, &PitcherStats::hits_allowed,
-                         &PitcherStats::runs_allowed, &PitcherStats::earned_runs, &PitcherStats::strikeouts, &PitcherStats::walks,
-                         &PitcherStats::hit_batters, &PitcherStats::stolen_bases_allowed}) {
-        if (*next.*counter < pitcher_career.*counter) return _refuse("이전 경기보다 오래된 투수 기록입니다");
-    }
+    if (counts_less(*next, pitcher_career)) return _refuse("이전 경기보다 오래된 투수 기록입니다");
     return _change("투수 기록을 저장했습니다", [&] {
         pitcher_career = *next;
         pitcher_recorded_games.insert(match_id);
@@ -92,7 +90,8 @@ ProfileResult DemoProfile::set_stadium(std::string_view id) {
     return _change("홈구장 변경", [&] { stadium_id = id; });
 }
 
-ProfileResult DemoProfile::set_identity(std::string_view nickname, std::string_view team, std::string_view country, std::string_view band) {
+ProfileResult DemoProfile::set_identity(std::string_view nickname, std::string_view team, std::string_view country,
+                                        std::string_view band) {
     const std::string player = _clean_team_name(nickname), club = _clean_team_name(team);
     if (player.empty()) return _refuse("선수 닉네임을 입력해 주세요");
     if (club.empty()) return _refuse("팀 이름을 입력해 주세요");
@@ -125,7 +124,8 @@ bool DemoProfile::mark_onboarding_seen() {
 // ---------------------------------------------------------------- looks
 
 ProfileResult DemoProfile::cycle_sliding_hand() {
-    return _change("슬라이딩 미트 착용 손 변경", [&] { gear_options.sliding_hand = gear_options.sliding_hand == "L" ? "R" : "L"; });
+    return _change("슬라이딩 미트 착용 손 변경",
+                   [&] { gear_options.sliding_hand = gear_options.sliding_hand == "L" ? "R" : "L"; });
 }
 
 ProfileResult DemoProfile::set_custom_appearance(const Appearance& appearance) {

@@ -11,7 +11,8 @@ bool DemoProfile::shop_owns(std::string_view id) const {
 bool DemoProfile::shop_is_equipped(std::string_view id) const {
     const ShopItem* item = shop_catalog::find(id);
     if (!item) return false;
-    if (item->slot == "pitch_card") return std::find(pitch_loadout.begin(), pitch_loadout.end(), item->pitch_kind) != pitch_loadout.end();
+    if (item->slot == "pitch_card")
+        return std::find(pitch_loadout.begin(), pitch_loadout.end(), item->pitch_kind) != pitch_loadout.end();
     if (item->slot == "bat") return id == equipped_bat;
     if (item->slot == "glove") return id == equipped_glove;
     if (item->slot == "character") return item->value == custom_appearance.base;
@@ -31,7 +32,8 @@ ProfileResult DemoProfile::shop_buy(std::string_view id) {
         diamonds -= item->price;
         if (!_owns_item(id)) shop_owned.emplace_back(id);
         if (item->slot == "pitch_card") pitch_unlocks[size_t(item->pitch_kind)] = true;
-        if (item->slot == "character" && std::find(owned.begin(), owned.end(), item->value) == owned.end()) owned.emplace_back(item->value);
+        if (item->slot == "character" && std::find(owned.begin(), owned.end(), item->value) == owned.end())
+            owned.emplace_back(item->value);
     });
 }
 
@@ -39,7 +41,8 @@ ProfileResult DemoProfile::shop_equip(std::string_view id) {
     const ShopItem* item = shop_catalog::find(id);
     if (!item || !_owns_item(id)) return _refuse("먼저 구매해 주세요");
     const bool is_gear = shop_catalog::gear_slot(item->slot);
-    if (!is_gear && item->slot != "bat" && item->slot != "glove" && item->slot != "character") return _refuse("장비 슬롯을 확인해 주세요");
+    if (!is_gear && item->slot != "bat" && item->slot != "glove" && item->slot != "character")
+        return _refuse("장비 슬롯을 확인해 주세요");
     return _change(std::string(item->name) + " 적용", [&] {
         if (item->slot == "bat") {
             equipped_bat = id;

@@ -14,7 +14,8 @@ struct CoinPack {
     std::string_view id;
     int64_t diamonds, coins;
 };
-inline constexpr std::array<CoinPack, 3> COIN_PACKS = {{{"coins_1000", 50, 1000}, {"coins_5000", 250, 5000}, {"coins_12000", 600, 12000}}};
+inline constexpr std::array<CoinPack, 3> COIN_PACKS = {
+    {{"coins_1000", 50, 1000}, {"coins_5000", 250, 5000}, {"coins_12000", 600, 12000}}};
 
 struct DiamondPack {
     std::string_view id;
@@ -27,7 +28,8 @@ inline constexpr std::array<DiamondPack, 6> DIAMOND_PACKS = {{{"diamonds_100", 1
                                                               {"diamonds_5000", 55000, 5000, 1000},
                                                               {"diamonds_10000", 110000, 10000, 2500}}};
 
-template <class Packs> constexpr auto _find(const Packs& packs, std::string_view id) -> const typename Packs::value_type* {
+template <class Packs>
+constexpr auto _find(const Packs& packs, std::string_view id) -> const typename Packs::value_type* {
     for (const auto& pack : packs) {
         if (pack.id == id) return &pack;
     }

@@ -4,7 +4,8 @@ namespace position_affinity {
 
 std::string_view primary(std::string_view character) {
     static constexpr std::pair<std::string_view, std::string_view> MAIN[] = {
-        {"normal", "SS"}, {"pitcher", "P"}, {"catcher", "C"}, {"veteran_catcher", "C"}, {"five_tool", "CF"}, {"power_slugger", "1B"}};
+        {"normal", "SS"},         {"pitcher", "P"},    {"catcher", "C"},
+        {"veteran_catcher", "C"}, {"five_tool", "CF"}, {"power_slugger", "1B"}};
     for (const auto& [id, position] : MAIN) {
         if (id == character) return position;
     }

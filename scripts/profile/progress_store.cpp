@@ -8,7 +8,11 @@ namespace files = engine::files;
 using engine::Error;
 
 ProgressStore::ProgressStore(std::string_view file, int64_t size_limit, const Texts& texts, engine::Json defaults)
-    : data(defaults), path(files::user_path(file)), _size_limit(size_limit), _texts(texts), _defaults(std::move(defaults)) {}
+    : data(defaults),
+      path(files::user_path(file)),
+      _size_limit(size_limit),
+      _texts(texts),
+      _defaults(std::move(defaults)) {}
 
 bool ProgressStore::_refuse(std::string_view message) {
     last_error = message;

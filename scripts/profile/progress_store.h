@@ -1,6 +1,6 @@
-// A record of progress in a file of its own, kept as the JSON object it is so that keys of newer versions survive. Checked
-// whole when loaded and before every save; a change is made on a copy that counts only once it is safe on disk. A file that
-// cannot be used is never written over: the store turns read-only. Base of season and career.
+// A record of progress in a file of its own, kept as the JSON object it is so that keys of newer versions survive.
+// Checked whole when loaded and before every save; a change is made on a copy that counts only once it is safe on disk.
+// A file that cannot be used is never written over: the store turns read-only. Base of season and career.
 #pragma once
 
 #include <filesystem>

@@ -12,7 +12,8 @@ namespace json = engine::json;
 using engine::Json;
 using progress::is_whole;
 
-static constexpr std::array<const char*, 6> TOTALS = {"games", "hits", "runs", "catches", "putouts", "plate_appearances"};
+static constexpr std::array<const char*, 6> TOTALS = {"games",   "hits",    "runs",
+                                                      "catches", "putouts", "plate_appearances"};
 static constexpr int CLUB_COUNT = 6;
 static constexpr size_t FIXTURE_COUNT = 30;
 static constexpr size_t HISTORY_LENGTH = 30;
@@ -21,9 +22,19 @@ static constexpr int64_t FIRST_SEED = 91027, SEED_STEP = 3571;
 static Json new_season() {
     Json totals = Json::object();
     for (const char* key : TOTALS) totals[key] = 0;
-    return {{"version", 1}, {"season", 1}, {"round", 0}, {"team", SeasonProgress::CLUBS[0]}, {"role", "SS"}, {"number", 17},
-            {"seed", FIRST_SEED}, {"fixtures", Json::array()}, {"pending", Json::object()}, {"history", Json::array()},
-            {"records", Json::object()}, {"xp", 0}, {"totals", totals}};
+    return {{"version", 1},
+            {"season", 1},
+            {"round", 0},
+            {"team", SeasonProgress::CLUBS[0]},
+            {"role", "SS"},
+            {"number", 17},
+            {"seed", FIRST_SEED},
+            {"fixtures", Json::array()},
+            {"pending", Json::object()},
+            {"history", Json::array()},
+            {"records", Json::object()},
+            {"xp", 0},
+            {"totals", totals}};
 }
 
 SeasonProgress::SeasonProgress()
@@ -41,7 +52,8 @@ static bool is_role(std::string_view role) {
 // ---------------------------------------------------------------- what a season may look like
 
 template <class Keys> static bool all_whole(const Json& object, const Keys& keys) {
-    return std::all_of(std::begin(keys), std::end(keys), [&](const char* key) { return is_whole(json::at(object, key)); });
+    return std::all_of(std::begin(keys), std::end(keys),
+                       [&](const char* key) { return is_whole(json::at(object, key)); });
 }
 
 // Every club once a round, every pairing once at each place.
@@ -49,11 +61,15 @@ static bool valid_fixtures(const Json& fixtures, int64_t rounds_played) {
     std::set<std::pair<int64_t, int64_t>> busy, met;
     for (const Json& fixture : fixtures) {
         if (!is_whole(json::at(fixture, "round"), 0, SeasonProgress::ROUNDS - 1)) return false;
-        if (!is_whole(json::at(fixture, "home"), 0, CLUB_COUNT - 1) || !is_whole(json::at(fixture, "away"), 0, CLUB_COUNT - 1)) return false;
-        if (!all_whole(fixture, std::array{"home_score", "away_score"}) || !json::at(fixture, "played").is_boolean()) return false;
+        if (!is_whole(json::at(fixture, "home"), 0, CLUB_COUNT - 1) ||
+            !is_whole(json::at(fixture, "away"), 0, CLUB_COUNT - 1))
+            return false;
+        if (!all_whole(fixture, std::array{"home_score", "away_score"}) || !json::at(fixture, "played").is_boolean())
+            return false;
         const int64_t round = whole(fixture, "round"), home = whole(fixture, "home"), away = whole(fixture, "away");
         if (home == away || json::is_true(json::at(fixture, "played")) != (round < rounds_played)) return false;
-        if (!busy.emplace(round, home).second || !busy.emplace(round, away).second || !met.emplace(home, away).second) return false;
+        if (!busy.emplace(round, home).second || !busy.emplace(round, away).second || !met.emplace(home, away).second)
+            return false;
     }
     return true;
 }
@@ -61,7 +77,8 @@ static bool valid_fixtures(const Json& fixtures, int64_t rounds_played) {
 static bool valid_pending(const Json& pending, const Json& state) {
     if (pending.empty()) return true;
     return !json::at(state, "fixtures").empty() && !json::text(json::at(pending, "match_id")).empty() &&
-           json::at(pending, "opponent").is_string() && is_whole(json::at(pending, "round"), 0, SeasonProgress::ROUNDS - 1) &&
+           json::at(pending, "opponent").is_string() &&
+           is_whole(json::at(pending, "round"), 0, SeasonProgress::ROUNDS - 1) &&
            whole(pending, "round") == whole(state, "round") && is_whole(json::at(pending, "season"), 1) &&
            whole(pending, "season") == whole(state, "season");
 }
@@ -78,15 +95,20 @@ static bool valid_record(const Json& record) {
 }
 
 bool SeasonProgress::_valid(const Json& state) const {
-    const Json &fixtures = json::at(state, "fixtures"), &history = json::at(state, "history"), &records = json::at(state, "records");
+    const Json &fixtures = json::at(state, "fixtures"), &history = json::at(state, "history"),
+               &records = json::at(state, "records");
     const Json &pending = json::at(state, "pending"), &totals = json::at(state, "totals");
     if (!is_whole(json::at(state, "version"), 1, 1) || !is_whole(json::at(state, "season"), 1)) return false;
-    if (!all_whole(state, std::array{"number", "seed", "xp"}) || !is_whole(json::at(state, "round"), 0, ROUNDS)) return false;
+    if (!all_whole(state, std::array{"number", "seed", "xp"}) || !is_whole(json::at(state, "round"), 0, ROUNDS))
+        return false;
     if (!json::at(state, "team").is_string() || !is_role(json::text(json::at(state, "role")))) return false;
-    if (!pending.is_object() || !records.is_object() || !totals.is_object() || !fixtures.is_array() || !history.is_array()) return false;
+    if (!pending.is_object() || !records.is_object() || !totals.is_object() || !fixtures.is_array() ||
+        !history.is_array())
+        return false;
     if (fixtures.size() != FIXTURE_COUNT && (!fixtures.empty() || whole(state, "round") != 0)) return false;
-    return valid_fixtures(fixtures, whole(state, "round")) && all_whole(totals, TOTALS) && valid_pending(pending, state) &&
-           history.size() <= HISTORY_LENGTH && std::all_of(history.begin(), history.end(), valid_history_entry) &&
+    return valid_fixtures(fixtures, whole(state, "round")) && all_whole(totals, TOTALS) &&
+           valid_pending(pending, state) && history.size() <= HISTORY_LENGTH &&
+           std::all_of(history.begin(), history.end(), valid_history_entry) &&
            std::all_of(records.begin(), records.end(), valid_record);
 }
 
@@ -103,7 +125,9 @@ std::string SeasonProgress::team_name(int club) const {
 
 const Json* SeasonProgress::current_fixture() const {
     for (const Json& fixture : json::at(data, "fixtures")) {
-        if (whole(fixture, "round") == whole(data, "round") && (whole(fixture, "home") == 0 || whole(fixture, "away") == 0)) return &fixture;
+        if (whole(fixture, "round") == whole(data, "round") &&
+            (whole(fixture, "home") == 0 || whole(fixture, "away") == 0))
+            return &fixture;
     }
     return nullptr;
 }
@@ -145,7 +169,12 @@ std::array<SeasonProgress::Standing, 6> SeasonProgress::standings() const {
 static Json make_fixtures() {
     Json fixtures = Json::array();
     const auto add = [&](int round, int home, int away) {
-        fixtures.push_back({{"round", round}, {"home", home}, {"away", away}, {"played", false}, {"home_score", 0}, {"away_score", 0}});
+        fixtures.push_back({{"round", round},
+                            {"home", home},
+                            {"away", away},
+                            {"played", false},
+                            {"home_score", 0},
+                            {"away_score", 0}});
     };
     std::array<int, CLUB_COUNT> order = {0, 1, 2, 3, 4, 5};
     for (int round = 0; round < CLUB_COUNT - 1; ++round) {
@@ -156,7 +185,8 @@ static Json make_fixtures() {
         std::rotate(order.begin() + 1, order.end() - 1, order.end());
     }
     for (size_t i = 0; i < FIXTURE_COUNT / 2; ++i) {
-        const int round = int(whole(fixtures[i], "round")), home = int(whole(fixtures[i], "home")), away = int(whole(fixtures[i], "away"));
+        const int round = int(whole(fixtures[i], "round")), home = int(whole(fixtures[i], "home")),
+                  away = int(whole(fixtures[i], "away"));
         add(round + CLUB_COUNT - 1, away, home);
     }
     return fixtures;
@@ -181,7 +211,10 @@ bool SeasonProgress::bind_match(const std::string& match_id, std::string_view ro
     if (!current_fixture() || match_id.empty() || !is_role(role)) return false;
     Json next = data;
     next["role"] = role;
-    next["pending"] = {{"match_id", match_id}, {"round", whole(data, "round")}, {"season", whole(data, "season")}, {"opponent", opponent()}};
+    next["pending"] = {{"match_id", match_id},
+                       {"round", whole(data, "round")},
+                       {"season", whole(data, "season")},
+                       {"opponent", opponent()}};
     return _save(std::move(next));
 }
 
@@ -190,7 +223,9 @@ bool SeasonProgress::owns_match(std::string_view match_id) const {
 }
 
 std::optional<SeasonResult> SeasonProgress::finish_match(const MatchSummary& summary) {
-    if (!owns_match(summary.match_id) || !summary.practice.empty() || summary.our_score < 0 || summary.opponent_score < 0) return {};
+    if (!owns_match(summary.match_id) || !summary.practice.empty() || summary.our_score < 0 ||
+        summary.opponent_score < 0)
+        return {};
     const int64_t round = whole(data, "round");
     Json next = data;
 
@@ -205,21 +240,27 @@ std::optional<SeasonResult> SeasonProgress::finish_match(const MatchSummary& sum
     }
 
     // Counts of a damaged summary take nothing away.
-    const int64_t counts[] = {1, summary.hits, summary.runs, summary.catches, summary.putouts, summary.plate_appearances};
+    const int64_t counts[] = {
+        1, summary.hits, summary.runs, summary.catches, summary.putouts, summary.plate_appearances};
     for (size_t i = 0; i < TOTALS.size(); ++i) {
         next["totals"][TOTALS[i]] = whole(data["totals"], TOTALS[i]) + std::max<int64_t>(counts[i], 0);
     }
     SeasonResult result;
-    result.xp = 35 + 12 * engine::clamp<int64_t>(summary.hits, 0, 4) + 5 * engine::clamp<int64_t>(summary.catches, 0, 6) +
-                8 * engine::clamp<int64_t>(summary.putouts, 0, 6) + (summary.our_score > summary.opponent_score ? 20 : 0);
+    result.xp = 35 + 12 * engine::clamp<int64_t>(summary.hits, 0, 4) +
+                5 * engine::clamp<int64_t>(summary.catches, 0, 6) + 8 * engine::clamp<int64_t>(summary.putouts, 0, 6) +
+                (summary.our_score > summary.opponent_score ? 20 : 0);
     result.season = whole(data, "season");
     result.round = round + 1;
     result.opponent = opponent();
     result.our_score = summary.our_score;
     result.opponent_score = summary.opponent_score;
     result.match_id = summary.match_id;
-    next["history"].push_back({{"season", result.season}, {"round", result.round}, {"opponent", result.opponent},
-                               {"our_score", result.our_score}, {"opponent_score", result.opponent_score}, {"xp", result.xp},
+    next["history"].push_back({{"season", result.season},
+                               {"round", result.round},
+                               {"opponent", result.opponent},
+                               {"our_score", result.our_score},
+                               {"opponent_score", result.opponent_score},
+                               {"xp", result.xp},
                                {"match_id", result.match_id}});
     progress::keep_last(next["history"], HISTORY_LENGTH);
     next["round"] = round + 1;

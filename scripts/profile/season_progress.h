@@ -1,5 +1,5 @@
-// The player's own league: six clubs, ten rounds, his match played, the others thrown. Also his season level and the records
-// of the set-piece challenges. Owned by the stadium root; the lobby reads it.
+// The player's own league: six clubs, ten rounds, his match played, the others thrown. Also his season level and the
+// records of the set-piece challenges. Owned by the stadium root; the lobby reads it.
 #pragma once
 
 #include <array>
@@ -10,7 +10,7 @@
 #include "scripts/match/match_summary.h"
 #include "scripts/profile/progress_store.h"
 
-class SeasonProgress : public ProgressStore {
+class SeasonProgress final : public ProgressStore {
 public:
     static constexpr std::array<std::string_view, 6> CLUBS = {"우리 팀",       "서울 팔콘스", "부산 웨이브",
                                                               "광주 블레이즈", "대전 스타즈", "춘천 베어스"};  // 0 is the player's

@@ -1,5 +1,5 @@
-// Everything that can be had in the shop, and what of it the player wears right now. The profile buys and equips against
-// the table and publishes what is worn; the code that dresses models only reads.
+// Everything that can be had in the shop, and what of it the player wears right now. The profile buys and equips
+// against the table and publishes what is worn; the code that dresses models only reads.
 #pragma once
 
 #include <array>
@@ -39,8 +39,8 @@ const ShopItem* find(std::string_view id);  // nullptr for an id that is not in 
 std::vector<std::string_view> ids(std::string_view category);  // in the table's order
 
 // What every profile owns.
-inline constexpr std::array<std::string_view, 7> STARTER = {"bat_natural",  "glove_default", "char_normal",   "char_pitcher",
-                                                            "char_catcher", "sleeve_black",  "necklace_steel"};
+inline constexpr std::array<std::string_view, 7> STARTER = {
+    "bat_natural", "glove_default", "char_normal", "char_pitcher", "char_catcher", "sleeve_black", "necklace_steel"};
 struct GearSlot {
     std::string_view id;
     std::string_view name;  // as shown

@@ -18,9 +18,12 @@ struct Number {
     double low, high;
 };
 constexpr Number NUMERIC[] = {
-    {"sensitivity", &PlayPreferences::sensitivity, 0.5, 2.0}, {"button_scale", &PlayPreferences::button_scale, 0.85, 1.15},
-    {"opacity", &PlayPreferences::opacity, 0.4, 1.0},         {"offset_x", &PlayPreferences::offset_x, -100.0, 60.0},
-    {"offset_y", &PlayPreferences::offset_y, -100.0, 60.0},   {"move_speed", &PlayPreferences::move_speed, 0.6, 1.2},
+    {"sensitivity", &PlayPreferences::sensitivity, 0.5, 2.0},
+    {"button_scale", &PlayPreferences::button_scale, 0.85, 1.15},
+    {"opacity", &PlayPreferences::opacity, 0.4, 1.0},
+    {"offset_x", &PlayPreferences::offset_x, -100.0, 60.0},
+    {"offset_y", &PlayPreferences::offset_y, -100.0, 60.0},
+    {"move_speed", &PlayPreferences::move_speed, 0.6, 1.2},
 };
 
 struct Switch {

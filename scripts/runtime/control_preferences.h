@@ -1,5 +1,5 @@
-// How the player likes to play: twenty values of the settings pages. The stadium root keeps one object for the whole run;
-// consumers read its values, only change and reset_controls write them, and each saves at once.
+// How the player likes to play: twenty values of the settings pages. The stadium root keeps one object for the whole
+// run; consumers read its values, only change and reset_controls write them, and each saves at once.
 #pragma once
 
 #include <span>
@@ -44,16 +44,18 @@ public:
 
     ControlPreferences();  // loads
 
-    // invalid_parameter for an unknown key or a value of the wrong kind; else what saving says. Failure changes nothing.
+    // invalid_parameter for an unknown key or a value of the wrong kind; else what saving says. Failure changes
+    // nothing.
     engine::Error change(std::string_view key, const engine::Json& value);
     engine::Error reset_controls();
     engine::Error save() const;
     static double bounded(std::string_view key, double value);
 
     engine::Vec2 look_delta(const engine::Vec2& delta) const { return delta * float(values.sensitivity); }
-    // Sizes a cluster of buttons about the anchor and shifts it, within the safe rectangle. unit: pixels per layout unit. The
-    // opacity is the caller's to set.
-    void layout_group(std::span<engine::Rect> buttons, const engine::Vec2& anchor, double unit, const engine::Rect& safe) const;
+    // Sizes a cluster of buttons about the anchor and shifts it, within the safe rectangle. unit: pixels per layout
+    // unit. The opacity is the caller's to set.
+    void layout_group(std::span<engine::Rect> buttons, const engine::Vec2& anchor, double unit,
+                      const engine::Rect& safe) const;
 
 private:
     engine::Error _replace(PlayPreferences next);

@@ -9,7 +9,7 @@
 #include "engine/io/json.h"
 #include "engine/io/record.h"
 #include "engine/io/settings_file.h"
-#include "engine/io/temporary_folder.h"
+#include "support/temporary_folder.h"
 
 using namespace engine;
 
@@ -42,7 +42,8 @@ TEST(Json, Wholes_are_exact_to_64_bits) {
 }
 
 TEST(Json, Damaged_texts_are_refused) {
-    for (const char* text : {"", "{", "{\"a\":1} x", "[1,]", "\"\xff\"", "nan", "1e999", "{'a':1}"}) EXPECT_FALSE(json::parse(text)) << text;
+    for (const char* text : {"", "{", "{\"a\":1} x", "[1,]", "\"\xff\"", "nan", "1e999", "{'a':1}"})
+        EXPECT_FALSE(json::parse(text)) << text;
     const auto nested = [](int depth) { return std::string(size_t(depth), '[') + std::string(size_t(depth), ']'); };
     EXPECT_TRUE(json::parse(nested(128)));
     EXPECT_FALSE(json::parse(nested(129)));
@@ -56,8 +57,18 @@ TEST(Json, Writes_what_any_reader_takes) {
 
 TEST(SettingsFile, Values_come_back_with_their_kind) {
     SettingsFile file;
-    const Json values[] = {true, 1, 1.0, -0.1, INFINITE, -INFINITE, "a = \"b\"\n[c]", "", nullptr, Json::array({1, 2.0, "x"}),
-                           {{"nested", {{"deep", 1.0}}}}, 9007199254740993};
+    const Json values[] = {true,
+                           1,
+                           1.0,
+                           -0.1,
+                           INFINITE,
+                           -INFINITE,
+                           "a = \"b\"\n[c]",
+                           "",
+                           nullptr,
+                           Json::array({1, 2.0, "x"}),
+                           {{"nested", {{"deep", 1.0}}}},
+                           9007199254740993};
     int number = 0;
     for (const Json& value : values) file.set("kinds", std::to_string(number++), value);
     for (const char* name : {"", "a=b", "[x]", "한글", "with \"marks\"", " blank "}) file.set(name, name, name);
@@ -71,7 +82,8 @@ TEST(SettingsFile, Values_come_back_with_their_kind) {
         EXPECT_EQ(*value, values[i]) << i;
         EXPECT_EQ(value->is_number_float(), values[i].is_number_float()) << i;
     }
-    for (const char* name : {"", "a=b", "[x]", "한글", "with \"marks\"", " blank "}) EXPECT_EQ(again.text(name, name), name);
+    for (const char* name : {"", "a=b", "[x]", "한글", "with \"marks\"", " blank "})
+        EXPECT_EQ(again.text(name, name), name);
     EXPECT_EQ(again.whole("kinds", "2", 7), 7) << "a real is no whole number";
     EXPECT_EQ(again.real("kinds", "1", 7), 1.0);
     EXPECT_EQ(again.real("kinds", "0", 7), 7.0) << "a switch is no number";
@@ -93,7 +105,10 @@ TEST(SettingsFile, What_others_wrote_survives) {
 }
 
 TEST(SettingsFile, Damage_is_told) {
-    for (const char* text : {"key=1", "[a", "[a] b", "[a]\nkey", "[a]\nkey=", "[a]\nkey=word", "[a]\n\"key=1", "[a]\nkey={\"b\":1", "\x7f""ELF"}) {
+    for (const char* text :
+         {"key=1", "[a", "[a] b", "[a]\nkey", "[a]\nkey=", "[a]\nkey=word", "[a]\n\"key=1", "[a]\nkey={\"b\":1",
+          "\x7f"
+          "ELF"}) {
         SettingsFile file;
         file.set("old", "old", 1);
         EXPECT_EQ(file.parse(text), Error::corrupt) << text;
@@ -110,7 +125,8 @@ static Value sample_value() {
     inner["frame"] = Transform(turn_y(1.0), Vec3(1, 2, 3));
     Record outer;
     outer["inner"] = inner;
-    outer["list"] = List{Value(), true, false, INT64_MIN, INT64_MAX, 0, 1e300, 1.5, "text \0 more", "", List{}, Record{}};
+    outer["list"] =
+        List{Value(), true, false, INT64_MIN, INT64_MAX, 0, 1e300, 1.5, "text \0 more", "", List{}, Record{}};
     return outer;
 }
 
@@ -131,7 +147,8 @@ TEST(BinaryRecord, Damage_is_refused) {
     Bytes longer = sound;
     longer.push_back(0);
     EXPECT_FALSE(decode(longer));
-    EXPECT_FALSE(decode(Bytes{1, 10, 0xff, 0xff, 0xff, 0xff, 0xff, 0xff, 0xff, 0xff, 0x7f, 0})) << "a list longer than all memory";
+    EXPECT_FALSE(decode(Bytes{1, 10, 0xff, 0xff, 0xff, 0xff, 0xff, 0xff, 0xff, 0xff, 0x7f, 0}))
+        << "a list longer than all memory";
     EXPECT_FALSE(decode(Bytes{1, 11, 2, 3, 2, 0, 3, 2, 0})) << "a key that comes twice";
     Value deep;
     for (int i = 0; i < 65; ++i) deep = List{deep};
@@ -171,5 +188,6 @@ TEST(Codecs, Base64) {
         EXPECT_EQ(base64(bytes_of(plain)), coded);
         EXPECT_EQ(from_base64(coded), bytes_of(plain)) << coded;
     }
-    for (const char* text : {"Zg", "Zg=", "Zh==", "Zm=v", "====", " Zm9v", "Zm9v\n", "Zm-_", "Zm9vZ"}) EXPECT_FALSE(from_base64(text)) << text;
+    for (const char* text : {"Zg", "Zg=", "Zh==", "Zm=v", "====", " Zm9v", "Zm9v\n", "Zm-_", "Zm9vZ"})
+        EXPECT_FALSE(from_base64(text)) << text;
 }

@@ -7,7 +7,7 @@
 #include <sys/stat.h>
 
 #include "engine/core/log.h"
-#include "engine/io/temporary_folder.h"
+#include "support/temporary_folder.h"
 
 using namespace engine;
 namespace fs = std::filesystem;

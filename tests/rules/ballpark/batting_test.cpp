@@ -65,7 +65,8 @@ TEST(Bat, ATimedSwingSpraysByItsError) {
     contact.swing_strength = 1.0;
     contact.velocity = {0, 0, -40};
     contact.normal = {0, 0, -1};
-    EXPECT_NEAR(glm::length(batting_physics::response(contact, {0, 0, 40})), 53 * 1.2, 0.01) << "no cap on a timed launch";
+    const DVec3 hardest = batting_physics::response(contact, {0, 0, 40});
+    EXPECT_NEAR(glm::length(hardest), 53 * 1.2, 0.01) << "no cap on a timed launch";
 }
 
 TEST(Bat, FairGroundReachAndWindows) {

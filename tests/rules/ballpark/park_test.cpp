@@ -7,7 +7,7 @@
 
 #include "scripts/ballpark/ball_physics.h"
 #include "scripts/ballpark/field_boundary.h"
-#include "tests/engine/io/temporary_folder.h"
+#include "tests/support/temporary_folder.h"
 
 using engine::DVec3;
 

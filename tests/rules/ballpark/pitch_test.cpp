@@ -51,7 +51,9 @@ TEST(Pitch, AStrikeTouchesTheZone) {
         {0.1, 0.55 - 0.0367, 0, false},
         {0.2159 + 0.03, 1.2 + 0.03, 0, false},
     };
-    for (const auto& c : cases) EXPECT_EQ(pitch_physics::strike({c.x, c.y, 0}, c.bounces), c.strike) << c.x << " " << c.y;
+    for (const auto& c : cases) {
+        EXPECT_EQ(pitch_physics::strike({c.x, c.y, 0}, c.bounces), c.strike) << c.x << " " << c.y;
+    }
 }
 
 TEST(Pitch, BadTimingAndTiredArmsMiss) {

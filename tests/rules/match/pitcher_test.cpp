@@ -13,9 +13,10 @@ TEST(Pitcher, PressureFollowsWhatHappens) {
         PlateOutcome outcome;
         double pressure;
     } plates[] = {
-        {PlateOutcome::hit, 9},   {PlateOutcome::hit, 24},          {PlateOutcome::hit, 45},  {PlateOutcome::walk, 45},
-        {PlateOutcome::hit, 54},  {PlateOutcome::hit_by_pitch, 70}, {PlateOutcome::strikeout, 66}, {PlateOutcome::hit, 75},
-        {PlateOutcome::hit, 90},  {PlateOutcome::hit, 100},
+        {PlateOutcome::hit, 9},       {PlateOutcome::hit, 24},  {PlateOutcome::hit, 45},
+        {PlateOutcome::walk, 45},     {PlateOutcome::hit, 54},  {PlateOutcome::hit_by_pitch, 70},
+        {PlateOutcome::strikeout, 66}, {PlateOutcome::hit, 75}, {PlateOutcome::hit, 90},
+        {PlateOutcome::hit, 100},
     };
     int plate = 0;
     for (const auto& p : plates) {
@@ -127,7 +128,8 @@ TEST(Pitcher, ASavedGameComesBack) {
     EXPECT_EQ(back.signature_level, 5);
 
     const engine::Record before = back.snapshot();
-    for (const auto& [key, value] : {std::pair<const char*, engine::Value>{"version", 2}, {"events", 3}, {"previous_career", "x"}}) {
+    const std::pair<const char*, engine::Value> damages[] = {{"version", 2}, {"events", 3}, {"previous_career", "x"}};
+    for (const auto& [key, value] : damages) {
         engine::Record bad = saved;
         bad[key] = value;
         EXPECT_FALSE(back.restore(bad)) << key;

@@ -198,7 +198,8 @@ TEST(Rules, WhoIsOnHisBaseAtTheCatchMayGo) {
         }
         game.caught_fly(103);
         EXPECT_EQ(game.runner(second)->retouch_required, c.retouch);
-        EXPECT_EQ(game.retire(second, OutReason::appeal_tagup, 2, 104).event, c.retouch ? Ruling::out : Ruling::no_appeal);
+        const Ruling appeal = game.retire(second, OutReason::appeal_tagup, 2, 104).event;
+        EXPECT_EQ(appeal, c.retouch ? Ruling::out : Ruling::no_appeal);
     }
 }
 

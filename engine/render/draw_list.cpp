@@ -1,0 +1,175 @@
+#include "engine/render/draw_list.h"
+
+#include <algorithm>
+#include <unordered_map>
+
+namespace engine {
+
+Frustum::Frustum(const glm::mat4& m, bool near_plane) : _count(near_plane ? 6 : 5) {
+    const auto row = [&](int i) { return Vec4(m[0][i], m[1][i], m[2][i], m[3][i]); };
+    const Vec4 x = row(0), y = row(1), z = row(2), w = row(3);
+    _planes[0] = w + x, _planes[1] = w - x, _planes[2] = w + y, _planes[3] = w - y, _planes[4] = w - z, _planes[5] = w + z;
+}
+
+bool Frustum::meets(const Aabb& box) const {
+    if (box.is_empty()) return false;
+    for (int i = 0; i < _count; ++i) {
+        const Vec4& p = _planes[i];
+        // The corner that lies farthest inside.
+        const float inside = p.x * (p.x > 0 ? box.high.x : box.low.x) + p.y * (p.y > 0 ? box.high.y : box.low.y) +
+                             p.z * (p.z > 0 ? box.high.z : box.low.z) + p.w;
+        if (inside < 0) return false;
+    }
+    return true;
+}
+
+namespace {
+
+void collect(Node& node, WorldContents& contents, bool root) {
+    if (!root) {
+        if (!node.visible_self()) return;
+        if (const auto* view = dynamic_cast<const View*>(&node); view && view->own_world) return;
+    }
+    if (Node3D* place = node.node3d()) {
+        if (auto* visual = dynamic_cast<VisualNode*>(place)) {
+            if (auto* instance = dynamic_cast<MeshInstance*>(visual)) {
+                if (instance->mesh && instance->layers) contents.instances.push_back(instance);
+            } else if (auto* batch = dynamic_cast<MultiMesh*>(visual)) {
+                if (batch->mesh && batch->layers && !batch->instances().empty()) contents.batches.push_back(batch);
+            }
+        } else if (auto* light = dynamic_cast<Light*>(place)) {
+            contents.lights.push_back(light);
+        }
+    } else if (!contents.environment) {
+        contents.environment = dynamic_cast<const Environment*>(&node);
+    }
+    for (const auto& child : node.children()) collect(*child, contents, false);
+}
+
+// 0 outside the distance band, rising over the fades.
+float band_opacity(const VisualNode& node, float distance) {
+    float opacity = 1;
+    if (node.far_limit > 0) {
+        const float beyond = distance - node.far_limit;
+        opacity *= node.far_fade > 0 ? clamp(-beyond / node.far_fade, 0.0f, 1.0f) : float(beyond < 0);
+    }
+    if (node.near_limit > 0) {
+        const float beyond = distance - node.near_limit;
+        opacity *= node.near_fade > 0 ? clamp(beyond / node.near_fade, 0.0f, 1.0f) : float(beyond >= 0);
+    }
+    return opacity;
+}
+
+uint64_t order_of(const Material* material, const Mesh& mesh) {
+    if (!material) return mesh.id() & 0xffffff;
+    const auto* shader = dynamic_cast<const ShaderMaterial*>(material);
+    const uint64_t program = shader ? std::hash<std::string>()(shader->shader) & 0xffff : 0;
+    return program << 48 | (material->id() & 0xffffff) << 24 | (mesh.id() & 0xffffff);
+}
+
+}  // namespace
+
+WorldContents WorldContents::of(Node& world) {
+    WorldContents contents;
+    collect(world, contents, true);
+    return contents;
+}
+
+DrawList::DrawList(const WorldContents& world, const Camera& camera, IVec2 picture, bool with_shadows, uint32_t shadow_layers,
+                   float shadow_distance) {
+    const Transform eye = camera.eye();
+    const Frustum frustum(camera.projection(float(picture.x) / float(picture.y)) * eye.inverse().matrix());
+    const float pixel_at_1m = 2 * std::tan(glm::radians(camera.fov) * 0.5f) / float(picture.y);
+    std::unordered_map<uint64_t, int> known_palettes;
+
+    const auto palette_of = [&](const MeshInstance& instance) {
+        const Skeleton* skeleton = instance.skeleton();
+        if (!skeleton) return -1;
+        const auto [at, fresh] = known_palettes.try_emplace(skeleton->id() << 32 ^ instance.skin->id(), int(palettes.size()));
+        if (fresh) {
+            BonePalette palette{skeleton->id(), instance.skin->id(), {}};
+            const std::vector<int>& bones = instance.bound_bones();
+            palette.bones.reserve(bones.size());
+            for (size_t i = 0; i < bones.size(); ++i) {
+                // A bind without a bone stays as it rests.
+                palette.bones.push_back(bones[i] < 0 ? Transform() : skeleton->drawn_pose(bones[i]) * instance.skin->binds[i].inverse_rest);
+            }
+            palettes.push_back(std::move(palette));
+        }
+        return at->second;
+    };
+
+    const auto add_caster = [&](const DrawItem& item, const Aabb& bounds) {
+        const Surface& surface = item.mesh->surfaces[size_t(item.surface)];
+        const bool cut = item.material && item.material->blend == Blend::cut_out;
+        if (item.palette < 0 || cut || surface.strip || !surface.shapes.empty()) return casters.push_back({item, bounds});
+        const auto body = std::find_if(bodies.rbegin(), bodies.rend(), [&](const Body& known) {
+            return known.item.palette == item.palette && known.item.node->world_transform() == item.node->world_transform();
+        });
+        const uint64_t part = (item.mesh->id() * 31 + item.mesh->version()) * 31 + uint64_t(item.surface);
+        if (body == bodies.rend()) return bodies.push_back({item, bounds, {&surface}, part});
+        body->bounds.merge(bounds);
+        body->parts.push_back(&surface);
+        body->key = (body->key ^ part) * 0x9e3779b97f4a7c15u;
+    };
+
+    const auto add = [&](const VisualNode& node, const Mesh& mesh, const Aabb& bounds, DrawItem item, auto&& material_of, const Material* overlay) {
+        const Vec3& place = node.world_transform().origin;
+        const float opacity = band_opacity(node, glm::length(place - eye.origin)) * (1 - clamp(node.transparency, 0.0f, 1.0f));
+        const Vec3 nearest = glm::clamp(eye.origin, bounds.low, bounds.high);
+        item.distance = glm::length(nearest - eye.origin);
+        item.pixel = camera.orthographic ? camera.height / float(picture.y) : std::max(item.distance, camera.near_plane) * pixel_at_1m;
+        item.size = glm::length((item.instance && item.instance->skin ? mesh.bounds() : bounds).size());
+        // Eyelashes at forty metres cost as much as a wall.
+        const bool visible = opacity > 0 && node.shadows != ShadowMode::only && (node.layers & camera.sees) && item.size > item.pixel &&
+                             frustum.meets(bounds);
+        const bool casts = with_shadows && node.shadows != ShadowMode::off && opacity > 0.5f && (node.layers & shadow_layers) &&
+                           item.distance < shadow_distance + 60;
+        ++(visible ? seen : culled);
+        if (!visible && !casts) return;
+        item.node = &node;
+        item.mesh = &mesh;
+        item.opacity = opacity;
+        if (item.instance && item.instance->skin) item.palette = palette_of(*item.instance);
+        for (size_t i = 0; i < mesh.surfaces.size(); ++i) {
+            if (mesh.surfaces[i].positions.empty()) continue;
+            item.surface = int(i);
+            item.material = material_of(int(i));
+            item.order = order_of(item.material, mesh);
+            const bool see_through = item.material && (item.material->blend == Blend::alpha || item.material->blend == Blend::additive);
+            const bool over_all = item.material && !item.material->depth_test;
+            if (visible) (see_through || over_all || opacity < 1 ? blended : solid).push_back(item);
+            if (casts && !see_through) add_caster(item, bounds);
+            if (visible && overlay) {
+                DrawItem over = item;
+                over.material = overlay;
+                blended.push_back(over);
+            }
+        }
+    };
+
+    for (const MeshInstance* instance : world.instances) {
+        DrawItem item;
+        item.instance = instance;
+        add(*instance, *instance->mesh, instance->world_bounds(), item, [&](int i) { return instance->active_material(i).get(); },
+            instance->overlay_material.get());
+    }
+    for (const MultiMesh* batch : world.batches) {
+        DrawItem item;
+        item.batch = batch;
+        const Aabb bounds = (batch->fixed_bounds ? *batch->fixed_bounds : batch->bounds()).transformed(batch->world_transform()).grown(batch->cull_margin);
+        add(*batch, *batch->mesh, bounds, item,
+            [&](int i) { return batch->override_material ? batch->override_material.get() : batch->mesh->surfaces[size_t(i)].material.get(); }, nullptr);
+    }
+
+    std::sort(solid.begin(), solid.end(), [](const DrawItem& a, const DrawItem& b) {
+        return a.order != b.order ? a.order < b.order : a.distance < b.distance;
+    });
+    const auto priority = [](const DrawItem& item) { return item.material ? item.material->priority : 0; };
+    std::stable_sort(blended.begin(), blended.end(), [&](const DrawItem& a, const DrawItem& b) {
+        return priority(a) != priority(b) ? priority(a) < priority(b) : a.distance > b.distance;
+    });
+    std::sort(casters.begin(), casters.end(), [](const Caster& a, const Caster& b) { return a.item.order < b.item.order; });
+}
+
+}  // namespace engine

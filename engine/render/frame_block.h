@@ -1,0 +1,19 @@
+// The frame's values as the shaders read them: the block `Frame` of shaders/lib/frame.glsl, entry by entry.
+#pragma once
+
+#include "engine/core/math.h"
+
+namespace engine {
+
+struct FrameBlock {
+    glm::mat4 view_projection{1.0f};
+    glm::mat4 shadow_matrix[4]{};
+    Vec4 shadow_ends{0.0f}, shadow_texels{0.0f}, shadow_kind{0.0f}, shadow_bias{0.0f};
+    Vec4 eye{0.0f}, eye_right{0.0f}, eye_up{0.0f}, eye_back{0.0f};
+    Vec4 sun_direction{0, 1, 0, 0}, sun_light{0.0f};
+    Vec4 fill_direction{0, 1, 0, 0}, fill_light{0.0f};
+    Vec4 lamp_place[2]{Vec4(0.0f), Vec4(0.0f)}, lamp_light[2]{Vec4(0.0f), Vec4(0.0f)};
+    Vec4 sky_light{0.0f}, ground_light{0.0f}, fog{0.0f};
+};
+
+}  // namespace engine

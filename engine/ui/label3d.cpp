@@ -1,0 +1,106 @@
+#include "engine/ui/label3d.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "engine/core/text.h"
+
+namespace engine {
+
+namespace {
+
+constexpr int LARGEST = 2048;  // pixels of a side
+
+// Lays a colour over a picture, as much as the glyph covers.
+void lay(Image& under, const GlyphPicture& glyph, IVec2 at, const Color& color) {
+    for (int y = 0; y < glyph.height; ++y) {
+        for (int x = 0; x < glyph.width; ++x) {
+            const IVec2 to = at + IVec2(glyph.left + x, glyph.top + y);
+            const float share = float(glyph.cover[size_t(y) * size_t(glyph.width) + size_t(x)]) / 255 * color.a;
+            if (share <= 0 || to.x < 0 || to.y < 0 || to.x >= under.width || to.y >= under.height) continue;
+            const Color before = under.at(to.x, to.y);
+            const float alpha = share + before.a * (1 - share), mix = share / alpha;
+            Color after = lerp(before, color, mix);
+            after.a = alpha;
+            under.set(to.x, to.y, after);
+        }
+    }
+}
+
+}  // namespace
+
+Label3D::Label3D(std::string text) : _text(std::move(text)) {
+    shadows = ShadowMode::off;
+    rebuild();
+}
+
+void Label3D::set_text(std::string text) {
+    if (text == _text) return;
+    _text = std::move(text);
+    rebuild();
+}
+void Label3D::set_font(std::shared_ptr<Font> font) {
+    _font = std::move(font);
+    rebuild();
+}
+void Label3D::set_font_size(int pixels) {
+    _font_size = pixels;
+    rebuild();
+}
+void Label3D::set_pixel_size(float metres) {
+    _pixel_size = metres;
+    rebuild();
+}
+void Label3D::set_color(const Color& color) {
+    _color = color;
+    rebuild();
+}
+void Label3D::set_outline(const Color& color, int pixels) {
+    _outline_color = color;
+    _outline = pixels;
+    rebuild();
+}
+
+void Label3D::rebuild() {
+    mesh = nullptr;
+    const Font& font = _font ? *_font : *Font::built_in();
+    const auto size = float(_font_size);
+    const std::vector<std::string> lines = split(_text, "\n");
+    float width = 0;
+    for (const std::string& line : lines) width = std::max(width, font.width(line, size));
+    if (width <= 0 || size <= 0) return;
+    const int edge = 2 + _outline;
+    const float height = font.line_height(size);
+    const int wide = std::min(int(std::ceil(width)) + 2 * edge, LARGEST);
+    const int high = std::min(int(std::ceil(height * float(lines.size()))) + 2 * edge, LARGEST);
+
+    // Clear pixels have the colour of what lies beside them, so that smaller copies of the picture get no dark edge.
+    Image picture(wide, high, (_outline > 0 ? _outline_color : _color).with_alpha(0));
+    for (const bool outline : {true, false}) {
+        if (outline && _outline <= 0) continue;
+        for (size_t i = 0; i < lines.size(); ++i) {
+            const auto shaped = font.shape(lines[i]);
+            const float left = (float(wide) - shaped->width * size) * 0.5f;
+            const float baseline = float(edge) + height * (float(i) + 0.5f) + font.cap_height(size) * 0.5f;
+            for (const ShapedText::Glyph& glyph : shaped->glyphs) {
+                const float x = left + glyph.x * size;
+                const IVec2 at(int(std::floor(x)), int(std::lround(baseline + glyph.y * size)));
+                lay(picture, glyph.font->draw_glyph(glyph.id, size, x - std::floor(x), outline ? float(_outline) : 0),
+                    at, outline ? _outline_color : _color);
+            }
+        }
+    }
+
+    auto material = std::make_shared<StandardMaterial>();
+    material->name = "Text";
+    material->albedo_texture = Texture::of(std::move(picture));
+    material->albedo_texture->repeat = false;
+    material->unshaded = true;
+    material->blend = Blend::alpha;
+    material->cull = Cull::none;
+    Surface card = shapes::upright_quad(float(wide) * _pixel_size, float(high) * _pixel_size);
+    card.material = std::move(material);
+    mesh = Mesh::of(std::move(card));
+}
+
+}  // namespace engine

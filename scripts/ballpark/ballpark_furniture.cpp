@@ -1,0 +1,65 @@
+// Scoreboard, light towers, and the end of the architecture.
+
+#include "ballpark/ballpark.h"
+
+using namespace engine;
+
+void Ballpark::_dugouts() {}
+
+void Ballpark::_scoreboard() {
+    const bool small = stadium_id == "community";
+    const float s = small ? 0.42f : 1.0f;
+    const double height = small ? 8.0 : 18.8, offset = small ? 8.0 : 12.0, yaw = _yaw(0);
+    const Vec3 middle = _edge(0, offset, height);
+    build->box("darksteel", middle, Vec3(32.0f, 16.3f, 1.1f) * s, yaw);
+    build->box("steel", middle + Vec3(0, 8.35f, 0) * s, Vec3(32.3f, 0.18f, 1.2f) * s, yaw);
+
+    Surface board = shapes::upright_quad(30.9f, 15.45f);
+    auto picture = std::make_shared<StandardMaterial>();
+    picture->unshaded = true;
+    picture->cull = Cull::none;
+    picture->albedo_texture = Texture::load("assets/surfaces/scoreboard.png");
+    board.material = picture;
+    auto& face = make<MeshInstance>("PracticeScoreboard", Mesh::of(std::move(board)));
+    face.shadows = ShadowMode::off;
+    face.set_transform({turn_y(yaw + PI) * s, middle - _outward(0) * (0.61f * s)});
+
+    for (const double side : {-1.0, 1.0}) {
+        const Vec3 foot = _edge(side * 5.4 * double(s), offset, 0);
+        build->beam("darksteel", foot, foot + Vec3(0, height, 0), 0.46 * double(s), 8);
+        build->beam("darksteel", middle + Vec3(-10 * side, -17, 0.6) * s, middle + Vec3(10 * side, -8.4, 0.6) * s, 0.13 * double(s), 6);
+    }
+    build->beam("darksteel", middle + Vec3(-15, -8.4f, 0.6f) * s, middle + Vec3(15, -8.4f, 0.6f) * s, 0.14 * double(s), 6);
+}
+
+void Ballpark::_furniture() {
+    for (const double angle : {-38.0, 38.0, DUGOUT_AWAY_ANGLE, DUGOUT_HOME_ANGLE}) {
+        const Vec3 foot = _edge(angle, std::abs(wrap_degrees(angle)) < 46 ? 20 : 41);
+        const double yaw = _yaw(angle);
+        const Basis turned = turn_y(yaw);
+        const Vec3 top = foot + Vec3(0, 34, 0);
+        build->beam("steel", foot, top, 0.4, 10);
+        build->box("darksteel", top, {8, 4.8f, 0.3f}, yaw);
+        for (int row = 0; row < 4; ++row) {
+            for (int col = 0; col < 8; ++col) {
+                const Vec3 lamp = foot + turned * Vec3(-3.5f + float(col), 32.2f + 1.1f * float(row), -0.25f);
+                build->box("steel", lamp, {0.64f, 0.72f, 0.45f}, yaw);
+                build->box("chalk", lamp + turned * Vec3(0, 0, -0.26f), {0.51f, 0.57f, 0.04f}, yaw);
+            }
+        }
+    }
+}
+
+void Ballpark::_surroundings() {
+    if (stadium_id == "classic") _furniture();
+}
+
+void Ballpark::_finish_architecture() {
+    static_triangles = build->triangle_count;
+    build->commit_to(*this, "Architecture");
+    for (const auto& child : children()) {
+        const auto thin = [&](const char* start) { return child->name.starts_with(start); };
+        if (!thin("Architecture_steel") && !thin("Architecture_darksteel") && !thin("Architecture_dome_")) continue;
+        if (auto* mesh = dynamic_cast<VisualNode*>(child.get())) mesh->shadows = ShadowMode::off;
+    }
+}

@@ -1,0 +1,17 @@
+// Prepared models of the ballpark, placed singly or many at a time, with invisible boxes that stop who walks into them.
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "engine/visual/visual_nodes.h"
+
+namespace stadium_asset_pack {
+
+// A new copy under the parent, named after the asset. An empty node where the model is missing.
+engine::Node3D& spawn(engine::Node& parent, const std::string& asset, const engine::Vec3& position = {0, 0, 0}, double yaw = 0);
+void box(engine::Node& parent, const engine::Vec3& position, const engine::Vec3& size);
+// One batch a mesh of the model.
+void batch(engine::Node& parent, const std::string& asset, const std::vector<engine::Transform>& transforms);
+
+}  // namespace stadium_asset_pack

@@ -1,0 +1,59 @@
+#include "ballpark/stadium_finish.h"
+
+using namespace engine;
+
+namespace stadium_finish {
+
+static std::shared_ptr<Texture> grain() { return Texture::load("assets/ground_grain.png", false); }
+
+std::shared_ptr<StandardMaterial> material(const Color& color, double roughness, double metallic) {
+    auto made = std::make_shared<StandardMaterial>();
+    made->albedo = color;
+    made->roughness = float(roughness);
+    made->metallic = float(metallic);
+    made->cull = Cull::none;
+    made->vertex_color = true;
+    return made;
+}
+
+std::shared_ptr<ShaderMaterial> grained(const char* shader) {
+    auto made = std::make_shared<ShaderMaterial>(shader);
+    made->cull = Cull::none;
+    made->set("grain_tex", grain());
+    return made;
+}
+
+std::shared_ptr<Texture> clamped(const char* resource_name) {
+    auto picture = Texture::load(resource_name, false);
+    if (picture) picture->repeat = false;
+    return picture;
+}
+
+void apply(MaterialTable& materials, const std::string& park_id) {
+    for (const char* key : {"concrete", "concrete_dark", "pad", "dome_ceiling", "dome_panel", "dome_shell", "park_building", "roof"}) {
+        const auto at = materials.find(key);
+        const auto* plain = at == materials.end() ? nullptr : dynamic_cast<StandardMaterial*>(at->second.get());
+        if (!plain) continue;
+        const bool dome = at->first.starts_with("dome_"), padded = at->first == "pad";
+        auto surface = grained("stadium_surface");
+        surface->set("tint", plain->albedo);
+        surface->set("finish", padded ? 0.78f : dome ? 0.67f : 0.94f);
+        surface->set("padded", padded);
+        surface->set("metal", dome ? 0.18f : 0.0f);
+        at->second = surface;
+    }
+    const auto standard = [&](const char* key) {
+        const auto at = materials.find(key);
+        return at == materials.end() ? nullptr : dynamic_cast<StandardMaterial*>(at->second.get());
+    };
+    if (auto* steel = standard("steel")) {
+        steel->metallic = 0.62f;
+        steel->roughness = 0.48f;
+    }
+    if (auto* river = park_id == "community" ? standard("park_river") : nullptr) {
+        river->roughness = 0.38f;
+        river->specular = 0.45f;
+    }
+}
+
+}  // namespace stadium_finish

@@ -1,0 +1,58 @@
+#include "scripts/characters/bone_ik.h"
+
+using namespace engine;
+
+namespace bone_ik {
+
+void set_pose(Skeleton& skeleton, int bone, const Transform& pose) { skeleton.set_global_pose(bone, pose); }
+
+void set_rotation(Skeleton& skeleton, int bone, const Basis& rotation) {
+    const int parent = skeleton.bone_parent(bone);
+    const Basis local = parent < 0 ? rotation : glm::inverse(skeleton.global_pose(parent).basis) * rotation;
+    skeleton.set_pose_rotation(bone, quat_of(local));
+}
+
+void turn(Skeleton& skeleton, int bone, const Quat& by) {
+    const int parent = skeleton.bone_parent(bone);
+    Quat local = by;
+    if (parent >= 0) {  // the same turn about the same axis, told in the parent's axes
+        const Vec3 axis(by.x, by.y, by.z);
+        const Vec3 seen = axis * skeleton.global_pose(parent).basis;
+        const float length = glm::length(seen);
+        const Vec3 kept = length > 1e-12f ? seen * (glm::length(axis) / length) : Vec3(0.0f);
+        local = Quat(by.w, kept.x, kept.y, kept.z);
+    }
+    skeleton.set_pose_rotation(bone, glm::normalize(local * skeleton.pose(bone).rotation));
+}
+
+Quat solve(Skeleton& skeleton, const Limb& limb, const Vec3& target, const Vec3& pole) {
+    const Vec3 root = skeleton.global_pose(limb.upper).origin;
+    const Vec3 upper = skeleton.global_pose(limb.lower).origin - root;
+    const Vec3 lower = skeleton.global_pose(limb.end).origin - root - upper;
+    const float a = glm::length(upper), b = glm::length(lower);
+
+    const Vec3 way = target - root;
+    const float distance = glm::length(way);
+    const Vec3 ahead = distance > 0.0001f ? way / distance : Vec3(0, 0, -1);
+    const float reached = clamp(distance, 0.03f, std::max(a + b - 0.008f, 0.03f));
+    const float along = (a * a - b * b + reached * reached) / (2.0f * reached);
+    const float aside = std::sqrt(std::max(0.000001f, a * a - along * along));
+
+    Vec3 bend = slide(pole - root, ahead);
+    if (glm::dot(bend, bend) < 0.00001f) bend = glm::cross(ahead, Vec3(1, 0, 0));
+    if (glm::dot(bend, bend) < 0.00001f) bend = glm::cross(ahead, Vec3(0, 1, 0));
+    const Vec3 joint = ahead * along + glm::normalize(bend) * aside;  // from the root
+
+    const Quat first = shortest_arc(normalized_or(upper, ahead), normalized_or(joint, ahead));
+    turn(skeleton, limb.upper, first);
+    const Vec3 wanted = ahead * reached - first * upper;
+    const Quat second = shortest_arc(normalized_or(first * lower, ahead), normalized_or(wanted, ahead));
+    turn(skeleton, limb.lower, second);
+    return second * first;
+}
+
+void reach(Skeleton& skeleton, const Limb& limb, const Vec3& target, const Vec3& pole) {
+    turn(skeleton, limb.end, glm::conjugate(solve(skeleton, limb, target, pole)));
+}
+
+}  // namespace bone_ik

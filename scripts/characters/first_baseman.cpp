@@ -1,0 +1,123 @@
+#include "scripts/characters/first_baseman.h"
+
+#include "engine/visual/model.h"
+#include "scripts/characters/bone_ik.h"
+
+using namespace engine;
+
+static constexpr double BLEND = 0.12;       // s into a catch, at least
+static constexpr float MOST_REACH = 0.62f;  // m that the glove goes beyond the clip
+
+FirstBaseman::FirstBaseman() : Node3D("FirstBaseman") {
+    set_frame_priority(55);
+    set_frame_steps(true);
+}
+
+void FirstBaseman::on_enter_tree() {
+    if (model) return;
+    auto body = models::instance("assets/player/fielder.glb");
+    if (!body) return;
+    model = &add(std::move(body));
+    model->set_rotation({0, PI, 0});
+    // The player materials and the first baseman's mitt (role "1B") are put on here.
+    for (const char* spare : {"FungoBat", "Hand_Left"}) {
+        if (auto* mesh = model->find_first<MeshInstance>(spare)) mesh->visible = false;
+    }
+    skeleton = model->find_first<Skeleton>();
+    animation = model->find_first<AnimationPlayer>();
+    if (!skeleton || !animation) return;
+    bones = PlayerBones(*skeleton);
+    _soles = base_contact::markers(*model, *skeleton);
+    idle_name = animation->full_name("FieldStance");
+    if (idle_name.empty()) idle_name = animation->full_name("Idle");
+    choose_catch("Catch");
+    animation->play(idle_name);
+}
+
+void FirstBaseman::choose_catch(std::string_view clip) {
+    const auto found = animation->clip(clip);
+    if (!found) return;
+    catch_name = animation->full_name(clip);
+    catch_length = found->length;
+}
+
+void FirstBaseman::face(const Vec3& world_point) {
+    const Vec3 way = world_point - world_position();
+    if (glm::length(Vec2(way.x, way.z)) < 0.5f) return;
+    look_at({world_point.x, world_position().y, world_point.z});
+}
+
+Vec3 FirstBaseman::catch_point() const { return to_world({-0.12f, 1.4f, -0.5f}); }
+
+Vec3 FirstBaseman::pocket_world() const { return skeleton->world_pose(bones.pocket).origin; }
+
+std::vector<Vec3> FirstBaseman::sole_points() const {
+    return base_contact::points(*skeleton, _soles);
+}
+
+void FirstBaseman::receive(const Vec3& world_point, double eta, bool allow_mesh_step, bool keep_ready) {
+    target = world_point;
+    model->set_position(Vec3(0.0f));
+    Vec3 off = to_local(world_point) - to_local(catch_point());
+    off.y = 0;
+    step = allow_mesh_step ? limit_length(off, 0.75f) * float(clamp((glm::length(off) - 0.25) / 0.5, 0.0, 1.0)) : Vec3(0.0f);
+    hold_contact = keep_ready;
+    clock = 0;
+    start_at = eta - CONTACT * catch_length;
+    receiving = true;
+    holding = false;
+    if (start_at <= 0) _start_catch(-start_at);
+}
+
+void FirstBaseman::_start_catch(double from) {
+    // With time in hand the body rises or bends without haste; the glove is on time either way.
+    pose_transition.begin(*skeleton, clamp(0.8 * (CONTACT * catch_length - from), BLEND, 2 * BLEND));
+    if (animation->play(catch_name, 0, true)) animation->seek(from);
+}
+
+void FirstBaseman::reset() {
+    pose_transition.clear();
+    receiving = holding = hold_contact = false;
+    step = Vec3(0.0f);
+    if (!model) return;
+    model->set_position(Vec3(0.0f));
+    if (animation->current() != idle_name || !animation->playing()) animation->play(idle_name, 0.35);
+}
+
+void FirstBaseman::frame_step(double dt) {
+    if (!receiving || !skeleton) return;
+    const bool waited = clock < start_at;
+    clock += dt;
+    double time = clock - start_at;
+    if (waited && time >= 0) _start_catch(time);
+    const double contact = CONTACT * catch_length;
+    if (hold_contact && time > contact) {
+        time = contact;
+        if (animation->current() == catch_name) animation->seek(contact);
+    }
+    if (time >= catch_length) {
+        receiving = false;
+        model->set_position(Vec3(0.0f));
+        animation->play(idle_name, 0.4);
+        return;
+    }
+    const double out = smoothstep(-0.25, 0.15, time) * (1 - smoothstep(0.7 * catch_length, catch_length, time));
+    model->set_position(step * float(out));
+    if (time < 0) return;
+    pose_transition.apply(*skeleton, dt);
+    _reach(time / catch_length);
+}
+
+void FirstBaseman::_reach(double clip_share) {
+    target_local = skeleton->to_local(target);
+    const double reach = smoothstep(0, 0.238, clip_share) * (1 - smoothstep(0.49, 0.84, clip_share));
+    if (reach <= 0) return;
+    const Limb& arm = bones.arm[Side::L];
+    const Vec3 pocket = skeleton->global_pose(bones.pocket).origin;
+    const Vec3 wanted = pocket + limit_length(target_local - pocket, MOST_REACH) * float(reach);
+    const Vec3 pole = skeleton->global_pose(arm.upper).origin + Vec3(0.35f, -0.35f, -0.05f);
+    for (int pass = 0; pass < 2; ++pass) {  // the hand turns with its forearm, and the pocket with the hand
+        const Vec3 off = wanted - skeleton->global_pose(bones.pocket).origin;
+        bone_ik::solve(*skeleton, arm, skeleton->global_pose(arm.end).origin + off, pole);
+    }
+}

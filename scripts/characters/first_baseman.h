@@ -1,0 +1,49 @@
+// Body of every computer fielder. It stands ready, turns to a point, and moves its glove so that the catch meets the ball on
+// time. Its owner says where and when, moves the node, and decides whether the ball was caught.
+#pragma once
+
+#include "engine/anim/animation_player.h"
+#include "scripts/ballpark/base_contact.h"
+#include "scripts/characters/pose_transition.h"
+
+class FirstBaseman : public engine::Node3D {
+public:
+    static constexpr double CONTACT = 0.34;  // share of a catch clip at which the ball meets the glove
+
+    FirstBaseman();
+    void on_enter_tree() override;
+
+    // Made when the node enters the tree.
+    engine::Node3D* model = nullptr;  // turned to face the node's -z
+    engine::Skeleton* skeleton = nullptr;
+    engine::AnimationPlayer* animation = nullptr;
+    PlayerBones bones;
+
+    std::string idle_name, catch_name;  // clips; the catch may be changed before receive, together with its length
+    double catch_length = 1.0;          // s
+    void choose_catch(std::string_view clip);  // both at once; a clip that the model lacks changes nothing
+
+    bool receiving = false;     // a catch is being timed or played
+    double clock = 0;           // s since receive
+    double start_at = 0;        // s of the clock at which the clip starts
+    engine::Vec3 target{0.0f};  // world; may be moved in every frame
+    engine::Vec3 target_local{0.0f};
+    bool holding = false;       // the owner's: has the ball
+    bool hold_contact = false;  // stays at the contact instead of finishing
+    engine::Vec3 step{0.0f};    // lunge of the model for this catch, node frame, m
+    PoseTransition pose_transition;
+
+    void face(const engine::Vec3& world_point);  // nearer than 0.5 m changes nothing
+    engine::Vec3 catch_point() const;            // world; where throwers aim
+    engine::Vec3 pocket_world() const;
+    std::vector<engine::Vec3> sole_points() const;  // world; for forces on a bag
+    // The ball comes to the point in eta seconds.
+    void receive(const engine::Vec3& world_point, double eta, bool allow_mesh_step = true, bool keep_ready = false);
+    void reset();
+    void frame_step(double dt) override;  // after the animation player's
+
+private:
+    std::vector<base_contact::Marker> _soles;
+    void _start_catch(double from);
+    void _reach(double clip_share);
+};

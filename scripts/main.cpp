@@ -1,0 +1,8 @@
+#include "engine/app/application.h"
+#include "runtime/stadium.h"
+
+int main(int count, char** texts) {
+    return engine::Application::run(count, texts, {}, [](engine::Application& application) {
+        application.view().make<Stadium>("Stadium");
+    });
+}

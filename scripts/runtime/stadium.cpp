@@ -1,0 +1,73 @@
+#include "runtime/stadium.h"
+
+#include "engine/os/device.h"
+#include "engine/scene/tree.h"
+#include "engine/visual/view.h"
+#include "runtime/scripted_runs.h"
+
+using namespace engine;
+
+void Stadium::on_enter_tree() { run(_create()); }
+
+Task<void> Stadium::_loading_step(double progress) {
+    (void)progress;
+    co_await tree()->next_frame();
+}
+
+void Stadium::_choose_park() {
+    std::string id = stadium_definitions::saved_id();
+    // The switch names the first park of the run; later ones are chosen in the lobby.
+    static bool first_park = true;
+    if (std::exchange(first_park, false)) {
+        if (const std::string wanted = command_line().value("--stadium"); !wanted.empty()) id = stadium_definitions::valid_id(wanted);
+    }
+    _select_park(id);
+}
+
+// The order is the components' own: who is made later may count on those before him.
+Task<void> Stadium::_create() {
+    co_await _loading_step(0.31);
+    rng.reseed(20261028);
+    _choose_park();
+    _materials();
+    _begin_architecture();
+    _lighting();
+    _ground();
+    _diamond();
+    _boundary();
+    co_await _loading_step(0.35);
+    _park_stands();
+    _dugouts();
+    _scoreboard();
+    _surroundings();
+    _finish_architecture();
+    _seats_and_crowds();
+    co_await _loading_step(0.4);
+
+    character_camera = &make<Camera>("CharacterCamera");
+    character_camera->fov = 48;
+    goto_view(0);
+    deferred([this] { run(_prepare_session()); });
+}
+
+Task<void> Stadium::_prepare_session() {
+    co_await _loading_step(1.0);
+    runtime_ready = true;
+    runtime_prepared.emit();
+    co_await scripted_runs::run(*this);
+}
+
+void Stadium::goto_view(int index) {
+    struct Preset {
+        Vec3 position, target;
+    };
+    static constexpr float EYE = 1.62f;
+    static const std::array<Preset, 4> presets{{{{-18, 0.08f, -32}, {0, 1.6f, 0}},
+                                                {{0, 0.08f, 2.6f}, {0, 1.7f, -25}},
+                                                {{10, 0.08f, -94}, {0, 2.5f, -4}},
+                                                {{-39, 18, 19}, {8, 2, -46}}}};
+    const Preset& preset = presets[size_t(clamp(index, 0, 3))];
+    character_camera->set_position(preset.position + Vec3(0, EYE, 0));
+    character_camera->look_at(preset.target);
+    character_camera->make_current();
+}

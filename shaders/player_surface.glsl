@@ -1,0 +1,12 @@
+// Plain matt cloth in one colour.
+#include "lib/worn.glsl"
+
+#ifdef FRAGMENT
+uniform sampler2D grain_tex;
+uniform vec3 tint;               // default 1 1 1
+
+void main() {
+    float grain = texture(grain_tex, uv * 3.0).r - 0.5;
+    pixel_colour = vec4(cloth(tint * (1.0 + grain * 0.25), normalize(side)), 1.0);
+}
+#endif

@@ -1,0 +1,57 @@
+// The plain material: colour, normal map, roughness, metal, own light.
+#include "lib/frame.glsl"
+
+#ifdef VERTEX
+uniform vec4 uv_place;           // scale, offset
+uniform bool has_vertex_color;
+out vec3 place;
+out vec3 side;
+out vec4 along;
+out vec2 uv;
+out vec4 shade;
+
+void main() {
+    Placed v = placed_vertex();
+    place = v.place;
+    side = v.normal;
+    along = v.tangent;
+    uv = mesh_uv * uv_place.xy + uv_place.zw;
+    shade = has_vertex_color ? vertex_tint() : instance_color;
+    gl_Position = view_projection * vec4(place, 1.0);
+}
+#endif
+
+#ifdef FRAGMENT
+uniform sampler2D albedo_texture;
+uniform sampler2D normal_texture;
+uniform sampler2D roughness_texture;
+uniform sampler2D emission_texture;
+uniform vec4 albedo;
+uniform vec4 surface;            // roughness, metal, specular, strength of the normal map (0: none)
+uniform vec3 emission;
+uniform float cut_at;            // below 0: nothing is cut out
+uniform bool unshaded;
+uniform bool display_picture;    // the colour texture is another view's picture: display values
+in vec3 place;
+in vec3 side;
+in vec4 along;
+in vec2 uv;
+in vec4 shade;
+out vec4 pixel_colour;
+
+void main() {
+    vec4 colour = texture(albedo_texture, uv);
+    if (display_picture) colour.rgb = pow(colour.rgb, vec3(2.2));
+    colour *= albedo * shade;
+    if (colour.a < cut_at) discard;
+    if (unshaded) {
+        pixel_colour = vec4(with_fog(colour.rgb + emission, place), colour.a * object[3].x);
+        return;
+    }
+    vec3 normal = surface.w > 0.0 ? mapped_normal(texture(normal_texture, uv).xyz, surface.w, side, along) : normalize(side);
+    vec3 worn = texture(roughness_texture, uv).rgb;  // roughness in green, metal in blue
+    float roughness = clamp(surface.x * worn.g, 0.05, 1.0);
+    vec3 light = lit(colour.rgb, roughness, surface.y * worn.b, surface.z, normal, place) + emission * texture(emission_texture, uv).rgb;
+    pixel_colour = vec4(with_fog(light, place), colour.a * object[3].x);
+}
+#endif

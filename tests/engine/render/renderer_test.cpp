@@ -1,0 +1,293 @@
+// Small pictures drawn off screen and checked where they tell something, on desktop OpenGL and on OpenGL ES.
+#include "engine/render/renderer.h"
+
+#include <epoxy/gl.h>
+#include <gtest/gtest.h>
+
+#include "engine/core/log.h"
+#include "engine/render/offscreen_context.h"
+#include "engine/scene/tree.h"
+
+using namespace engine;
+
+namespace {
+
+// White light from everywhere and no tone curve: a surface shows its own colour.
+class RendererTest : public testing::TestWithParam<bool> {
+protected:
+    void SetUp() override {
+        files::set_resource_root(SOURCE_DIR);
+        // One of each kind serves all tests: what one drawing leaves behind must not trouble the next.
+        static std::unique_ptr<OffscreenContext> contexts[2];
+        static std::unique_ptr<Renderer> renderers[2];
+        std::unique_ptr<OffscreenContext>& context = contexts[GetParam()];
+        if (!context) context = OffscreenContext::create(GetParam());
+        ASSERT_TRUE(context);
+        context->make_current();
+        if (!renderers[GetParam()]) renderers[GetParam()] = Renderer::create();
+        renderer = renderers[GetParam()].get();
+        ASSERT_TRUE(renderer);
+        view = &add_view({64, 64});
+        air = &view->make<Environment>("Air");
+        air->tone = ToneCurve::linear;
+        air->ambient_color = Color(1, 1, 1);
+        air->ambient_energy = 1;
+        camera = &view->make<Camera>("Camera");
+        camera->orthographic = true;
+        camera->height = 2;  // x and y from -1 to 1
+        camera->set_position({0, 0, 10});
+        camera->far_plane = 50;
+        camera->make_current();
+    }
+    void TearDown() override { EXPECT_EQ(glGetError(), GLenum(GL_NO_ERROR)); }
+    View& add_view(IVec2 size) {
+        View& made = tree.root().make<View>("View");
+        made.size = size;
+        made.own_world = true;
+        return made;
+    }
+    static std::shared_ptr<StandardMaterial> plain(const Color& color) {
+        auto material = std::make_shared<StandardMaterial>();
+        material->albedo = color;
+        material->unshaded = true;
+        return material;
+    }
+    MeshInstance& put(Surface surface, std::shared_ptr<Material> material, const Vec3& place = Vec3(0.0f)) {
+        surface.material = std::move(material);
+        MeshInstance& instance = view->make<MeshInstance>("Form", Mesh::of(std::move(surface)));
+        instance.set_position(place);
+        return instance;
+    }
+    // At x and y from -1 to 1, y up.
+    Color pixel(Vec2 at) { return pixel_of(*view, at); }
+    Color pixel_of(View& shown, Vec2 at) {
+        renderer->draw(shown);
+        const Image image = renderer->read_back(shown);
+        return image.at(int((at.x * 0.5f + 0.5f) * float(image.width)), int((0.5f - at.y * 0.5f) * float(image.height)));
+    }
+    static void expect_near(const Color& found, const Color& wanted, const char* what, float by = 0.03f) {
+        for (const auto& [a, b] : {std::pair(found.r, wanted.r), std::pair(found.g, wanted.g), std::pair(found.b, wanted.b), std::pair(found.a, wanted.a)}) {
+            EXPECT_NEAR(a, b, by) << what;
+        }
+    }
+
+    Renderer* renderer = nullptr;
+    Tree tree;
+    View* view = nullptr;
+    Environment* air = nullptr;
+    Camera* camera = nullptr;
+};
+
+const Color RED(1, 0, 0), GREEN(0, 1, 0), BLUE(0, 0, 1), BLACK(0, 0, 0), WHITE(1, 1, 1);
+
+TEST_P(RendererTest, ShowsFrontsAlsoOfMirroredForms) {
+    MeshInstance& quad = put(shapes::upright_quad(1, 1), plain(RED));
+    expect_near(pixel({0, 0}), RED, "front");
+    expect_near(pixel({0.9f, 0}), BLACK, "beside");
+    quad.set_basis(Basis(Vec3(-1, 0, 0), Vec3(0, 1, 0), Vec3(0, 0, 1)));
+    expect_near(pixel({0, 0}), RED, "mirrored front");
+    quad.set_basis(turn_y(PI));
+    expect_near(pixel({0, 0}), BLACK, "back");
+    quad.mesh->surfaces[0].material->cull = Cull::none;
+    expect_near(pixel({0, 0}), RED, "back of a sheet");
+}
+
+TEST_P(RendererTest, DrawsWhatTheCameraSees) {
+    MeshInstance& quad = put(shapes::upright_quad(1, 1), plain(RED));
+    const auto shown = [&] { return pixel({0, 0}).r > 0.5f; };
+    quad.layers = layers::first_person;
+    EXPECT_FALSE(shown());
+    camera->sees |= layers::first_person;
+    EXPECT_TRUE(shown());
+    quad.far_limit = 9;  // the eye stands 10 m away
+    EXPECT_FALSE(shown());
+    quad.far_limit = 11, quad.near_limit = 9;
+    EXPECT_TRUE(shown());
+    quad.far_limit = 0, quad.near_limit = 11;
+    EXPECT_FALSE(shown());
+    quad.near_limit = 0, quad.shadows = ShadowMode::only;
+    EXPECT_FALSE(shown());
+    quad.shadows = ShadowMode::on, quad.visible = false;
+    EXPECT_FALSE(shown());
+}
+
+TEST_P(RendererTest, FadesSolidFormsOverWhatStandsBehind) {
+    put(shapes::upright_quad(2, 2), plain(BLUE), {0, 0, -1});
+    MeshInstance& box = put(shapes::box({1, 1, 1}), plain(RED));
+    box.mesh->surfaces[0].material->cull = Cull::none;
+    box.transparency = 0.5f;
+    // Half of linear light is 0.735 as a display value. Inner walls would add more red.
+    expect_near(pixel({0, 0}), {0.735f, 0, 0.735f}, "half");
+}
+
+TEST_P(RendererTest, DrawsOverlaysAndWhatAsksForNoDepthOnTop) {
+    put(shapes::upright_quad(2, 2), plain(BLUE), {0, 0, 1});
+    MeshInstance& hidden = put(shapes::upright_quad(1, 1), plain(RED), {0, 0, -1});
+    expect_near(pixel({0, 0}), BLUE, "behind");
+    hidden.mesh->surfaces[0].material->depth_test = false;
+    expect_near(pixel({0, 0}), RED, "without depth");
+    const auto film = plain(GREEN.with_alpha(0.5f));
+    film->blend = Blend::alpha;
+    film->depth_test = false;
+    hidden.overlay_material = film;
+    expect_near(pixel({0, 0}), {0.735f, 0.735f, 0}, "under a film");
+}
+
+TEST_P(RendererTest, LightsByTheStoredNormalTurnedToTheEye) {
+    air->ambient_energy = 0;
+    Light& sun = view->make<Light>("Sun");
+    sun.energy = 0.5f;  // shines along -z, from the eye
+    auto white = std::make_shared<StandardMaterial>();
+    white->specular = 0;
+    white->cull = Cull::none;
+    MeshInstance& sheet = put(shapes::upright_quad(1, 1), white);
+    const Color lit = pixel({0, 0});
+    EXPECT_NEAR(lit.r, 0.735f, 0.03f);
+    sheet.set_basis(turn_y(PI));
+    expect_near(pixel({0, 0}), lit, "the other side");
+    sun.set_basis(turn_y(PI));
+    expect_near(pixel({0, 0}), BLACK, "lit from behind");
+}
+
+TEST_P(RendererTest, ThrowsShadowsAlsoOfUnseenForms) {
+    air->ambient_energy = 0;
+    Light& sun = view->make<Light>("Sun");
+    sun.shadows = true;
+    sun.set_rotation({0, float(PI / 4), 0});  // from +x, 45 degrees beside the eye
+    camera->orthographic = false;
+    camera->fov = 12;
+    put(shapes::upright_quad(4, 4), std::make_shared<StandardMaterial>());
+    MeshInstance& box = put(shapes::box({0.4f, 0.4f, 0.4f}), plain(RED), {0.5f, 0, 0.5f});
+    const auto bright = [&](Vec2 at) { return pixel(at).g > 0.4f; };
+    EXPECT_FALSE(bright({0, 0}));
+    EXPECT_TRUE(bright({0, 0.6f}));
+    box.shadows = ShadowMode::only;
+    EXPECT_FALSE(bright({0, 0}));
+    EXPECT_TRUE(bright({0.5f, 0}));
+    box.shadows = ShadowMode::off;
+    EXPECT_TRUE(bright({0, 0}));
+    box.shadows = ShadowMode::on;
+    view->shadow_settings.splits = 2, view->shadow_settings.filter = 0;
+    EXPECT_FALSE(bright({0, 0}));
+}
+
+TEST_P(RendererTest, TintsInstancesAboveOne) {
+    MultiMesh& batch = view->make<MultiMesh>("Batch");
+    Surface quad = shapes::upright_quad(0.5f, 0.5f);
+    quad.material = plain(Color(0.5f, 0.5f, 0.5f));
+    batch.mesh = Mesh::of(std::move(quad));
+    batch.set_instances({{Transform(Vec3(-0.5f, 0, 0)), Vec4(1, 1, 1, 1)}, {Transform(Vec3(0.5f, 0, 0)), Vec4(1.5f, 1, 0, 1)}});
+    batch.set_position({0, 0.5f, 0});
+    expect_near(pixel({-0.5f, 0.5f}), {0.5f, 0.5f, 0.5f}, "plain");
+    expect_near(pixel({0.5f, 0.5f}), {0.76f, 0.5f, 0}, "tinted");
+    expect_near(pixel({0.5f, -0.5f}), BLACK, "moved with its node");
+}
+
+TEST_P(RendererTest, PosesSkinsAndShapes) {
+    Skeleton& skeleton = view->make<Skeleton>("Skeleton");
+    skeleton.add_bone("Root", -1, Transform());
+    const int arm = skeleton.add_bone("Arm.L", 0, Transform(Vec3(0, 0, 0)));
+    auto skin = std::make_shared<Skin>();
+    skin->binds = {{"Root", 0, Transform()}, {"Arm.L", 0, Transform()}};  // the name counts, not the place
+    for (const int width : {4, 8}) {
+        Surface quad = shapes::upright_quad(0.5f, 0.5f);
+        quad.material = plain(GREEN);
+        quad.weights_per_vertex = width;
+        for (size_t i = 0; i < quad.positions.size(); ++i) {
+            for (int k = 0; k < width; ++k) quad.bones.push_back(uint16_t(k == width - 1)), quad.weights.push_back(k == width - 1 ? 1.0f : 0.0f);
+        }
+        if (width == 8) quad.weights[4] = quad.weights[12] = 0;  // only the last of eight counts
+        quad.shapes.push_back({"Up", std::vector<Vec3>(4, Vec3(0, 1, 0)), {}});
+        auto instance = std::make_unique<MeshInstance>(Mesh::of(std::move(quad)));
+        instance->skin = skin;
+        MeshInstance& shown = skeleton.add(std::move(instance));
+        skeleton.reset_poses();
+        skeleton.set_pose_position(arm, {0.5f, 0, 0});
+        expect_near(pixel({0.5f, 0}), GREEN, "moved by its bone");
+        expect_near(pixel({-0.1f, 0}), BLACK, "gone from its rest");
+        shown.set_shape_weight(0, 0.6f);
+        expect_near(pixel({0.5f, 0.6f}), GREEN, "shaped");
+        shown.free();
+    }
+}
+
+TEST_P(RendererTest, KeepsClearPicturesCleanAtTheirEdges) {
+    view->transparent = view->smooth_edges = true;
+    view->samples = 2;
+    air->tone = ToneCurve::filmic;
+    air->background_color = {0, 0, 0, 0};
+    MeshInstance& quad = put(shapes::upright_quad(1, 1), plain(WHITE));
+    quad.set_basis(turn_z(0.3));
+    renderer->draw(*view);
+    const Image image = renderer->read_back(*view);
+    EXPECT_EQ(image.at(1, 1), Color(0, 0, 0, 0));
+    EXPECT_GT(image.at(32, 32).a, 0.99f);
+    const float full = image.at(32, 32).r;
+    int edges = 0;
+    for (int y = 0; y < 64; ++y) {
+        for (int x = 0; x < 64; ++x) {
+            const Color c = image.at(x, y);
+            if (c.a < 0.2f || c.a > 0.95f) continue;
+            ++edges;
+            EXPECT_NEAR(c.r, full, 0.06f) << "a dark rim at " << x << ", " << y;
+        }
+    }
+    EXPECT_GT(edges, 20);
+}
+
+TEST_P(RendererTest, ShowsOneViewInAnotherUpright) {
+    View& inner = add_view({32, 32});
+    Camera& eye = inner.make<Camera>("Camera");
+    eye.orthographic = true, eye.height = 2;
+    eye.set_position({0, 0, 5});
+    eye.make_current();
+    inner.make<Environment>("Air").tone = ToneCurve::linear;
+    Surface top = shapes::upright_quad(2, 1);
+    top.material = plain(RED);
+    inner.make<MeshInstance>("Top", Mesh::of(std::move(top))).set_position({0, 0.5f, 0});
+    inner.draw_canvas = [](View&, CanvasList& canvas) {  // a blue corner, top left, cut in half by its clip
+        canvas.vertices = {{{0, 0}, {0, 0}, BLUE}, {{16, 0}, {1, 0}, BLUE}, {{16, 8}, {1, 1}, BLUE}, {{0, 8}, {0, 1}, BLUE}};
+        canvas.indices = {0, 1, 2, 0, 2, 3};
+        canvas.batches.push_back({CanvasBatch::Kind::picture, nullptr, Rect(0, 0, 8, 32), 0, 6});
+    };
+    auto screen = plain(WHITE);
+    screen->albedo_texture = inner.texture();
+    put(shapes::upright_quad(2, 2), screen);
+
+    view->size = {0, 0};  // there is no window here
+    renderer->draw_frame(*view);
+    view->size = {64, 64};
+    EXPECT_EQ(inner.update, View::Update::never);
+    expect_near(pixel({0.5f, 0.5f}), RED, "top");
+    expect_near(pixel({0.5f, -0.5f}), BLACK, "bottom");
+    expect_near(pixel({-0.9f, 0.9f}), BLUE, "flat part");
+    expect_near(pixel({-0.3f, 0.9f}), RED, "clipped away");
+    expect_near(pixel_of(inner, {0.5f, 0.5f}), RED, "drawn by itself");
+}
+
+TEST_P(RendererTest, AnswersABrokenShaderWithOneLineAndAPlainLook) {
+    LogCapture log;
+    auto broken = std::make_shared<ShaderMaterial>("no_such_shader");
+    put(shapes::upright_quad(1, 1), broken);
+    EXPECT_GT(pixel({0, 0}).r, 0.9f);
+    EXPECT_GT(pixel({0, 0}).r, 0.9f);
+    EXPECT_EQ(log.lines.size(), 1u);
+}
+
+TEST_P(RendererTest, SharesItsSheetsBetweenViewsOfAllSizes) {
+    put(shapes::upright_quad(2, 2), plain(GREEN));
+    camera->height = 1;
+    for (const auto& [size, samples, scale] : {std::tuple(IVec2(20, 90), 1, 1.0f), std::tuple(IVec2(100, 40), 2, 1.0f), std::tuple(IVec2(64, 64), 1, 0.25f),
+                                               std::tuple(IVec2(120, 120), 2, 0.5f)}) {
+        view->size = size, view->samples = samples, view->scale_3d = scale;
+        for (const bool smooth : {false, true}) {
+            view->smooth_edges = smooth;
+            expect_near(pixel({0.97f, 0.97f}), size.x > size.y * 2 ? BLACK : GREEN, "corner");
+            expect_near(pixel({0, 0}), GREEN, "middle");
+        }
+    }
+}
+
+INSTANTIATE_TEST_SUITE_P(, RendererTest, testing::Values(false, true), [](const auto& kind) { return kind.param ? "Embedded" : "Desktop"; });
+
+}  // namespace

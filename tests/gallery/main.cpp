@@ -1,0 +1,94 @@
+#include <algorithm>
+#include <chrono>
+#include <cstdio>
+#include <cstring>
+
+#include "engine/render/offscreen_context.h"
+#include "gallery/gallery.h"
+
+namespace gallery {
+
+std::vector<Scene*>& scenes() {
+    static std::vector<Scene*> all;
+    return all;
+}
+Scene::Scene(const char* scene_name, void (*function)(Stage&)) : name(scene_name), draw(function) { scenes().push_back(this); }
+
+Environment& Stage::afternoon() {
+    Environment& air = view.make<Environment>("Air");
+    air.background = Environment::Background::panorama;
+    air.sky = {Color::hex("#4b89b7"), Color::hex("#cadce2"), Color::hex("#646f62"), Color::hex("#b5c9cb")};
+    air.sky_material = std::make_shared<ShaderMaterial>("afternoon_sky");
+    air.sky_material->set("panorama", Texture::load("assets/afternoon_panorama.png"));
+    air.ambient_color = Color::hex("#bac9d5");
+    air.ambient_energy = 0.66f;
+    air.ambient_sky_share = 0.35f;
+    air.fog = true;
+    air.fog_color = Color::hex("#c3d3dc");
+    air.fog_density = 0.0011f;
+    air.fog_sky_share = 0.55f;
+    Light& sun = view.make<Light>("Sun");
+    sun.set_rotation({glm::radians(-49.0f), glm::radians(-32.0f), 0});
+    sun.color = Color::hex("#fff1da");
+    sun.energy = 1.82f;
+    sun.shadows = true;
+    return air;
+}
+
+Camera& Stage::look(const Vec3& from, const Vec3& at, float fov) {
+    Camera* camera = view.camera();
+    if (!camera) {
+        camera = &view.make<Camera>("Camera");
+        camera->make_current();
+    }
+    camera->set_position(from);
+    camera->look_at(at);
+    camera->fov = fov;
+    return *camera;
+}
+
+MeshInstance& Stage::put(Surface surface, const Color& color, const Vec3& place, float roughness) {
+    auto material = std::make_shared<StandardMaterial>();
+    material->albedo = color;
+    material->roughness = roughness;
+    surface.material = std::move(material);
+    MeshInstance& instance = view.make<MeshInstance>("Form", Mesh::of(std::move(surface)));
+    instance.set_position(place);
+    return instance;
+}
+
+void Stage::save(const std::string& name, View* shown) {
+    View& drawn = shown ? *shown : view;
+    const auto start = std::chrono::steady_clock::now();
+    renderer.draw(drawn);
+    const Image image = renderer.read_back(drawn);
+    const double ms = std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - start).count();
+    const std::string file = _scene + (name.empty() ? "" : "_" + name) + ".png";
+    image.save_png(std::filesystem::path(SOURCE_DIR) / "tests/out" / file);
+    std::printf("%-28s %4d x %-4d %4d draws %8d triangles %7.0f ms\n", file.c_str(), image.width, image.height, renderer.counts().draws,
+                renderer.counts().triangles, ms);
+}
+
+}  // namespace gallery
+
+// gallery [--es] [scene ...]
+int main(int argc, char** argv) {
+    using namespace engine;
+    files::set_resource_root(SOURCE_DIR);
+    bool embedded = false;
+    std::vector<std::string> asked;
+    for (int i = 1; i < argc; ++i) {
+        if (std::strcmp(argv[i], "--es") == 0) embedded = true;
+        else asked.emplace_back(argv[i]);
+    }
+    const auto context = OffscreenContext::create(embedded);
+    const auto renderer = context ? Renderer::create() : nullptr;
+    if (!renderer) return 1;
+    std::filesystem::create_directories(std::filesystem::path(SOURCE_DIR) / "tests/out");
+    for (const gallery::Scene* scene : gallery::scenes()) {
+        if (!asked.empty() && std::find(asked.begin(), asked.end(), scene->name) == asked.end()) continue;
+        gallery::Stage stage(*renderer, scene->name);
+        scene->draw(stage);
+    }
+    return 0;
+}

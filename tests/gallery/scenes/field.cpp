@@ -1,0 +1,82 @@
+// The playing field with the park's own shaders, as a fielder sees it: grass, clay, blades, chalk, stands, haze.
+#include "engine/core/random.h"
+#include "gallery/gallery.h"
+
+using namespace gallery;
+
+static std::shared_ptr<ShaderMaterial> surface(const char* shader, std::initializer_list<std::pair<const char*, const char*>> textures) {
+    auto material = std::make_shared<ShaderMaterial>(shader);
+    material->cull = Cull::none;
+    for (const auto& [parameter, file] : textures) {
+        const bool colors = std::string(file).find("detail") != std::string::npos;
+        auto texture = Texture::load(std::string("assets/") + file, colors);
+        if (texture) texture->repeat = std::string(file).find("wear") == std::string::npos;
+        material->set(parameter, texture);
+    }
+    return material;
+}
+
+static MultiMesh& add_blades(Node& world, const Vec3& eye) {
+    Surface blade;
+    blade.positions = {{-0.0035f, 0, 0}, {0.0006f, 0.024f, 0.004f}, {0.0035f, 0, 0}, {-0.0035f, 0, 0}, {-0.0006f, 0.024f, 0.004f}, {0.0006f, 0.024f, 0.004f}};
+    blade.normals.assign(6, {0, 1, 0});
+    blade.material = std::make_shared<ShaderMaterial>("turf_detail");
+    blade.material->cull = Cull::none;
+    MultiMesh& turf = world.make<MultiMesh>("Turf");
+    turf.mesh = Mesh::of(std::move(blade));
+    turf.shadows = ShadowMode::off;
+    Random random(413);
+    std::vector<MultiMesh::Instance> blades;
+    for (int i = 0; i < 3072; ++i) {
+        const Vec3 place(float(random.range(-8, 8)), 0.002f, float(random.range(-8, 8)));
+        blades.push_back({{turn_y(random.range(0, TAU)), place}, Vec4(1.0f), {float(random.uniform()), float(random.uniform()), float(random.uniform()), 1}});
+    }
+    turf.set_instances(std::move(blades));
+    turf.set_position({eye.x, 0, eye.z});
+    return turf;
+}
+
+SCENE(field) {
+    stage.afternoon();
+    stage.view.size = {960, 540};
+    stage.view.samples = 2;
+    Surface ground = shapes::flat_quad(240, 240);
+    ground.material = surface("ground", {{"grain_tex", "ground_grain.png"}, {"turf_tex", "surfaces/turf_detail.png"}, {"clay_tex", "surfaces/clay_detail.png"},
+                                         {"wear_tex", "surfaces/field_wear.png"}, {"plate_tex", "surfaces/plate_wear.png"}});
+    MeshInstance& field = stage.view.make<MeshInstance>("Field", Mesh::of(std::move(ground)));
+    field.shadows = ShadowMode::off;
+    field.set_position({0, 0, -60});
+
+    const auto concrete = surface("stadium_surface", {{"grain_tex", "ground_grain.png"}});
+    concrete->set("tint", Color::hex("#b2b2a7"));
+    const auto pad = surface("stadium_surface", {{"grain_tex", "ground_grain.png"}});
+    pad->set("tint", Color::hex("#27372f"));
+    pad->set("padded", true);
+    for (int step = 0; step < 12; ++step) {
+        for (const float side : {-1.0f, 1.0f}) {
+            Surface row = shapes::box({1, 0.5f + float(step) * 0.5f, 70});
+            row.material = step ? concrete : pad;
+            MeshInstance& stand = stage.view.make<MeshInstance>("Stand", Mesh::of(std::move(row)));
+            stand.set_transform({turn_y(side * -0.785), Vec3(side * (26 + float(step) * 0.72f), 0.25f + float(step) * 0.25f, 8 + float(step) * 0.72f)});
+        }
+    }
+    const Vec3 eye(-18, 1.7f, -32);
+    add_blades(stage.view, eye);
+    for (const auto& [place, turn, clip] : {std::tuple(Vec3(0, 0.25f, -18.2f), 0.0, "Throw"), std::tuple(Vec3(-13.5f, 0, -29), -0.6, "FieldStance"),
+                                            std::tuple(Vec3(9.5f, 0, -38), -0.3, "FieldStance")}) {
+        auto fielder = models::instance("assets/player/fielder.glb");
+        if (!fielder) return;
+        fielder->set_transform({turn_y(turn), place});
+        Node3D& added = stage.view.add(std::move(fielder));
+        if (auto* player = added.find_first<AnimationPlayer>(); player->play(clip)) player->seek(0.7);
+        for (const char* hidden : {"FungoBat", "Hand_Left"}) added.find_first<MeshInstance>(hidden)->visible = false;
+    }
+    stage.look(eye, {0, 1.6f, 0}, 76).far_plane = 450;
+    stage.save();
+    stage.view.size = {640, 480};
+    stage.look({-17, 1.7f, -33}, {-16.3f, 0, -32.1f}, 76);
+    stage.save("feet");
+    stage.look({-12, 0.28f, -60}, {0, 0.1f, -40}, 76);
+    stage.view.find_first<MultiMesh>("Turf")->set_position({-12, 0, -60});
+    stage.save("dive");
+}
