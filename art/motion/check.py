@@ -4,6 +4,8 @@ planted feet, closed loops, no pops. Reads only what the game reads. Exit code 1
    python3 check.py [-v]      -v: also the lines that hold"""
 import json, os, struct, sys
 import numpy as np
+import bones
+from bones import KNOB, TIP
 from rig import BALL, POCKET, SK, SOLE
 
 A = np.array
@@ -11,7 +13,6 @@ HERE = os.path.dirname(os.path.abspath(__file__))
 PLAYER = os.path.join(HERE, '..', '..', 'assets', 'player')
 BONES = ['Pelvis', 'Spine', 'Chest', 'Neck', 'Head', 'Clavicle.L', 'UpperArm.L', 'Forearm.L', 'Hand.L', 'Clavicle.R', 'UpperArm.R', 'Forearm.R', 'Hand.R',
          'Thigh.L', 'Shin.L', 'Foot.L', 'Thigh.R', 'Shin.R', 'Foot.R']
-KNOB, TIP = A([-.6707, .9991, .1787]), A([-.0543, 1.2528, .6369])      # the coach's bat in the right hand of the rest pose
 BAT = np.linalg.norm(TIP-KNOB)
 unit = lambda v: np.asarray(v, float)/np.linalg.norm(v)
 verbose = '-v' in sys.argv
@@ -366,6 +367,7 @@ def baked_clips():
     feet(b['RunnerStand'], STILL, [('R', 0, 1.6)])
 
 
+bones.check(say)
 model_clips()
 arm_clips()
 baked_clips()

@@ -2,7 +2,7 @@
 import numpy as np
 from catches import EL, ER
 from rig import Clip, Dir, Hand, ankle, curve, rot, sstep
-from setpose import hand_key, set_position
+from puppet import DELIVERY, delivery, hand_key
 
 A = np.array
 L, RELEASE = 1.8, 1.1
@@ -141,7 +141,7 @@ def underhand():
     tc = lambda t: t/.3 if t <= .72 else 2.4+(t-.72)/.6154 if t <= 1.52 else 3.7+(t-1.52)/.8952
     c = Clip('Underhand2', 173/30, shots=(0, 1.2, 2.2, 2.7, 3.1, 3.3, 3.5, 3.6, 3.7, 3.8, 3.967, 4.3, 4.8, 5.767), blur=.012, release=3.7, turn=np.degrees(1.38), walks=True, step=1.6, top=2.1, file='selected_motion.json')
     pitch_body(c, tc, 1)
-    ready = set_position()
+    ready, _ = delivery(DELIVERY[0])
     c.start = ready.L, 1.0
     c.keys['aL'] = [k for k in c.keys['aL'] if k[0]] + [(0, hand_key(ready, 'L'))]
     c.key(0, aR=hand_key(ready, 'R'))
