@@ -398,8 +398,12 @@ struct Renderer::State {
             else glBlendFuncSeparate(GL_SRC_ALPHA, GL_ONE_MINUS_SRC_ALPHA, GL_ONE, GL_ONE_MINUS_SRC_ALPHA);
             return draw_item(item, *program, item.opacity, blur);
         }
+        glDepthMask(!item.material || item.material->depth_write);
+        if (item.opacity >= 1) {
+            glDisable(GL_BLEND);
+            return draw_item(item, *program, 1, blur);
+        }
         // A solid thing that fades: its nearest faces first, into the depth alone, so that its inside never shows.
-        glDepthMask(GL_TRUE);
         glColorMask(GL_FALSE, GL_FALSE, GL_FALSE, GL_FALSE);
         draw_item(item, *program, 1, blur);
         glColorMask(GL_TRUE, GL_TRUE, GL_TRUE, GL_TRUE);
@@ -463,17 +467,12 @@ struct Renderer::State {
         material_known = false;
         const auto blur = [](const DrawItem& item) { return 0.6f * item.pixel; };
         glDisable(GL_BLEND);
-        bool tested = false;
+        glEnable(GL_DEPTH_TEST);
         for (const DrawItem& item : list.solid) {
             use_material(item.material);
-            if (const bool test = !item.material || item.material->depth_test; test != tested || !material_known) {
-                tested = test;
-                test ? glEnable(GL_DEPTH_TEST) : glDisable(GL_DEPTH_TEST);
-            }
             glDepthMask(!item.material || item.material->depth_write);
             draw_item(item, *program, 1, blur(item));
         }
-        glEnable(GL_DEPTH_TEST);
         glDepthMask(GL_FALSE);
         if (sky_shown) {
             Transform still = eye;

@@ -76,4 +76,7 @@ SCENE(field) {
     stage.view.size = {640, 480};
     stage.look({-17, 1.7f, -33}, {-16.3f, 0, -32.1f}, 76);
     stage.save("feet");
+    stage.look({-12, 0.28f, -60}, {0, 0.1f, -40}, 76);
+    stage.view.find_first<MultiMesh>("Turf")->set_position({-12, 0, -60});
+    stage.save("dive");
 }
