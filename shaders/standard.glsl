@@ -49,15 +49,9 @@ void main() {
         return;
     }
     vec3 normal = surface.w > 0.0 ? mapped_normal(texture(normal_texture, uv).xyz, surface.w, side, along) : normalize(side);
-<<<<<<< HEAD
-    vec3 worn = texture(roughness_texture, uv).rgb;  // roughness in green, metal in blue
-    float roughness = clamp(surface.x * worn.g, 0.05, 1.0);
-    vec3 light = lit(colour.rgb, roughness, surface.y * worn.b, surface.z, normal, place) + emission * texture(emission_texture, uv).rgb;
-=======
     vec2 finish = texture(roughness_texture, uv).gb;
     float roughness = clamp(surface.x * finish.x, 0.05, 1.0);
     vec3 light = lit(colour.rgb, roughness, surface.y * finish.y, surface.z, normal, place) + emission * texture(emission_texture, uv).rgb;
->>>>>>> park
     pixel_colour = vec4(with_fog(light, place), colour.a * object[3].x);
 }
 #endif
