@@ -507,7 +507,7 @@ struct Renderer::State {
         for (Sheet& level : targets.glow) {
             size = glm::max((size + 1) / 2, IVec2(1));
             level.draw_into(size);
-            pass(*from, level, from == &targets.light ? Vec4(air.glow_threshold, air.glow_bloom, exposure_of(air), 1) : Vec4(0.0f));
+            pass(*from, level, from == &targets.light ? Vec4(air.glow_threshold, air.glow_bloom * 0.2f, exposure_of(air), 1) : Vec4(0.0f));
             from = &level;
         }
         glEnable(GL_BLEND);
