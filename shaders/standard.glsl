@@ -49,9 +49,9 @@ void main() {
         return;
     }
     vec3 normal = surface.w > 0.0 ? mapped_normal(texture(normal_texture, uv).xyz, surface.w, side, along) : normalize(side);
-    vec4 finish = texture(roughness_texture, uv);           // green: roughness, blue: metal
-    float roughness = clamp(surface.x * finish.g, 0.05, 1.0);
-    vec3 light = lit(colour.rgb, roughness, surface.y * finish.b, surface.z, normal, place) + emission * texture(emission_texture, uv).rgb;
+    vec3 worn = texture(roughness_texture, uv).rgb;  // roughness in green, metal in blue
+    float roughness = clamp(surface.x * worn.g, 0.05, 1.0);
+    vec3 light = lit(colour.rgb, roughness, surface.y * worn.b, surface.z, normal, place) + emission * texture(emission_texture, uv).rgb;
     pixel_colour = vec4(with_fog(light, place), colour.a * object[3].x);
 }
 #endif

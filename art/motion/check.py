@@ -180,6 +180,17 @@ def feet(c, travel, loose=()):
     say(low > -.012, c.name, 'soles go %.0f mm into the ground' % (-low*1000))
 
 
+LYING = {'knee': ('Shin.L', (0, 0, 0), .045), 'other knee': ('Shin.R', (0, 0, 0), .045), 'elbow': ('Forearm.L', (0, 0, 0), .035), 'other elbow': ('Forearm.R', (0, 0, 0), .035), 'glove': ('Hand.L', (0, .26, 0), 0),
+         'wrist': ('Hand.R', (0, 0, 0), .02), 'knuckles': ('Hand.R', (0, .1, 0), .01), 'fingertips': ('Finger3_3.R', (0, .025, 0), .004), 'chin': ('Head', (0, -.05, .08), 0), 'cap': ('Head', (0, .17, 0), .03)}
+
+
+def above(c):
+    """Joints and hands of a body that lies or kneels stay out of the ground."""
+    h = {k: min((f.on(b, p)[1]-m, f.t) for f in c.frames) for k, (b, p, m) in LYING.items()}
+    k = min(h, key=h.get)
+    say(h[k][0] > -.025, c.name, 'lowest: %s, %.0f mm at %.2f s' % (k, h[k][0]*1000, h[k][1]))
+
+
 def point(c, t, get, goal, tol, what):
     p = get(c.at(t))
     say(np.linalg.norm(p-A(goal)) < tol, c.name, '%s at %.3f s: (%.3f, %.3f, %.3f), %.0f mm off' % (what, t, *p, 1000*np.linalg.norm(p-A(goal))))
@@ -207,8 +218,9 @@ def model_clips():
     lengths = dict(OTHER, **{k: v[0] for k, v in (*GAITS.items(), *CATCHES.items(), *DIVES.items())})
     say(sorted(clips) == sorted(lengths), 'clips.glb', 'holds the %d clips of the player, no other' % len(lengths))
     for n, c in clips.items():
+        above(c)
         say(abs(c.T[-1]-lengths[n]) < 4e-4 and c.T[0] == 0 and (np.diff(c.T) > 0).all(), n, 'lasts %.4f s' % c.T[-1])
-        smooth(c, n in GAITS or n in ('Idle', 'FieldStance'), {'Throw': 130, 'ThrowRun': 130, 'FungoSwing': 130}.get(n, 60))
+        smooth(c, n in GAITS or n in ('Idle', 'FieldStance'), {'Throw': 130, 'ThrowRun': 130, 'FungoSwing': 130, 'DiveBackhand': 80}.get(n, 60))
     for n, (_, v) in GAITS.items():
         c = clips[n]
         closes(c)
@@ -302,6 +314,7 @@ def baked_clips():
         say({k: len(c.T) for k, c in got.items()} == want, file, 'clips and their numbers of frames')
         b.update(got)
     for n, c in b.items():
+        above(c)
         smooth(c, n in ('BatterIdle', 'CatcherIdle', 'Sprint'), {'PitchOverhand': 130, 'BatterSwing': 130, 'Underhand2': 130}.get(n, 60))
     for n in ('BatterIdle', 'CatcherIdle', 'Sprint'):
         closes(b[n])

@@ -41,7 +41,7 @@ class Piece:
             for layer in ('UVMap', 'grain', 'tone'):
                 mesh.loops.layers.uv.new(layer)
         self.materials = {True: [], False: []}
-        self.hidden = []
+        self.frame = Matrix()                          # every part added is moved by this
 
     # --- gathering ---------------------------------------------------------------------------------------------
 
@@ -58,8 +58,7 @@ class Piece:
         shift = Vector((self.random.uniform(0, 50), self.random.uniform(0, 50)))
         tone = self.random.random()
         long = 'xyz'.index(grain)
-        matrix = place if place is not None else Matrix()
-        matrix = matrix.to_4x4()
+        matrix = self.frame @ (place if place is not None else Matrix()).to_4x4()
         new = {v: whole.verts.new(matrix @ v.co) for v in part.verts}
         old_uv = part.loops.layers.uv.active
         for face in part.faces:

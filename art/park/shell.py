@@ -2,6 +2,7 @@
 field. Between x -2 and 3.5 nothing stands above the rail: there the player watches the game."""
 import math
 
+import bmesh
 from mathutils import Matrix, Vector
 
 import finishes as f
@@ -24,7 +25,6 @@ def dugout_shell():
     glow = ready('lamp', tint=(0.90, 0.95, 1.0), glow=1.0, roughness=0.6)
 
     def quad(corners, material, uv):
-        import bmesh
         part = bmesh.new()
         part.faces.new([part.verts.new(c) for c in corners])
         p.add(part, material, uv=uv, smooth=False)
@@ -51,7 +51,6 @@ def dugout_shell():
 
     def block(low, high, material=concrete, uv=cast, bevel=0.012, skip=()):
         """A box of which some faces (axis, sign) are never seen."""
-        import bmesh
         part = bmesh.new()
         bmesh.ops.create_cube(part, size=1)
         for v in part.verts:
@@ -108,7 +107,6 @@ def dugout_shell():
     def card(x, y, wide, high, piece, turn=0.0):
         u0, v0, u1, v1 = piece
         part_at = Matrix.Translation((x, y, BACK + 0.024)) @ turned(z=turn).to_4x4()
-        import bmesh
         part = bmesh.new()
         part.faces.new([part.verts.new((a * wide / 2, b * high / 2, 0.0)) for a, b in ((-1, -1), (1, -1), (1, 1), (-1, 1))])
         p.add(part, cards, part_at, uv=lambda at, n: (u0 + (at.x / wide + 0.5) * (u1 - u0), v0 + (at.y / high + 0.5) * (v1 - v0)),
@@ -116,6 +114,7 @@ def dugout_shell():
     p.box((1.22, 1.62, BACK + 0.011), (0.46, 0.66, 0.020), board, bevel=0.004)
     card(1.22, 1.615, 0.29, 0.58, (0.0, 0.0, 0.5, 1.0), 0.8)
     card(-3.35, 1.98, 0.30, 0.30, (0.5, 0.5, 1.0, 1.0), -0.5)
+    card(2.62, 2.00, 0.44, 0.44, (0.5, 0.0, 1.0, 0.5), 0.3)
     telephone(p, Vector((-1.13, 1.48, BACK)))
     cloth = f.rubber('towel', '#c9c6bb', 0.25)
     blue = f.rubber('towel_blue', '#2c4f74', 0.25)

@@ -145,13 +145,14 @@ SCENE(sweep_tag) {
     FirstBaseman& fielder = body<FirstBaseman>(stage);
     const HandFrames frames = hand_frames(*fielder.skeleton);
     PitchPose crouch(*fielder.skeleton, frames);
-    for (const bool standing : {true, false}) {
+    for (const int from : {0, 1, 2}) {  // upright, ready, behind the plate
+        fielder.animation->play(from == 0 ? "Idle" : "FieldStance", 0, true);
         HomeTag tag;
         tag.held = true;
         tag.target = Vec3(-0.35f, 0.15f, -0.75f);
         for (int column = 0; column < strip.columns; ++column) {
             for (int i = 0; i < 4; ++i) {
-                if (standing) fielder.animation->advance(DT);
+                if (from < 2) fielder.animation->advance(DT);
                 else crouch.catcher({0, 0.9f, 0.5f});
                 tag.apply(*fielder.skeleton, frames, DT);
             }
