@@ -1,12 +1,14 @@
 """What stands in the dugout. The player sits among these things and looks at them from 0.3 m."""
 import math
 
+import bmesh
 from mathutils import Matrix, Vector
 
 import finishes as f
+import surfaces
 from kit import Piece, ready, turned
 
-ASH = f.wood('ash', '#a87a4a', '#6b4628', gloss=0.42, wear=0.8, dirt=0.9)
+ASH = f.wood('ash', '#a58057', '#6a4a30', gloss=0.42, wear=0.8, dirt=0.9)
 FRAME = f.paint('frame', '#27372f', chips=0.75, low=0.25)
 FOOT = f.rubber('foot')
 BOLT = f.steel('bolt', '#b9bcb8', 0.32)
@@ -111,7 +113,7 @@ def helmet(p, at, turn, shell, pad, scale=1.0):
         height = math.cos(min(t, 1.0) * math.pi / 2) * 0.128 - max(0.0, t - 1.0) * 0.145
         flare = 1.0 - 0.10 * max(0.0, t - 1.0)
         return Vector((math.sin(a) * 0.103 * ring * flare, height, math.cos(a) * 0.122 * ring * flare - 0.004))
-    p.sheet(surface, around, down, shell, closed=True, place=place, grain='y')
+    p.sheet(surface, around, down, shell, closed=True, flip=True, place=place, grain='y')
     # Padding closes the bottom, a little inside.
     p.sheet(lambda u, v: surface(u, 0.97) * (1 - 0.9 * v) * 0.985 + Vector((0, 0.02 * v, 0)), around, 1, pad, closed=True,
             place=place @ Matrix.Translation((0, 0.004, 0)))
@@ -181,6 +183,8 @@ def water_cooler():
             p.box((x, -0.40, z), (0.036, 0.70, 0.036), FRAME, bevel=0.004)
             p.box((x, -0.752, z), (0.046, 0.016, 0.046), FOOT, bevel=0.003)
     p.box((0, -0.565, 0), (0.70, 0.016, 0.60), top, bevel=0.003)
+    # What stands on the table faces the middle of the dugout (-x): there the players come from.
+    p.frame = turned(y=-90).to_4x4()
     # Drum: ribs at foot and shoulder, a domed lid with a grip.
     x, z = -0.085, -0.06
     body = [(0.0, 0.0), (0.176, 0.0), (0.184, 0.006), (0.186, 0.040), (0.181, 0.048), (0.181, 0.060), (0.190, 0.072),
@@ -192,6 +196,19 @@ def water_cooler():
             (x + 0.085, 0.600, z), (x + 0.085, 0.565, z)], 0.0125, white, sides=8)
     for side in (-1, 1):
         p.box((x + side * 0.205, 0.40, z), (0.030, 0.050, 0.120), white, bevel=0.010, segments=2)
+    label = ready('label', roughness=0.5, **surfaces.cooler_label())
+
+    def stuck(u, v):
+        a = (u - 0.5) * 1.25
+        y = 0.175 + 0.170 * v
+        r = 0.1903 + (y - 0.072) / 0.368 * 0.008 + 0.0008
+        return Vector((x + math.sin(a) * r, y, z + math.cos(a) * r))
+    part = bmesh.new()
+    for i in range(8):
+        ends = [stuck(i / 8, 0), stuck((i + 1) / 8, 0), stuck((i + 1) / 8, 1), stuck(i / 8, 1)]
+        part.faces.new([part.verts.new(v) for v in ends])
+    bmesh.ops.remove_doubles(part, verts=part.verts, dist=1e-5)
+    p.add(part, label, uv=lambda at, n: (math.atan2(at.x - x, at.z - z) / 1.25 + 0.5, (at.y - 0.175) / 0.170))
     # Tap over the table's edge.
     p.lathe([(0.026, 0.0), (0.026, 0.010), (0.015, 0.014), (0.015, 0.045), (0.0, 0.046)], (x, 0.105, z + 0.184), white,
             sides=12, turn=turned(x=90))
@@ -202,7 +219,6 @@ def water_cooler():
     # Cup tube with its stack, cups on the table.
     tube_x, tube_z = 0.225, -0.12
     p.lathe([(0.043, 0.10), (0.046, 0.10), (0.046, 0.52), (0.043, 0.53), (0.0, 0.535)], (tube_x, 0, tube_z), clear, sides=14)
-    p.box((tube_x - 0.035, 0.30, tube_z - 0.025), (0.10, 0.03, 0.02), FRAME, bevel=0.003, turn=turned(y=-25))
     p.tube([(tube_x, 0.0, tube_z - 0.055), (tube_x, 0.50, tube_z - 0.055)], 0.009, FRAME, sides=6)
     p.lathe([(0.0, 0.030), (0.026, 0.030), (0.037, 0.104)], (tube_x, 0, tube_z), cup, sides=12)
 
@@ -216,6 +232,7 @@ def water_cooler():
     one_cup((0.245, 0.0, 0.09), stack=9)
     one_cup((0.29, 0.0385, 0.235), turned(x=8, z=93))
     # Below: a crate of bottles.
+    p.frame = Matrix()
     p.box((-0.10, -0.460, 0.02), (0.40, 0.19, 0.34), crate, bevel=0.010, segments=2)
     for i in range(4):
         for k in range(3):
@@ -226,7 +243,6 @@ def water_cooler():
 
 def television():
     """Flat television on a wall bracket; the picture is a mesh of its own that the game feeds."""
-    import bmesh
     import bpy
     from kit import TO_BLENDER, picture_material
     p = Piece('Dugout_TV', 5)

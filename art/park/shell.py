@@ -2,6 +2,7 @@
 field. Between x -2 and 3.5 nothing stands above the rail: there the player watches the game."""
 import math
 
+import bmesh
 from mathutils import Matrix, Vector
 
 import finishes as f
@@ -24,7 +25,6 @@ def dugout_shell():
     glow = ready('lamp', tint=(0.90, 0.95, 1.0), glow=1.0, roughness=0.6)
 
     def quad(corners, material, uv):
-        import bmesh
         part = bmesh.new()
         part.faces.new([part.verts.new(c) for c in corners])
         p.add(part, material, uv=uv, smooth=False)
@@ -33,7 +33,7 @@ def dugout_shell():
     quad([(-SIDE, 0, BACK), (SIDE, 0, BACK), (SIDE, CEILING, BACK), (-SIDE, CEILING, BACK)], wall,
          lambda at, n: (at.x / 3.2, at.y / 2.36))
     for s in (-1, 1):
-        ends = [(s * SIDE, BACK), (s * SIDE, 2.64)][::-s]
+        ends = [(s * SIDE, BACK), (s * SIDE, 2.64)][::s]
         quad([(ends[0][0], 0, ends[0][1]), (ends[1][0], 0, ends[1][1]), (ends[1][0], CEILING, ends[1][1]),
               (ends[0][0], CEILING, ends[0][1])], wall, lambda at, n: (at.z * s / 3.2 + 0.3, at.y / 2.36))
     for i in range(3):                                 # every other stretch mirrored: the joints meet
@@ -51,7 +51,6 @@ def dugout_shell():
 
     def block(low, high, material=concrete, uv=cast, bevel=0.012, skip=()):
         """A box of which some faces (axis, sign) are never seen."""
-        import bmesh
         part = bmesh.new()
         bmesh.ops.create_cube(part, size=1)
         for v in part.verts:
@@ -108,7 +107,6 @@ def dugout_shell():
     def card(x, y, wide, high, piece, turn=0.0):
         u0, v0, u1, v1 = piece
         part_at = Matrix.Translation((x, y, BACK + 0.024)) @ turned(z=turn).to_4x4()
-        import bmesh
         part = bmesh.new()
         part.faces.new([part.verts.new((a * wide / 2, b * high / 2, 0.0)) for a, b in ((-1, -1), (1, -1), (1, 1), (-1, 1))])
         p.add(part, cards, part_at, uv=lambda at, n: (u0 + (at.x / wide + 0.5) * (u1 - u0), v0 + (at.y / high + 0.5) * (v1 - v0)),
@@ -116,8 +114,9 @@ def dugout_shell():
     p.box((1.22, 1.62, BACK + 0.011), (0.46, 0.66, 0.020), board, bevel=0.004)
     card(1.22, 1.615, 0.29, 0.58, (0.0, 0.0, 0.5, 1.0), 0.8)
     card(-3.35, 1.98, 0.30, 0.30, (0.5, 0.5, 1.0, 1.0), -0.5)
+    card(2.62, 2.00, 0.44, 0.44, (0.5, 0.0, 1.0, 0.5), 0.3)
     telephone(p, Vector((-1.13, 1.48, BACK)))
-    cloth = f.rubber('towel', '#c9c6bb', 0.25)
+    cloth = f.rubber('towel', '#8d9a8e', 0.25)
     blue = f.rubber('towel_blue', '#2c4f74', 0.25)
     for x, material, long in ((-4.28, cloth, 0.52), (-2.49, blue, 0.46), (3.62, cloth, 0.50)):
         towel(p, Vector((x, 1.655, BACK + 0.07)), material, long)

@@ -100,7 +100,7 @@ def dugout_wall():
     tone = rng.normal(0, 1, 32)[plank]
     green = hex_linear('#2b4439') * (1 + 0.10 * tone + 0.05 * cloud + 0.03 * grain)[..., None]
     low = smooth(0.55, 0.05, y + 0 * x)
-    wear = 0.80 * speck + 0.50 * cloud + 0.30 * grain + 1.1 * groove + 0.75 * low + 0.55 * smooth(0.93, 1.02, y + 0 * x)
+    wear = 0.62 * speck + 0.80 * cloud + 0.30 * grain + 0.9 * groove + 0.75 * low + 0.55 * smooth(0.93, 1.02, y + 0 * x)
     chipped = smooth(2.12, 2.20, wear)
     bare = smooth(2.62, 2.72, wear)
     board = lay(green, green * 1.5 + 0.02, 0.5 * smooth(1.95, 2.12, wear) * (1 - chipped))
@@ -166,7 +166,7 @@ def dugout_floor():
     colour = lay(colour, hex_linear('#17140f'), 0.45 * stain)
     height = -0.0016 * joint + 0.00018 * fine + 0.0002 * speck
     # Shells of sunflower seeds and a few flattened gums, thick under the benches' front edge.
-    for _ in range(1900):
+    for _ in range(750):
         px, py = rng.uniform(0, metres[0]), abs(rng.normal(1.45, 0.75)) % metres[1]
         cx, cy = int(px / metres[0] * shape[1]), int((1 - py / metres[1]) * shape[0])
         turn, long, wide = rng.uniform(0, 3.14), rng.uniform(0.0045, 0.0062), rng.uniform(0.0022, 0.003)
@@ -176,7 +176,7 @@ def dugout_floor():
         u, v = dx * np.cos(turn) + dy * np.sin(turn), dy * np.cos(turn) - dx * np.sin(turn)
         shell = smooth(1.35, 0.7, np.hypot(u / long, v / wide))
         spot = np.ix_(rows, cols % shape[1])
-        tone = hex_linear('#cdbf9f') if rng.random() < 0.7 else hex_linear('#2b2620')
+        tone = hex_linear('#a3967a') if rng.random() < 0.6 else hex_linear('#2b2620')
         colour[spot] = lay(colour[spot], tone * rng.uniform(0.7, 1.1), shell)
         height[spot] += 0.0012 * shell
     rough = 0.70 + 0.20 * dust - 0.25 * stain + 0.03 * fine
@@ -234,7 +234,7 @@ def lettering(size, bold=True):
 
 
 def cards():
-    """One sheet of printed things in the dugout: line-up card, notice, cooler label."""
+    """One sheet of things on the dugout's wall: line-up card (left half), notice, coach's board."""
     sheet = Image.new('RGB', (1024, 1024), '#e9e5d8')
     draw = ImageDraw.Draw(sheet)
     hand = ImageFont.truetype('/usr/share/fonts/truetype/nanum/NanumPen.ttf', 62)
@@ -257,17 +257,35 @@ def cards():
     draw.text((768, 130), '파울볼 주의', font=lettering(78), fill='#1b1b18', anchor='mm')
     draw.text((768, 262), '공에서 눈을', font=lettering(62, False), fill='#1b1b18', anchor='mm')
     draw.text((768, 342), '떼지 마세요', font=lettering(62, False), fill='#1b1b18', anchor='mm')
-    # Label of the cooler, lower right.
-    draw.rectangle((512, 512, 1023, 1023), fill='#f0ede2')
-    draw.rectangle((512, 560, 1023, 976), fill='#1d4a7c')
-    draw.ellipse((592, 640, 752, 900), fill='#f0ede2')
-    draw.polygon([(672, 590), (604, 720), (740, 720)], fill='#f0ede2')
-    draw.text((880, 768), '물', font=lettering(210), fill='#f0ede2', anchor='mm')
+    # Field with magnets for the fielders, lower right.
+    draw.rectangle((512, 512, 1023, 1023), fill='#2f4a3d')
+    draw.rectangle((520, 520, 1015, 1015), outline='#8c6a45', width=16)
+    draw.pieslice((560, 560, 976, 976), 225, 315, outline='#e6e2d4', width=5)
+    draw.line([(768, 968), (621, 621)], fill='#e6e2d4', width=5)
+    draw.line([(768, 968), (915, 621)], fill='#e6e2d4', width=5)
+    draw.line([(768, 968), (838, 866), (768, 764), (698, 866), (768, 968)], fill='#e6e2d4', width=5)
+    for x, y in ((768, 870), (768, 946), (846, 838), (812, 768), (690, 838), (726, 764), (668, 690), (768, 640), (866, 690)):
+        draw.ellipse((x - 13, y - 13, x + 13, y + 13), fill='#c23a2b' if rng.random() < 0.7 else '#e0b23c')
+    draw.line([(866, 690), (900, 730), (890, 716)], fill='#e6e2d4', width=4)
     linear = np.asarray(sheet, np.float32) / 255
     linear = np.where(linear <= 0.04045, linear / 12.92, ((linear + 0.055) / 1.055) ** 2.4)
     worn = noise((1024, 1024), 71, 4, 300, 0.7)
     linear = lay(linear * (1 + 0.03 * worn[..., None]), DUST, 0.16 * smooth(0.4, 2.0, worn))
     return save('cards', linear, None, None)
+
+
+def cooler_label():
+    sheet = Image.new('RGB', (384, 256), '#1d4a7c')
+    draw = ImageDraw.Draw(sheet)
+    draw.rectangle((0, 0, 383, 18), fill='#e9e5d8')
+    draw.rectangle((0, 237, 383, 255), fill='#e9e5d8')
+    draw.ellipse((62, 108, 142, 198), fill='#e9e5d8')
+    draw.polygon([(102, 46), (66, 134), (138, 134)], fill='#e9e5d8')
+    draw.text((258, 128), '물', font=lettering(150), fill='#e9e5d8', anchor='mm')
+    worn = noise((256, 384), 75, 4, 150, 0.7)
+    linear = np.asarray(sheet, np.float32) / 255
+    linear = np.where(linear <= 0.04045, linear / 12.92, ((linear + 0.055) / 1.055) ** 2.4)
+    return save('label', lay(linear, hex_linear('#c9541c'), 0.8 * smooth(1.6, 1.8, worn)))
 
 
 def vinyl():
