@@ -71,7 +71,8 @@ def dugout_shell():
         block((x[0], -0.03, 2.66), (x[1], 0.11, 2.78), skip=(('y', -1),), bevel=0.015)
     block((-1.40, -0.03, 2.66), (1.40, 0.012, 2.80), skip=(('y', -1),), bevel=0.01)
     block((-6.80, CEILING + 0.005, -3.04), (6.80, 2.585, 2.99))
-    # A padded roof edge, in lengths of 1.7 m.
+    # A padded roof edge, in lengths of 1.7 m, with a strip behind the joints.
+    block((-6.79, CEILING - 0.028, 2.95), (6.79, CEILING + 0.01, 3.02), vinyl, lambda at, n: (at.x, at.z), 0)
     for i in range(8):
         x = -6.80 + 1.70 * i
         block((x + 0.004, CEILING - 0.035, 2.94), (x + 1.696, 2.60, 3.04), vinyl, lambda at, n: (at.x, at.y + at.z), 0.022)

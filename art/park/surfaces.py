@@ -294,7 +294,7 @@ def vinyl():
     cloud, fine = noise(shape, 81, 1, 20, 0.7), noise(shape, 82, 60, 250, 0.2)
     colour = hex_linear('#27372f') * (1 + 0.045 * cloud + 0.035 * fine)[..., None]
     colour = lay(colour, hex_linear('#55604f'), 0.10 * smooth(0.8, 2.4, 0.7 * cloud + 0.5 * fine))
-    return save('vinyl', colour, (0.60 + 0.03 * fine + 0.03 * cloud).clip(0, 1), None)
+    return save('vinyl', colour, (0.74 + 0.03 * fine + 0.03 * cloud).clip(0, 1), None)
 
 
 def stitches(along, off, pitch=0.0045, thread=0.0011):

@@ -61,6 +61,8 @@ SCENE(boundary) {
     for (int i = 0; i < 3; ++i) place(stage.view, "zentrofal/Base_" + std::to_string(i + 1), {float(i) * 0.7f - 0.7f, 0.018f, 30}, 0.3 * i + 0.2, {1.2f, 1, 1.2f});
     place(stage.view, "zentrofal/Home_Plate", {-0.4f, 0.035f, 31});
     place(stage.view, "zentrofal/Pitching_Rubber", {0.5f, 0.03f, 30.8f});
-    stage.look({0, 0.9f, 31.8f}, {0, 0, 30.3f}, 60);
+    stage.look({-0.15f, 0.5f, 30.75f}, {0, 0, 30.1f}, 60);
     stage.save("bases");
+    stage.look({0, 0.7f, 31.5f}, {0, 0, 30.9f}, 60);
+    stage.save("plate");
 }
