@@ -1,6 +1,7 @@
 // A lobby page: built anew, drawn for the first time, and drawn again when nothing changed.
 #include <benchmark/benchmark.h>
 
+#include "engine/text/text_layout.h"
 #include "engine/ui/controls.h"
 #include "engine/ui/ui.h"
 
@@ -76,6 +77,22 @@ void find_control(benchmark::State& state) {
 }
 BENCHMARK(find_control)->Unit(benchmark::kMicrosecond);
 
+// A licence of 200 KB is broken into lines when its page opens.
+void break_long_text(benchmark::State& state) {
+    files::set_resource_root(SOURCE_DIR);
+    const auto font = Font::load("assets/ui_font.otf");
+    int line = 0;
+    for (auto _ : state) {
+        state.PauseTiming();
+        std::string text;  // of lines that were never shaped before
+        while (text.size() < 200'000)
+            text += std::to_string(++line) + " Permission is hereby granted, free of charge, to any person\n";
+        state.ResumeTiming();
+        benchmark::DoNotOptimize(break_lines(*font, text, 16, 300));
+    }
+}
+BENCHMARK(break_long_text)->Unit(benchmark::kMillisecond);
+
 // A word that grows with every picture: each size is drawn anew.
 void growing_outlined_word(benchmark::State& state) {
     class Word : public Control {
@@ -89,13 +106,14 @@ void growing_outlined_word(benchmark::State& state) {
     build_page(screen.view, 0);
     auto& word = screen.view.make<Word>("Word");
     word.fill_parent();
+    screen.draw();
     for (auto _ : state) {
         word.size = word.size > 54 ? 42 : word.size + 0.37f;
         word.request_redraw();
         screen.draw();
     }
 }
-BENCHMARK(growing_outlined_word)->Unit(benchmark::kMicrosecond);
+BENCHMARK(growing_outlined_word)->Unit(benchmark::kMicrosecond)->Iterations(30);  // later on all sizes are known
 
 }  // namespace
 

@@ -47,6 +47,8 @@ void main() {
     }
     c = mix(vec3(0.5), c * adjustment.x, adjustment.y);
     c = mix(vec3(dot(c, EYE)), c, adjustment.z);
+    // Half a step of noise: a clear sky shows no bands.
+    c += (fract(52.9829189 * fract(dot(gl_FragCoord.xy, vec2(0.06711056, 0.00583715)))) - 0.5) / 255.0;
     pixel_colour = vec4(clamp(c, 0.0, 1.0) * alpha, alpha);
 }
 #endif

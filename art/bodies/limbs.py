@@ -1,5 +1,8 @@
 """Right arm with its hand as a cage: decagon rings down the arm, a palm of five
-columns, hexagon rings on the fingers, the thumb out of a hole in the palm's side."""
+columns, hexagon rings on the fingers, the thumb out of a hole in the palm's side.
+
+The arm begins 10 cm below the shoulder joint, in the sleeve: what lies higher could
+only come through the cloth."""
 from cage import *
 
 ARM, HAND = 0, 1                       # face tags; fingers are 11 .. 15
@@ -11,7 +14,7 @@ CUT = 0.015                            # the left arm ends here, along the hand
 SHAPE = [Profile((-.015, .000, .030, .075, .120, .165, .205, .240, .270, .300, .340, .390, .440, .490, .530, .580), r) for r in
          ((.0310, .0300, .0285, .0325, .0405, .0465, .0500, .0485, .0435, .0430, .0470, .0530, .0565, .0560, .0510, .0430),
           (.0195, .0200, .0215, .0265, .0350, .0405, .0435, .0435, .0415, .0410, .0415, .0440, .0470, .0470, .0440, .0380))]
-ROWS = (.575, .520, .465, .410, .360, .322, .296, .272, .248, .218, .180, .140, .098, .060, .028, .003)
+ROWS = (.455, .430, .400, .360, .322, .296, .272, .248, .218, .180, .140, .098, .060, .028, .003)
 
 #  (bone, share of its length, radius sideways, radius to the palm)
 FINGER = [(0, .62, .0094, .0094), (0, .98, .0094, .0097), (1, .48, .0084, .0086),

@@ -47,9 +47,9 @@ COLS = 22
 def mesh():
     """Rings from the sole up the walls, over the vamp, to the collar and a little into it."""
     a = np.arange(COLS) / COLS * 2 * np.pi
-    zo = 0.089 + 0.150 * np.cos(a) * np.abs(np.cos(a)) ** -0.12
+    zo = 0.089 + 0.1505 * np.cos(a)
     side = np.sign(np.sin(a).round(6))
-    edge = np.stack((MIDDLE + BEND(zo) + side * (WIDE(zo) + 0.0022) * np.minimum(1, np.abs(np.sin(a)) * 6), 0 * a, zo), 1)
+    edge = np.stack((MIDDLE + BEND(zo) + side * (WIDE(zo) + 0.0022) * (np.abs(np.sin(a)) > 1e-6), 0 * a, zo), 1)
     hole = np.stack((MIDDLE + 0.0265 * np.sin(a), 0 * a + 0.104, 0.004 + 0.0400 * np.cos(a)), 1)
     c = Cage()
     mid = np.array((MIDDLE, 0, 0.085))
@@ -81,16 +81,16 @@ def mesh():
 def colour(p, n, ao):
     """The game darkens and cools this picture, so it is painted bright."""
     x, y, z = place(p)
-    ax = np.abs(x)
-    c = cloth(p, ao, (0.300, 0.330, 0.430), 0.55) * (1 + 0.05 * noise(p, 900, 2))[:, None]
-    c = mix(c, (0.200, 0.220, 0.300), sstep(0.0015, 0.0, z - 0.176 + 9 * x * x - 0.2 * (z < 0.1)) * 0 + (z > 0.176 - 9 * x * x))
-    heel = (z < -0.012 - 0.25 * (y - 0.06)) * (y > SOLE)
-    c = mix(c, (0.86, 0.87, 0.90), heel * (y < 0.090) * 0.95)
-    c = mix(c, (0.85, 0.86, 0.90), sstep(0.0012, 0.0004, np.abs(ax - 0.0265 - 0.06 * (0.10 - y)) - 0.0012) * (z > 0.02) * (z < 0.160) * (y > 0.035) * (ax > 0.018))
-    c = mix(c, (0.17, 0.19, 0.26), (ax < 0.0125) * (z > 0.055) * (z < 0.158) * (y > 0.04))
-    c = mix(c, (0.75, 0.77, 0.82), 0.8 * stitches(y * 0.9 + x * 0.5, z - 0.179 + 9 * x * x) * (y > SOLE + 0.003))
-    hole = np.hypot(x / 0.0265, (z - 0.004) / 0.0400)
-    c = mix(c, (0.12, 0.13, 0.17), (hole < 0.93) * (y > 0.08))
-    sole = (y < SOLE + 0.003 * sstep(0.02, -0.04, z)) * (ax > WIDE(z) - 0.004)
-    c = mix(c, (0.97, 0.97, 0.97), sole)
+    ax, upper = np.abs(x), y > SOLE + 0.003 * sstep(0.02, -0.04, z)
+    c = cloth(p, ao, (0.310, 0.300, 0.315), 0.55) * (1 + 0.05 * noise(p, 900, 2))[:, None]
+    toe = z - 0.176 + 9 * x * x
+    c = mix(c, (0.225, 0.218, 0.230), sstep(0.0, 0.001, toe))
+    heel = z + 0.012 + 0.25 * (y - 0.06)
+    c = mix(c, (0.93, 0.88, 0.80), sstep(0.0005, -0.0005, heel))
+    c = mix(c, (0.97, 0.92, 0.84), sstep(0.0022, 0.0014, np.abs(heel - 0.008)))
+    c = mix(c, (0.225, 0.218, 0.230), sstep(0.0066, 0.0056, np.abs(ax - 0.0195)) * (z > 0.052) * (z < 0.160) * (n[:, 1] > 0.35))
+    c = mix(c, (0.160, 0.155, 0.165), (ax < 0.0130) * (z > 0.052) * (z < 0.158) * (n[:, 1] > 0.35))
+    c = mix(c, (0.85, 0.80, 0.74), 0.7 * np.maximum(stitches(x, toe - 0.0035), stitches(y, heel + 0.0035)))
+    c = mix(c, (0.12, 0.13, 0.17), (np.hypot(x / 0.0265, (z - 0.004) / 0.0400) < 0.93) * (y > 0.08))
+    c = mix(c, (1.00, 0.96, 0.88), ~upper)
     return mix(c, (0.13, 0.14, 0.17), sstep(0.0095, 0.0088, y))

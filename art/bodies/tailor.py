@@ -36,15 +36,18 @@ def outward(V, F):
     return F if s >= 0 else [f[::-1] for f in F]
 
 
-def turn_in(V, F, T, loop, inward, along, depth):
-    """Hem: the loop's cloth runs back inside; inward and along give both ways for the points."""
-    n = len(V)
-    W = np.vstack([V, V[loop] + inward * .0035 + along * .002, V[loop] + inward * .0100 + along * depth])
-    k = len(loop)
-    for i in range(k):
-        j = (i + 1) % k
-        F = F + [(loop[i], loop[j], n + j, n + i), (n + i, n + j, n + k + j, n + k + i)]
-        T = T + [INNER, INNER]
+def turn_in(V, F, T, loop, inward, along, depth, close=1.0, gap=.0055):
+    """Hem: the loop's cloth runs back inside, the given depth along; close < 1 draws its end together."""
+    end = V[loop] + inward * .0050 + along * depth
+    end = end.mean(0) + (end - end.mean(0)) * close
+    n, k = len(V), len(loop)
+    W = np.vstack([V, V[loop] + inward * .0035 + along * .002, V[loop] + inward * gap + along * depth * .6, end])
+    rings = [loop] + [list(range(n + i * k, n + i * k + k)) for i in range(3)]
+    for a, b in zip(rings, rings[1:]):
+        for i in range(k):
+            j = (i + 1) % k
+            F = F + [(a[i], a[j], b[j], b[i])]
+            T = T + [INNER]
     return W, F, T
 
 
@@ -106,7 +109,7 @@ def jersey(b, uniform):
     n = gradient(f, V.astype(np.float32), 2e-3)
     for l in hems:
         s = np.sign(V[l[0], 0])
-        V, F, T = turn_in(V, F, T, l, -n[l], -ay * [s, 1, 1], .045)
+        V, F, T = turn_in(V, F, T, l, -n[l], -ay * [s, 1, 1], .055, .60)
     V, F, T = turn_in(V, F, T, neck, -n[neck] * [1, .2, 1], np.array([0, -1.0, 0]), .016)
     return V, F, T
 
@@ -154,5 +157,5 @@ def trousers(b, uniform):
             V[fixed] = lay(V[fixed], f, 1)
     n = gradient(f, V.astype(np.float32), 2e-3) * [1, 0, 1]
     for l in hems:
-        V, F, T = turn_in(V, F, T, l, -n[l], np.array([0, 1.0, 0]), .040)
+        V, F, T = turn_in(V, F, T, l, -n[l], np.array([0, 1.0, 0]), .045, .30, .016)
     return V, F, T

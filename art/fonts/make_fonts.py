@@ -54,9 +54,9 @@ def keep_forms(font, wanted):
     return font
 
 
-def cut(font, characters, path):
+def cut(font, characters, path, features=("kern", "ccmp")):
     options = subset.Options()
-    options.layout_features = ["kern", "ccmp", "locl"]
+    options.layout_features = list(features)
     options.layout_scripts = ["DFLT", "latn", "hang", "hani", "kana"]
     options.name_IDs = [0, 1, 2, 4, 5, 6, 13, 14]
     options.name_languages = [0x409]
@@ -178,7 +178,7 @@ def main():
     simplified, japanese = characters_of("gb2312", both, both), characters_of("euc_jp", both, both)
     traditional = characters_of("big5", range(0xA1, 0xC7), list(range(0x40, 0x7F)) + list(both))
     far_east = keep_forms(face("NotoSansCJK-Bold.ttc", CHINESE), {"JAN": japanese, "ZHT": traditional})
-    cut(far_east, (simplified | japanese | traditional) - own, ROOT / "assets/locale/cjk_fallback.otf")
+    cut(far_east, (simplified | japanese | traditional) - own, ROOT / "assets/locale/cjk_fallback.otf", ("locl", "ccmp"))
 
     # Titles and figures. Its signs come from the heavy face behind it.
     titles = enlarged(TTFont(SPARTAN / "LeagueSpartan-Black.otf"), 1.1)

@@ -30,19 +30,42 @@ VIEWS = {  # eye, looked at, angle
     'front': ((.5, 1.35, 2.3), (0, 1.0, 0), 45), 'back': ((-.8, 1.5, -2.2), (0, 1.0, 0), 45), 'left': ((2.3, 1.3, .2), (0, 1.0, 0), 45),
     'head': ((.45, 1.75, .75), (0, 1.68, 0), 32), 'face': ((0, 1.70, .95), (0, 1.68, 0), 28), 'nape': ((-.5, 1.8, -.8), (0, 1.68, 0), 32),
     'chest': ((.5, 1.45, 1.1), (0, 1.22, 0), 40), 'legs': ((.6, .75, 1.3), (0, .30, .05), 42), 'calves': ((.5, .7, -1.3), (0, .30, 0), 42),
-    'hips': ((-1.0, 1.2, .5), (-.1, 1.0, 0), 35), 'neck': ((.1, 1.62, .6), (0, 1.5, 0), 30), 'hand': ((.2, 1.3, .9), (-.58, 1.05, .2), 25),
+    'hips': ((-1.0, 1.2, .5), (-.1, 1.0, 0), 35), 'neck': ((.1, 1.62, .6), (0, 1.5, 0), 30), 'hand': ((-.2, 1.3, .9), (-.58, 1.03, .2), 28), 'elbow': ((.9, 1.5, -.7), (.45, 1.18, .05), 28), 'foot': ((.75, .45, .75), (.2, .12, .08), 28),
 }
-HIDDEN = {'catcher_helmet_mobile': ('Cap', 'Head_'), 'Umpire_Mask': ()}
+HIDDEN = {'catcher_helmet_mobile': ('Cap', 'Head_'), 'cleats_low': ('Cleat',), 'cleats_mid': ('Cleat',)}
+
+
+def frame(x, y, z, at):
+    m = Matrix((x, y, z)).transposed().to_4x4()
+    return Matrix.Translation(at) @ m
 
 
 def place_of(stem, bones):
+    at = lambda n: Vector(bones[n]['origin'])
     if stem.startswith('leg_guard'):
         side = 'L' if 'left' in stem else 'R'
         up = -Vector(bones['Shin.' + side]['y'])
         z = Vector((0, 0, -1))
         z = (z - up * z.dot(up)).normalized()
-        m = Matrix((up.cross(z), up, z)).transposed().to_4x4()
-        return Matrix.Translation(Vector(bones['Shin.' + side]['origin']) + Vector((0, 0, .004))) @ m
+        return frame(up.cross(z), up, z, at('Shin.' + side) + Vector((0, 0, .004)))
+    if stem in ('wrist_short', 'wrist_long', 'wrist_tape', 'glove_details', 'sliding_mitt'):
+        y = (at('Finger3_1.R') - at('Hand.R')).normalized()
+        x = at('Finger2_1.R') - at('Finger5_1.R')
+        x = (x - y * x.dot(y)).normalized()
+        return frame(x, y, x.cross(y), at('Hand.R') - y * (.025 if 'wrist' in stem else 0))
+    if stem.startswith('elbow'):
+        y = (at('Hand.L') - at('Forearm.L')).normalized()
+        z = (Vector((0, 0, 1)) - y * y.z).normalized()
+        return frame(y.cross(z), y, z, at('Forearm.L') + y * .05)
+    foot, knee = at('Foot.L'), at('Shin.L')
+    if stem.startswith('cleats'):
+        return Matrix.Translation((foot.x, -.005, foot.z + .06)) @ Matrix.Diagonal((1, (foot.y + .035) / .122, 1, 1))
+    if stem == 'ankle_sock':
+        return Matrix.Translation((foot.x, 0, foot.z))
+    if stem == 'shin_guard':
+        return Matrix.Translation(foot + (knee - foot) * .55)
+    if stem == 'foot_guard':
+        return frame((1, 0, 0), (0, 0, -1), (0, 1, 0), foot + Vector((0, -.01, .08)))
     return PLACES.get(stem, Matrix.Identity(4))
 
 

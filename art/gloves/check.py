@@ -84,6 +84,18 @@ def role_glove(f, path):
     rests(f, spread(q, t), BALL)
 
 
+def shop_glove(size):
+    """Unskinned: fingertips up, thumb at +x, pocket to -z; its centre lies where the game looks for it."""
+    def look(f, path):
+        m = Model(path)
+        p, t, surfaces = shape(f, m, LARGE)
+        f.expect([s[0] for s in surfaces] == LEATHER, 'materials %s', [s[0] for s in surfaces])
+        box(f, p / size, (-0.12, -0.083, None), (0.14, 0.235, None), 0.015)
+        rests(f, spread(p, t), np.array([-0.003, 0.091, -0.013]) * size, 0.006)
+        f.expect(p[p[:, 0] > 0.125][:, 1].min() > 0.045, 'the thumb is not where the game bends it')
+    return look
+
+
 def mitt(f, path):
     m = Model(path)
     p, t, surfaces = shape(f, m)
@@ -117,6 +129,27 @@ def worn(low, high, first=None, slack=0.015):
         box(f, p, low, high, slack)
         f.expect(len(m.nodes()) == 1, '%d mesh nodes', len(m.nodes()))
         f.expect(first is None or surfaces[0][0] == first, 'main surface is %s', surfaces[0][0])
+    return look
+
+
+def athlete(height, trousers=True):
+    """A body whose clothes come in pieces, on the common skeleton in other proportions."""
+    def look(f, path):
+        m = Model(path)
+        f.expect(m.size <= SMALL, 'weighs %d kB', m.size // 1000)
+        pieces = dict(m.nodes())
+        wanted = {'Equipment_Glove', 'Head_Cap', 'Cleat_Pair', 'Jersey_Main', 'Jersey_Piping', 'Skin_Jersey', 'Skin_Pants', 'Skin_Feet', 'Skin_LeftHand',
+                  'Skin_Arms', 'Head', 'Hair', 'Eyes'} | ({'Pants_Main', 'Pants_Piping'} if trousers else set())
+        f.expect(wanted <= set(pieces), 'lacks %s', sorted(wanted - set(pieces)))
+        f.expect(trousers or not any(n.startswith('Pants') for n in pieces), 'has trousers')
+        f.expect([m.doc['nodes'][j]['name'] for j in m.doc['skins'][0]['joints']] == [b['name'] for b in BONES], 'joints differ from the common skeleton')
+        if f:
+            return
+        top = m.surfaces(pieces['Hair'])[0][1]['POSITION'][:, 1].max()
+        f.expect(abs(top - height) < 0.03, 'is %.2f m tall', top)
+        f.expect(all(('skin' in n) != (name == 'Equipment_Glove') for name, n in pieces.items()), 'everything but the glove wants a skin')
+        up = np.ptp(m.surfaces(pieces['Equipment_Glove'])[0][1]['POSITION'], axis=0)
+        f.expect(up.argmax() == 1, 'the glove does not stand upright')
     return look
 
 
@@ -176,6 +209,17 @@ WANTED = {
 }
 
 
+for glove, size in (('sand_01', 0.96), ('choco_02', 1.02), ('black_03', 0.99), ('navy_04', 1.0), ('burgundy_05', 1.035)):
+    WANTED['equipment_0320/glove_%s.glb' % glove] = shop_glove(size)
+for name, low, high, first in (
+        ('wrist_short', (-0.033, -0.025, -0.039), (0.045, 0.025, 0.039), 'Band_Dye'), ('wrist_long', (-0.033, -0.045, -0.039), (0.045, 0.045, 0.039), 'Band_Dye'),
+        ('wrist_tape', (-0.033, -0.0225, -0.039), (0.045, 0.0225, 0.039), 'Band_Dye'), ('glove_details', (-0.035, -0.035, -0.042), (0.045, 0.007, 0.042), 'Cuff_Dye'),
+        ('sliding_mitt', (-0.058, -0.018, -0.045), (0.070, 0.222, 0.045), 'Mitt_Dye'), ('elbow_compact', (-0.060, -0.054, -0.066), (0.060, 0.059, 0.053), 'Guard_Dye'),
+        ('elbow_wrap', (-0.060, -0.059, -0.066), (0.060, 0.134, 0.053), 'Guard_Dye'), ('sunglasses', (-0.088, -0.022, -0.148), (0.088, 0.021, 0.002), 'Frame_Dye'),
+        ('cleats_low', (-0.052, 0.0, -0.152), (0.052, 0.12, 0.156), 'Shoe_Dye'), ('cleats_mid', (-0.052, 0.0, -0.152), (0.052, 0.15, 0.156), 'Shoe_Dye'),
+        ('ankle_sock', (-0.036, 0.055, -0.056), (0.036, 0.175, 0.032), 'Sock'), ('shin_guard', (-0.085, -0.15, -0.093), (0.085, 0.15, 0.084), 'Guard_Dye'),
+        ('foot_guard', (-0.046, -0.077, -0.016), (0.046, 0.063, 0.066), 'Guard_Dye'), ('arm_sleeve', (-0.056, -0.225, -0.048), (0.056, 0.225, 0.048), 'Sleeve_Dye')):
+    WANTED['equipment_0240/%s.glb' % name] = worn(low, high, first, 0.008)
 for bat in ('maple_01', 'ash_02', 'birch_03', 'walnut_04', 'royal_05'):
     WANTED['equipment_0320/bat_%s.glb' % bat] = wood
 # a catcher's pieces look to -z; the shop's blue set has the same forms
@@ -186,6 +230,9 @@ for folder in ('catcher_modern_v3', 'catcher_rare'):
     WANTED['player/%s/leg_guard_right_mobile.glb' % folder] = worn((-0.1, -0.49, -0.18), (0.1, 0.09, 0.09), 'Shell', 0.02)
 WANTED.update({
     'player/catcher_modern_v2/catcher_mask_view_hockey.png': mask_view,
+    'player/modular/five_tool.glb': athlete(1.88),
+    'player/modular/power_slugger.glb': athlete(1.90),
+    'player/modular/veteran_catcher.glb': athlete(1.78, False),
     'zentrofal/Umpire_Mask.glb': worn((-0.12, -0.15, -0.20), (0.12, 0.09, 0.165), 'Frame'),
     'zentrofal/Ball_Pouch.glb': worn((-0.045, -0.14, -0.09), (0.046, 0.055, 0.09), 'Pouch'),
     'zentrofal/Necklace.glb': worn((-0.07, 0.01, -0.085), (0.07, 0.05, 0.045), 'Necklace_Dye'),

@@ -4,6 +4,8 @@ planted feet, closed loops, no pops. Reads only what the game reads. Exit code 1
    python3 check.py [-v]      -v: also the lines that hold"""
 import json, os, struct, sys
 import numpy as np
+import bones
+from bones import KNOB, TIP
 from rig import BALL, POCKET, SK, SOLE
 
 A = np.array
@@ -11,7 +13,6 @@ HERE = os.path.dirname(os.path.abspath(__file__))
 PLAYER = os.path.join(HERE, '..', '..', 'assets', 'player')
 BONES = ['Pelvis', 'Spine', 'Chest', 'Neck', 'Head', 'Clavicle.L', 'UpperArm.L', 'Forearm.L', 'Hand.L', 'Clavicle.R', 'UpperArm.R', 'Forearm.R', 'Hand.R',
          'Thigh.L', 'Shin.L', 'Foot.L', 'Thigh.R', 'Shin.R', 'Foot.R']
-KNOB, TIP = A([-.6707, .9991, .1787]), A([-.0543, 1.2528, .6369])      # the coach's bat in the right hand of the rest pose
 BAT = np.linalg.norm(TIP-KNOB)
 unit = lambda v: np.asarray(v, float)/np.linalg.norm(v)
 verbose = '-v' in sys.argv
@@ -180,6 +181,17 @@ def feet(c, travel, loose=()):
     say(low > -.012, c.name, 'soles go %.0f mm into the ground' % (-low*1000))
 
 
+LYING = {'knee': ('Shin.L', (0, 0, 0), .045), 'other knee': ('Shin.R', (0, 0, 0), .045), 'elbow': ('Forearm.L', (0, 0, 0), .035), 'other elbow': ('Forearm.R', (0, 0, 0), .035), 'glove': ('Hand.L', (0, .26, 0), 0),
+         'wrist': ('Hand.R', (0, 0, 0), .02), 'knuckles': ('Hand.R', (0, .1, 0), .01), 'fingertips': ('Finger3_3.R', (0, .025, 0), .004), 'chin': ('Head', (0, -.05, .08), 0), 'cap': ('Head', (0, .17, 0), .03)}
+
+
+def above(c):
+    """Joints and hands of a body that lies or kneels stay out of the ground."""
+    h = {k: min((f.on(b, p)[1]-m, f.t) for f in c.frames) for k, (b, p, m) in LYING.items()}
+    k = min(h, key=h.get)
+    say(h[k][0] > -.025, c.name, 'lowest: %s, %.0f mm at %.2f s' % (k, h[k][0]*1000, h[k][1]))
+
+
 def point(c, t, get, goal, tol, what):
     p = get(c.at(t))
     say(np.linalg.norm(p-A(goal)) < tol, c.name, '%s at %.3f s: (%.3f, %.3f, %.3f), %.0f mm off' % (what, t, *p, 1000*np.linalg.norm(p-A(goal))))
@@ -207,8 +219,9 @@ def model_clips():
     lengths = dict(OTHER, **{k: v[0] for k, v in (*GAITS.items(), *CATCHES.items(), *DIVES.items())})
     say(sorted(clips) == sorted(lengths), 'clips.glb', 'holds the %d clips of the player, no other' % len(lengths))
     for n, c in clips.items():
+        above(c)
         say(abs(c.T[-1]-lengths[n]) < 4e-4 and c.T[0] == 0 and (np.diff(c.T) > 0).all(), n, 'lasts %.4f s' % c.T[-1])
-        smooth(c, n in GAITS or n in ('Idle', 'FieldStance'), {'Throw': 130, 'ThrowRun': 130, 'FungoSwing': 130}.get(n, 60))
+        smooth(c, n in GAITS or n in ('Idle', 'FieldStance'), {'Throw': 130, 'ThrowRun': 130, 'FungoSwing': 130, 'DiveBackhand': 80}.get(n, 60))
     for n, (_, v) in GAITS.items():
         c = clips[n]
         closes(c)
@@ -302,6 +315,7 @@ def baked_clips():
         say({k: len(c.T) for k, c in got.items()} == want, file, 'clips and their numbers of frames')
         b.update(got)
     for n, c in b.items():
+        above(c)
         smooth(c, n in ('BatterIdle', 'CatcherIdle', 'Sprint'), {'PitchOverhand': 130, 'BatterSwing': 130, 'Underhand2': 130}.get(n, 60))
     for n in ('BatterIdle', 'CatcherIdle', 'Sprint'):
         closes(b[n])
@@ -335,7 +349,8 @@ def baked_clips():
     say(np.linalg.norm((f.O['Hand.L']+f.O['Hand.R'])/2-A([.28, 1.38, .12])) < .06 and f.handle(1)[1] > f.handle(0)[1]+.5, 'BatterSwing', 'stance: hands high, bat up')
     e = apart(b['BatterIdle'].Q[0], c.Q[0])
     say(e < 6, 'BatterIdle', 'begins within %.1f deg of the swing' % e)
-    feet(c, STILL, [('L', .45, 1.0), ('R', .1, .46)])
+    feet(c, STILL, [('L', .45, 1.0), ('L', 1.5, 1.95), ('R', .1, .46)])
+    say(apart(c.Q[0], c.Q[-1]) < 4, 'BatterSwing', 'comes back to the stance within %.1f deg' % apart(c.Q[0], c.Q[-1]))
     # catcher: glove at the ball, trunk with it
     f = b['CatcherIdle'].frames[0]
     say(abs(f.O['Pelvis'][1]-.54) < .01 and np.abs(A([f.O['Foot.L'], f.O['Foot.R']])-A([[.34, .075, .23], [-.34, .075, .23]])).max() < .04, 'CatcherIdle', 'crouch')
@@ -352,6 +367,7 @@ def baked_clips():
     feet(b['RunnerStand'], STILL, [('R', 0, 1.6)])
 
 
+bones.check(say)
 model_clips()
 arm_clips()
 baked_clips()

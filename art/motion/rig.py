@@ -129,6 +129,7 @@ BALL = A([0, .1, .045])
 SOLE = A([[.004, -.085], [0, -.06], [0, 0], [0, .10], [.004, .15], [.014, .19], [.03, .212]])
 
 
+KNEE = .055                                     # height of a knee that lies on the ground
 TREAD = .18                                     # the toe a raised foot turns on, ahead of the ankle
 
 
@@ -189,7 +190,7 @@ GRIP = _ball_grip()
 
 DEFAULT = dict(pel=(0, .96, 0), pelr=(0, 0, 0), chr=(2, 0, 0), hdr=(0, 0, 0),
                fL=(.14, 0, .02), fR=(-.14, 0, .02), frL=(0, 8, 0), frR=(0, -8, 0), kL=10, kR=10,
-               soft=.024, limpL=0, limpR=0, toeL=50, toeR=50, glove=0, grip=.35, ball=0, shrug=0, clL=0, clR=0)
+               soft=.024, gL=0, gR=0, limpL=0, limpR=0, toeL=50, toeR=50, glove=0, grip=.35, ball=0, shrug=0, clL=0, clR=0)
 
 
 class Pose:
@@ -241,7 +242,12 @@ class Pose:
         pole = .65*(s.R['Pelvis'] @ A([np.sin(k), 0, np.cos(k)])) + .35*(1-loose)*A([np.sin(y), .15, np.cos(y)])
         pole = unit(pole - n*(pole @ n))
         c = (THIGH**2 + D*D - SHIN**2)/(2*D)
-        kn = h + n*c + pole*np.sqrt(max(THIGH**2 - c*c, 1e-8))
+        r = np.sqrt(max(THIGH**2 - c*c, 1e-8))
+        q = np.cross(n, pole)
+        s.hinge = (h+n*c)[1], r*pole, r*q           # where the knee goes when the leg turns about its own line
+        g = np.radians(s.P['g'+d])
+        pole = pole*np.cos(g) + q*np.sin(g)
+        kn = h + n*c + pole*r
         x = unit(np.cross(pole, n)) * -1
         x = x if x @ s.R['Pelvis'][:, 0] > 0 else -x
         for b, dr in (('Thigh.', kn-h), ('Shin.', h+n*D-kn)):
@@ -249,6 +255,20 @@ class Pose:
             s.put(b+d, np.stack([x, dr, np.cross(x, dr)], 1))
         F = euler(a)
         s.put('Foot.'+d, F if loose <= 0 else mix(F, s.R['Shin.'+d] @ SK.lR[SK.id['Foot.'+d]] @ rot((1, 0, 0), s.P['toe'+d]), loose))
+
+    def yield_knee(s, d, last):
+        """Turn of the leg (degrees) that keeps its knee on the ground instead of in it, near the turn of a moment ago."""
+        s.P['g'+d] = 0
+        s.leg(d)
+        mid, a, b = s.hinge
+        if mid + a[1] >= KNEE:
+            return 0.
+        w = np.arccos(np.clip((KNEE-mid)/max(np.hypot(a[1], b[1]), 1e-6), -1, 1))
+        both = [np.arctan2(b[1], a[1])+i for i in (w, -w)]
+        if not last:                                # outwards rather than across the other leg
+            out = s.R['Pelvis'][:, 0]*SIDE[d]
+            last = (np.degrees(max(both, key=lambda g: (a*np.cos(g)+b*np.sin(g)) @ out))+180) % 360 - 180
+        return min(((np.degrees(g)-last+180) % 360 - 180 + last for g in both), key=lambda g: abs(g-last))
 
     # ----- arms -----
     def clavicle(s, d, u):
@@ -574,6 +594,7 @@ class Clip:
                 sg = 0 if k in ('fL', 'fR') else .012/s.length*n
             ch[k] = soften(ch[k], sg*(.5 if k in ('fL', 'fR') else 1), s.loop)
         s.ease_hips(ch, n)
+        s.ease_knees(ch, n)
         if s.rise:
             for k in ('pel', 'fL', 'fR'):
                 ch[k] = ch[k] + np.outer([s.rise(t) for t in T], (0, 1, 0))
@@ -616,6 +637,16 @@ class Clip:
         low = A([pad[i:i+2*w+1].min() for i in range(n+1)])
         ch['pel'] = ch['pel'].copy()
         ch['pel'][:, 1] += soften(low[:, None], w/2.2, s.loop)[:, 0]
+
+    def ease_knees(s, ch, n):
+        """Turn a leg where its knee would sink into the ground, spread over time."""
+        for d in 'LR':
+            turns, last = [], 0.
+            for i in range(n+1):
+                last = Pose({k: v[i] if v.shape[1] > 1 else v[i, 0] for k, v in ch.items() if k[0] != 'a'}).yield_knee(d, last)
+                turns.append([last])
+            if np.any(turns):
+                ch['g'+d] = soften(A(turns), .03/s.length*n, s.loop)
 
     def pose(s, t, P, held=True):
         P = dict(P)

@@ -137,7 +137,8 @@ DrawList::DrawList(const WorldContents& world, const Camera& camera, IVec2 pictu
             item.material = material_of(int(i));
             item.order = order_of(item.material, mesh);
             const bool see_through = item.material && (item.material->blend == Blend::alpha || item.material->blend == Blend::additive);
-            if (visible) (see_through || opacity < 1 ? blended : solid).push_back(item);
+            const bool over_all = item.material && !item.material->depth_test;
+            if (visible) (see_through || over_all || opacity < 1 ? blended : solid).push_back(item);
             if (casts && !see_through) add_caster(item, bounds);
             if (visible && overlay) {
                 DrawItem over = item;

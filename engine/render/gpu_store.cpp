@@ -147,11 +147,12 @@ void fill_one(gl::TextureName& name, std::array<uint8_t, 4> pixel) {
 
 GpuStore::GpuStore(bool software) {
     fill_one(_white, {255, 255, 255, 255});
+    fill_one(_clear, {0, 0, 0, 0});
     fill_one(_flat_normal, {128, 128, 255, 255});
     if (epoxy_has_gl_extension("GL_EXT_texture_filter_anisotropic")) {
         glGetFloatv(GL_MAX_TEXTURE_MAX_ANISOTROPY_EXT, &_sharpness);
-        // Where the processor draws, a flat look over the ground would take minutes.
-        _sharpness = std::min(_sharpness, software ? 2.0f : 8.0f);
+        // Where the processor draws, this filter makes a flat look over the ground forty times as slow.
+        _sharpness = std::min(_sharpness, software ? 1.0f : 8.0f);
     }
 }
 
@@ -191,7 +192,7 @@ GLuint GpuStore::texture(const Texture* texture, Use use) {
     if (const auto* picture = dynamic_cast<const ViewTexture*>(texture)) {
         IVec2 size;
         const GLuint known = picture->view() ? known_view_picture(*picture->view(), size) : 0;
-        return known ? known : white();
+        return known ? known : *_clear;
     }
     if (texture->image.empty()) return white();
     GpuTexture& known = _textures[int(use)][texture->id()];
@@ -223,7 +224,7 @@ GLuint GpuStore::known_view_picture(const View& view, IVec2& size) const {
     const auto at = _pictures.find(view.id());
     if (at == _pictures.end()) return 0;
     size = at->second.size;
-    return *const_cast<gl::TextureName&>(at->second.name);
+    return at->second.name.known();
 }
 
 const GpuMesh& GpuStore::mesh(const Mesh& mesh) {
@@ -291,12 +292,12 @@ const GpuBatch& GpuStore::batch(const MultiMesh& batch) {
         known.mesh_version = form.version;
         known.arrays.clear();
         for (size_t i = 0; i < form.surfaces.size(); ++i) {
-            GpuSurface& surface = const_cast<GpuSurface&>(form.surfaces[i]);
+            const GpuSurface& surface = form.surfaces[i];
             gl::VertexArray array;
             glBindVertexArray(*array);
-            glBindBuffer(GL_ARRAY_BUFFER, *surface.vertices);
+            glBindBuffer(GL_ARRAY_BUFFER, surface.vertices.known());
             packer_for(batch.mesh->surfaces[i]).describe();
-            if (surface.index_type) glBindBuffer(GL_ELEMENT_ARRAY_BUFFER, *surface.indices);
+            if (surface.index_type) glBindBuffer(GL_ELEMENT_ARRAY_BUFFER, surface.indices.known());
             glBindBuffer(GL_ARRAY_BUFFER, *known.instances);
             for (GLuint k = 0; k < 5; ++k) {
                 const GLuint place = FIRST_INSTANCE_PLACE + k;

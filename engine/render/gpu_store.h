@@ -44,7 +44,7 @@ public:
 
     // Shaded surfaces want linear light from display colours; a canvas wants them as they stand, multiplied by alpha.
     enum class Use { surface, canvas };
-    GLuint texture(const Texture* texture, Use use);     // white where there is none
+    GLuint texture(const Texture* texture, Use use);     // white where there is none; clear for a view not drawn yet
     GLuint white() { return *_white; }
     GLuint flat_normal() { return *_flat_normal; }
     // The picture that a view's drawing left; the renderer fills it.
@@ -82,7 +82,7 @@ private:
     };
     void upload(GpuTexture& to, const Texture& texture, Use use, IVec2 rows);
 
-    gl::TextureName _white, _flat_normal;
+    gl::TextureName _white, _clear, _flat_normal;
     float _sharpness = 1;
     std::unordered_map<uint64_t, GpuTexture> _textures[2];
     std::unordered_map<uint64_t, GpuMesh> _meshes;

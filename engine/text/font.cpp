@@ -102,7 +102,11 @@ Font::~Font() = default;
 
 std::shared_ptr<Font> Font::read(Bytes file, std::string name_for_messages) {
     // Shaped texts point at the fonts they were shaped with, so fonts stay.
-    static std::vector<std::shared_ptr<Font>> kept;
+    static struct Kept : std::vector<std::shared_ptr<Font>> {
+        ~Kept() {
+            for (const auto& font : *this) font->_fallbacks.clear();  // they may stand in a ring
+        }
+    } kept;
     std::shared_ptr<Font> font(new Font);
     Face& face = *font->_face;
     face.file = std::move(file);

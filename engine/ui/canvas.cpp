@@ -170,6 +170,15 @@ void Canvas::rect(const Rect& rect, const Color& color) {
     quad(on_pixels(rect), color, {});
 }
 
+void Canvas::gradient(const Rect& rect, const Color& from, const Color& to, bool horizontal) {
+    if (!rect.has_area()) return;
+    begin(nullptr);
+    const auto first = uint32_t(_drawing.vertices.size());
+    quad(on_pixels(rect), from, {});
+    for (const uint32_t corner : {horizontal ? 1u : 2u, horizontal ? 2u : 3u})
+        _drawing.vertices[first + corner].color = to;
+}
+
 void Canvas::rect_outline(const Rect& rect, const Color& color, float width) {
     if (!rect.has_area() || color.a <= 0) return;
     begin(nullptr);

@@ -40,6 +40,7 @@ public:
 
     void rect(const Rect& rect, const Color& color);                             // sharp
     void rect_outline(const Rect& rect, const Color& color, float width = 1);    // inside the rectangle
+    void gradient(const Rect& rect, const Color& from, const Color& to, bool horizontal);
     void box(const StyleBox& box, const Rect& rect);
     void rounded(const Rect& rect, const Color& fill, float radius, const Color& border = {0, 0, 0, 0},
                  float border_width = 0);
@@ -50,7 +51,7 @@ public:
              int points = 0);
     void line(const Vec2& from, const Vec2& to, const Color& color, float width = 1);
     void polyline(std::span<const Vec2> points, const Color& color, float width = 1, bool closed = false);
-    void polygon(std::span<const Vec2> points, const Color& color);         // filled; may be concave, never crossing itself
+    void polygon(std::span<const Vec2> points, const Color& color);         // may be concave
     // One line from the left end of its baseline, as given: translate before. An outline is drawn under it.
     void text(const Vec2& baseline, std::string_view text, const Font& font, float size, const Color& color,
               float outline = 0, const Color& outline_color = {0, 0, 0, 0.7f});

@@ -140,20 +140,21 @@ void Control::set_opacity(float opacity) { _tint.a = clamp(opacity, 0.0f, 1.0f);
 void Control::set_tint(const Color& tint) { _tint = tint.with_alpha(_tint.a); }
 
 void Control::tree_entered() {
+    _ui = _above ? _above->_ui : &Ui::of(*tree());
     if (_above) return;
-    Ui::of(*tree()).add_root(*this);
+    _ui->add_root(*this);
     if (_anchor) follow_anchor();
 }
 
 // --- pointer and focus
 
-bool Control::hovered() const { return tree() && Ui::of(*tree()).hovered() == this; }
-bool Control::has_focus() const { return tree() && Ui::of(*tree()).focused() == this; }
+bool Control::hovered() const { return tree() && _ui->hovered() == this; }
+bool Control::has_focus() const { return tree() && _ui->focused() == this; }
 void Control::take_focus() {
-    if (tree()) Ui::of(*tree()).focus(this);
+    if (tree()) _ui->focus(this);
 }
 void Control::release_focus() {
-    if (has_focus()) Ui::of(*tree()).focus(nullptr);
+    if (has_focus()) _ui->focus(nullptr);
 }
 
 // --- look
@@ -224,38 +225,41 @@ void Control::look_changed() {
     request_layout();
 }
 
+// Screens set looks anew at every step: only what differs costs a drawing.
+template <class T> static bool assign(T& held, const T& value) {
+    if (held == value) return false;
+    held = value;
+    return true;
+}
+
 void Control::set_font(std::shared_ptr<Font> font) {
-    own_look().font = std::move(font);
-    look_changed();
+    if (assign(own_look().font, font)) look_changed();
 }
 void Control::set_font_size(float size) {
-    own_look().font_size = size;
-    look_changed();
+    if (assign(own_look().font_size, std::optional(size))) look_changed();
 }
 void Control::set_text_color(const Color& color) {
-    own_look().text.set_all(color);
-    request_redraw();
+    PerState<Color> all;
+    all.set_all(color);
+    if (assign(own_look().text, all)) request_redraw();
 }
 void Control::set_text_color(ControlState state, const Color& color) {
-    own_look().text[state] = color;
-    request_redraw();
+    if (assign(own_look().text[state], std::optional(color))) request_redraw();
 }
 void Control::set_icon_color(ControlState state, const Color& color) {
-    own_look().icon[state] = color;
-    request_redraw();
+    if (assign(own_look().icon[state], std::optional(color))) request_redraw();
 }
 void Control::set_box(const StyleBox& box) {
-    own_look().box.set_all(box);
-    look_changed();
+    PerState<StyleBox> all;
+    all.set_all(box);
+    if (assign(own_look().box, all)) look_changed();
 }
 void Control::set_box(ControlState state, const StyleBox& box) {
-    own_look().box[state] = box;
-    look_changed();
+    if (assign(own_look().box[state], std::optional(box))) look_changed();
 }
 void Control::set_outline(const Color& color, float size) {
-    own_look().outline = color;
-    own_look().outline_size = size;
-    request_redraw();
+    const bool another_color = assign(own_look().outline, std::optional(color));
+    if (assign(own_look().outline_size, std::optional(size)) || another_color) request_redraw();
 }
 
 }  // namespace engine

@@ -156,6 +156,7 @@ private:
 
     Control* _above = nullptr;     // the parent, where it is a control
     Container* _container = nullptr;  // the parent, where it places its children
+    Ui* _ui = nullptr;             // of the tree it is in
     Rect _rect;
     Vec2 _asked_size{0.0f};        // a container may have to be larger
     Vec2 _min_size{0.0f}, _scale{1.0f}, _pivot{0.5f};

@@ -325,12 +325,7 @@ void Picture::draw(Canvas& canvas) {
     canvas.picture(_texture, whole(canvas), {}, {(Vec2(1.0f) - part) * 0.5f, part});
 }
 
-std::unique_ptr<Picture> Picture::gradient(const Color& from, const Color& to, bool horizontal) {
-    const std::shared_ptr<Texture> ramp =
-        Texture::of(linear_gradient(horizontal ? 128 : 2, horizontal ? 2 : 128, {{0, from}, {1, to}}, !horizontal));
-    ramp->repeat = ramp->mipmaps = false;
-    return std::make_unique<Picture>(ramp, Fit::stretch);
-}
+void Gradient::draw(Canvas& canvas) { canvas.gradient(whole(canvas), _from, _to, _horizontal); }
 
 void ProgressBar::set_value(double value) {
     const double held = clamp(value, 0.0, 1.0);

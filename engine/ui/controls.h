@@ -160,12 +160,23 @@ public:
     const std::shared_ptr<const Texture>& texture() const { return _texture; }
     void set_fit(Fit fit);
     void draw(Canvas& canvas) override;
-    // A ramp between two colours, left to right or top to bottom, stretched.
-    static std::unique_ptr<Picture> gradient(const Color& from, const Color& to, bool horizontal);
 
 private:
     std::shared_ptr<const Texture> _texture;
     Fit _fit;
+};
+
+// A ramp between two colours, left to right or top to bottom.
+class Gradient : public Control {
+public:
+    Gradient(const Color& from, const Color& to, bool horizontal) : _from(from), _to(to), _horizontal(horizontal) {
+        pointer_use = PointerUse::ignore;
+    }
+    void draw(Canvas& canvas) override;
+
+private:
+    Color _from, _to;
+    bool _horizontal;
 };
 
 class ProgressBar : public Control {

@@ -20,12 +20,13 @@ void GlyphStore::wipe(int number) {
     std::erase_if(_outlines, [&](const auto& entry) {
         return std::any_of(entry.second.places.begin(), entry.second.places.end(), is_here);
     });
+    // What else stands there is written over letter by letter.
     Image& image = page.texture->image;
-    std::fill(image.pixels.begin(), image.pixels.end(), uint8_t(0));
-    for (int y = 0; y < WHITE_CORNER; ++y)
+    for (int y = 0; y < WHITE_CORNER; ++y) {
         std::fill_n(image.pixels.begin() + std::ptrdiff_t(y) * image.width * 4, WHITE_CORNER * 4, uint8_t(255));
-    page.shelves = {{0, WHITE_CORNER + GAP, WHITE_CORNER + GAP}};
-    page.changed = {0, PAGE_SIZE};
+    }
+    page.shelves = {{0, WHITE_CORNER + GAP, PAGE_SIZE}};
+    page.changed = {0, WHITE_CORNER};
 }
 
 void GlyphStore::end_picture() {
@@ -70,7 +71,10 @@ int GlyphStore::room_for(int width, int height, Place& place) {
     }
     if (int(_pages.size()) < MAX_PAGES || oldest->last_picture + 2 > _picture) {
         oldest = &_pages.emplace_back();
-        oldest->texture = Texture::of(Image(PAGE_SIZE, PAGE_SIZE));
+        Image image;
+        image.width = image.height = PAGE_SIZE;
+        image.pixels.resize(size_t(PAGE_SIZE) * PAGE_SIZE * 4);
+        oldest->texture = Texture::of(std::move(image));
         oldest->texture->repeat = oldest->texture->mipmaps = oldest->texture->display_colors = false;
     }
     const int number = int(oldest - _pages.data());
@@ -101,16 +105,22 @@ GlyphStore::Place GlyphStore::store(const GlyphPicture& picture) {
     place.height = picture.height;
     place.left = picture.left;
     place.top = picture.top;
+    // With a clear edge around it, so that magnified letters take nothing from their neighbours.
     Image& image = page.texture->image;
-    for (int y = 0; y < picture.height; ++y) {
-        uint8_t* pixel = image.pixels.data() + (size_t(place.y + y) * size_t(image.width) + size_t(place.x)) * 4;
+    const int left = std::max(0, place.x - GAP), wide = place.x + place.width + GAP - left;
+    for (int y = -GAP; y < picture.height + GAP; ++y) {
+        uint8_t* pixel = image.pixels.data() + (size_t(place.y + y) * size_t(image.width) + size_t(left)) * 4;
+        std::fill_n(pixel, wide * 4, uint8_t(0));
+        if (y < 0 || y >= picture.height) continue;
+        pixel += (place.x - left) * 4;
+        const uint8_t* cover = picture.cover.data() + size_t(y) * size_t(picture.width);
         for (int x = 0; x < picture.width; ++x, pixel += 4) {
-            std::fill_n(pixel, 3, picture.cover[size_t(y) * size_t(picture.width) + size_t(x)]);
+            pixel[0] = pixel[1] = pixel[2] = cover[x];
             pixel[3] = 255;
         }
     }
     page.last_picture = _picture;
-    page.changed = {std::min(page.changed.x, place.y), std::max(page.changed.y, place.y + place.height)};
+    page.changed = {std::min(page.changed.x, place.y - GAP), std::max(page.changed.y, place.y + place.height + GAP)};
     return place;
 }
 

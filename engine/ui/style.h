@@ -44,6 +44,7 @@ template <class T> struct PerState {
     std::optional<T>& operator[](ControlState state) { return values[size_t(state)]; }
     const std::optional<T>& operator[](ControlState state) const { return values[size_t(state)]; }
     void set_all(const T& value) { values.fill(value); }
+    bool operator==(const PerState&) const = default;
 };
 
 // What is left empty comes from the next one: the control's own look, its theme's look for the kind, the theme's font,

@@ -10,7 +10,7 @@ namespace engine::translation {
 
 void set(std::function<std::string(std::string_view)> function);  // empty: texts are shown as written
 void refresh();          // everything shown asks again
-// Of the texts that the function gives: "ko", "en", "ja", "zh_CN", "zh_TW". Chinese characters take that country's forms.
+// "ko", "en", "ja", "zh_CN", "zh_TW": Chinese characters take that country's forms.
 void set_language(std::string_view code);
 uint32_t version();      // grows with set() and refresh()
 std::string translated(std::string_view text);

@@ -269,12 +269,12 @@ void Ui::hover(Control* control) {
     if (control == before) return;
     _hovered = control;
     if (before) {
-        before->on_hover(false);
         before->request_redraw();
+        before->on_hover(false);
     }
     if (control && _hovered.get() == control) {
-        control->on_hover(true);
         control->request_redraw();
+        control->on_hover(true);
     }
 }
 

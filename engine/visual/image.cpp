@@ -1,9 +1,10 @@
-#include <stb/stb_image.h>
-#include <stb/stb_image_write.h>
+#include <png.h>
+#include <turbojpeg.h>
 
 #include <algorithm>
 #include <cmath>
 #include <cstring>
+#include <memory>
 
 #include "engine/visual/texture.h"
 
@@ -41,25 +42,53 @@ void Image::set(int x, int y, const Color& color) {
     p[0] = to_byte(color.r), p[1] = to_byte(color.g), p[2] = to_byte(color.b), p[3] = to_byte(color.a);
 }
 
-Error Image::decode(const Bytes& file, Image& out) {
-    if (file.size() > size_t(1) << 30) return Error::too_large;
-    int width = 0, height = 0, channels = 0;
-    stbi_uc* read = stbi_load_from_memory(file.data(), int(file.size()), &width, &height, &channels, 4);
-    if (!read) return Error::corrupt;
-    out.width = width, out.height = height;
-    out.pixels.assign(read, read + size_t(width) * size_t(height) * 4);
-    stbi_image_free(read);
+namespace {
+
+constexpr int LARGEST = 8192;  // pixels a side: what a small file may claim
+
+bool fits(int64_t width, int64_t height) { return width > 0 && height > 0 && width <= LARGEST && height <= LARGEST; }
+
+Error decode_png(const Bytes& file, Image& out) {
+    png_image png{};
+    png.version = PNG_IMAGE_VERSION;
+    if (!png_image_begin_read_from_memory(&png, file.data(), file.size())) return Error::corrupt;
+    if (!fits(png.width, png.height)) return png_image_free(&png), Error::too_large;
+    png.format = PNG_FORMAT_RGBA;
+    png.flags |= PNG_IMAGE_FLAG_16BIT_sRGB;
+    Image read(int(png.width), int(png.height));
+    if (!png_image_finish_read(&png, nullptr, read.pixels.data(), 0, nullptr)) return Error::corrupt;
+    out = std::move(read);
     return Error::ok;
 }
 
+Error decode_jpeg(const Bytes& file, Image& out) {
+    const std::unique_ptr<void, int (*)(tjhandle)> reader(tjInitDecompress(), tjDestroy);
+    int width = 0, height = 0, sampling = 0, colors = 0;
+    if (tjDecompressHeader3(reader.get(), file.data(), file.size(), &width, &height, &sampling, &colors) != 0) return Error::corrupt;
+    if (!fits(width, height)) return Error::too_large;
+    Image read(width, height);
+    if (tjDecompress2(reader.get(), file.data(), file.size(), read.pixels.data(), width, 0, height, TJPF_RGBA, 0) != 0) return Error::corrupt;
+    out = std::move(read);
+    return Error::ok;
+}
+
+}  // namespace
+
+Error Image::decode(const Bytes& file, Image& out) {
+    if (file.size() < 8) return Error::corrupt;
+    return file[0] == 0xff && file[1] == 0xd8 ? decode_jpeg(file, out) : decode_png(file, out);
+}
+
 Bytes Image::encode_png() const {
-    Bytes file;
-    if (empty()) return file;
-    const auto add = [](void* to, void* data, int size) {
-        const auto* bytes = static_cast<const uint8_t*>(data);
-        static_cast<Bytes*>(to)->insert(static_cast<Bytes*>(to)->end(), bytes, bytes + size);
-    };
-    stbi_write_png_to_func(add, &file, width, height, 4, pixels.data(), width * 4);
+    if (empty()) return {};
+    png_image png{};
+    png.version = PNG_IMAGE_VERSION;
+    png.width = png_uint_32(width), png.height = png_uint_32(height);
+    png.format = PNG_FORMAT_RGBA;
+    png_alloc_size_t size = PNG_IMAGE_PNG_SIZE_MAX(png);
+    Bytes file(size);
+    if (!png_image_write_to_memory(&png, file.data(), &size, 0, pixels.data(), 0, nullptr)) return {};
+    file.resize(size);
     return file;
 }
 

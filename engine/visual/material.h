@@ -35,7 +35,8 @@ protected:
 class StandardMaterial : public Material {
 public:
     Color albedo{1, 1, 1, 1};
-    std::shared_ptr<Texture> albedo_texture, normal_texture, roughness_texture, emission_texture;
+    std::shared_ptr<Texture> albedo_texture, normal_texture, emission_texture;
+    std::shared_ptr<Texture> roughness_texture;  // roughness in green, metal in blue; each times its value below
     float normal_scale = 1;
     float roughness = 1, metallic = 0, specular = 0.5f;
     Color emission{0, 0, 0, 1};

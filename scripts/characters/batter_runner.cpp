@@ -83,12 +83,9 @@ void BatterRunner::ease_off() {
 }
 
 std::array<Vec3, 12> BatterRunner::tag_points() const {
-    const Limb &left_leg = bones.leg.left, &right_leg = bones.leg.right, &left_arm = bones.arm.left, &right_arm = bones.arm.right;
-    const std::array<int, 12> touched = {bones.pelvis,   bones.chest,     left_leg.upper, right_leg.upper, left_leg.lower, right_leg.lower,
-                                         left_arm.lower, right_arm.lower, left_arm.end,   right_arm.end,   left_leg.end,   right_leg.end};
-    std::array<Vec3, 12> points;
-    std::transform(touched.begin(), touched.end(), points.begin(), [&](int bone) { return skeleton->world_pose(bone).origin; });
-    return points;
+    const BodyPoints at = body_points(*skeleton, bones);
+    return {at[PELVIS],    at[CHEST],     at[THIGH_L], at[THIGH_R], at[SHIN_L], at[SHIN_R],
+            at[FOREARM_L], at[FOREARM_R], at[HAND_L],  at[HAND_R],  at[FOOT_L], at[FOOT_R]};
 }
 
 Vec3 BatterRunner::tag_point(const Vec3& glove) const {

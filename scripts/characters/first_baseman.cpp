@@ -27,6 +27,7 @@ void FirstBaseman::on_enter_tree() {
     animation = model->find_first<AnimationPlayer>();
     if (!skeleton || !animation) return;
     bones = PlayerBones(*skeleton);
+    _soles = base_contact::markers(*model, *skeleton);
     idle_name = animation->full_name("FieldStance");
     if (idle_name.empty()) idle_name = animation->full_name("Idle");
     choose_catch("Catch");
@@ -49,6 +50,10 @@ void FirstBaseman::face(const Vec3& world_point) {
 Vec3 FirstBaseman::catch_point() const { return to_world({-0.12f, 1.4f, -0.5f}); }
 
 Vec3 FirstBaseman::pocket_world() const { return skeleton->world_pose(bones.pocket).origin; }
+
+std::vector<Vec3> FirstBaseman::sole_points() const {
+    return base_contact::points(*skeleton, _soles);
+}
 
 void FirstBaseman::receive(const Vec3& world_point, double eta, bool allow_mesh_step, bool keep_ready) {
     target = world_point;

@@ -3,7 +3,7 @@
 #pragma once
 
 #include "engine/anim/animation_player.h"
-#include "scripts/characters/player_bones.h"
+#include "scripts/ballpark/base_contact.h"
 #include "scripts/characters/pose_transition.h"
 
 class FirstBaseman : public engine::Node3D {
@@ -36,12 +36,14 @@ public:
     void face(const engine::Vec3& world_point);  // nearer than 0.5 m changes nothing
     engine::Vec3 catch_point() const;            // world; where throwers aim
     engine::Vec3 pocket_world() const;
+    std::vector<engine::Vec3> sole_points() const;  // world; for forces on a bag
     // The ball comes to the point in eta seconds.
     void receive(const engine::Vec3& world_point, double eta, bool allow_mesh_step = true, bool keep_ready = false);
     void reset();
     void frame_step(double dt) override;  // after the animation player's
 
 private:
+    std::vector<base_contact::Marker> _soles;
     void _start_catch(double from);
     void _reach(double clip_share);
 };

@@ -41,13 +41,25 @@ void HomeTag::apply(Skeleton& skeleton, const HandFrames& frames, double dt) {
     const Vec3 way = aimed - hips.origin;
     hips.origin += Vec3(clamp(0.25 * way.x, -0.14, 0.14) * weight, 0, clamp(0.24 * way.z, -0.18, 0.18) * weight);
     hips.origin.y = float(lerp(hips.origin.y, std::max(0.24, hips.origin.y - 0.3), weight));
-    bone_ik::set_pose(skeleton, bones.pelvis, hips);
-    for (const Side side : BOTH_SIDES) {
-        const Limb& leg = bones.leg[side];
-        bone_ik::solve(skeleton, leg, feet[side].origin, skeleton.global_pose(leg.lower).origin + Vec3(0, 0.05f, 0.2f));
-        bone_ik::set_rotation(skeleton, leg.end, feet[side].basis);
-    }
+    const Vec3 wanted = lerp(from, aimed, weight);
+    const auto reach_from = [&] {
+        bone_ik::set_pose(skeleton, bones.pelvis, hips);
+        for (const Side side : BOTH_SIDES) {
+            const Limb& leg = bones.leg[side];
+            bone_ik::solve(skeleton, leg, feet[side].origin, skeleton.global_pose(leg.lower).origin + Vec3(0, 0.05f, 0.2f));
+            bone_ik::set_rotation(skeleton, leg.end, feet[side].basis);
+        }
+        const Vec3 shoulder = skeleton.global_pose(bones.arm[Side::L].upper).origin;
+        _rig->pocket_at(wanted, shoulder + Vec3(0.38f, -0.18f, 0.2f), {0, 0.15f, 1}, {0, -1, 0.15f});
+    };
     _rig->orient(bones.chest, {0.18 * weight, 0, 0});
-    const Vec3 shoulder = skeleton.global_pose(bones.arm[Side::L].upper).origin;
-    _rig->pocket_at(lerp(from, aimed, weight), shoulder + Vec3(0.38f, -0.18f, 0.2f), {0, 0.15f, 1}, {0, -1, 0.15f});
+    reach_from();
+    // From upright the glove would stop above a low runner: the trunk bends and the hips go down and back by what is missing.
+    const float missing = std::min(glm::distance(_rig->origin(bones.pocket), wanted) - 0.03f, 0.5f);
+    if (missing <= 0) return;
+    hips.origin -= Vec3(0, std::min(0.6f * missing, std::max(hips.origin.y - 0.3f, 0.0f)), 0.4f * missing);
+    _rig->orient(bones.spine, {1.9 * missing, 0, 0});
+    _rig->orient(bones.chest, {1.0 * missing, 0, 0});
+    _rig->orient(bones.neck, {-1.6 * missing, 0, 0});
+    reach_from();
 }

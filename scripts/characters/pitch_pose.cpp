@@ -76,8 +76,8 @@ void PitchPose::grip(double amount) {
     // How far the kind moves the fingers on the ball: across it for sliders, along it for the changeup.
     const float slid = pitch_kind == 1 ? 0.008f : pitch_kind == 4 ? 0.011f : 0.0f;
     const float drawn = pitch_kind == 3 ? -0.012f : 0.0f;
-    for (size_t i = 0; i < bones.finger.size(); ++i) {
-        const Limb& finger = bones.finger[i];
+    for (size_t i = 0; i < 5; ++i) {
+        const Limb& finger = bones.fingers.right[i];
         if (!finger.complete()) continue;
         const Vec3 knuckle = origin(finger.upper);
         const float side = clamp(glm::dot(knuckle - ball, hand[0]), -0.027f, 0.027f);

@@ -18,15 +18,34 @@ PlayerBones::PlayerBones(const Skeleton& skeleton) {
     pocket = find("ReceivePocket");
     glove_fingers = find("Glove_Fingers");
     glove_thumb = find("Glove_Thumb");
-    for (size_t i = 0; i < finger.size(); ++i) {
-        const std::string name = "Finger" + std::to_string(i + 1) + "_";
-        finger[i] = {find((name + "1.R").c_str()), find((name + "2.R").c_str()), find((name + "3.R").c_str())};
+    for (const Side side : BOTH_SIDES) {
+        for (size_t i = 0; i < 5; ++i) {
+            std::string name = "Finger" + std::to_string(i + 1) + "_1" + (side == Side::L ? ".L" : ".R");
+            const auto joint = [&](char which) {
+                name[8] = which;
+                return skeleton.find_bone(name);
+            };
+            fingers[side][i] = {joint('1'), joint('2'), joint('3')};
+        }
     }
 }
 
 bool PlayerBones::complete() const {
     return pelvis >= 0 && spine >= 0 && chest >= 0 && neck >= 0 && head >= 0 && arm.left.complete() && arm.right.complete() &&
            leg.left.complete() && leg.right.complete();
+}
+
+BodyPoints body_points(const Skeleton& skeleton, const PlayerBones& bones) {
+    const Limb &left_arm = bones.arm.left, &right_arm = bones.arm.right, &left_leg = bones.leg.left, &right_leg = bones.leg.right;
+    const std::array<int, BODY_POINTS> joints = {
+        bones.pelvis,   bones.chest,    bones.neck,   bones.head,                                                 // trunk
+        left_arm.upper, left_arm.lower, left_arm.end, right_arm.upper, right_arm.lower, right_arm.end,            // arms
+        left_leg.upper, left_leg.lower, left_leg.end, right_leg.upper, right_leg.lower, right_leg.end,            // legs
+    };
+    const Transform& place = skeleton.world_transform();
+    BodyPoints points;
+    for (size_t i = 0; i < joints.size(); ++i) points[i] = joints[i] < 0 ? Vec3(NAN) : place * skeleton.global_pose(joints[i]).origin;
+    return points;
 }
 
 Basis palm_frame(const Vec3& long_axis, const Vec3& normal) {

@@ -31,10 +31,20 @@ struct PlayerBones {
     Sided<Limb> arm;  // upper arm, forearm, hand
     Sided<Limb> leg;  // thigh, shin, foot
     int pocket = -1, glove_fingers = -1, glove_thumb = -1;  // on the left hand
-    std::array<Limb, 5> finger;  // right hand, thumb first; knuckle, middle joint, tip
+    Sided<std::array<Limb, 5>> fingers;  // thumb first; knuckle, middle joint, tip. Most models have none on the left
 
     bool complete() const;  // trunk, arms and legs are there
 };
+
+// Where the joints of a body are, world; what a ball or a glove may touch lies between them. Not a number where a bone is missing.
+enum BodyPoint {
+    PELVIS, CHEST, NECK, HEAD,
+    UPPER_ARM_L, FOREARM_L, HAND_L, UPPER_ARM_R, FOREARM_R, HAND_R,
+    THIGH_L, SHIN_L, FOOT_L, THIGH_R, SHIN_R, FOOT_R,
+    BODY_POINTS
+};
+using BodyPoints = std::array<engine::Vec3, BODY_POINTS>;
+BodyPoints body_points(const engine::Skeleton& skeleton, const PlayerBones& bones);
 
 // A hand's palm in the hand bone's own axes: y along the fingers, z out of the palm.
 using HandFrames = Sided<engine::Basis>;

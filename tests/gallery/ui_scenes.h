@@ -189,9 +189,9 @@ inline void every_control(Node& under) {
         root.make<ColorRect>("Ground", Color(1, 1, 1, 0.08f)).set_rect(place);
         root.make<Picture>("Picture", texture, fit).set_rect(place);
     }
-    root.add(Picture::gradient({0.8f, 0.2f, 0.26f}, {0.8f, 0.2f, 0.26f, 0}, true))
+    root.make<Gradient>("Shade", Color(0.8f, 0.2f, 0.26f), Color(0.8f, 0.2f, 0.26f, 0), true)
         .set_rect({column(4) + 80, 490, 320, 40});
-    root.add(Picture::gradient({0, 0, 0, 0}, {0, 0, 0, 1}, false)).set_rect({column(4) + 80, 540, 320, 85});
+    root.make<Gradient>("Shade", Color(0, 0, 0, 0), Color(0, 0, 0, 1), false).set_rect({column(4) + 80, 540, 320, 85});
 
     auto& faded = root.make<Panel>("Faded");
     faded.set_rect({column(0), 650, 470, 90});
@@ -339,11 +339,98 @@ inline void open_list_and_dialog(Node& under) {
     chooser.open_list();
 }
 
+// A button's drawn frame: lies behind its text, takes no pointer, is drawn anew when the button's state changes.
+class CutFrame : public Control {
+public:
+    CutFrame(Button& button, bool selected) : _button(button), _selected(selected) {
+        pointer_use = PointerUse::ignore;
+        set_behind_parent(true);
+        set_frame_steps(true);
+        fill_parent();
+    }
+    void frame_step(double) override {
+        if (std::exchange(_state, _button.state()) != _button.state()) request_redraw();
+    }
+    void draw(Canvas& canvas) override {
+        const Vec2 size = canvas.size();
+        const float cut = std::min(0.2f * size.y, 14.0f);
+        const Vec2 shape[] = {{0, 0}, {size.x - cut, 0}, {size.x, cut}, size, {cut, size.y}, {0, size.y - cut}};
+        canvas.polygon(shape, _selected ? Color::hex("#293944") : Color::hex("#17212b"));
+        canvas.polyline(shape, Color::hex("#34434f"), 1, true);
+        if (_selected) canvas.rect({0, 0, 3, size.y}, Color::hex("#ce3443"));
+    }
+
+private:
+    Button& _button;
+    bool _selected;
+    ControlState _state = ControlState::normal;
+};
+
+// A menu over a bright picture: shades, drawn frames, a table of computed rectangles, big figures.
+inline void menu_page(Node& under) {
+    Control& root = page(under);
+    Image park(160, 90, {0.35f, 0.6f, 0.3f});
+    for (int y = 0; y < 45; ++y) {
+        for (int x = 0; x < 160; ++x) park.set(x, y, {0.45f + float(y) * 0.008f, 0.65f + float(y) * 0.004f, 0.9f});
+    }
+    root.make<Picture>("Park", Texture::of(park), Picture::Fit::cover).fill_parent();
+    root.make<Gradient>("Shade", Color(0.05f, 0.07f, 0.1f, 0.95f), Color(0.05f, 0.07f, 0.1f, 0.1f), true).fill_parent();
+    auto& title = root.make<Label>("Title", "정규 시즌");
+    title.set_font(face("ui_black.otf"));
+    title.set_font_size(54);
+    title.set_rect({60, 40, 600, 70});
+    auto& line = root.make<Label>("Line", "7위 · 12승 9패 · 다음 경기 3일 뒤");
+    line.set_font(face("ui_font.otf"));
+    line.set_text_color(Color::hex("#9daab5"));
+    line.set_rect({60, 108, 600, 32});
+    const char* rows[] = {"경기 시작", "선수단", "육성 훈련", "상점", "기록실", "설정"};
+    for (int i = 0; i < 6; ++i) {
+        auto& button = root.make<Button>("Row", rows[i]);
+        button.set_rect({60, 180 + float(i) * 84, 380, 70});
+        button.set_box(StyleBox::flat({0, 0, 0, 0}, 0, {0, 0, 0, 0}, 0, Sides(24, 4)));
+        button.set_align(Align::begin);
+        button.set_font_size(i == 0 ? 30 : 24);
+        button.make<CutFrame>("GameFrame", button, i == 0);
+    }
+    const char* heads[] = {"타율", "홈런", "타점", "도루"};
+    const char* figures[] = {".312", "24", "87", "11"};
+    for (int i = 0; i < 4; ++i) {
+        const float x = 520 + float(i) * 180;
+        root.make<Panel>("Card", StyleBox::flat({0.09f, 0.13f, 0.17f, 0.92f}, 2, Color::hex("#3c4b57"), 1))
+            .set_rect({x, 180, 164, 130});
+        auto& figure = root.make<Label>("Figure", figures[i]);
+        figure.set_font(face("ui_display.ttf"));
+        figure.set_font_size(54);
+        figure.set_align(Align::middle);
+        figure.set_rect({x, 196, 164, 64});
+        auto& head = root.make<Label>("Head", heads[i]);
+        head.set_font_size(18);
+        head.set_text_color(Color::hex("#9daab5"));
+        head.set_align(Align::middle);
+        head.set_rect({x, 264, 164, 30});
+    }
+    const char* names[] = {"1 김도현", "2 Rodriguez, Alexander", "3 박지훈", "4 鈴木一郎", "5 이서준"};
+    for (int i = 0; i < 5; ++i) {
+        const float y = 340 + float(i) * 52;
+        root.make<ColorRect>("Band", i % 2 ? Color(0.05f, 0.07f, 0.1f, 0.7f) : Color(0.09f, 0.13f, 0.17f, 0.85f))
+            .set_rect({520, y, 704, 50});
+        auto& name = root.make<Label>("Name", names[i]);
+        name.set_fit(Label::Fit::cut);
+        name.set_rect({540, y, 220, 50});
+        for (int k = 0; k < 4; ++k) {
+            auto& value = root.make<Label>("Value", std::to_string((i * 37 + k * 53) % 97) + (k == 3 ? "%" : ""));
+            value.set_align(Align::end);
+            value.set_font_size(20);
+            value.set_rect({760 + float(k) * 110, y, 100, 50});
+        }
+    }
+}
+
 inline const std::vector<UiScene>& ui_scenes() {
     static const std::vector<UiScene> scenes = {{"controls", every_control},
                                                 {"languages", five_languages},
                                                 {"outlined_text", outlined_text},
-                                                {"forms", forms},
+                                                {"forms", forms}, {"menu", menu_page},
                                                 {"list_and_dialog", open_list_and_dialog}};
     return scenes;
 }

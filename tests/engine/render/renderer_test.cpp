@@ -1,6 +1,7 @@
 // Small pictures drawn off screen and checked where they tell something, on desktop OpenGL and on OpenGL ES.
 #include "engine/render/renderer.h"
 
+#include <epoxy/gl.h>
 #include <gtest/gtest.h>
 
 #include "engine/core/log.h"
@@ -38,6 +39,7 @@ protected:
         camera->far_plane = 50;
         camera->make_current();
     }
+    void TearDown() override { EXPECT_EQ(glGetError(), GLenum(GL_NO_ERROR)); }
     View& add_view(IVec2 size) {
         View& made = tree.root().make<View>("View");
         made.size = size;
@@ -116,6 +118,19 @@ TEST_P(RendererTest, FadesSolidFormsOverWhatStandsBehind) {
     box.transparency = 0.5f;
     // Half of linear light is 0.735 as a display value. Inner walls would add more red.
     expect_near(pixel({0, 0}), {0.735f, 0, 0.735f}, "half");
+}
+
+TEST_P(RendererTest, DrawsOverlaysAndWhatAsksForNoDepthOnTop) {
+    put(shapes::upright_quad(2, 2), plain(BLUE), {0, 0, 1});
+    MeshInstance& hidden = put(shapes::upright_quad(1, 1), plain(RED), {0, 0, -1});
+    expect_near(pixel({0, 0}), BLUE, "behind");
+    hidden.mesh->surfaces[0].material->depth_test = false;
+    expect_near(pixel({0, 0}), RED, "without depth");
+    const auto film = plain(GREEN.with_alpha(0.5f));
+    film->blend = Blend::alpha;
+    film->depth_test = false;
+    hidden.overlay_material = film;
+    expect_near(pixel({0, 0}), {0.735f, 0.735f, 0}, "under a film");
 }
 
 TEST_P(RendererTest, LightsByTheStoredNormalTurnedToTheEye) {
@@ -239,7 +254,9 @@ TEST_P(RendererTest, ShowsOneViewInAnotherUpright) {
     screen->albedo_texture = inner.texture();
     put(shapes::upright_quad(2, 2), screen);
 
+    view->size = {0, 0};  // there is no window here
     renderer->draw_frame(*view);
+    view->size = {64, 64};
     EXPECT_EQ(inner.update, View::Update::never);
     expect_near(pixel({0.5f, 0.5f}), RED, "top");
     expect_near(pixel({0.5f, -0.5f}), BLACK, "bottom");

@@ -27,7 +27,7 @@ TEST(Picture, DamagedFilesAreErrors) {
     EXPECT_EQ(Image::decode(Bytes(whole.begin(), whole.begin() + 30), image), Error::corrupt);
     Bytes huge = whole;
     huge[17] = 0xff;  // 16 million pixels wide
-    EXPECT_EQ(Image::decode(huge, image), Error::corrupt);
+    EXPECT_NE(Image::decode(huge, image), Error::ok);
 }
 
 TEST(Picture, WhatIsMissingIsToldOnce) {

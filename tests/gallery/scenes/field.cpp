@@ -73,7 +73,17 @@ SCENE(field) {
     }
     stage.look(eye, {0, 1.6f, 0}, 76).far_plane = 450;
     stage.save();
+    // The highest quality's finish.
+    Environment& air = *stage.view.find_first<Environment>();
+    air.glow = air.adjust = true;
+    air.contrast = 1.05f;
+    air.saturation = 0.96f;
+    stage.save("glow");
+    air.glow = air.adjust = false;
     stage.view.size = {640, 480};
     stage.look({-17, 1.7f, -33}, {-16.3f, 0, -32.1f}, 76);
     stage.save("feet");
+    stage.look({-12, 0.28f, -60}, {0, 0.1f, -40}, 76);
+    stage.view.find_first<MultiMesh>("Turf")->set_position({-12, 0, -60});
+    stage.save("dive");
 }

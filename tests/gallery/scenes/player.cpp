@@ -38,7 +38,7 @@ static void dress(Node3D& fielder, const Color& jersey) {
         } else {
             continue;
         }
-        made->cull = standard->cull;
+        made->cull = made->shader == "garment" ? Cull::none : standard->cull;  // one looks into sleeves
         made->set("albedo_tex", standard->albedo_texture);
         made->set("grain_tex", grain);
         instance->override_material = made;
@@ -52,10 +52,12 @@ SCENE(player) {
     if (Node3D* dressed = add_fielder(stage, Transform(Vec3(-0.75f, 0, 0)), "FieldStance", 0.4)) dress(*dressed, Color::hex("#f2efe6"));
     // Every front turns round with a mirrored frame: the twin must look as solid.
     add_fielder(stage, {Basis(Vec3(-1, 0, 0), Vec3(0, 1, 0), Vec3(0, 0, 1)), Vec3(0.75f, 0, 0)}, "FieldStance", 0.4);
-    add_fielder(stage, Transform(Vec3(0.2f, 0, -6)), "Throw", 0.9);
+    if (Node3D* thrower = add_fielder(stage, Transform(Vec3(0.2f, 0, -6)), "Throw", 0.9)) dress(*thrower, Color::hex("#aeb4bb"));
     stage.look({0.5f, 1.5f, 4.2f}, {0, 0.85f, 0}, 38);
     stage.save();
     stage.view.size = {640, 640};
     stage.look({-1.6f, 1.45f, 1.5f}, {-0.72f, 1.02f, 0.1f}, 42);
     stage.save("close");
+    stage.look({0.6f, 1.5f, -8.6f}, {0.2f, 1.25f, -6}, 40);
+    stage.save("against_the_sun");
 }

@@ -11,6 +11,14 @@ SCENE(ui) {
         stage.save(scene.name);
         while (!stage.view.children().empty()) stage.view.children().back()->free();
     }
+    // The same units on a small window and on a long telephone.
+    gallery::menu_page(stage.view);
+    stage.view.units = {1600, 900};
+    stage.view.size = {1024, 576};
+    stage.save("small_window");
+    stage.view.units = {2000, 900};
+    stage.view.size = {2400, 1080};
+    stage.save("telephone");
 }
 
 // Text in the world: a scoreboard's lines, near and far, behind a post.

@@ -120,16 +120,21 @@ TEST(HomeTag, SweepsTheGloveToTheTargetOverPlantedFeet) {
     tag.command({0, 0, 0}, {0, -0.5f, 1}, {-1, 0, 0});  // looks along +z
     EXPECT_LT(glm::distance(*tag.target, Vec3(-0.7f, 0.12f, 0.615f)), 1e-5f);
 
-    tag.target = Vec3(0.15f, 0.12f, 0.6f);
-    for (int i = 0; i < 90; ++i) {
-        crouch.catcher({0, 0.9f, 0.5f});
-        const Vec3 foot = body.origin(body.bones.leg.right.end);
-        const Vec3 pocket = crouch.pocket_world();
-        tag.apply(*body.skeleton, frames, DT);
-        EXPECT_LT(glm::distance(body.origin(body.bones.leg.right.end), foot), 1e-3f);
-        EXPECT_TRUE(i > 0 || glm::distance(crouch.pocket_world(), pocket) < 0.15f);
+    for (const bool standing : {false, true}) {
+        tag.reset();
+        tag.held = true;
+        tag.target = Vec3(0.15f, 0.12f, 0.6f);
+        for (int i = 0; i < 90; ++i) {
+            if (standing) crouch.root_at({0, 0.95f, 0}, {0, 0, 0});
+            else crouch.catcher({0, 0.9f, 0.5f});
+            const Vec3 foot = body.origin(body.bones.leg.right.end);
+            const Vec3 pocket = crouch.pocket_world();
+            tag.apply(*body.skeleton, frames, DT);
+            EXPECT_LT(glm::distance(body.origin(body.bones.leg.right.end), foot), 1e-3f);
+            EXPECT_TRUE(i > 0 || glm::distance(crouch.pocket_world(), pocket) < 0.15f);
+        }
+        EXPECT_LT(glm::distance(crouch.pocket_world(), *tag.target), 0.05f) << standing;
     }
-    EXPECT_LT(glm::distance(crouch.pocket_world(), *tag.target), 0.05f);
     tag.held = false;
     for (int i = 0; i < 12; ++i) tag.apply(*body.skeleton, frames, DT);
     EXPECT_EQ(tag.weight, 0);

@@ -140,7 +140,7 @@ TEST(PitchPose, GripsTheBallWithAllFingersAndByKind) {
         rig.pitch_kind = kind;
         rig.grip(amount);
         std::array<float, 5> distance;
-        for (size_t i = 0; i < 5; ++i) distance[i] = glm::distance(rig.origin(rig.bones.finger[i].end), rig.ball_in_hand());
+        for (size_t i = 0; i < 5; ++i) distance[i] = glm::distance(rig.origin(rig.bones.fingers.right[i].end), rig.ball_in_hand());
         return distance;
     };
     const auto open = tips(0, 0), closed = tips(0, 1), curve = tips(2, 1);
