@@ -65,7 +65,7 @@ SCENE(gear) {
             Node3D* glove = wear(stage, file, holding ? HOLD : READY, size);
             if (!glove) continue;
             ball.visible = holding;
-            picture(stage, name + (holding ? "_hold" : "_ready"), EYE, EYE + Vec3(0, -0.25f, -1), 62, {800, 450});
+            picture(stage, name + (holding ? "_hold" : "_ready"), EYE, EYE + (holding ? Vec3(-0.05f, -0.24f, -0.45f) : Vec3(-0.12f, -0.42f, -0.60f)), 34, {720, 540});
             glove->visible = false;
         }
     }
