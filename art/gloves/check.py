@@ -6,7 +6,9 @@ Needs numpy alone. Metres; the palm frame: y along the fingers, z out of the pal
 """
 import json
 import os
+import shutil
 import struct
+import subprocess
 import sys
 import wave
 import numpy as np
@@ -174,8 +176,16 @@ def hit(shortest, longest):
     return look
 
 
-def stream(shortest, longest, channels=2):
-    """An Ogg Vorbis file; its length stands in its last page."""
+def decoded(path):
+    """Samples of an Ogg Vorbis file, or None where nothing here can decode it."""
+    if not shutil.which('oggdec'):
+        return None
+    raw = subprocess.run(['oggdec', '-Q', '-R', '-o', '-', path], stdout=subprocess.PIPE, check=True).stdout
+    return np.frombuffer(raw, '<i2').reshape(-1, 2) / 32768
+
+
+def stream(shortest, longest, channels=2, loops=False):
+    """An Ogg Vorbis file; its length stands in its last page. A loop goes on where it ends."""
     def look(f, path):
         raw = open(path, 'rb').read()
         head = raw.find(b'\x01vorbis')
@@ -187,6 +197,19 @@ def stream(shortest, longest, channels=2):
         seconds = struct.unpack('<q', raw[last + 6:last + 14])[0] / rate
         f.expect((have, rate) == (channels, 44100), '%d channels at %d Hz', have, rate)
         f.expect(shortest <= seconds <= longest, 'lasts %.2f s', seconds)
+        x = decoded(path)
+        if x is None:
+            print('%s: loudness and seam not looked at, oggdec is missing' % os.path.basename(path))
+            return
+        f.expect(0.3 < np.abs(x).max(), 'peaks at %.2f', np.abs(x).max())
+        if loops:
+            # a step or a bend at the repeat, against those everywhere else
+            turn = np.concatenate([x[-4:], x[:4]])
+            for order, name in ((1, 'step'), (2, 'bend')):
+                usual = np.diff(x, order, axis=0).std()
+                f.expect(np.abs(np.diff(turn, order, axis=0)).max() < 4 * usual, 'a %s at the repeat', name)
+            level = [np.sqrt(np.mean(p ** 2)) for p in (x[-22050:], x[:22050])]
+            f.expect(0.5 < level[0] / level[1] < 2, 'the loudness jumps at the repeat')
     return look
 
 
@@ -203,9 +226,9 @@ WANTED = {
     'audio/umpire/strike.wav': hit(0.2, 0.7),
     'audio/umpire/out.wav': hit(0.2, 0.7),
     'audio/umpire/safe.wav': hit(0.2, 0.7),
-    'audio/stadium/crowd_loop.ogg': stream(19.9, 20.1),
+    'audio/stadium/crowd_loop.ogg': stream(19.9, 20.1, loops=True),
     'audio/stadium/cheer.ogg': stream(4.0, 6.0),
-    'audio/menu/first_pitch.ogg': stream(30, 90),
+    'audio/menu/first_pitch.ogg': stream(30, 90, loops=True),
 }
 
 
