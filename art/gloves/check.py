@@ -257,7 +257,7 @@ WANTED.update({
     'player/modular/power_slugger.glb': athlete(1.90),
     'player/modular/veteran_catcher.glb': athlete(1.78, False),
     'zentrofal/Umpire_Mask.glb': worn((-0.12, -0.15, -0.20), (0.12, 0.09, 0.165), 'Frame'),
-    'zentrofal/Ball_Pouch.glb': worn((-0.045, -0.14, -0.09), (0.046, 0.055, 0.09), 'Pouch'),
+    'zentrofal/Ball_Pouch.glb': worn((-0.045, -0.14, -0.09), (0.062, 0.045, 0.09), 'Pouch'),
     'zentrofal/Necklace.glb': worn((-0.07, 0.01, -0.085), (0.07, 0.05, 0.045), 'Necklace_Dye'),
 })
 for take in ('', '_2', '_3'):

@@ -48,6 +48,16 @@ void picture(Stage& stage, const std::string& name, const Vec3& from, const Vec3
     stage.save(name);
 }
 
+// The common player at rest, without what the pieces stand in for.
+const Skeleton* add_player(Stage& stage, float x, std::initializer_list<const char*> hidden) {
+    Node3D* player = bring(stage, "player/fielder", Transform(Vec3(x, 0, 0)));
+    if (!player) return nullptr;
+    for (MeshInstance* mesh : player->all<MeshInstance>()) {
+        for (const char* name : hidden) mesh->visible = mesh->visible && !mesh->name.starts_with(name);
+    }
+    return player->find_first<Skeleton>();
+}
+
 }  // namespace
 
 SCENE(gear) {
@@ -76,4 +86,29 @@ SCENE(gear) {
         bring(stage, bat, {Basis(Vec3(0, -1, 0), Vec3(1, 0, 0), Vec3(0, 0, 1)), {-0.43f, 1.75f - 0.09f * float(row++), -4}});
     }
     picture(stage, "bats", {0, 1.52f, -3.1f}, {0, 1.52f, -4}, 38, {1000, 620});
+
+    // catcher and umpire, every piece where the game hangs it
+    const Basis turned(Vec3(-1, 0, 0), Vec3(0, 1, 0), Vec3(0, 0, -1));
+    if (const Skeleton* bones = add_player(stage, -10, {"Head_", "Cap_", "FungoBat", "Glove", "Hand_Left"})) {
+        const Vec3 at(-10, 0, 0);
+        bring(stage, "player/catcher_rare/catcher_helmet_mobile", {turned, at + Vec3(0, 1.692f, 0.048f)});
+        bring(stage, "player/catcher_rare/chest_protector_mobile", {turned, at + Vec3(0, 1.3f, 0.04f)});
+        for (const char* side : {"L", "R"}) {
+            const Transform& shin = bones->global_rest(bones->find_bone(std::string("Shin.") + side));
+            const Vec3 y = -shin.basis[1], z = glm::normalize(Vec3(0, 0, -1) + y * y.z);
+            bring(stage, std::string("player/catcher_rare/leg_guard_") + (side[0] == 'L' ? "left" : "right") + "_mobile",
+                  {Basis(glm::cross(y, z), y, z), at + shin.origin + Vec3(0, 0, 0.004f)});
+        }
+        const Transform& hand = bones->global_rest(bones->find_bone("Hand.L"));
+        bring(stage, "player/catcher_modern_v3/catcher_mitt_modern", {hand.basis, at + hand * POCKET});
+    }
+    if (add_player(stage, -8.4f, {"FungoBat", "Glove"})) {
+        const Vec3 at(-8.4f, 0, 0);
+        bring(stage, "zentrofal/Umpire_Mask", {Basis(0.9f), at + Vec3(0, 1.68f, 0.055f)});
+        bring(stage, "zentrofal/Ball_Pouch", Transform(at + Vec3(-0.24f, 1.01f, 0.015f)));
+        bring(stage, "zentrofal/Necklace", Transform(at + Vec3(0, 1.515f, 0.005f)));
+    }
+    picture(stage, "armour", {-8.7f, 1.45f, 3.3f}, {-9.2f, 0.97f, 0}, 38, {900, 720});
+    picture(stage, "pouch", {-9.6f, 1.2f, 0.9f}, {-8.6f, 1.05f, 0}, 30, {640, 480});
+    picture(stage, "masks", {-9.0f, 1.72f, 1.7f}, {-9.2f, 1.55f, 0}, 40, {1000, 480});
 }
