@@ -24,6 +24,15 @@ BUILDS = {
     'power_slugger': dict(trunk=(1.11, 1.04, 1.17), head=(1.05, 1.01, 1.03), arm=(1.17, 1.035), leg=(1.13, 1.05), skin=(1.0, .97, .94)),
     'veteran_catcher': dict(trunk=(1.09, .985, 1.14), head=(1.03, 1.0, 1.02), arm=(1.11, .965), leg=(1.12, .955), skin=(.86, .78, .70), hair=(.060, .058, .055)),
 }
+# Faces: how far soft patches of the head move, metres (x = to either side, y = up, z = forward), at |x|, y, z with a reach.
+FACES = {
+    'five_tool': [((.045, 1.625, .050), .030, (-.0035, 0, 0)), ((0, 1.600, .085), .020, (0, -.0030, .0015)), ((0, 1.690, .115), .014, (0, 0, .0018)),
+                  ((.050, 1.665, .065), .020, (.0015, .001, .0010))],
+    'power_slugger': [((.050, 1.615, .040), .036, (.0070, 0, 0)), ((0, 1.602, .085), .024, (0, -.0035, .0040)), ((.012, 1.680, .110), .012, (.0022, 0, .0010)),
+                      ((0, 1.738, .095), .026, (0, -.0010, .0030)), ((.050, 1.545, .0), .045, (.0080, 0, .002))],
+    'veteran_catcher': [((.048, 1.640, .060), .030, (.0060, -.002, .0020)), ((0, 1.598, .080), .022, (0, .0015, .0030)), ((.012, 1.682, .112), .012, (.0028, -.001, .0014)),
+                        ((.030, 1.735, .090), .018, (0, -.0022, .0020)), ((0, 1.565, .055), .030, (0, -.003, .0060)), ((.050, 1.545, .0), .045, (.0060, 0, .002))],
+}
 PIECES = {  # piece: meshes of the common player
     'Jersey_Main': ('Uniform_Shirt',), 'Jersey_Piping': ('Sleeve_Trim', 'Collar'),
     'Pants_Main': ('Uniform_Pants', 'Uniform_ShirtLower'), 'Pants_Piping': ('Belt', 'Belt_Buckle'),
@@ -66,6 +75,16 @@ def proportions(bones, build):
     for n in new:
         new[n] = new[n] + (0, lift, 0)
     return new, turn
+
+
+def face(kind, v):
+    """Other features on the common head; everything on it moves along."""
+    out = v.copy()
+    for (x, y, z), reach, (dx, dy, dz) in FACES[kind]:
+        for s in (-1, 1):
+            near = np.exp(-((v - (s * x, y, z)) ** 2).sum(1) / reach ** 2)[:, None] * (1 if x else .5)
+            out += near * (s * dx if x else 0, dy, dz)
+    return out
 
 
 def points(ob):
@@ -222,6 +241,8 @@ def main(kind):
             fewer(ob, .6)
         # new proportions
         v = points(ob)
+        if piece in ('Head', 'Eyes', 'Eyebrows', 'Eyelashes', 'Hair', 'Head_Cap'):
+            v = face(kind, v)
         names, w = shares(ob)
         out = sum(w[:, k:k + 1] * (new[n] + (v - bones[n]['origin']) @ turn[n].T) for k, n in enumerate(names) if n in bones)
         ob.data.vertices.foreach_set('co', rig.to_blender(out).ravel())
