@@ -118,11 +118,6 @@ def wood(f, path):
     f.expect(len(barrel) and np.abs(barrel - 0.032).max() < 0.0005, 'barrel of radius %s', np.unique(barrel.round(4)))
 
 
-def ball(f, path):
-    p, _, _ = shape(f, Model(path), LARGE)
-    f.expect(np.abs(np.linalg.norm(p, axis=1) - BALL_R).max() < 1e-4, 'not a ball of radius %.4f', BALL_R)
-
-
 def worn(low, high, first=None, slack=0.015):
     """An unskinned piece of gear that fills the given box round its own origin."""
     def look(f, path):
@@ -221,7 +216,6 @@ WANTED = {
     'zentrofal/Baseball_Bat_Natural.glb': wood,
     'zentrofal/Baseball_Bat_Orange.glb': wood,
     'zentrofal/Baseball_Bat_Brown.glb': wood,
-    'zentrofal/Baseball.glb': ball,
     'audio/umpire/ball.wav': hit(0.2, 0.7),
     'audio/umpire/strike.wav': hit(0.2, 0.7),
     'audio/umpire/out.wav': hit(0.2, 0.7),
