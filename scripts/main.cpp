@@ -1,8 +1,8 @@
 #include "engine/app/application.h"
-#include "runtime/stadium.h"
+#include "runtime/boot.h"
 
 int main(int count, char** texts) {
     return engine::Application::run(count, texts, {}, [](engine::Application& application) {
-        application.view().make<Stadium>("Stadium");
+        application.view().make<Boot>("Boot");
     });
 }

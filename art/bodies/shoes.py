@@ -82,15 +82,15 @@ def colour(p, n, ao):
     """The game darkens and cools this picture, so it is painted bright."""
     x, y, z = place(p)
     ax, upper = np.abs(x), y > SOLE + 0.003 * sstep(0.02, -0.04, z)
-    c = cloth(p, ao, (0.300, 0.330, 0.430), 0.55) * (1 + 0.05 * noise(p, 900, 2))[:, None]
+    c = cloth(p, ao, (0.310, 0.300, 0.315), 0.55) * (1 + 0.05 * noise(p, 900, 2))[:, None]
     toe = z - 0.176 + 9 * x * x
-    c = mix(c, (0.215, 0.235, 0.315), sstep(0.0, 0.001, toe))
+    c = mix(c, (0.225, 0.218, 0.230), sstep(0.0, 0.001, toe))
     heel = z + 0.012 + 0.25 * (y - 0.06)
-    c = mix(c, (0.86, 0.87, 0.90), sstep(0.0005, -0.0005, heel))
-    c = mix(c, (0.90, 0.91, 0.94), sstep(0.0022, 0.0014, np.abs(heel - 0.008)))
-    c = mix(c, (0.215, 0.235, 0.315), sstep(0.0066, 0.0056, np.abs(ax - 0.0195)) * (z > 0.052) * (z < 0.160) * (n[:, 1] > 0.35))
-    c = mix(c, (0.15, 0.17, 0.23), (ax < 0.0130) * (z > 0.052) * (z < 0.158) * (n[:, 1] > 0.35))
-    c = mix(c, (0.75, 0.77, 0.82), 0.7 * np.maximum(stitches(x, toe - 0.0035), stitches(y, heel + 0.0035)))
+    c = mix(c, (0.93, 0.88, 0.80), sstep(0.0005, -0.0005, heel))
+    c = mix(c, (0.97, 0.92, 0.84), sstep(0.0022, 0.0014, np.abs(heel - 0.008)))
+    c = mix(c, (0.225, 0.218, 0.230), sstep(0.0066, 0.0056, np.abs(ax - 0.0195)) * (z > 0.052) * (z < 0.160) * (n[:, 1] > 0.35))
+    c = mix(c, (0.160, 0.155, 0.165), (ax < 0.0130) * (z > 0.052) * (z < 0.158) * (n[:, 1] > 0.35))
+    c = mix(c, (0.85, 0.80, 0.74), 0.7 * np.maximum(stitches(x, toe - 0.0035), stitches(y, heel + 0.0035)))
     c = mix(c, (0.12, 0.13, 0.17), (np.hypot(x / 0.0265, (z - 0.004) / 0.0400) < 0.93) * (y > 0.08))
-    c = mix(c, (0.97, 0.97, 0.97), ~upper)
+    c = mix(c, (1.00, 0.96, 0.88), ~upper)
     return mix(c, (0.13, 0.14, 0.17), sstep(0.0095, 0.0088, y))

@@ -556,7 +556,7 @@ def main(kind):
     bm.free()
 
     path = files.asset(look['file'])
-    finish(kind, glove, palm, s)
+    finish(kind, glove, pat, s)
     bpy.ops.export_scene.gltf(filepath=path, export_format='GLB', use_selection=True, export_yup=True, export_tangents=True,
                               export_normals=True, export_texcoords=True, export_skins=True, export_morph=True,
                               export_morph_normal=True, export_animations=False, export_colors=False, export_def_bones=False)
@@ -572,8 +572,9 @@ def main(kind):
           palm.min(0).round(3), palm.max(0).round(3), time.time() - t0))
 
 
-def finish(kind, glove, palm, s):
+def finish(kind, glove, pat, s):
     """Puts the mesh into its file's frame: on the common skeleton, or alone with a closing shape."""
+    palm = s['bend'](pat) * 0.001
     if 'size' in LOOKS[kind]:
         # fingertips up, thumb to the right, back of the hand to the front; as large as the shop says
         q = (np.array([-0.015, -0.044, 0.027]) + palm * (-1, 1, -1)) * LOOKS[kind]['size']
@@ -586,7 +587,12 @@ def finish(kind, glove, palm, s):
         arm = rig.armature(bones)
         w = rig.to_blender(rig.hand_to_model(bones['Hand.L'], rig.role_inverse(palm)))
         glove.data.vertices.foreach_set('co', w.ravel())
-        thumb, fingers = rig.glove_weights(palm)
+        shares = lambda p: np.array(rig.glove_weights(s['bend'](p) * 0.001))
+        thumb, fingers = shares(pat)
+        web, count = s['web']
+        last = len(pat) - sum(len(p.verts) for p in s['parts'])
+        span = slice(last, last + sum(len(p.verts) for p in s['parts'][:count]))
+        thumb[span], fingers[span] = web.spread(pat[span], shares)
         for name, share in (('Hand.L', 1 - thumb - fingers), ('Glove_Thumb', thumb), ('Glove_Fingers', fingers)):
             g = glove.vertex_groups.new(name=name)
             for i in np.where(share > 1e-4)[0]:

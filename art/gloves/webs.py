@@ -15,8 +15,8 @@ class Web:
     """`left(b, f)` and `right(b, f)` give points of the stalls beside it, f = 1 at the edge and 0 on
     the middle line; `top` is the way of the bar that closes it."""
 
-    def __init__(self, skin, laces, left, right, top):
-        self.skin, self.laces, self.left, self.right = skin, laces, left, right
+    def __init__(self, skin, left, right, top):
+        self.skin, self.laces, self.left, self.right = skin, Part('laces', 0.6), left, right
         self.top = spline(np.asarray(top, float), 7)
         self.straps, self.net = Part('details', 1.0, stitch=edges), Part('details', 1.0)
 
@@ -26,6 +26,15 @@ class Web:
 
     def over(self, a):
         return self.top[int(round(a * (len(self.top) - 1)))]
+
+    def spread(self, points, shares):
+        """Follows both stalls: what the web's edges take of each bone, evenly blended between them.
+        `shares` tells it for pattern points."""
+        a, b = [k.ravel() for k in np.meshgrid(np.linspace(0, 1, 13), np.linspace(-.05, 1.12, 25))]
+        places = np.array([self.at(i, j) for i, j in zip(a, b)])
+        near = np.linalg.norm(points[:, None, :2] - places[None, :, :2], axis=2).argmin(1)
+        low, high = (shares(np.array([self.at(k, j) for j in b])) for k in (0, 1))
+        return (low * (1 - a) + high * a)[:, near]
 
     def close(self, wide):
         n = len(self.top)
@@ -71,7 +80,7 @@ def build(web, kind):
         web.close(30)
         weave(web.net, web.at, 6, 4, (15.5, 20.5))
         web.ties(np.linspace(.12, .86, 5), .04, .96, 0)
-        return [web.straps, web.net]
+        return [web.straps, web.net, web.laces]
     web.close(30)
     web.bar(.05, 26)
     if kind == 'i':
@@ -90,7 +99,7 @@ def build(web, kind):
         web.post(.5, 24)
         web.ties((.18, .32, .46, .60, .74), .5, .5, 24, .05)
         web.ties((.25, .39, .53, .67, .81), .5, .5, 24, -.05)
-    return [web.straps]
+    return [web.straps, web.laces]
 
 
 def weave(part, at, rows, cols, width):

@@ -4,6 +4,8 @@ planted feet, closed loops, no pops. Reads only what the game reads. Exit code 1
    python3 check.py [-v]      -v: also the lines that hold"""
 import json, os, struct, sys
 import numpy as np
+import bones
+from bones import KNOB, TIP
 from rig import BALL, POCKET, SK, SOLE
 
 A = np.array
@@ -11,7 +13,6 @@ HERE = os.path.dirname(os.path.abspath(__file__))
 PLAYER = os.path.join(HERE, '..', '..', 'assets', 'player')
 BONES = ['Pelvis', 'Spine', 'Chest', 'Neck', 'Head', 'Clavicle.L', 'UpperArm.L', 'Forearm.L', 'Hand.L', 'Clavicle.R', 'UpperArm.R', 'Forearm.R', 'Hand.R',
          'Thigh.L', 'Shin.L', 'Foot.L', 'Thigh.R', 'Shin.R', 'Foot.R']
-KNOB, TIP = A([-.6707, .9991, .1787]), A([-.0543, 1.2528, .6369])      # the coach's bat in the right hand of the rest pose
 BAT = np.linalg.norm(TIP-KNOB)
 unit = lambda v: np.asarray(v, float)/np.linalg.norm(v)
 verbose = '-v' in sys.argv
@@ -348,7 +349,8 @@ def baked_clips():
     say(np.linalg.norm((f.O['Hand.L']+f.O['Hand.R'])/2-A([.28, 1.38, .12])) < .06 and f.handle(1)[1] > f.handle(0)[1]+.5, 'BatterSwing', 'stance: hands high, bat up')
     e = apart(b['BatterIdle'].Q[0], c.Q[0])
     say(e < 6, 'BatterIdle', 'begins within %.1f deg of the swing' % e)
-    feet(c, STILL, [('L', .45, 1.0), ('R', .1, .46)])
+    feet(c, STILL, [('L', .45, 1.0), ('L', 1.5, 1.95), ('R', .1, .46)])
+    say(apart(c.Q[0], c.Q[-1]) < 4, 'BatterSwing', 'comes back to the stance within %.1f deg' % apart(c.Q[0], c.Q[-1]))
     # catcher: glove at the ball, trunk with it
     f = b['CatcherIdle'].frames[0]
     say(abs(f.O['Pelvis'][1]-.54) < .01 and np.abs(A([f.O['Foot.L'], f.O['Foot.R']])-A([[.34, .075, .23], [-.34, .075, .23]])).max() < .04, 'CatcherIdle', 'crouch')
@@ -365,6 +367,7 @@ def baked_clips():
     feet(b['RunnerStand'], STILL, [('R', 0, 1.6)])
 
 
+bones.check(say)
 model_clips()
 arm_clips()
 baked_clips()

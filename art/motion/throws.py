@@ -2,7 +2,7 @@
 import numpy as np
 from catches import EL, ER
 from rig import Clip, Dir, Hand, ankle, curve, rot, sstep
-from setpose import hand_key, set_position
+from puppet import DELIVERY, delivery, hand_key
 
 A = np.array
 L, RELEASE = 1.8, 1.1
@@ -26,8 +26,8 @@ def throw_body(c, ahead, end):
     c.key(0, aL=G((.10, -.24, .30), EL, (-.42, .85, .2), (-.5, 0, .85)))
     c.key(.38, aL=G((.12, -.22, .30), EL, (-.35, .88, .25), (-.45, 0, .88)))
     c.key(.60, aL=G((.34, -.16, .28), (.5, -.6, .2), (.45, .55, .65), (-.2, -.1, 1)))
-    c.key(.76, aL=Dir((.90, -.10, .32), (.93, .25, .22), (0, 0, 20)))
-    c.key(.88, aL=Dir((.93, .0, .25), (.90, .34, .20), (0, 0, 25)))
+    c.key(.76, aL=Dir((.88, -.12, .34), (.72, .36, .50), (0, 0, 20)))
+    c.key(.88, aL=Dir((.92, .0, .28), (.74, .46, .40), (0, 0, 25)))
     c.key(1.00, aL=G((.36, -.16, .20), (.7, -.5, -.4), (.2, .9, .35), (-.2, 0, 1)))
     c.key(RELEASE, aL=G((.17, -.24, .19), (.7, -.5, -.5), (-.05, .95, .3), (-.3, 0, 1)))
     c.key(1.4, aL=G((.20, -.28, .16), (.7, -.5, -.5), (.1, .9, .4), (-.3, 0, 1)))
@@ -36,8 +36,8 @@ def throw_body(c, ahead, end):
     gl = G((-.11, -.24, .25), ER, (.5, .85, .1), (.6, -.1, -.75))
     c.key(0, aR=G((-.16, -.26, .26), ER, (.45, .85, .25), (.6, 0, -.5))).key(.25, aR=gl).key(.40, aR=gl)
     c.key(.54, aR=Dir((-.45, -.86, .12), (-.05, -.90, .42)))
-    c.key(.66, aR=Dir((-.74, -.52, -.42), (-.62, -.72, -.32), (0, 0, -20)))
-    c.key(.76, aR=Dir((-.90, -.14, -.42), (-.70, .22, -.68), (-6, 0, -20)))
+    c.key(.66, aR=Dir((-.76, -.50, -.40), (-.42, -.84, -.26), (0, 0, -20)))
+    c.key(.76, aR=Dir((-.90, -.16, -.42), (-.36, .12, -.88), (-6, 0, -20)))
     c.key(.86, aR=Dir((-.95, .06, -.30), (-.02, .96, -.26), (-14, 0, -10)))
     c.key(.96, aR=Dir((-.96, .10, -.18), (-.04, .55, -.83), (-22, 0, 0)))
     c.key(1.03, aR=Dir((-.94, .22, .16), (-.22, .42, -.88), (-24, 0, 0)))
@@ -141,7 +141,7 @@ def underhand():
     tc = lambda t: t/.3 if t <= .72 else 2.4+(t-.72)/.6154 if t <= 1.52 else 3.7+(t-1.52)/.8952
     c = Clip('Underhand2', 173/30, shots=(0, 1.2, 2.2, 2.7, 3.1, 3.3, 3.5, 3.6, 3.7, 3.8, 3.967, 4.3, 4.8, 5.767), blur=.012, release=3.7, turn=np.degrees(1.38), walks=True, step=1.6, top=2.1, file='selected_motion.json')
     pitch_body(c, tc, 1)
-    ready = set_position()
+    ready, _ = delivery(DELIVERY[0])
     c.start = ready.L, 1.0
     c.keys['aL'] = [k for k in c.keys['aL'] if k[0]] + [(0, hand_key(ready, 'L'))]
     c.key(0, aR=hand_key(ready, 'R'))

@@ -113,7 +113,7 @@ def helmet(p, at, turn, shell, pad, scale=1.0):
         height = math.cos(min(t, 1.0) * math.pi / 2) * 0.128 - max(0.0, t - 1.0) * 0.145
         flare = 1.0 - 0.10 * max(0.0, t - 1.0)
         return Vector((math.sin(a) * 0.103 * ring * flare, height, math.cos(a) * 0.122 * ring * flare - 0.004))
-    p.sheet(surface, around, down, shell, closed=True, place=place, grain='y')
+    p.sheet(surface, around, down, shell, closed=True, flip=True, place=place, grain='y')
     # Padding closes the bottom, a little inside.
     p.sheet(lambda u, v: surface(u, 0.97) * (1 - 0.9 * v) * 0.985 + Vector((0, 0.02 * v, 0)), around, 1, pad, closed=True,
             place=place @ Matrix.Translation((0, 0.004, 0)))

@@ -43,7 +43,7 @@ def foul_pole():
     """Yellow pole with a screen on the fair side (+x), alike from front and back."""
     p = Piece('Foul_Pole', 7)
     yellow = f.paint('yellow', '#dfb02c', chips=0.35, gloss=0.5, low=0.6)
-    screen = ready('screen', roughness=0.7, **surfaces.net('screen', '#dfb02c', 24, 6.5, diamond=True))
+    screen = ready('screen', roughness=0.7, **surfaces.net('screen', '#e6b21f', 32, 12.5, diamond=True))
     top = 13.6
     p.lathe([(0.0, 0.0), (0.19, 0.0), (0.19, 0.025), (0.105, 0.030), (0.105, 4.2), (0.100, 8.5), (0.095, top - 0.06),
              (0.060, top), (0.0, top + 0.015)], (0, 0, 0), yellow, sides=16)

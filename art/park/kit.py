@@ -155,8 +155,9 @@ class Piece:
         more.setdefault('grain', 'y')
         self.add(part, material, Matrix.Translation(base) @ (turn or Matrix.Identity(3)).to_4x4(), **more)
 
-    def sheet(self, surface, across, down, material, thickness=0.0, closed=False, **more):
-        """A grid over surface(u, v), u and v from 0 to 1; with a thickness it gets a back and an edge."""
+    def sheet(self, surface, across, down, material, thickness=0.0, closed=False, flip=False, **more):
+        """A grid over surface(u, v), u and v from 0 to 1; with a thickness it gets a back and an edge. Its front is where u
+        runs to the right and v upwards; `flip` turns it round."""
         part = bmesh.new()
         last = across if closed else across + 1
         rows = [[part.verts.new(surface(i / across, j / down)) for i in range(last)] for j in range(down + 1)]
@@ -164,7 +165,7 @@ class Piece:
             for i in range(across):
                 k = (i + 1) % last
                 face = [rows[j][i], rows[j][k], rows[j + 1][k], rows[j + 1][i]]
-                part.faces.new(face)
+                part.faces.new(face[::-1] if flip else face)
         bmesh.ops.remove_doubles(part, verts=part.verts, dist=1e-5)
         part.normal_update()
         if thickness:

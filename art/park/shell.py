@@ -33,7 +33,7 @@ def dugout_shell():
     quad([(-SIDE, 0, BACK), (SIDE, 0, BACK), (SIDE, CEILING, BACK), (-SIDE, CEILING, BACK)], wall,
          lambda at, n: (at.x / 3.2, at.y / 2.36))
     for s in (-1, 1):
-        ends = [(s * SIDE, BACK), (s * SIDE, 2.64)][::-s]
+        ends = [(s * SIDE, BACK), (s * SIDE, 2.64)][::s]
         quad([(ends[0][0], 0, ends[0][1]), (ends[1][0], 0, ends[1][1]), (ends[1][0], CEILING, ends[1][1]),
               (ends[0][0], CEILING, ends[0][1])], wall, lambda at, n: (at.z * s / 3.2 + 0.3, at.y / 2.36))
     for i in range(3):                                 # every other stretch mirrored: the joints meet
@@ -116,7 +116,7 @@ def dugout_shell():
     card(-3.35, 1.98, 0.30, 0.30, (0.5, 0.5, 1.0, 1.0), -0.5)
     card(2.62, 2.00, 0.44, 0.44, (0.5, 0.0, 1.0, 0.5), 0.3)
     telephone(p, Vector((-1.13, 1.48, BACK)))
-    cloth = f.rubber('towel', '#c9c6bb', 0.25)
+    cloth = f.rubber('towel', '#8d9a8e', 0.25)
     blue = f.rubber('towel_blue', '#2c4f74', 0.25)
     for x, material, long in ((-4.28, cloth, 0.52), (-2.49, blue, 0.46), (3.62, cloth, 0.50)):
         towel(p, Vector((x, 1.655, BACK + 0.07)), material, long)

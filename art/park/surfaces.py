@@ -166,7 +166,7 @@ def dugout_floor():
     colour = lay(colour, hex_linear('#17140f'), 0.45 * stain)
     height = -0.0016 * joint + 0.00018 * fine + 0.0002 * speck
     # Shells of sunflower seeds and a few flattened gums, thick under the benches' front edge.
-    for _ in range(1900):
+    for _ in range(750):
         px, py = rng.uniform(0, metres[0]), abs(rng.normal(1.45, 0.75)) % metres[1]
         cx, cy = int(px / metres[0] * shape[1]), int((1 - py / metres[1]) * shape[0])
         turn, long, wide = rng.uniform(0, 3.14), rng.uniform(0.0045, 0.0062), rng.uniform(0.0022, 0.003)
@@ -176,7 +176,7 @@ def dugout_floor():
         u, v = dx * np.cos(turn) + dy * np.sin(turn), dy * np.cos(turn) - dx * np.sin(turn)
         shell = smooth(1.35, 0.7, np.hypot(u / long, v / wide))
         spot = np.ix_(rows, cols % shape[1])
-        tone = hex_linear('#cdbf9f') if rng.random() < 0.7 else hex_linear('#2b2620')
+        tone = hex_linear('#a3967a') if rng.random() < 0.6 else hex_linear('#2b2620')
         colour[spot] = lay(colour[spot], tone * rng.uniform(0.7, 1.1), shell)
         height[spot] += 0.0012 * shell
     rough = 0.70 + 0.20 * dust - 0.25 * stain + 0.03 * fine

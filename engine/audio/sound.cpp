@@ -4,6 +4,7 @@
 #include <cmath>
 #include <cstring>
 #include <map>
+#include <mutex>
 
 #include <vorbis/vorbisfile.h>
 
@@ -116,7 +117,11 @@ std::shared_ptr<Sound> Sound::copy(bool looping) const {
 
 std::shared_ptr<Sound> Sound::load(const std::string& resource_name) {
     static std::map<std::string, std::shared_ptr<Sound>> cache;
-    if (const auto at = cache.find(resource_name); at != cache.end()) return at->second;
+    static std::mutex mutex;  // loading threads come here as well
+    {
+        const std::lock_guard lock(mutex);
+        if (const auto at = cache.find(resource_name); at != cache.end()) return at->second;
+    }
     auto sound = std::make_shared<Sound>();
     const auto file = files::read_resource(resource_name);
     const Error error = file ? decode(*file, *sound) : Error::not_found;
@@ -126,7 +131,8 @@ std::shared_ptr<Sound> Sound::load(const std::string& resource_name) {
         sound->channels = 1;
         sound->samples.assign(4410, 0);
     }
-    return cache[resource_name] = sound;
+    const std::lock_guard lock(mutex);
+    return cache.try_emplace(resource_name, sound).first->second;
 }
 
 std::shared_ptr<Sound> Sound::of(const std::vector<double>& samples, int rate) {

@@ -23,6 +23,7 @@ public:
         if (!_name) _name = Kind::make();
         return _name;
     }
+    GLuint known() const { return _name; }  // 0: not made yet
     bool made() const { return _name != 0; }
 
 private:

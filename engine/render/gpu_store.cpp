@@ -224,7 +224,7 @@ GLuint GpuStore::known_view_picture(const View& view, IVec2& size) const {
     const auto at = _pictures.find(view.id());
     if (at == _pictures.end()) return 0;
     size = at->second.size;
-    return *const_cast<gl::TextureName&>(at->second.name);
+    return at->second.name.known();
 }
 
 const GpuMesh& GpuStore::mesh(const Mesh& mesh) {
@@ -292,12 +292,12 @@ const GpuBatch& GpuStore::batch(const MultiMesh& batch) {
         known.mesh_version = form.version;
         known.arrays.clear();
         for (size_t i = 0; i < form.surfaces.size(); ++i) {
-            GpuSurface& surface = const_cast<GpuSurface&>(form.surfaces[i]);
+            const GpuSurface& surface = form.surfaces[i];
             gl::VertexArray array;
             glBindVertexArray(*array);
-            glBindBuffer(GL_ARRAY_BUFFER, *surface.vertices);
+            glBindBuffer(GL_ARRAY_BUFFER, surface.vertices.known());
             packer_for(batch.mesh->surfaces[i]).describe();
-            if (surface.index_type) glBindBuffer(GL_ELEMENT_ARRAY_BUFFER, *surface.indices);
+            if (surface.index_type) glBindBuffer(GL_ELEMENT_ARRAY_BUFFER, surface.indices.known());
             glBindBuffer(GL_ARRAY_BUFFER, *known.instances);
             for (GLuint k = 0; k < 5; ++k) {
                 const GLuint place = FIRST_INSTANCE_PLACE + k;

@@ -214,13 +214,13 @@ struct Renderer::State {
         const auto part = size_t(item.surface);
         if (item.batch) {
             const GpuBatch& batch = store.batch(*item.batch);
-            return draw_surface(store.mesh(*item.mesh).surfaces[part], *const_cast<gl::VertexArray&>(batch.arrays[part]), 0, GLsizei(item.batch->instances().size()));
+            return draw_surface(store.mesh(*item.mesh).surfaces[part], batch.arrays[part].known(), 0, GLsizei(item.batch->instances().size()));
         }
         const GpuMesh& mesh = item.mesh->surfaces[part].shapes.empty() ? store.mesh(*item.mesh) : store.shaped_mesh(*item.instance);
         const GpuSurface& surface = mesh.surfaces[part];
         size_t level = 0;
         while (level + 1 < surface.levels.size() && surface.levels[level + 1].error * item.size < blur) ++level;
-        draw_surface(surface, *const_cast<gl::VertexArray&>(surface.array), level, 1);
+        draw_surface(surface, surface.array.known(), level, 1);
     }
 
     // --- the parts of a picture
@@ -315,7 +315,7 @@ struct Renderer::State {
                 if (!frustum.meets(body.bounds)) continue;
                 place_object(body.item, caster, 1);
                 const GpuSurface& surface = store.joined(body.key, body.parts);
-                draw_surface(surface, *const_cast<gl::VertexArray&>(surface.array), 0, 1);
+                draw_surface(surface, surface.array.known(), 0, 1);
             }
         }
         glDisable(GL_POLYGON_OFFSET_FILL);
@@ -507,7 +507,7 @@ struct Renderer::State {
         for (Sheet& level : targets.glow) {
             size = glm::max((size + 1) / 2, IVec2(1));
             level.draw_into(size);
-            pass(*from, level, from == &targets.light ? Vec4(air.glow_threshold, air.glow_bloom, exposure_of(air), 1) : Vec4(0.0f));
+            pass(*from, level, from == &targets.light ? Vec4(air.glow_threshold, air.glow_bloom * 0.2f, exposure_of(air), 1) : Vec4(0.0f));
             from = &level;
         }
         glEnable(GL_BLEND);
@@ -612,6 +612,10 @@ std::unique_ptr<Renderer> Renderer::create() {
     const int version = epoxy_gl_version();
     if (version < (embedded ? 30 : 33)) {
         log_error("No renderer: OpenGL " + std::to_string(version / 10) + "." + std::to_string(version % 10) + " is too old");
+        return nullptr;
+    }
+    if (embedded && !epoxy_has_gl_extension("GL_EXT_color_buffer_float") && !epoxy_has_gl_extension("GL_EXT_color_buffer_half_float")) {
+        log_error("No renderer: the device cannot draw light brighter than white");
         return nullptr;
     }
     const auto* device = reinterpret_cast<const char*>(glGetString(GL_RENDERER));

@@ -15,6 +15,8 @@ namespace models {
 
 // Nothing (and one warning a name) where the file is missing or damaged.
 std::unique_ptr<Node3D> instance(const std::string& resource_name);
+// The file as it was read, kept until forget_all. Also from loading threads. Not to be changed.
+const Node3D* original(const std::string& resource_name);
 bool exists(const std::string& resource_name);
 void forget_all();  // the cache; living instances stay
 // Copy of a loaded or built subtree: skeletons with their pose, mesh instances (meshes shared), players, attachments, plain nodes.

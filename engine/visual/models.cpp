@@ -1,4 +1,5 @@
 #include <map>
+#include <mutex>
 #include <set>
 
 #include "engine/core/log.h"
@@ -113,18 +114,31 @@ private:
 
 }  // namespace
 
-std::unique_ptr<Node3D> instance(const std::string& resource_name) {
-    auto [at, fresh] = cache().try_emplace(resource_name);
-    if (fresh) {
-        if (const auto file = files::read_resource(resource_name)) at->second = read(*file, resource_name);
-        else log_warning("There is no model " + resource_name);
+static std::mutex cache_mutex;  // loading threads come here as well
+
+const Node3D* original(const std::string& resource_name) {
+    {
+        const std::lock_guard lock(cache_mutex);
+        if (const auto known = cache().find(resource_name); known != cache().end()) return known->second.get();
     }
-    return at->second ? duplicate(*at->second) : nullptr;
+    std::unique_ptr<Node3D> model;
+    if (const auto file = files::read_resource(resource_name)) model = read(*file, resource_name);
+    else log_warning("There is no model " + resource_name);
+    const std::lock_guard lock(cache_mutex);
+    return cache().try_emplace(resource_name, std::move(model)).first->second.get();  // who came first holds
+}
+
+std::unique_ptr<Node3D> instance(const std::string& resource_name) {
+    const Node3D* model = original(resource_name);
+    return model ? duplicate(*model) : nullptr;
 }
 
 bool exists(const std::string& resource_name) { return files::resource_exists(resource_name); }
 
-void forget_all() { cache().clear(); }
+void forget_all() {
+    const std::lock_guard lock(cache_mutex);
+    cache().clear();
+}
 
 std::unique_ptr<Node3D> duplicate(const Node3D& original) {
     Copier copier;

@@ -1,6 +1,7 @@
 #include "engine/visual/texture.h"
 
 #include <map>
+#include <mutex>
 
 #include "engine/core/log.h"
 #include "engine/visual/svg.h"
@@ -16,10 +17,13 @@ std::shared_ptr<Texture> Texture::of(Image image) {
 std::shared_ptr<Texture> Texture::load(const std::string& resource_name, bool display_colors, int svg_height) {
     // Also what could not be read is kept: it is told once.
     static std::map<std::string, std::shared_ptr<Texture>> cache;
+    static std::mutex mutex;  // loading threads come here as well
     const bool drawing = resource_name.ends_with(".svg");
     const std::string key = resource_name + (display_colors ? "" : ":plain") + (drawing ? ":" + std::to_string(svg_height) : "");
-    const auto known = cache.find(key);
-    if (known != cache.end()) return known->second;
+    {
+        const std::lock_guard lock(mutex);
+        if (const auto known = cache.find(key); known != cache.end()) return known->second;
+    }
 
     std::shared_ptr<Texture> texture;
     const auto file = files::read_resource(resource_name);
@@ -33,7 +37,8 @@ std::shared_ptr<Texture> Texture::load(const std::string& resource_name, bool di
         texture->path = resource_name;
         texture->display_colors = display_colors;
     }
-    return cache[key] = texture;
+    const std::lock_guard lock(mutex);
+    return cache.try_emplace(key, texture).first->second;  // who came first holds
 }
 
 }  // namespace engine

@@ -83,10 +83,7 @@ void skin(engine::Button& button, std::string_view kind, bool selected) {
 Color surface(const Color& color) { return color.luminance() > 0.45f ? SURFACE : color; }
 
 void gradient(engine::Control& parent, const engine::Rect& rect, const Color& from, const Color& to, bool horizontal) {
-    const engine::Image ramp = engine::linear_gradient(horizontal ? 128 : 2, horizontal ? 2 : 128, {{0, from}, {1, to}}, !horizontal);
-    auto picture = engine::Texture::of(ramp);
-    picture->repeat = false;
-    parent.make<engine::Picture>("Gradient", picture, engine::Picture::Fit::stretch).set_rect(rect);
+    parent.make<engine::Gradient>("Gradient", from, to, horizontal).set_rect(rect);
 }
 
 }  // namespace game_ui

@@ -3,6 +3,7 @@
 #include "engine/os/device.h"
 #include "engine/scene/tree.h"
 #include "engine/visual/view.h"
+#include "runtime/loading_screen.h"
 #include "runtime/scripted_runs.h"
 
 using namespace engine;
@@ -10,7 +11,9 @@ using namespace engine;
 void Stadium::on_enter_tree() { run(_create()); }
 
 Task<void> Stadium::_loading_step(double progress) {
-    (void)progress;
+    auto* screen = dynamic_cast<LoadingScreen*>(tree()->first_in_group(LoadingScreen::GROUP));
+    if (!screen) co_return;
+    screen->set_progress(progress);
     co_await tree()->next_frame();
 }
 

@@ -1,6 +1,7 @@
 #include "scripts/runtime/ui_kit.h"
 
 #include <algorithm>
+#include <tuple>
 
 #include "engine/ui/translation.h"
 
@@ -102,6 +103,22 @@ std::shared_ptr<engine::Theme> theme() {
     }
     (*made)[ControlKind::popup_menu].box[normal] = panel(NAVY, 2, LINE);
     (*made)[ControlKind::popup_menu].box[hover] = panel(NAVY_LIGHT, 0, LINE);
+
+    // What is on, filled or chosen has the accent everywhere.
+    for (const ControlKind kind : {ControlKind::button, ControlKind::option_button}) {
+        (*made)[kind].box[normal] = panel(NAVY_LIGHT, 2, LINE);
+        (*made)[kind].box[hover] = panel(NAVY_LIGHT.lightened(0.1f), 2, LINE);
+        (*made)[kind].box[pressed] = panel(ACCENT, 2, LINE);
+        (*made)[kind].box[disabled] = panel(NAVY_LIGHT.with_alpha(0.5f), 2, LINE);
+    }
+    for (const ControlKind kind :
+         {ControlKind::check_button, ControlKind::check_box, ControlKind::slider, ControlKind::progress_bar}) {
+        StyleBox box = engine::Theme::fallback()[kind].box[pressed].value_or(StyleBox());
+        box.fill = ACCENT;
+        (*made)[kind].box[pressed] = box;
+    }
+    (*made)[ControlKind::dialog].box[normal] = panel(NAVY, 14, LINE);
+    (*made)[ControlKind::dialog].box[normal]->margins = Sides(20, 16);
     return made;
 }
 
@@ -134,6 +151,18 @@ void skin(engine::Button& button, std::string_view kind, double radius) {
         if (!primary) look.outline_size = 2.0f;
     }
     button.look_changed();
+}
+
+void skin(engine::ConfirmDialog& dialog) {
+    dialog.set_theme(theme());
+    for (const auto& [name, font, color] : {std::tuple("Title", black(), WHITE), {"Text", regular(), MUTED}}) {
+        if (auto* label = dynamic_cast<engine::Label*>(dialog.find_child(name))) {
+            label->set_font(font);
+            label->set_text_color(color);
+        }
+    }
+    skin(dialog.confirm_button(), "primary");
+    skin(dialog.cancel_button(), "ghost");
 }
 
 void text(engine::Canvas& canvas, std::string_view text, const Vec2& position, int size, const Color& color,

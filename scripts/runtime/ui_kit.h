@@ -42,6 +42,7 @@ engine::StyleBox panel(const engine::Color& fill = NAVY_GLASS, int radius = 14, 
 // "ghost" (quiet), "pill" (all others). radius: pixels, 0 is the kind's own; round buttons pass half their width and
 // are skinned again when their size changes.
 void skin(engine::Button& button, std::string_view kind = "pill", double radius = 0);
+void skin(engine::ConfirmDialog& dialog);  // theme, title and both buttons
 
 // One line, translated. The position is the baseline's left end, middle or right end, by the alignment. No font: bold.
 void text(engine::Canvas& canvas, std::string_view text, const engine::Vec2& position, int size,

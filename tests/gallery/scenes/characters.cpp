@@ -17,13 +17,13 @@ struct Strip {
     float spacing = 1.15f, row_depth = 6.5f;
     int row = 0;
 
-    void copy(const Node3D& model, int column, double yaw = 0, const Vec3& shift = Vec3(0.0f)) {
+    void copy(const Node3D& model, int column, double yaw) {
         auto twin = models::duplicate(model);
-        const Vec3 place = Vec3((float(column) - float(columns - 1) / 2) * spacing, 0, -row_depth * float(row)) + shift;
+        const Vec3 place((float(column) - float(columns - 1) / 2) * spacing, 0, -row_depth * float(row));
         twin->set_transform(Transform(turn_y(yaw), place) * model.transform());
         stage.view.add(std::move(twin));
     }
-    void save(const char* name = "") {
+    void save() {
         stage.afternoon();
         stage.view.samples = 2;
         const float width = spacing * float(columns) + 0.7f, height = 2.1f * float(row) + 0.2f;
@@ -33,7 +33,7 @@ struct Strip {
         Camera& camera = stage.look({0, 9, 24 - middle}, {0, 0.95f, -middle});
         camera.orthographic = true;
         camera.height = height;
-        stage.save(name);
+        stage.save();
     }
 };
 

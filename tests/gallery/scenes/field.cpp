@@ -73,6 +73,13 @@ SCENE(field) {
     }
     stage.look(eye, {0, 1.6f, 0}, 76).far_plane = 450;
     stage.save();
+    // The highest quality's finish.
+    Environment& air = *stage.view.find_first<Environment>();
+    air.glow = air.adjust = true;
+    air.contrast = 1.05f;
+    air.saturation = 0.96f;
+    stage.save("glow");
+    air.glow = air.adjust = false;
     stage.view.size = {640, 480};
     stage.look({-17, 1.7f, -33}, {-16.3f, 0, -32.1f}, 76);
     stage.save("feet");

@@ -1,0 +1,33 @@
+// Reads resources beside the running game, so that a loading screen can move: pictures, models and sounds come to lie where
+// Texture, models and Sound look for them.
+#pragma once
+
+#include <atomic>
+#include <string>
+#include <thread>
+#include <vector>
+
+namespace engine {
+
+class Preload {
+public:
+    // A picture of plain numbers is named with "plain:" before it.
+    explicit Preload(std::vector<std::string> resource_names);
+    ~Preload();  // leaves out what has not been begun
+    Preload(const Preload&) = delete;
+    Preload& operator=(const Preload&) = delete;
+
+    // The names in a list file of the resource folder, one a line; nothing where there is no such file.
+    static std::vector<std::string> read_list(const std::string& resource_name);
+
+    double fraction() const;  // 0..1
+    bool finished() const { return _done == _names.size(); }
+
+private:
+    void work();
+    std::vector<std::string> _names;
+    std::atomic<size_t> _next = 0, _done = 0;
+    std::vector<std::thread> _threads;
+};
+
+}  // namespace engine

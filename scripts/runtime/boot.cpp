@@ -1,0 +1,64 @@
+#include "runtime/boot.h"
+
+#include "engine/app/preload.h"
+#include "engine/os/device.h"
+#include "engine/scene/tree.h"
+#include "runtime/i18n.h"
+#include "runtime/loading_screen.h"
+#include "runtime/menu_music.h"
+#include "runtime/stadium.h"
+
+using namespace engine;
+
+Boot::Boot() : Node("Boot") { set_input(true); }
+
+void Boot::on_enter_tree() { run(_start()); }
+void Boot::on_exit_tree() { i18n::shutdown(); }
+
+Task<void> Boot::_start() {
+    i18n::setup();
+    static bool first_start = true;  // a change of park starts again from here
+    if (std::exchange(first_start, false) && device().build == Device::Build::windows && !device().editor && device().set_window_mode) {
+        device().set_window_mode(Device::WindowMode::full_screen);
+    }
+    music = &make<MenuMusic>("MenuMusic");
+    screen = &make<LoadingScreen>("LoadingScreen");
+    co_await tree()->next_frame();
+    if (!co_await _load_resources()) {
+        screen->show_error();
+        co_return;
+    }
+    screen->set_progress(0.3);
+
+    auto root = std::make_unique<Stadium>();
+    stadium = root.get();
+    music->bind_stadium(read_stadium(*stadium));
+    add(std::move(root));
+    if (!stadium->runtime_ready) co_await stadium->runtime_prepared.next();
+    screen->set_progress(1.0);
+    co_await tree()->next_frame();
+    screen->free();
+    screen = nullptr;
+    music->booting = false;
+}
+
+Task<bool> Boot::_load_resources() {
+    const std::vector<std::string> names = Preload::read_list("scenes/main");
+    if (names.empty()) co_return false;
+    const Preload resources(names);
+    while (!resources.finished()) {
+        screen->set_progress(resources.fraction() * 0.3);
+        co_await tree()->next_frame();
+    }
+    co_return true;
+}
+
+void Boot::input(InputEvent& event) {
+    if (!device().is_desktop() || event.kind != InputEvent::Kind::key || !event.pressed || event.repeat) return;
+    if (event.key != Key::f11 && !(event.key == Key::enter && event.alt)) return;
+    using Mode = Device::WindowMode;
+    static Mode mode = Mode::window;
+    mode = mode == Mode::full_screen || mode == Mode::exclusive ? Mode::maximised : Mode::full_screen;
+    if (device().set_window_mode) device().set_window_mode(mode);
+    event.handled = true;
+}

@@ -1,0 +1,54 @@
+#include "runtime/mesh_lod.h"
+
+#include <map>
+
+using namespace engine;
+
+namespace mesh_lod {
+
+using MeshMark = std::shared_ptr<Mesh>;
+
+std::shared_ptr<Mesh> reduced(const std::shared_ptr<Mesh>& mesh, double ratio) {
+    static std::map<std::pair<uint64_t, double>, std::shared_ptr<Mesh>> cache;
+    for (const Surface& surface : mesh->surfaces) {
+        if (!surface.shapes.empty()) return mesh;
+    }
+    const auto [known, fresh] = cache.try_emplace({mesh->id(), ratio}, mesh);
+    if (!fresh) return known->second;
+
+    const std::shared_ptr<Mesh> light = mesh->copy();
+    bool smaller = false;
+    for (Surface& surface : light->surfaces) {
+        const Surface::Lod* taken = nullptr;
+        for (const Surface::Lod& lod : surface.lods) {
+            if (lod.indices.size() < 3) continue;
+            taken = &lod;
+            if (double(lod.indices.size()) <= double(surface.indices.size()) * ratio) break;
+        }
+        if (!taken) continue;
+        smaller |= taken->indices.size() < surface.indices.size();
+        surface.indices = std::vector<uint32_t>(taken->indices);
+        surface.lods.clear();
+    }
+    if (smaller) {
+        if (mesh->marks.has("glove_wrist_fitted")) light->marks.set("glove_wrist_fitted", true);
+        known->second = light;
+    }
+    return known->second;
+}
+
+bool lighten(MeshInstance& instance, double ratio) {
+    if (!instance.mesh) return false;
+    MeshMark full = instance.marks.get<MeshMark>("full_mesh");
+    if (!full || (instance.mesh != full && instance.mesh != instance.marks.get<MeshMark>("light_mesh"))) {
+        full = instance.mesh;
+        instance.marks.set("full_mesh", full);
+    }
+    const MeshMark wanted = ratio >= 1 ? full : reduced(full, ratio);
+    instance.marks.set("light_mesh", wanted);
+    if (wanted == instance.mesh) return false;
+    instance.mesh = wanted;
+    return true;
+}
+
+}  // namespace mesh_lod
