@@ -1,6 +1,6 @@
 // The fielder that the human plays: what his own eye sees, and what others see of him.
 #include "engine/physics/static_shapes.h"
-#include "gallery/gallery.h"
+#include "gallery/strip.h"
 #include "scripts/characters/player.h"
 
 using namespace gallery;
@@ -9,46 +9,78 @@ namespace {
 
 constexpr double DT = 1.0 / 60;
 
-struct Lawn {
+// On a floor, and moved here and now, out of the tree's own steps.
+struct Fielder {
     Stage& stage;
-    Player& fielder;
-    explicit Lawn(Stage& s) : stage(s), fielder(ground(s).view.make<Player>("Walker")) {
-        fielder.externally_stepped_physics = true;
-        fielder.set_frame_steps(false);
-        fielder.set_physics_steps(false);
-        fielder.finish_loading();
-        fielder.set_view({0, 0, 0}, {0, 1.7f, -10});
+    Player& body;
+    explicit Fielder(Stage& s) : stage(s), body(s.view.make<Player>("Walker")) {
+        stage.view.make<BoxShape>("Floor", Vec3(400, 2, 400)).set_position({0, -1, 0});
+        body.externally_stepped_physics = true;
+        body.set_frame_steps(false);
+        body.set_physics_steps(false);
+        body.finish_loading();
+        place();
+    }
+    void place(const Vec3& where = Vec3(0.0f)) {
+        body.set_view(where, where + Vec3(0, 1.7f, -10));
         run(0.6);
     }
-    static Stage& ground(Stage& stage) {
-        stage.afternoon();
-        stage.view.samples = 2;
-        stage.view.size = {960, 540};
-        stage.put(shapes::flat_quad(160, 160), Color::hex("#5d7a3c"), {0, 0, 0});
-        BoxShape& floor = stage.view.make<BoxShape>("Floor", Vec3(160, 2, 160));
-        floor.set_position({0, -1, 0});
-        return stage;
-    }
-    void step() {
-        fielder.physics_step(DT);
-        fielder.frame_step(DT);
-    }
     void run(double seconds) {
-        for (double t = 0; t < seconds; t += DT) step();
+        for (int i = 0; i < int(std::lround(seconds / DT)); ++i) {
+            body.physics_step(DT);
+            body.frame_step(DT);
+        }
     }
-    void save(const char* name) {
-        fielder.camera->make_current();
-        stage.save(name);
-    }
+    Vec3 pocket() const { return body.avatar_skeleton->world_pose(body.bones.pocket).origin; }
 };
+
+void ball(Stage& stage, const Vec3& place) { stage.put(shapes::sphere(0.0366f, 16, 8), Color::hex("#f6f2e8"), place); }
 
 }  // namespace
 
 SCENE(own_eyes) {
-    Lawn lawn(stage);
+    stage.afternoon();
+    stage.view.samples = 2;
+    stage.view.size = {960, 540};
+    stage.put(shapes::flat_quad(160, 160), Color::hex("#5d7a3c"), {0, 0, 0});
+    Fielder fielder(stage);
     for (const auto& [name, pitch] : {std::pair("level", 0.0), {"low", -0.45}, {"down", -0.8}, {"feet", -1.25}, {"up", 0.5}}) {
-        lawn.fielder.pitch = pitch;
-        lawn.run(0.8);
-        lawn.save(name);
+        fielder.body.pitch = pitch;
+        fielder.run(0.8);
+        stage.save(name);
     }
+}
+
+// Each catch as the ball meets the glove: where the clip has it, and with the ball 0.3 m off to each side, above and below.
+SCENE(fielder_catches) {
+    Strip strip{stage};
+    strip.columns = 11;
+    Fielder fielder(stage);
+    Player& body = fielder.body;
+    body.set_inspection(true);
+    for (const Vec3& off : {Vec3(0.0f), Vec3(0.3f, 0, 0), Vec3(-0.3f, 0, 0), Vec3(0, 0.3f, 0), Vec3(0, -0.3f, 0)}) {
+        for (int column = 0; column < strip.columns; ++column) {
+            const Player::CatchKind& kind = Player::CATCH_KINDS[size_t(column)];
+            const auto contact = [&](std::optional<Vec3> target) {
+                fielder.place();
+                if (Player::is_dive(kind.name)) body.start_dive(kind.name, 0);
+                else body.play_catch(kind.name, target);
+                if (target && body.is_diving()) body.set_dive_target(*target);
+                const double length = kind.name == "CatchJump" ? 1.2 : body.action_duration;
+                fielder.run(kind.contact * length);
+            };
+            contact({});
+            const Vec3 target = fielder.pocket() + off;
+            if (off != Vec3(0.0f)) contact(target);
+            strip.copy(*body.avatar, column, PI + 0.6);
+            const Vec3 place((float(column) - float(strip.columns - 1) / 2) * strip.spacing, 0, -strip.row_depth * float(strip.row));
+            ball(stage, place + turn_y(PI + 0.6) * body.to_local(target));
+            if (off != Vec3(0.0f)) {
+                std::printf("%-14s off %4.1f %4.1f: glove %.3f m from the ball\n", kind.name.data(), off.x, off.y,
+                            glm::distance(fielder.pocket(), target));
+            }
+        }
+        ++strip.row;
+    }
+    strip.save();
 }
