@@ -19,6 +19,10 @@ struct Fielder {
         body.set_frame_steps(false);
         body.set_physics_steps(false);
         body.finish_loading();
+        if (!stage.view.find_first<Environment>()) {  // only copies of it are to be seen, from outside
+            body.visible = false;
+            stage.view.set_camera(nullptr);
+        }
         place();
     }
     void place(const Vec3& where = Vec3(0.0f)) {
@@ -79,6 +83,47 @@ SCENE(fielder_catches) {
                 std::printf("%-14s off %4.1f %4.1f: glove %.3f m from the ball\n", kind.name.data(), off.x, off.y,
                             glm::distance(fielder.pocket(), target));
             }
+        }
+        ++strip.row;
+    }
+    strip.save();
+}
+
+// In true places, from the side: a low catch on the run, a jump, a throw, and dives that end on the ground and get up.
+SCENE(fielder_plays) {
+    Strip strip{stage};
+    strip.columns = 13;
+    Fielder fielder(stage);
+    Player& body = fielder.body;
+    body.set_inspection(true);
+    struct Play {
+        const char* kind;
+        float speed;  // m/s at the start
+        double turn, apart;  // rad, s between the copies
+        float spread;        // m between the copies besides the way made
+    };
+    for (const Play& play : {Play{"SlideCatch", 5.2f, 0, 0.125, 0.7f}, {"DiveBackhand", 0, 0, 0.19, 1.1f}, {"DiveGlove", 0, 0, 0.19, 1.1f},
+                             {"DiveForward", 5.2f, 0, 0.19, 0.75f}, {"Throw", 0, 0, 0.1, 1.1f}, {"ThrowRun", 5.2f, 0, 0.1, 0.75f},
+                             {"CatchJump", 0, 0, 0.1, 1.1f}, {"CatchLow", 5.2f, 0, 0.08, 0.75f}}) {
+        body._finish_action();
+        body.throw_active = false;
+        fielder.place();
+        body.move_input = {0, play.speed > 0 ? -1.0f : 0.0f};
+        fielder.run(0.7);
+        const Vec3 start = body.position();
+        const std::string_view kind = play.kind;
+        if (kind.starts_with("Throw")) body.play_throw(start + Vec3(0, 1.3f, -30));
+        else if (Player::is_dive(kind)) body.start_dive(kind, play.turn);
+        else body.play_catch(kind, kind == "CatchLow" ? std::optional(start + Vec3(-0.1f, 0.2f, -2.9f)) : std::nullopt);
+        if (Player::is_dive(kind)) body.clear_input();
+        for (int column = 0; column < strip.columns; ++column) {
+            auto twin = models::duplicate(*body.avatar);
+            const Vec3 place(float(column) * play.spread - 6.9f, 0, -strip.row_depth * float(strip.row));
+            Transform there = body.transform();
+            there.origin -= start;
+            twin->set_transform(Transform(turn_y(-PI / 2), place) * there * body.avatar->transform());
+            stage.view.add(std::move(twin));
+            fielder.run(play.apart);
         }
         ++strip.row;
     }

@@ -102,7 +102,12 @@ TEST_F(Fielder, BringsTheGloveToTheBall) {
                 return pocket();
             };
             const Vec3 ball = catch_at({}) + off;
-            EXPECT_LT(glm::distance(catch_at(ball), ball), 0.1f) << kind.name << " " << off.x << " " << off.y;
+            const float miss = glm::distance(catch_at(ball), ball);
+            const Limb& arm = player.bones.arm.left;
+            const auto at = [&](int bone) { return player.avatar_skeleton->global_pose(bone).origin; };
+            const float length = glm::distance(at(arm.upper), at(arm.lower)) + glm::distance(at(arm.lower), at(arm.end));
+            const bool stretched = glm::distance(at(arm.upper), at(arm.end)) > length - 0.02f;
+            EXPECT_LT(miss, stretched ? 0.25f : 0.1f) << kind.name << " " << off.x << " " << off.y;
         }
     }
 }
