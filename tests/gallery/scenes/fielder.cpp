@@ -48,9 +48,29 @@ SCENE(own_eyes) {
     stage.view.size = {960, 540};
     stage.put(shapes::flat_quad(160, 160), Color::hex("#5d7a3c"), {0, 0, 0});
     Fielder fielder(stage);
+    Player& body = fielder.body;
     for (const auto& [name, pitch] : {std::pair("level", 0.0), {"low", -0.45}, {"down", -0.8}, {"feet", -1.25}, {"up", 0.5}}) {
-        fielder.body.pitch = pitch;
+        body.pitch = pitch;
         fielder.run(0.8);
+        stage.save(name);
+    }
+    body.ready_stance = false;
+    for (const auto& [name, pitch] : {std::pair("standing_low", -0.5), {"standing_feet", -1.25}}) {
+        body.pitch = pitch;
+        fielder.run(0.8);
+        stage.save(name);
+    }
+    body.move_input = {0, -1};
+    for (const auto& [name, pitch] : {std::pair("running_low", -0.5), {"running_feet", -1.25}}) {
+        body.pitch = pitch;
+        fielder.run(0.8);
+        stage.save(name);
+    }
+    body.pitch = -0.2;
+    body.start_dive("DiveGlove", 0);
+    body.clear_input();
+    for (const char* name : {"dive_1", "dive_2", "dive_3", "dive_4", "dive_5", "dive_6"}) {
+        fielder.run(0.4);
         stage.save(name);
     }
 }
