@@ -1,6 +1,7 @@
 #include "scripts/characters/player.h"
 
 #include "engine/scene/tree.h"
+#include "scripts/characters/fp_arms.h"
 #include "scripts/runtime/settings_store.h"
 
 using namespace engine;
@@ -66,7 +67,7 @@ void Player::finish_loading() {
     refresh_motion_settings();
     set_inspection(inspecting);
     _update_camera(0);
-    _refit_arms();
+    fp_arms->fit_ready();
 }
 
 void Player::refresh_motion_settings() {

@@ -69,6 +69,7 @@ public:
     std::vector<engine::MeshInstance*> fp_torso;      // copies without head and arms, for his own eye
     bool inspecting = false;                          // the view from outside
     void set_inspection(bool enabled);
+    void set_equipment_role(std::string_view role);   // the glove that goes with the position
     // While the body stands in for the pitcher and its frame step rests: hides what would stand before the eye.
     void set_pitch_view_culling(bool enabled, double look_pitch = 0, double look_yaw = 0);
 
@@ -98,6 +99,7 @@ public:
     static const std::array<CatchKind, 11> CATCH_KINDS;  // the dives last
     static const CatchKind* catch_kind(std::string_view name);  // nullptr: no such
     static constexpr double CATCH_HOLD_MAX = 6.0;        // s; a catch that follows the ball has no limit
+    static constexpr double LANDING = 0.55;              // s from a jump's touchdown to its end
     static constexpr double JUMP_WINDUP = 0.12, JUMP_SPEED = 5.0, JUMP_FLIGHT_TIME = 0.5;  // s, m/s, s
     std::map<std::string, std::string, std::less<>> motion_names;  // kind -> clip of the avatar
     double action_duration = 0;                    // s
@@ -143,6 +145,7 @@ public:
     bool play_throw(const engine::Vec3& target);
     engine::Vec3 throw_ball_seat(const engine::Vec3& glove_seat) const;  // world: where the held ball sits
     engine::Vec3 throw_hand_world() const;
+    engine::Vec3 glove_pocket_world() const;       // of the glove that is to be seen: judges of a catch read it
 
     // --- dives and special plays
     double dive_turn = 0;                          // rad, asked for the next dive
@@ -286,9 +289,8 @@ private:
     void _make_arms();
     void _pose_arms(double dt);
     void _show_arm_sleeves(bool shown);
-    Vec3 _toss_path(double time) const;                           // of the glove's pocket, from the eye; s from the release
     void _show_arms();
-    void _refit_arms();
+    void _pose_catching_arms();
     double _fp_follow = 0;                                        // how much the arms copy the body's
     int _refit_frames = 90;
 };

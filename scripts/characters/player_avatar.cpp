@@ -4,6 +4,7 @@
 #include "engine/core/log.h"
 #include "engine/visual/model.h"
 #include "scripts/characters/player.h"
+#include "scripts/players/glove_fit.h"
 
 using namespace engine;
 
@@ -111,6 +112,9 @@ void Player::_load_avatar() {
     avatar_animation = avatar->find_first<AnimationPlayer>();
     if (!avatar_skeleton) return;
     bones = PlayerBones(*avatar_skeleton);
+    for (MeshInstance* mesh : upper_meshes) {
+        if (mesh->name.starts_with("Glove_Left")) glove_fit::native(*mesh, *avatar_skeleton);
+    }
     _hand_frames = hand_frames(*avatar_skeleton);
     _lower_bones.resize(size_t(avatar_skeleton->bone_count()));
     for (const int bone : {bones.pelvis, bones.leg.left.upper, bones.leg.left.lower, bones.leg.left.end, bones.leg.right.upper,

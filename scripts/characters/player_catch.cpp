@@ -18,7 +18,6 @@ const std::array<Player::CatchKind, 11> Player::CATCH_KINDS = {{{"Catch", 0.34, 
 
 static constexpr double JUMP_DURATION = 1.25, WALL_JUMP_DURATION = 1.55;  // s
 static constexpr double WALL_JUMP_SPEED = 7.15;                          // m/s
-static constexpr double LANDING = 0.55;                                  // s from the touchdown to the end
 static constexpr double AIR_FROM = 0.18, AIR_TO = 0.64;                  // the flight in the jump's clip, shares
 
 const Player::CatchKind* Player::catch_kind(std::string_view name) {

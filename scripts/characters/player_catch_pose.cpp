@@ -20,7 +20,7 @@ void Player::_pose_action(double dt) {
     lower_body_weight = move_toward(lower_body_weight, legs, 9 * dt);
 
     double remaining = action_duration - action_time;
-    if (jump_started) remaining = airborne ? 1.0 : 0.55 - (action_time - jump_landed_time);
+    if (jump_started) remaining = airborne ? 1.0 : LANDING - (action_time - jump_landed_time);
     const double weight = smoothstep(0, _dive_blend_in(), action_time) * smoothstep(0, 0.18, remaining);
     catch_reach_weight = smoothstep(0, 0.65 * contact, fraction) * (1 - smoothstep(std::min(contact + 0.46, 0.95), 1.0, fraction));
 

@@ -1,6 +1,7 @@
 // The rarer plays: over the fence, with the bare hand, out of the glove, with a foot on the bag. Skeleton frame unless said.
 #include "scripts/ballpark/ball_physics.h"
 #include "scripts/characters/bone_ik.h"
+#include "scripts/characters/fp_arms.h"
 #include "scripts/characters/player.h"
 
 using namespace engine;
@@ -75,7 +76,7 @@ bool Player::play_glove_toss(const Vec3& target) {
 void Player::_pose_glove_toss() {
     const double weight = smoothstep(0, 0.12, throw_time) * (1 - smoothstep(TOSS_LENGTH - 0.16, TOSS_LENGTH, throw_time));
     const auto local = [this](const Vec3& in_body) { return avatar_skeleton->to_local(to_world(in_body)); };
-    const Vec3 pocket = local(_toss_path(throw_time - throw_release) + Vec3(0, 1.48f, 0));
+    const Vec3 pocket = local(FpArms::toss_path(throw_time - throw_release) + Vec3(0, 1.48f, 0));
     _place_hand(Side::L, pocket - (_at(bones.pocket) - _at(bones.arm.left.end)), weight);
     _place_hand(Side::R, local({0.25f, 1.1f, -0.24f}), weight);
 }

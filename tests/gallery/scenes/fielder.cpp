@@ -149,3 +149,23 @@ SCENE(fielder_plays) {
     }
     strip.save();
 }
+
+SCENE(trial) {
+    stage.afternoon();
+    stage.view.size = {640, 360};
+    stage.put(shapes::flat_quad(160, 160), Color::hex("#5d7a3c"), {0, 0, 0});
+    Fielder fielder(stage);
+    Player& body = fielder.body;
+    for (const char* kind : {"DiveGlove", "DiveBackhand", "DiveForward", "SlideCatch"}) {
+        fielder.place();
+        body.start_dive(kind, 0);
+        for (int i = 0; i < 12; ++i) {
+            fielder.run(0.1);
+            const Vec3 glove = body.camera->to_local(body.avatar_skeleton->world_pose(body.bones.pocket).origin);
+            const Vec3 eye = body.camera->position();
+            std::printf("%s %.1f head %.2f %.2f %.2f view %.2f %.2f %.2f glove from eye %.2f %.2f %.2f eye %.2f %.2f %.2f\n", kind, body.action_time, 0.0, 0.0, 0.0, body.dive_view.x, body.dive_view.y, body.dive_view.z, glove.x, glove.y, glove.z, eye.x, eye.y, eye.z);
+            if (i % 2 == 1) stage.save(std::string(kind) + "_" + std::to_string(i));
+        }
+        body._finish_action();
+    }
+}

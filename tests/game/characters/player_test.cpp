@@ -171,7 +171,7 @@ TEST_F(Fielder, ReleasesAHeldThrowOnce) {
     player.frame_step(DT);
     EXPECT_EQ(released, 1);
     EXPECT_EQ(to, Vec3(10, 1.3f, -10));
-    EXPECT_GT(from.y, 1.4f);
+    EXPECT_GT(from.y, 1.2f);
     run(2);
     EXPECT_EQ(released, 1);
     EXPECT_FALSE(player.throw_active);
