@@ -6,6 +6,7 @@
 #include "engine/visual/model.h"
 #include "scripts/characters/bone_ik.h"
 #include "scripts/players/glove_fit.h"
+#include "scripts/players/player_materials.h"
 #include "scripts/profile/shop_catalog.h"
 
 using namespace engine;
@@ -49,6 +50,7 @@ void FpArms::on_enter_tree() {
     skeleton = model->find_first<Skeleton>();
     animation = model->find_first<AnimationPlayer>();
     bones = PlayerBones(*skeleton);
+    player_materials::apply(*model, true);
     for (MeshInstance* mesh : model->all<MeshInstance>()) {
         mesh->layers = FP_LAYER;
         mesh->shadows = ShadowMode::off;

@@ -3,6 +3,7 @@
 #include "engine/anim/animation_player.h"
 #include "gallery/gallery.h"
 #include "scripts/characters/fp_arms.h"
+#include "scripts/players/player_materials.h"
 #include "scripts/players/zentrofal_equipment.h"
 
 using namespace gallery;
@@ -15,6 +16,7 @@ public:
     void on_enter_tree() override {
         if (arms) return;
         Node3D& body = add(models::instance("assets/player/fielder.glb"));
+        player_materials::apply(body);
         body.set_rotation({0, PI, 0});
         for (VisualNode* mesh : body.all<VisualNode>()) mesh->layers = layers::third_person;
         auto* clips = body.find_first<AnimationPlayer>();
@@ -30,6 +32,7 @@ public:
         eye->sees = layers::world | layers::first_person;
         eye->make_current();
         arms = &eye->make<FpArms>("FPArms");
+        zentrofal_equipment::set_glove(arms->model, "SS");
     }
     void look_up(double angle) {
         pitch = angle;
