@@ -318,7 +318,7 @@ def model_clips():
     c = clips['DiveForward']
     flat = [c.at(t) for t in np.linspace(.65, .80, 7)]
     say(
-        max(f.O['Pelvis'][1] for f in flat) <= .145 and max(f.O['UpperArm.'+d][1] for f in flat for d in 'LR') < .22,
+        max(f.O['Pelvis'][1] for f in flat) <= .14 and max(f.O['UpperArm.'+d][1] for f in flat for d in 'LR') <= .20,
         'DiveForward', 'flat from 0.65 to 0.80 s')
     for n in ('Throw', 'ThrowRun'):
         c, m = clips[n], meta[n]
