@@ -3,12 +3,21 @@
 #include "engine/os/device.h"
 #include "engine/scene/tree.h"
 #include "engine/visual/view.h"
+#include "runtime/impact_feel.h"
 #include "runtime/loading_screen.h"
+#include "runtime/performance_profile.h"
 #include "runtime/scripted_runs.h"
+#include "runtime/stadium_audio.h"
+#include "runtime/stadium_state.h"
+#include "runtime/ui_kit.h"
 
 using namespace engine;
 
-void Stadium::on_enter_tree() { run(_create()); }
+void Stadium::on_enter_tree() {
+    set_input(true);
+    tree()->back_requested.connect(*this, [this] { handle_back(); });
+    run(_create());
+}
 
 Task<void> Stadium::_loading_step(double progress) {
     auto* screen = dynamic_cast<LoadingScreen*>(tree()->first_in_group(LoadingScreen::GROUP));
@@ -50,6 +59,11 @@ Task<void> Stadium::_create() {
     character_camera = &make<Camera>("CharacterCamera");
     character_camera->fov = 48;
     goto_view(0);
+    performance_profile = &add(std::make_unique<PerformanceProfile>(*this));
+    stadium_audio = &make<StadiumAudio>("StadiumAudio");
+    stadium_audio->setup(read_stadium(*this));
+    impact_feel = &make<ImpactFeel>("ImpactFeel");
+    impact_feel->setup(read_stadium(*this));
     deferred([this] { run(_prepare_session()); });
 }
 
@@ -73,4 +87,24 @@ void Stadium::goto_view(int index) {
     character_camera->set_position(preset.position + Vec3(0, EYE, 0));
     character_camera->look_at(preset.target);
     character_camera->make_current();
+}
+
+void Stadium::input(InputEvent& event) {
+    if (event.kind != InputEvent::Kind::key || event.key != Key::escape || !event.pressed || event.repeat) return;
+    handle_back();
+    event.handled = true;
+}
+
+void Stadium::handle_back() {
+    if (!runtime_ready || (back_dialog && back_dialog->is_open())) return;
+    _ask_to_quit();
+}
+
+void Stadium::_ask_to_quit() {
+    if (back_dialog) back_dialog->parent()->free();
+    auto& layer = make<CanvasLayer>("QuitDialog", 40);
+    back_dialog = &layer.make<ConfirmDialog>("BackDialog", "달보린", "달보린을 종료할까요?", "종료", "계속");
+    ui_kit::skin(*back_dialog);
+    back_dialog->confirmed.connect(*this, [] { device().quit(0); });
+    back_dialog->open({440, 180});
 }
