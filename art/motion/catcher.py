@@ -4,12 +4,13 @@ from rig import Clip, Dir, Hand
 
 A = np.array
 EL, ER = (.8, -.5, -.2), (-.9, .1, -.4)
+TOES = 12                                       # little turned out: the crouch by rule, which these clips fade into, turns them in
 REST_HAND = Hand((-.30, .50, .16), ER, (.1, -.75, .6), (.9, .1, -.1))
 
 
 def crouch(name, frames, loop=False, **kw):
     c = Clip(name, (frames-1)/30, loop, file='catcher_motion.json', step=1.2, top=1.7, **kw)
-    return c.key(0, fL=(.34, 0, .23), fR=(-.34, 0, .23), frL=(0, 24, 0), frR=(0, -24, 0), kL=34, kR=34, grip=.7)
+    return c.key(0, fL=(.34, 0, .23), fR=(-.34, 0, .23), frL=(0, TOES, 0), frR=(0, -TOES, 0), kL=34, kR=34, grip=.7)
 
 
 def low(c, t, x=0, y=0):
@@ -45,7 +46,7 @@ def receives():
             aL=Hand(A(g)-A([0, .02, .07]), EL, (.05, .95, .3), (0, -.1, 1), 'pocket'), aR=REST_HAND)
         for d, e in (('L', 1), ('R', -1)):
             far = heel*(1.6 if p[0]*e < -.1 else 1)
-            c.key(T-.35, **{'fr'+d: (0, e*24, 0)}).key(T, **{'fr'+d: (far, e*24, 0)})
+            c.key(T-.35, **{'fr'+d: (0, e*TOES, 0)}).key(T, **{'fr'+d: (far, e*TOES, 0)})
         c.key(0, glove=0).key(T, glove=0).key(T+.07, glove=1)
         out.append(c)
     return out
@@ -69,9 +70,9 @@ def give_back():
     low(c, 1.85)
     low(c, c.length)
     for d, e in (('L', 1), ('R', -1)):
-        c.key(.3, **{'fr'+d: (2, e*24, 0)})
-        c.key(1.21, **{'fr'+d: (6 if d == 'L' else 26, e*24, 0)})
-        c.key(1.6, **{'fr'+d: (0, e*24, 0)})
+        c.key(.3, **{'fr'+d: (2, e*TOES, 0)})
+        c.key(1.21, **{'fr'+d: (6 if d == 'L' else 26, e*TOES, 0)})
+        c.key(1.6, **{'fr'+d: (0, e*TOES, 0)})
     c.key(
         .40, aL=Hand((.05, .92, .36), EL, (-.2, .9, .3), (-.3, 0, .9), 'pocket'),
         aR=Hand((.05, .92, .36), (-.8, -.5, 0), (.4, .8, .3), (.6, 0, -.75), 'ball'))
