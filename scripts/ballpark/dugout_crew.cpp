@@ -3,6 +3,7 @@
 #include "engine/core/text.h"
 #include "engine/visual/model.h"
 #include "engine/visual/view.h"
+#include "players/player_materials.h"
 
 using namespace engine;
 
@@ -28,6 +29,7 @@ void DugoutCrew::setup(const Vec3& center, double yaw, bool opponent) {
         actor.holder->set_position(i == 0 ? Vec3(-3.75f, 0.03f, 1.03f) : Vec3(4.25f, 0.03f, 0.67f));
         model->set_basis(turn_y(PI));
         Node3D& player = actor.holder->add(std::move(model));
+        player_materials::apply(player);
         _dress(player);
 
         actor.clock = 1.21 * i + (away ? 1.7 : 0);

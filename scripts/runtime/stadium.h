@@ -41,6 +41,6 @@ private:
     engine::Task<void> _create();
     engine::Task<void> _prepare_session();
     engine::Task<void> _loading_step(double progress);
-    void _choose_park();
+    static std::string _chosen_park();
     void _ask_to_quit();
 };
