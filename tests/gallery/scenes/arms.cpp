@@ -3,6 +3,7 @@
 #include "engine/anim/animation_player.h"
 #include "gallery/gallery.h"
 #include "scripts/characters/fp_arms.h"
+#include "scripts/characters/throw_lock.h"
 #include "scripts/players/player_materials.h"
 #include "scripts/players/zentrofal_equipment.h"
 
@@ -158,5 +159,18 @@ SCENE(arms_motion) {
             stage.save(std::string(film.name) + (shot < 10 ? "_0" : "_") + std::to_string(shot));
             ++shot;
         }
+    }
+}
+
+// The ring on the base that the thrower looks at, from the infield and from far out.
+SCENE(throw_lock) {
+    Set set(stage);
+    set.picture(PLAYS[1], {960, 540}, "none");
+    ThrowLock& lock = stage.view.make<ThrowLock>("ThrowLock");
+    for (const auto& [name, away] : {std::pair("near", 9.0f), std::pair("base", 20.0f), std::pair("far", 60.0f)}) {
+        const ThrowCandidate second{2, 4, {2, 1.32f, -away}};
+        lock.clear();
+        for (int step = 0; step < 30; ++step) lock.advance(1.0 / 60, set.fielder.eye, {&second, 1}, true);
+        stage.save(name);
     }
 }
