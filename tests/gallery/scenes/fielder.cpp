@@ -150,22 +150,93 @@ SCENE(fielder_plays) {
     strip.save();
 }
 
-SCENE(trial) {
-    stage.afternoon();
-    stage.view.size = {640, 360};
-    stage.put(shapes::flat_quad(160, 160), Color::hex("#5d7a3c"), {0, 0, 0});
+// Stances and the rarer plays, one after the other in each row: ready, under a fly ball, a split step and three speeds; the bare
+// hand; the toss out of the glove; a foot on the bag for a high and a low ball; over the fence.
+SCENE(fielder_stances) {
+    Strip strip{stage};
     Fielder fielder(stage);
     Player& body = fielder.body;
-    for (const char* kind : {"DiveGlove", "DiveBackhand", "DiveForward", "SlideCatch"}) {
-        fielder.place();
-        body.start_dive(kind, 0);
-        for (int i = 0; i < 12; ++i) {
-            fielder.run(0.1);
-            const Vec3 glove = body.camera->to_local(body.avatar_skeleton->world_pose(body.bones.pocket).origin);
-            const Vec3 eye = body.camera->position();
-            std::printf("%s %.1f head %.2f %.2f %.2f view %.2f %.2f %.2f glove from eye %.2f %.2f %.2f eye %.2f %.2f %.2f\n", kind, body.action_time, 0.0, 0.0, 0.0, body.dive_view.x, body.dive_view.y, body.dive_view.z, glove.x, glove.y, glove.z, eye.x, eye.y, eye.z);
-            if (i % 2 == 1) stage.save(std::string(kind) + "_" + std::to_string(i));
+    body.set_inspection(true);
+    int column = 0;
+    const auto show = [&](double yaw = PI / 2 + 0.6) {
+        auto twin = models::duplicate(*body.avatar);
+        const Vec3 place((float(column) - float(strip.columns - 1) / 2) * strip.spacing, body.position().y, -strip.row_depth * float(strip.row));
+        twin->set_transform(Transform(turn_y(yaw), place) * body.avatar->transform());
+        stage.view.add(std::move(twin));
+        if (++column == strip.columns) {
+            column = 0;
+            ++strip.row;
         }
-        body._finish_action();
+        return place;
+    };
+    const auto start = [&](const Vec3& where = Vec3(0.0f)) {
+        body.throw_active = body.holding_ball = body.holding_barehand = body.fly_wait = false;
+        body.clear_input();
+        body.clear_base_stretch();
+        body.fp_receive.reset();
+        fielder.place(where);
+    };
+    show();
+    body.ready_stance = false;
+    body.fly_wait = true;
+    fielder.run(1);
+    show();
+    body.fly_wait = false;
+    fielder.run(1);
+    body.split_step();
+    for (const double after : {0.08, 0.24}) {
+        fielder.run(after);
+        show();
     }
+    for (const float stick : {0.5f, 0.75f, 1.0f}) {
+        body.move_input = {0, -stick};
+        fielder.run(1.3);
+        show(-PI / 2);
+        fielder.run(0.18);
+        show(-PI / 2);
+    }
+
+    start();
+    body.fp_receive = body.to_world({0.25f, 0.1f, -0.7f});
+    body.begin_barehand();
+    for (const double after : {0.1, 0.15, 0.3}) {
+        fielder.run(after);
+        const Vec3 place = show();
+        ball(stage, place + turn_y(PI / 2 + 0.6) * body.to_local(*body.fp_receive));
+    }
+    body.barehand_capture_point = body.throw_hand_world();
+    body.holding_ball = body.holding_barehand = true;
+    body.hold_time = 0;
+    body.release_catch();
+    fielder.run(0.3);
+    show();
+    start();
+    body.holding_ball = true;
+    body.play_glove_toss({0, 1.3f, -6});
+    for (int i = 0; i < 6; ++i) {
+        fielder.run(0.1);
+        show();
+    }
+
+    for (const Vec3& ball_from : {Vec3(-0.5f, 1.8f, -3), Vec3(0.3f, 0.3f, -3)}) {
+        start();
+        const Vec3 bag(0.25f, 0, 0.1f);
+        body.play_catch("Catch", Vec3(-0.1f, ball_from.y, -0.9f));
+        body.hold_catch("Catch");
+        for (int i = 0; i < 5; ++i) {
+            for (int step = 0; step < 6; ++step) {
+                body.set_base_stretch(bag, ball_from);
+                fielder.run(DT);
+            }
+            stage.put(shapes::box({0.38f, 0.08f, 0.38f}), Color::hex("#f4f1e6"), show(PI / 2 + 0.3) + turn_y(PI / 2 + 0.3) * bag + Vec3(0, 0.04f, 0));
+        }
+    }
+
+    start({0, 0, -120.5f});
+    body.play_catch("CatchJump");
+    for (int i = 0; i < 10; ++i) {
+        fielder.run(0.12);
+        show();
+    }
+    strip.save();
 }
