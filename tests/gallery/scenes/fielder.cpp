@@ -38,7 +38,9 @@ struct Fielder {
     Vec3 pocket() const { return body.avatar_skeleton->world_pose(body.bones.pocket).origin; }
 };
 
-void ball(Stage& stage, const Vec3& place) { stage.put(shapes::sphere(0.0366f, 16, 8), Color::hex("#f6f2e8"), place); }
+MeshInstance& ball(Stage& stage, const Vec3& place) {
+    return stage.put(shapes::sphere(0.0366f, 16, 8), Color::hex("#f6f2e8"), place);
+}
 
 }  // namespace
 
@@ -66,12 +68,55 @@ SCENE(own_eyes) {
         fielder.run(0.8);
         stage.save(name);
     }
-    body.pitch = -0.2;
-    body.start_dive("DiveGlove", 0);
-    body.clear_input();
-    for (const char* name : {"dive_1", "dive_2", "dive_3", "dive_4", "dive_5", "dive_6"}) {
-        fielder.run(0.4);
+}
+
+// The same eyes when the glove meets the ball, wherever that is from him: pressed on time, or held until it comes.
+SCENE(own_catches) {
+    stage.afternoon();
+    stage.view.samples = 2;
+    stage.view.size = {640, 360};
+    stage.put(shapes::flat_quad(160, 160), Color::hex("#5d7a3c"), {0, 0, 0});
+    Fielder fielder(stage);
+    Player& body = fielder.body;
+    MeshInstance& shown = ball(stage, {});
+    const auto meet = [&](const char* name, const Vec3& at, double pitch, bool held, auto&& press) {
+        body.release_catch();
+        body._finish_action();
+        fielder.place();
+        body.pitch = pitch;
+        const Vec3 place = body.to_world(at);
+        press(place);
+        const double contact = Player::catch_kind(body.action_kind)->contact * (body.action_kind == "CatchJump" ? 1.2 : body.action_duration);
+        for (double t = 0; t < (held ? 0.5 : contact); t += DT) {
+            if (held) {
+                body.set_receive_hint(at);
+                body.fp_receive = place;
+            }
+            fielder.run(DT);
+        }
+        shown.set_position(place);
+        const float miss = glm::distance(body.glove_pocket_world(), place);
+        const float body_miss = glm::distance(fielder.pocket(), place);
+        std::printf("%-12s pocket before the eye %.2f m, of the body %.2f m from the ball\n", name, miss, body_miss);
         stage.save(name);
+        body.fp_receive.reset();
+    };
+    const struct {
+        const char* name;
+        Vec3 at;
+        double pitch;
+    } balls[] = {{"chest", {-0.1f, 1.35f, -0.55f}, 0},       {"left", {-0.6f, 1.4f, -0.45f}, 0},  {"right", {0.4f, 1.0f, -0.5f}, -0.2},
+                 {"low", {-0.1f, 0.15f, -0.8f}, -0.6},       {"high", {-0.2f, 2.0f, -0.35f}, 0.6}, {"over", {-0.15f, 2.4f, -0.3f}, 0.8}};
+    for (const auto& [name, at, pitch] : balls) {
+        meet(name, at, pitch, false, [&](const Vec3& place) { body.play_catch(Player::select_catch(at, 0), place); });
+        meet((std::string("held_") + name).c_str(), at, pitch, true, [&](const Vec3&) { body.hold_catch("Catch"); });
+    }
+    for (const auto& [name, at] : {std::pair("DiveGlove", Vec3(-2.6f, 0.5f, -0.2f)), {"DiveBackhand", {2.6f, 0.5f, -0.3f}},
+                                   {"DiveForward", {0, 0.4f, -2.6f}}, {"SlideCatch", {-0.3f, 0.4f, -1.9f}}}) {
+        meet(name, at, -0.2, false, [&](const Vec3& place) {
+            body.start_dive(name, 0);
+            body.set_dive_target(place);
+        });
     }
 }
 
