@@ -7,9 +7,8 @@ import bpy
 
 sys.path.insert(0, os.path.join(os.path.dirname(os.path.abspath(__file__)), '..', 'gloves'))
 import files
-import leather
 import sculpt
-from gloves import bake_image, bake_into, blur, mesh_object, patch_glb, relax, select
+from bake import bake_image, bake_into, blur, mesh_object, patch_glb, relax, select
 from rig import to_blender
 
 

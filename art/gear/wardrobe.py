@@ -14,7 +14,7 @@ HERE = os.path.dirname(os.path.abspath(__file__))
 sys.path[:0] = [HERE, os.path.join(HERE, '..', 'gloves')]
 import files
 import rig
-from gloves import patch_glb, select
+from bake import patch_glb, select
 from piece import Piece, material
 from parts import Part, slab
 from sculpt import smooth

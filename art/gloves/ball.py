@@ -11,7 +11,7 @@ import bpy
 sys.path.insert(0, os.path.dirname(os.path.abspath(__file__)))
 import files
 import leather
-from gloves import patch_glb, select
+from bake import patch_glb, select
 
 R = 0.0366
 FACE, CELLS = 512, 14

@@ -2,9 +2,7 @@
 
 blender -b --factory-startup --python gloves.py -- <key of LOOKS> ...
 """
-import json
 import os
-import struct
 import sys
 import time
 import numpy as np
@@ -20,6 +18,7 @@ import lettering
 import rig
 import shapes
 import sculpt
+from bake import bake_image, bake_into, blur, mesh_object, patch_glb, relax, select
 
 LOOKS = {  # file, pattern, web; linear colours of body, details, laces, lining; for the shop's gloves also their size
     'fielder': dict(file='zentrofal/Fielder_Glove_Game.glb', web='i', body=(.48, .185, .070), details=(.19, .060, .026), laces=(.84, .48, .215), lining=(.62, .47, .32)),
@@ -34,23 +33,6 @@ LOOKS = {  # file, pattern, web; linear colours of body, details, laces, lining;
 }
 SIZE = 2048
 BODY_TRIS = 4400
-
-
-def mesh_object(name, verts, faces):
-    me = bpy.data.meshes.new(name)
-    me.from_pydata(np.asarray(verts).tolist(), [], faces if isinstance(faces, list) else faces.tolist())
-    me.update()
-    me.polygons.foreach_set('use_smooth', np.ones(len(me.polygons), bool))
-    ob = bpy.data.objects.new(name, me)
-    bpy.context.collection.objects.link(ob)
-    return ob
-
-
-def select(*obs):
-    bpy.ops.object.select_all(action='DESELECT')
-    for o in obs:
-        o.select_set(True)
-    bpy.context.view_layer.objects.active = obs[-1]
 
 
 # ---- fine mesh ------------------------------------------------------------------------
@@ -111,17 +93,6 @@ def stamp(s):
         faces += [tuple(i + len(verts) for i in x) for x in f]
         verts += list(s['bend'](s['skin'].front(p, 1.2)) * 0.001)
     return verts, faces
-
-
-def relax(v, q, rounds, share=0.7):
-    """Lets every point drift towards its neighbours."""
-    p = v.copy()
-    e = np.vstack([q[:, [0, 1]], q[:, [1, 2]], q[:, [2, 3]], q[:, [3, 0]]])
-    n = np.bincount(e.ravel(), minlength=len(v))[:, None]
-    for _ in range(rounds):
-        a = np.stack([np.bincount(e[:, 0], p[e[:, 1], k], len(v)) + np.bincount(e[:, 1], p[e[:, 0], k], len(v)) for k in range(3)], 1)
-        p = (1 - share) * p + share * a / n
-    return p
 
 
 def relief(v, q, rounds):
@@ -298,33 +269,6 @@ def pack(rects, gap=1.6):
 
 # ---- pictures -----------------------------------------------------------------------------
 
-def bake_image(name, size):
-    im = bpy.data.images.new(name, size, size, alpha=False, float_buffer=True)
-    im.colorspace_settings.name = 'Non-Color'
-    return im
-
-
-def bake_into(ob, im, **kw):
-    mat = bpy.data.materials.new('bake')
-    mat.use_nodes = True
-    node = mat.node_tree.nodes.new('ShaderNodeTexImage')
-    node.image = im
-    mat.node_tree.nodes.active = node
-    keep = list(ob.data.materials)
-    ids = [p.material_index for p in ob.data.polygons]
-    ob.data.materials.clear()
-    ob.data.materials.append(mat)
-    bpy.ops.object.bake(**kw)
-    ob.data.materials.clear()
-    for m in keep:
-        ob.data.materials.append(m)
-    if keep:
-        ob.data.polygons.foreach_set('material_index', ids)
-    px = np.zeros(im.size[0] * im.size[1] * 4, np.float32)
-    im.pixels.foreach_get(px)
-    return px.reshape(im.size[1], im.size[0], 4)[..., :3].astype(float)
-
-
 def emit(name, value=None):
     """Glowing material of one colour, or of the mesh's own wear marks."""
     m = bpy.data.materials.new(name)
@@ -372,26 +316,6 @@ def strap_stitches(size, px, charts):
                 M[sl] = np.maximum(M[sl], m)
                 H[sl] = H[sl] - 0.25 * np.exp(-(d / 1.3) ** 2) * (m < 0.01) + 0.55 * np.sqrt(np.clip(1 - (d / 0.62) ** 2, 0, 1))
     return H, M, K
-
-
-def blur(a, r):
-    k = np.exp(-np.linspace(-2, 2, 2 * r + 1) ** 2)
-    k /= k.sum()
-    for ax in (0, 1):
-        a = sum(w * np.roll(a, i - r, ax) for i, w in enumerate(k))
-    return a
-
-
-def patch_glb(path, change):
-    raw = open(path, 'rb').read()
-    n = struct.unpack('<I', raw[12:16])[0]
-    doc = json.loads(raw[20:20 + n])
-    rest = raw[20 + n:]
-    change(doc)
-    js = json.dumps(doc, separators=(',', ':')).encode()
-    js += b' ' * (-len(js) % 4)
-    with open(path, 'wb') as f:
-        f.write(struct.pack('<III', 0x46546C67, 2, 20 + len(js) + len(rest)) + struct.pack('<II', len(js), 0x4E4F534A) + js + rest)
 
 
 # ---- the whole ------------------------------------------------------------------------------
