@@ -78,3 +78,49 @@ def patch_glb(path, change):
     js += b' ' * (-len(js) % 4)
     with open(path, 'wb') as f:
         f.write(struct.pack('<III', 0x46546C67, 2, 20 + len(js) + len(rest)) + struct.pack('<II', len(js), 0x4E4F534A) + js + rest)
+
+
+def material(name, pics, colour=(1, 1, 1), rough=0.5, metal=0.0):
+    """Plain material; `pics` may hold the files of 'colour', 'normal' and 'orm' (shade, roughness, metal)."""
+    m = bpy.data.materials.new(name)
+    m.use_nodes = True
+    m.use_backface_culling = True
+    nt = m.node_tree
+    b = nt.nodes['Principled BSDF']
+    b.inputs['Base Color'].default_value = (*colour, 1)
+    b.inputs['Roughness'].default_value, b.inputs['Metallic'].default_value = rough, metal
+
+    def picture(kind, through, into):
+        """Picture -> helper node -> slots of the surface."""
+        t = nt.nodes.new('ShaderNodeTexImage')
+        t.image = bpy.data.images.load(pics[kind], check_existing=True)
+        if kind != 'colour':
+            t.image.colorspace_settings.name = 'Non-Color'
+        node = nt.nodes.new(through) if through else t
+        if through:
+            nt.links.new(t.outputs[0], node.inputs['Color'])
+        for out, slot in into:
+            nt.links.new(node.outputs[out], b.inputs[slot])
+    if 'colour' in pics:
+        picture('colour', None, [(0, 'Base Color')])
+    if 'normal' in pics:
+        picture('normal', 'ShaderNodeNormalMap', [(0, 'Normal')])
+    if 'orm' in pics:
+        picture('orm', 'ShaderNodeSeparateColor', [(1, 'Roughness'), (2, 'Metallic')])
+    return m
+
+
+def export(path, factors=None, **more):
+    """Writes what is selected. `factors` gives, by material name, what the exporter cannot say of a pictured
+    surface: the values its pictures are multiplied by."""
+    bpy.ops.export_scene.gltf(filepath=path, export_format='GLB', use_selection=True, export_yup=True, export_animations=False,
+                              export_colors=False, **more)
+
+    def finish(doc):
+        for m in doc['materials']:
+            m['name'] = m['name'].partition('.')[0]
+            p = m['pbrMetallicRoughness']
+            p.update((factors or {}).get(m['name'], {}))
+            if 'metallicRoughnessTexture' in p:
+                m['occlusionTexture'] = {'index': p['metallicRoughnessTexture']['index']}
+    patch_glb(path, finish)
