@@ -21,15 +21,15 @@ import sculpt
 from bake import bake_image, bake_into, blur, export, material, mesh_object, relax, select
 
 LOOKS = {  # file, pattern, web; linear colours of body, details, laces, lining; for the shop's gloves also their size
-    'fielder': dict(file='zentrofal/Fielder_Glove_Game.glb', web='i', body=(.48, .185, .070), details=(.19, .060, .026), laces=(.84, .48, .215), lining=(.62, .47, .32)),
-    'pitcher': dict(file='zentrofal/Pitcher_Glove_Game.glb', web='basket', body=(.060, .052, .050), details=(.30, .10, .035), laces=(.62, .33, .13), lining=(.50, .36, .24)),
-    'first_base': dict(file='zentrofal/FirstBase_Mitt_Game.glb', shape='first_base', body=(.74, .36, .145), details=(.25, .085, .035), laces=(.33, .125, .05), lining=(.62, .47, .32)),
-    'catcher': dict(file='player/catcher_modern_v3/catcher_mitt_modern.glb', shape='catcher', body=(.33, .105, .038), details=(.055, .047, .045), laces=(.80, .46, .21), lining=(.50, .36, .24)),
-    'sand': dict(file='equipment_0320/glove_sand_01.glb', web='i', size=.96, body=(.80, .53, .28), details=(.62, .36, .17), laces=(.40, .19, .08), lining=(.70, .58, .42)),
-    'choco': dict(file='equipment_0320/glove_choco_02.glb', web='h', size=1.02, body=(.115, .040, .019), details=(.075, .026, .014), laces=(.58, .32, .14), lining=(.45, .30, .18)),
-    'black': dict(file='equipment_0320/glove_black_03.glb', web='basket', size=.99, body=(.024, .023, .025), details=(.016, .016, .017), laces=(.46, .44, .40), lining=(.22, .20, .19)),
-    'navy': dict(file='equipment_0320/glove_navy_04.glb', web='cross', size=1.0, body=(.020, .045, .125), details=(.66, .36, .15), laces=(.70, .42, .19), lining=(.62, .47, .32)),
-    'burgundy': dict(file='equipment_0320/glove_burgundy_05.glb', web='trapeze', size=1.035, body=(.200, .018, .022), details=(.105, .012, .015), laces=(.82, .60, .32), lining=(.55, .38, .26)),
+    'fielder': dict(file='zentrofal/Fielder_Glove_Game.glb', web='i', body=(.48, .185, .070), details=(.19, .060, .026), laces=(.84, .48, .215), lining=(.31, .235, .16)),
+    'pitcher': dict(file='zentrofal/Pitcher_Glove_Game.glb', web='basket', body=(.060, .052, .050), details=(.30, .10, .035), laces=(.62, .33, .13), lining=(.25, .18, .12)),
+    'first_base': dict(file='zentrofal/FirstBase_Mitt_Game.glb', shape='first_base', body=(.74, .36, .145), details=(.25, .085, .035), laces=(.33, .125, .05), lining=(.31, .235, .16)),
+    'catcher': dict(file='player/catcher_modern_v3/catcher_mitt_modern.glb', shape='catcher', body=(.33, .105, .038), details=(.055, .047, .045), laces=(.80, .46, .21), lining=(.25, .18, .12)),
+    'sand': dict(file='equipment_0320/glove_sand_01.glb', web='i', size=.96, body=(.80, .53, .28), details=(.62, .36, .17), laces=(.40, .19, .08), lining=(.35, .29, .21)),
+    'choco': dict(file='equipment_0320/glove_choco_02.glb', web='h', size=1.02, body=(.115, .040, .019), details=(.075, .026, .014), laces=(.58, .32, .14), lining=(.225, .15, .09)),
+    'black': dict(file='equipment_0320/glove_black_03.glb', web='basket', size=.99, body=(.024, .023, .025), details=(.016, .016, .017), laces=(.46, .44, .40), lining=(.11, .1, .095)),
+    'navy': dict(file='equipment_0320/glove_navy_04.glb', web='cross', size=1.0, body=(.020, .045, .125), details=(.66, .36, .15), laces=(.70, .42, .19), lining=(.31, .235, .16)),
+    'burgundy': dict(file='equipment_0320/glove_burgundy_05.glb', web='trapeze', size=1.035, body=(.200, .018, .022), details=(.105, .012, .015), laces=(.82, .60, .32), lining=(.275, .19, .13)),
 }
 SURFACES = ['body', 'details', 'laces', 'lining']
 SIZE = 2048
