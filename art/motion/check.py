@@ -1,7 +1,6 @@
 #!/usr/bin/python3
 """Proves that the committed motion files keep their promises to the game: names, lengths, keys, contact points and
-times,
-planted feet, closed loops, no pops. Reads only what the game reads. Exit code 1 when a line fails.
+times, planted feet, closed loops, no pops. Reads only what the game reads. Exit code 1 when a line fails.
    python3 check.py [-v]      -v: also the lines that hold"""
 import json, os, struct, sys
 import numpy as np
