@@ -45,7 +45,10 @@ struct Park {
             const double angle = TAU * chunk / 52;
             for (int i = 0; i < 384; ++i) {
                 const double away = 60 + i / 24 * 0.8, turn = angle + i % 24 * 0.009;
-                places.push_back({{turn_y(turn), Vec3(float(std::sin(turn) * away), float(i / 24) * 0.4f, float(std::cos(turn) * away))}, Vec4(1.0f), Vec4(0.0f)});
+                places.push_back({{turn_y(turn), Vec3(float(std::sin(turn) * away), float(i / 24) * 0.4f,
+                                                      float(std::cos(turn) * away))},
+                                  Vec4(1.0f),
+                                  Vec4(0.0f)});
             }
             seats.set_instances(std::move(places));
         }
@@ -53,7 +56,8 @@ struct Park {
             Surface wall = shapes::box({6, 3, 0.5f});
             wall.material = std::make_shared<StandardMaterial>();
             MeshInstance& part = view.make<MeshInstance>("Wall", Mesh::of(std::move(wall)));
-            part.set_transform({turn_y(TAU * i / 120), Vec3(float(std::sin(TAU * i / 120) * 55), 1.5f, float(std::cos(TAU * i / 120) * 55))});
+            part.set_transform({turn_y(TAU * i / 120),
+                                Vec3(float(std::sin(TAU * i / 120) * 55), 1.5f, float(std::cos(TAU * i / 120) * 55))});
         }
         for (int i = 0; i < bodies; ++i) {
             auto body = models::instance("assets/player/fielder.glb");

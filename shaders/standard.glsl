@@ -24,7 +24,7 @@ void main() {
 #ifdef FRAGMENT
 uniform sampler2D albedo_texture;
 uniform sampler2D normal_texture;
-uniform sampler2D roughness_texture;   // green: roughness, blue: metal
+uniform sampler2D roughness_texture;
 uniform sampler2D emission_texture;
 uniform vec4 albedo;
 uniform vec4 surface;            // roughness, metal, specular, strength of the normal map (0: none)
@@ -49,9 +49,9 @@ void main() {
         return;
     }
     vec3 normal = surface.w > 0.0 ? mapped_normal(texture(normal_texture, uv).xyz, surface.w, side, along) : normalize(side);
-    vec2 finish = texture(roughness_texture, uv).gb;
-    float roughness = clamp(surface.x * finish.x, 0.05, 1.0);
-    vec3 light = lit(colour.rgb, roughness, surface.y * finish.y, surface.z, normal, place) + emission * texture(emission_texture, uv).rgb;
+    vec3 worn = texture(roughness_texture, uv).rgb;  // roughness in green, metal in blue
+    float roughness = clamp(surface.x * worn.g, 0.05, 1.0);
+    vec3 light = lit(colour.rgb, roughness, surface.y * worn.b, surface.z, normal, place) + emission * texture(emission_texture, uv).rgb;
     pixel_colour = vec4(with_fog(light, place), colour.a * object[3].x);
 }
 #endif

@@ -182,6 +182,7 @@ def chest():
         a = np.linspace(np.pi - .08, 1.02, 17)
         y = np.interp(a, [1.02, 1.6, np.pi], [1.165, 1.175, 1.29])
         w, f, b = TRUNK(y)
+        w = w * np.interp(a, [1.02, 1.3, 1.7, 2.2], [1, .945, .945, 1])       # cloth gives way at the waist
         n, d = 2.6, np.where(np.cos(a) > 0, f, b)
         r = (np.abs(np.sin(a) / w) ** n + np.abs(np.cos(a) / d) ** n) ** (-1 / n) + .006
         q = np.stack([s * r * np.sin(a), y, r * np.cos(a)], 1)

@@ -74,7 +74,7 @@ def pouch():
     p = fresh().look('Pouch', BLACK, .82)
 
     def bag(x, y, z):
-        body = box(x, y, z, (.010, -.062, 0), (.036, .068, .074 + .06 * (-y - .06)), .020)
+        body = box(x, y, z, (.012, -.062, 0), (.037, .068, .074 + .06 * (-y - .06)), .020)
         for at in ((-.002, -.098, .036), (-.002, -.098, -.036), (.002, -.048, .002)):
             body = smin(body, np.sqrt((x - at[0]) ** 2 + (y - at[1]) ** 2 + (z - at[2]) ** 2) - .0395, .016)
         seam = np.abs(np.abs(z) - .066)
@@ -84,8 +84,9 @@ def pouch():
         lid = np.maximum(lid, x - .030)
         return np.minimum(body, lid)
     p.solid(bag, (-.050, -.155, -.095), (.055, .015, .095), .0022, 2200, 2)
-    p.solid(lambda x, y, z: np.minimum(box(x, y, z, (.026, .014, -.045), (.0035, .042, .016), .003), box(x, y, z, (.026, .014, .045), (.0035, .042, .016), .003)),
-            (.015, -.035, -.068), (.037, .062, .068), .0022, 200)
+    # two loops lead up behind the belt, which lies further in than the bag
+    p.solid(lambda x, y, z: box(x - .30 * (y + .010), y, np.abs(z) - .042, (.044, .014, 0), (.0035, .036, .015), .003),
+            (.025, -.030, -.064), (.068, .056, .064), .0022, 240)
     p.look('Snap', (.45, .40, .28), .35, .9)
     p.solid(lambda x, y, z: ellipsoid(x, y, z, (-.0415, -.066, 0), (.0035, .0065, .0065)), (-.048, -.076, -.010), (-.036, -.056, .010), .0012, 60, 0)
     p.save('zentrofal/Ball_Pouch.glb')

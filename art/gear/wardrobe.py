@@ -15,15 +15,28 @@ sys.path[:0] = [HERE, os.path.join(HERE, '..', 'gloves')]
 import files
 import rig
 from gloves import patch_glb, select
-from piece import material
+from piece import Piece, material
 from parts import Part, slab
+from sculpt import smooth
 
 # length and girth against the common player (1.83 m): trunk (wide, high, deep), head, arms and legs (girth, length)
 BUILDS = {
     'five_tool': dict(trunk=(.985, 1.025, .96), head=(.985, 1.0, 1.0), arm=(.96, 1.03), leg=(.96, 1.035), skin=(.93, .86, .80)),
     'power_slugger': dict(trunk=(1.11, 1.04, 1.17), head=(1.05, 1.01, 1.03), arm=(1.17, 1.035), leg=(1.13, 1.05), skin=(1.0, .97, .94)),
-    'veteran_catcher': dict(trunk=(1.09, .985, 1.14), head=(1.03, 1.0, 1.02), arm=(1.11, .965), leg=(1.12, .955), skin=(.86, .78, .70), hair=(.060, .058, .055)),
+    'veteran_catcher': dict(trunk=(1.09, .985, 1.14), head=(1.03, 1.0, 1.02), arm=(1.11, .965), leg=(1.12, .955), skin=(.86, .78, .70)),
 }
+# Faces: how far soft patches of the head move, metres (x = to either side, y = up, z = forward), at |x|, y, z with a reach.
+FACES = {
+    'five_tool': [((.045, 1.625, .050), .030, (-.0035, 0, 0)), ((0, 1.600, .085), .020, (0, -.0030, .0015)), ((0, 1.690, .115), .014, (0, 0, .0018)),
+                  ((.050, 1.665, .065), .020, (.0015, .001, .0010))],
+    'power_slugger': [((.050, 1.615, .040), .036, (.0070, 0, 0)), ((0, 1.602, .085), .024, (0, -.0035, .0040)), ((.012, 1.680, .110), .012, (.0022, 0, .0010)),
+                      ((0, 1.738, .095), .026, (0, -.0010, .0030)), ((.050, 1.545, .0), .045, (.0080, 0, .002))],
+    'veteran_catcher': [((.048, 1.640, .060), .030, (.0060, -.002, .0020)), ((0, 1.598, .080), .022, (0, .0015, .0030)), ((.012, 1.682, .112), .012, (.0028, -.001, .0014)),
+                        ((.030, 1.735, .090), .018, (0, -.0022, .0020)), ((0, 1.565, .055), .030, (0, -.003, .0060)), ((.050, 1.545, .0), .045, (.0060, 0, .002))],
+}
+# Hair: sides, top and front (metres long), how much the locks stand apart, where it is parted, colour
+HAIR = {'five_tool': (.0050, .0120, .0100, .17, 0, (.014, .011, .009)), 'power_slugger': (.0035, .0070, .0050, .12, 0, (.022, .014, .009)),
+        'veteran_catcher': (.0055, .0090, .0050, .14, .034, (.060, .055, .050))}
 PIECES = {  # piece: meshes of the common player
     'Jersey_Main': ('Uniform_Shirt',), 'Jersey_Piping': ('Sleeve_Trim', 'Collar'),
     'Pants_Main': ('Uniform_Pants', 'Uniform_ShirtLower'), 'Pants_Piping': ('Belt', 'Belt_Buckle'),
@@ -66,6 +79,16 @@ def proportions(bones, build):
     for n in new:
         new[n] = new[n] + (0, lift, 0)
     return new, turn
+
+
+def face(kind, v):
+    """Other features on the common head; everything on it moves along."""
+    out = v.copy()
+    for (x, y, z), reach, (dx, dy, dz) in FACES[kind]:
+        for s in (-1, 1):
+            near = np.exp(-((v - (s * x, y, z)) ** 2).sum(1) / reach ** 2)[:, None] * (1 if x else .5)
+            out += near * (s * dx if x else 0, dy, dz)
+    return out
 
 
 def points(ob):
@@ -124,6 +147,58 @@ def under(ob, shrink, share, colour):
     fewer(ob, share)
     ob.data.materials.clear()
     ob.data.materials.append(material('Skin_Underlayer', colour, .85, 0, {}))
+
+
+def hairdo(kind, ob):
+    """Grows hair on the close cap that the common player has below his own: length by place, then locks and
+    strands that run away from the crown. Fine strands are baked, locks are real."""
+    side, top, front, lock, parting, colour = HAIR[kind]
+    rng = np.random.default_rng(len(kind))
+    waves = [(f, rng.uniform(-60, 60), rng.uniform(0, 6.28), a) for f, a in ((8, .35), (17, .55), (27, .7), (43, .5))]
+    threads = [(f, rng.uniform(-90, 90), rng.uniform(0, 6.28), a) for f, a in ((70, .6), (113, .6), (171, .5))]
+
+    def grown(levels, fine):
+        new = copy(ob, 'Hair')
+        bm = bmesh.new()
+        bm.from_mesh(new.data)
+        bmesh.ops.remove_doubles(bm, verts=bm.verts, dist=.0012)
+        for _ in range(levels):
+            bmesh.ops.subdivide_edges(bm, edges=bm.edges, cuts=1, use_grid_fill=True, smooth=.6)
+        bm.normal_update()
+        edge = [v.co.copy() for v in bm.verts if v.is_boundary and v.co.z < 1.82]
+        tree = kdtree.KDTree(len(edge))
+        for i, p in enumerate(edge):
+            tree.insert(p, i)
+        tree.balance()
+        p = np.array([(v.co.x, v.co.z, -v.co.y) for v in bm.verts])
+        n = np.array([v.normal for v in bm.verts])
+        inner = np.array([min(tree.find(v.co)[2], .05) for v in bm.verts])
+        x, y, z = p.T
+        # strands leave the crown, or a parting on the left
+        u, w = x - parting, z + .045 - .05 * (parting != 0)
+        turn, far = np.arctan2(u, w), np.hypot(np.hypot(u, w), 1.84 - y)
+        sway = lambda rows: sum(a * (1 - 2 * np.abs(np.sin(turn * f / 2 + far * g + t))) for f, g, t, a in rows)
+        long = side + top * smooth(1.745, 1.805, y) + front * np.exp(-((z - .052) / .030) ** 2) * smooth(1.770, 1.800, y)
+        grow = long * (1 + lock * sway(waves)) * smooth(-.002, .020, inner) + .0007 * (sway(threads) if fine else 0) * smooth(0, .006, inner) - .0006
+        for v, d, m in zip(bm.verts, grow, n):
+            v.co = v.co + type(v.co)(m * d)
+        bmesh.ops.triangulate(bm, faces=bm.faces)
+        bm.to_mesh(new.data)
+        bm.free()
+        return new
+    game, fine = grown(1, False), grown(3, True)
+    for o in (game, fine):
+        o.data.polygons.foreach_set('use_smooth', np.ones(len(o.data.polygons), bool))
+    select(game)
+    bpy.ops.object.mode_set(mode='EDIT')
+    bpy.ops.mesh.select_all(action='SELECT')
+    bpy.ops.uv.smart_project(angle_limit=1.25, island_margin=.01)
+    bpy.ops.object.mode_set(mode='OBJECT')
+    pics = Piece().bake(game, fine, 512, 'hair_%s.glb' % kind)
+    game.data.materials.clear()
+    game.data.materials.append(material('Hair_dark', colour, .74, 0, pics))
+    bpy.data.objects.remove(ob)
+    return game
 
 
 def side_line(pants):
@@ -220,8 +295,12 @@ def main(kind):
             under(ob, *UNDER[piece])
         elif piece == 'Pants_Main':
             fewer(ob, .6)
+        elif piece == 'Hair':
+            ob = hairdo(kind, ob)
         # new proportions
         v = points(ob)
+        if piece in ('Head', 'Eyes', 'Eyebrows', 'Eyelashes', 'Hair', 'Head_Cap'):
+            v = face(kind, v)
         names, w = shares(ob)
         out = sum(w[:, k:k + 1] * (new[n] + (v - bones[n]['origin']) @ turn[n].T) for k, n in enumerate(names) if n in bones)
         ob.data.vertices.foreach_set('co', rig.to_blender(out).ravel())
@@ -241,11 +320,14 @@ def main(kind):
     bpy.ops.export_scene.gltf(filepath=path, export_format='GLB', use_selection=True, export_yup=True, export_tangents=True, export_skins=True,
                               export_animations=False, export_colors=False, export_def_bones=False, export_image_format='AUTO')
 
-    colours = dict(LEATHER, Skin_warm=build['skin'], **({'Hair_dark': build['hair']} if 'hair' in build else {}))
+    colours = dict(LEATHER, Skin_warm=build['skin'])
 
     def tint(doc):
         for m in doc['materials']:
             m['name'] = m['name'].partition('.')[0]
+            if m['name'] == 'Hair_dark':
+                m['pbrMetallicRoughness'].update(roughnessFactor=.74, metallicFactor=0.0)
+                m['occlusionTexture'] = {'index': m['pbrMetallicRoughness']['metallicRoughnessTexture']['index']}
             if m['name'] in colours:
                 m['pbrMetallicRoughness']['baseColorFactor'] = [*colours[m['name']], 1]
     patch_glb(path, tint)

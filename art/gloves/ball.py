@@ -1,4 +1,5 @@
-"""The baseball: a cube sphere with a painted leather cover and its raised double seam.
+"""The baseball: a cube sphere with a painted leather cover and its raised double seam. The game draws its
+ball in a shader; this one lies in the gloves on the pictures of show.py.
 
 blender -b --factory-startup --python ball.py
 """
@@ -117,10 +118,10 @@ def main():
     me.normals_split_custom_set_from_vertices(verts.tolist())
     ob = bpy.data.objects.new('Baseball', me)
     bpy.context.collection.objects.link(ob)
-    export(ob, 'ball', 'zentrofal/Baseball.glb', colour, normal, orm)
+    export(ob, 'ball', files.scratch('Baseball.glb'), colour, normal, orm)
 
 
-def export(ob, kind, file, colour, normal, orm):
+def export(ob, kind, path, colour, normal, orm):
     """Writes one unskinned piece with its pictures."""
     m = bpy.data.materials.new(kind)
     m.use_nodes = True
@@ -148,7 +149,6 @@ def export(ob, kind, file, colour, normal, orm):
     m.use_backface_culling = True
     ob.data.materials.append(m)
     select(ob)
-    path = files.asset(file)
     bpy.ops.export_scene.gltf(filepath=path, export_format='GLB', use_selection=True, export_yup=True,
                               export_tangents=True, export_animations=False, export_colors=False)
 

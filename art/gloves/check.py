@@ -6,7 +6,9 @@ Needs numpy alone. Metres; the palm frame: y along the fingers, z out of the pal
 """
 import json
 import os
+import shutil
 import struct
+import subprocess
 import sys
 import wave
 import numpy as np
@@ -116,11 +118,6 @@ def wood(f, path):
     f.expect(len(barrel) and np.abs(barrel - 0.032).max() < 0.0005, 'barrel of radius %s', np.unique(barrel.round(4)))
 
 
-def ball(f, path):
-    p, _, _ = shape(f, Model(path), LARGE)
-    f.expect(np.abs(np.linalg.norm(p, axis=1) - BALL_R).max() < 1e-4, 'not a ball of radius %.4f', BALL_R)
-
-
 def worn(low, high, first=None, slack=0.015):
     """An unskinned piece of gear that fills the given box round its own origin."""
     def look(f, path):
@@ -174,8 +171,16 @@ def hit(shortest, longest):
     return look
 
 
-def stream(shortest, longest, channels=2):
-    """An Ogg Vorbis file; its length stands in its last page."""
+def decoded(path):
+    """Samples of an Ogg Vorbis file, or None where nothing here can decode it."""
+    if not shutil.which('oggdec'):
+        return None
+    raw = subprocess.run(['oggdec', '-Q', '-R', '-o', '-', path], stdout=subprocess.PIPE, check=True).stdout
+    return np.frombuffer(raw, '<i2').reshape(-1, 2) / 32768
+
+
+def stream(shortest, longest, channels=2, loops=False):
+    """An Ogg Vorbis file; its length stands in its last page. A loop goes on where it ends."""
     def look(f, path):
         raw = open(path, 'rb').read()
         head = raw.find(b'\x01vorbis')
@@ -187,6 +192,19 @@ def stream(shortest, longest, channels=2):
         seconds = struct.unpack('<q', raw[last + 6:last + 14])[0] / rate
         f.expect((have, rate) == (channels, 44100), '%d channels at %d Hz', have, rate)
         f.expect(shortest <= seconds <= longest, 'lasts %.2f s', seconds)
+        x = decoded(path)
+        if x is None:
+            print('%s: loudness and seam not looked at, oggdec is missing' % os.path.basename(path))
+            return
+        f.expect(0.3 < np.abs(x).max(), 'peaks at %.2f', np.abs(x).max())
+        if loops:
+            # a step or a bend at the repeat, against those everywhere else
+            turn = np.concatenate([x[-4:], x[:4]])
+            for order, name in ((1, 'step'), (2, 'bend')):
+                usual = np.diff(x, order, axis=0).std()
+                f.expect(np.abs(np.diff(turn, order, axis=0)).max() < 4 * usual, 'a %s at the repeat', name)
+            level = [np.sqrt(np.mean(p ** 2)) for p in (x[-22050:], x[:22050])]
+            f.expect(0.5 < level[0] / level[1] < 2, 'the loudness jumps at the repeat')
     return look
 
 
@@ -198,14 +216,13 @@ WANTED = {
     'zentrofal/Baseball_Bat_Natural.glb': wood,
     'zentrofal/Baseball_Bat_Orange.glb': wood,
     'zentrofal/Baseball_Bat_Brown.glb': wood,
-    'zentrofal/Baseball.glb': ball,
     'audio/umpire/ball.wav': hit(0.2, 0.7),
     'audio/umpire/strike.wav': hit(0.2, 0.7),
     'audio/umpire/out.wav': hit(0.2, 0.7),
     'audio/umpire/safe.wav': hit(0.2, 0.7),
-    'audio/stadium/crowd_loop.ogg': stream(19.9, 20.1),
+    'audio/stadium/crowd_loop.ogg': stream(19.9, 20.1, loops=True),
     'audio/stadium/cheer.ogg': stream(4.0, 6.0),
-    'audio/menu/first_pitch.ogg': stream(30, 90),
+    'audio/menu/first_pitch.ogg': stream(30, 90, loops=True),
 }
 
 
@@ -234,7 +251,7 @@ WANTED.update({
     'player/modular/power_slugger.glb': athlete(1.90),
     'player/modular/veteran_catcher.glb': athlete(1.78, False),
     'zentrofal/Umpire_Mask.glb': worn((-0.12, -0.15, -0.20), (0.12, 0.09, 0.165), 'Frame'),
-    'zentrofal/Ball_Pouch.glb': worn((-0.045, -0.14, -0.09), (0.046, 0.055, 0.09), 'Pouch'),
+    'zentrofal/Ball_Pouch.glb': worn((-0.045, -0.14, -0.09), (0.062, 0.045, 0.09), 'Pouch'),
     'zentrofal/Necklace.glb': worn((-0.07, 0.01, -0.085), (0.07, 0.05, 0.045), 'Necklace_Dye'),
 })
 for take in ('', '_2', '_3'):

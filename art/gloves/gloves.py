@@ -22,7 +22,7 @@ import shapes
 import sculpt
 
 LOOKS = {  # file, pattern, web; linear colours of body, details, laces, lining; for the shop's gloves also their size
-    'fielder': dict(file='zentrofal/Fielder_Glove_Game.glb', web='i', body=(.58, .215, .072), details=(.19, .060, .026), laces=(.84, .48, .215), lining=(.62, .47, .32)),
+    'fielder': dict(file='zentrofal/Fielder_Glove_Game.glb', web='i', body=(.48, .185, .070), details=(.19, .060, .026), laces=(.84, .48, .215), lining=(.62, .47, .32)),
     'pitcher': dict(file='zentrofal/Pitcher_Glove_Game.glb', web='basket', body=(.060, .052, .050), details=(.30, .10, .035), laces=(.62, .33, .13), lining=(.50, .36, .24)),
     'first_base': dict(file='zentrofal/FirstBase_Mitt_Game.glb', shape='first_base', body=(.74, .36, .145), details=(.25, .085, .035), laces=(.33, .125, .05), lining=(.62, .47, .32)),
     'catcher': dict(file='player/catcher_modern_v3/catcher_mitt_modern.glb', shape='catcher', body=(.33, .105, .038), details=(.055, .047, .045), laces=(.80, .46, .21), lining=(.50, .36, .24)),

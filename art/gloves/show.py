@@ -165,7 +165,7 @@ def main(path, prefix, views):
 
     def P(x, y, z):
         return up @ Vector((x, y, z))
-    held = ball(P(-0.012, 0.135, 0.040 if not mitt else 0.060), files.asset('zentrofal/Baseball.glb'))
+    held = ball(P(-0.012, 0.135, 0.040 if not mitt else 0.060), files.scratch('Baseball.glb'))
     grass = ground((0, 0, -1.2))
     floor = grass.matrix_world.copy()
     forearm(up)

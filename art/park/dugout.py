@@ -133,7 +133,6 @@ def helmet_shelf():
     shell = f.plastic('shell', '#0e2038', gloss=0.16, scuffs=0.6, dirt=0.15)
     pad = f.rubber('pad', '#1a1b1d', 0.4)
     towel = f.rubber('towel', '#d4d0c4', 0.3)
-    ball = f.plastic('ball', '#ded9cb', gloss=0.5, scuffs=0.9, dirt=0.2)
     columns, rows = 4, 3
     wide, high = 1.5, 1.49
     cell, rise = (wide - 0.022) / columns, 0.455
@@ -158,10 +157,12 @@ def helmet_shelf():
             p.box((x + 0.01 * k, foot + j * rise + 0.022 + k * 0.041, -0.01), (0.27 - 0.012 * k, 0.040, 0.25), towel,
                   bevel=0.017, segments=2, turn=turned(y=3 * k - 4))
     x = -wide / 2 + 0.011 + 0.5 * cell
-    for dx, dz, up in ((-0.08, 0.05, 0), (0.0, 0.09, 0), (0.07, 0.03, 0), (-0.02, 0.01, 0), (0.02, 0.055, 0.052)):
-        r = 0.0366
-        p.lathe([(r * math.sin(math.pi * k / 6), -r * math.cos(math.pi * k / 6)) for k in range(7)],
-                (x + dx, foot + 2 * rise + r + up, dz), ball, sides=10)
+    r = 0.0366
+    balls = [(x + dx, foot + 2 * rise + r + up, dz) for dx, dz, up in (
+        (-0.08, 0.05, 0), (0.0, 0.09, 0), (0.07, 0.03, 0), (-0.02, 0.01, 0), (0.02, 0.055, 0.052))]
+    leather = f.baseballs('balls', balls, r)
+    for at in balls:
+        p.lathe([(r * math.sin(math.pi * k / 7), -r * math.cos(math.pi * k / 7)) for k in range(8)], at, leather, sides=12)
     return [p], dict(size=2048, normal_size=1024)
 
 

@@ -2,7 +2,7 @@
 import math
 
 import bmesh
-from mathutils import Matrix, Vector
+from mathutils import Vector
 
 import finishes as f
 import surfaces
@@ -58,7 +58,7 @@ def foul_pole():
         p.tube([(0.06, y, 0), (reach, y, 0)], 0.017, yellow, sides=6)
     for i in range(bays):
         y = low + (high - low) * (i + 0.08) / bays
-        p.tube([(0.07, y, 0), (0.16, y + 0.0, 0)], 0.03, yellow, sides=6)
+        p.tube([(0.07, y, 0), (0.16, y, 0)], 0.03, yellow, sides=6)
     part = bmesh.new()
     part.faces.new([part.verts.new(v) for v in ((0.09, low, 0), (reach, low, 0), (reach, high, 0), (0.09, high, 0))])
     p.add(part, screen, uv=lambda at, n: (at.x / 0.4, at.y / 0.4), smooth=False)
@@ -107,7 +107,7 @@ def grandstand():
     p.box((0, first - 0.02, (front + 3.94) / 2), (2 * half, 0.04, 3.94 - front), deck, bevel=0)
     for r in range(rows):
         z, y = front - r * tread, first + r * rise
-        p.box((0, y - 0.02 + (rise if r else 0) * 0, z - tread / 2), (2 * half, 0.04, tread - 0.02), deck, bevel=0)
+        p.box((0, y - 0.02, z - tread / 2), (2 * half, 0.04, tread - 0.02), deck, bevel=0)
         p.box((0, y - rise / 2, z - 0.01), (2 * half, rise - 0.04, 0.015), steel, bevel=0)
         for s in (-1, 1):
             x, long = s * (half + aisle) / 2, half - aisle

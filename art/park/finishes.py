@@ -236,3 +236,23 @@ def rubber(name, colour='#1c1d1e', dirt=0.9, low=0.0):
         body = dirty(n, body, dirt, low)
         return body, n.add(0.72, n.times(blot, 0.2)), 0.0, n.times(n.noise(n.place, 300.0, 2.0), 0.0002)
     return finish(name, work)
+
+
+def baseballs(name, centres, radius):
+    """Balls lying still at known places (game frame): white leather with the red seam."""
+    def work(n):
+        spot = n.noise(n.place, 60.0, 4.0, 0.6)
+        colour = n.mix(n.step(spot, 0.45, 0.8), linear('#ddd8ca'), linear('#b79f80'))
+        seam = 0.0
+        for i, (x, y, z) in enumerate(centres):
+            at = n.node('VectorMath', {0: n.place, 1: (x, -z, y)}, operation='SUBTRACT')
+            at = n.node('VectorRotate', {'Vector': at, 'Rotation': (1.3 * i, 0.9 * i, 2.1 * i)}, rotation_type='EULER_XYZ')
+            at = n.node('VectorMath', {0: at, 'Scale': 1.0 / radius}, operation='SCALE')
+            x1, y1, z1 = (n.node('SeparateXYZ', {0: at}, out=k) for k in range(3))
+            # The seam follows the saddle x^2 - y^2 = 1.1 z on the sphere.
+            saddle = n.less(n.less(n.times(x1, x1), n.times(y1, y1)), n.times(z1, 1.1))
+            near = n.step(n.node('VectorMath', {0: at}, operation='LENGTH', out=1), 1.15, 1.05)
+            line = n.times(n.step(n.math('ABSOLUTE', saddle), 0.13, 0.07), near)
+            seam = line if i == 0 else n.math('MAXIMUM', seam, line)
+        return n.mix(seam, colour, linear('#a3241c')), 0.55, 0.0, n.times(seam, 0.0004)
+    return finish(name, work)

@@ -10,7 +10,6 @@ import random
 
 import bmesh
 import bpy
-import numpy as np
 from mathutils import Euler, Matrix, Vector
 
 TO_BLENDER = Matrix.Rotation(math.pi / 2, 4, 'X')        # y up, front +z  ->  z up, front -y

@@ -71,17 +71,18 @@ def dugout_shell():
         block((x[0], -0.03, 2.66), (x[1], 0.11, 2.78), skip=(('y', -1),), bevel=0.015)
     block((-1.40, -0.03, 2.66), (1.40, 0.012, 2.80), skip=(('y', -1),), bevel=0.01)
     block((-6.80, CEILING + 0.005, -3.04), (6.80, 2.585, 2.99))
-    # A padded roof edge, in lengths of 1.7 m.
+    # A padded roof edge, in lengths of 1.7 m, with a strip behind the joints.
+    block((-6.79, CEILING - 0.028, 2.95), (6.79, CEILING + 0.01, 3.02), vinyl, lambda at, n: (at.x, at.z), 0)
     for i in range(8):
         x = -6.80 + 1.70 * i
         block((x + 0.004, CEILING - 0.035, 2.94), (x + 1.696, 2.60, 3.04), vinyl, lambda at, n: (at.x, at.y + at.z), 0.022)
 
     # A ledge over the boards, a plank with hooks, beams under the roof.
     def along_x(at, n):
-        return at.x / 2.4 + 0.37 * (n.y > 0.5), (at.y + at.z) * 1.0 / 0.24
+        return at.x / 2.4 + 0.37 * (n.y > 0.5), (at.y + at.z) / 0.24
 
     def along_z(at, n):
-        return at.z / 2.4 + 0.37 * (n.y > 0.5), (at.y + at.x) * 1.0 / 0.24
+        return at.z / 2.4 + 0.37 * (n.y > 0.5), (at.y + at.x) / 0.24
     block((-SIDE, 1.045, BACK), (SIDE, 1.080, BACK + 0.060), plank, along_x, 0.005, skip=(('z', -1),))
     for s in (-1, 1):
         x = sorted((s * SIDE, s * (SIDE - 0.060)))
@@ -155,7 +156,7 @@ def telephone(p, at):
     coil = []
     for i in range(61):
         t = i / 60
-        middle = Vector((x + 0.10 * t, -0.115 - 0.19 * math.sin(math.pi * t) + 0.0 * t, 0.085 - 0.03 * t))
+        middle = Vector((x + 0.10 * t, -0.115 - 0.19 * math.sin(math.pi * t), 0.085 - 0.03 * t))
         a = t * 2 * math.pi * 12
         coil.append(at + middle + Vector((math.cos(a) * 0.006, 0, math.sin(a) * 0.006)))
     p.tube(coil, 0.0022, dark, sides=3)

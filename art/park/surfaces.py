@@ -8,7 +8,7 @@ import numpy as np
 from PIL import Image, ImageDraw, ImageFont
 
 sys.path.insert(0, os.path.join(os.path.dirname(os.path.abspath(__file__)), '..', 'textures'))
-from imaging import hex_linear, smooth, tiling_blur, tiling_noise, to_srgb      # noqa: E402
+from imaging import hex_linear, smooth, tiling_noise, to_srgb      # noqa: E402
 
 FOLDER = os.environ.get('ART_OUT') or tempfile.mkdtemp(prefix='park_')
 DUST = hex_linear('#a07a55')
@@ -101,10 +101,10 @@ def dugout_wall():
     green = hex_linear('#2b4439') * (1 + 0.10 * tone + 0.05 * cloud + 0.03 * grain)[..., None]
     low = smooth(0.55, 0.05, y + 0 * x)
     wear = 0.62 * speck + 0.80 * cloud + 0.30 * grain + 0.9 * groove + 0.75 * low + 0.55 * smooth(0.93, 1.02, y + 0 * x)
-    chipped = smooth(2.12, 2.20, wear)
-    bare = smooth(2.62, 2.72, wear)
-    board = lay(green, green * 1.5 + 0.02, 0.5 * smooth(1.95, 2.12, wear) * (1 - chipped))
-    board = lay(board, hex_linear('#a9a489') * (1 + 0.05 * grain[..., None]), chipped)
+    chipped = smooth(2.30, 2.38, wear)
+    bare = smooth(2.72, 2.82, wear)
+    board = lay(green, green * 1.5 + 0.02, 0.6 * smooth(1.95, 2.30, wear) * (1 - chipped))
+    board = lay(board, hex_linear('#96937b') * (1 + 0.05 * grain[..., None]), chipped)
     board = lay(board, hex_linear('#8a6a48') * (1 + 0.14 * grain[..., None]), bare)
     scratch = noise(shape, 9, 60, 900, 0.0, (20.0, 1.0))
     board = lay(board, hex_linear('#64786c'), 0.40 * smooth(2.2, 2.9, scratch) * low)
@@ -294,7 +294,7 @@ def vinyl():
     cloud, fine = noise(shape, 81, 1, 20, 0.7), noise(shape, 82, 60, 250, 0.2)
     colour = hex_linear('#27372f') * (1 + 0.045 * cloud + 0.035 * fine)[..., None]
     colour = lay(colour, hex_linear('#55604f'), 0.10 * smooth(0.8, 2.4, 0.7 * cloud + 0.5 * fine))
-    return save('vinyl', colour, (0.60 + 0.03 * fine + 0.03 * cloud).clip(0, 1), None)
+    return save('vinyl', colour, (0.74 + 0.03 * fine + 0.03 * cloud).clip(0, 1), None)
 
 
 def stitches(along, off, pitch=0.0045, thread=0.0011):

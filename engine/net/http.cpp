@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <chrono>
 #include <cmath>
+#include <csignal>
 #include <utility>
 
 #include <curl/curl.h>
@@ -16,6 +17,11 @@ static std::filesystem::path& trusted() {
 void set_trust_store(const std::filesystem::path& file) { trusted() = file; }
 const std::filesystem::path& trust_store() { return trusted(); }
 
+void ignore_broken_pipes() {
+    static const auto before = std::signal(SIGPIPE, SIG_IGN);
+    (void)before;
+}
+
 struct HttpConnection::State {
     CURLM* multi = nullptr;
     CURL* easy = nullptr;
@@ -27,6 +33,7 @@ struct HttpConnection::State {
     bool busy = false;
 
     State() {
+        ignore_broken_pipes();
         static const CURLcode ready = curl_global_init(CURL_GLOBAL_DEFAULT);
         if (ready == CURLE_OK) multi = curl_multi_init();
         if (multi) curl_multi_setopt(multi, CURLMOPT_MAXCONNECTS, 1L);

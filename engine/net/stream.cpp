@@ -130,6 +130,7 @@ NetStream::~NetStream() = default;
 Error NetStream::connect(const std::string& host, int port, bool tls) {
     if (host.empty() || port < 1 || port > 65535) return Error::invalid_parameter;
     if (_state->status == Status::connecting || _state->status == Status::open) return Error::busy;
+    ignore_broken_pipes();
     _state->drop();
     _state->host = host;
     _state->tls = tls;

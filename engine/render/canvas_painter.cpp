@@ -4,18 +4,23 @@
 
 namespace engine {
 
-int CanvasPainter::paint(const CanvasList& list, const Program& program, GpuStore& store, Vec2 view_units, IVec2 pixels, float upside) {
+int CanvasPainter::paint(const CanvasList& list, const Program& program, GpuStore& store, Vec2 view_units, IVec2 pixels,
+                         float upside) {
     if (list.batches.empty() || list.indices.empty()) return 0;
     glBindVertexArray(*_array);
     glBindBuffer(GL_ARRAY_BUFFER, *_vertices);
-    glBufferData(GL_ARRAY_BUFFER, GLsizeiptr(list.vertices.size() * sizeof(CanvasVertex)), list.vertices.data(), GL_STREAM_DRAW);
+    glBufferData(GL_ARRAY_BUFFER, GLsizeiptr(list.vertices.size() * sizeof(CanvasVertex)), list.vertices.data(),
+                 GL_STREAM_DRAW);
     glBindBuffer(GL_ELEMENT_ARRAY_BUFFER, *_indices);
-    glBufferData(GL_ELEMENT_ARRAY_BUFFER, GLsizeiptr(list.indices.size() * sizeof(uint32_t)), list.indices.data(), GL_STREAM_DRAW);
+    glBufferData(GL_ELEMENT_ARRAY_BUFFER, GLsizeiptr(list.indices.size() * sizeof(uint32_t)), list.indices.data(),
+                 GL_STREAM_DRAW);
     const auto part = [](GLuint place, GLint count, size_t offset) {
         glEnableVertexAttribArray(place);
-        glVertexAttribPointer(place, count, GL_FLOAT, GL_FALSE, sizeof(CanvasVertex), reinterpret_cast<const void*>(offset));
+        glVertexAttribPointer(place, count, GL_FLOAT, GL_FALSE, sizeof(CanvasVertex),
+                              reinterpret_cast<const void*>(offset));
     };
-    part(0, 2, offsetof(CanvasVertex, position)), part(1, 2, offsetof(CanvasVertex, uv)), part(2, 4, offsetof(CanvasVertex, color));
+    part(0, 2, offsetof(CanvasVertex, position)), part(1, 2, offsetof(CanvasVertex, uv)),
+        part(2, 4, offsetof(CanvasVertex, color));
 
     program.use();
     program.set("units", Vec4(2 / view_units.x, -2 / view_units.y * upside, -1, upside));
@@ -37,11 +42,13 @@ int CanvasPainter::paint(const CanvasList& list, const Program& program, GpuStor
         } else {
             glDisable(GL_SCISSOR_TEST);
         }
-        const GLuint picture = store.texture(batch.texture.get(), GpuStore::Use::canvas);  // may fill it, on another unit
+        const GLuint picture =
+            store.texture(batch.texture.get(), GpuStore::Use::canvas);  // may fill it, on another unit
         glActiveTexture(unit);
         glBindTexture(GL_TEXTURE_2D, picture);
         program.set("coverage", batch.kind == CanvasBatch::Kind::coverage ? 1.0f : 0.0f);
-        glDrawElements(GL_TRIANGLES, GLsizei(batch.count), GL_UNSIGNED_INT, reinterpret_cast<const void*>(size_t(batch.first) * sizeof(uint32_t)));
+        glDrawElements(GL_TRIANGLES, GLsizei(batch.count), GL_UNSIGNED_INT,
+                       reinterpret_cast<const void*>(size_t(batch.first) * sizeof(uint32_t)));
         ++draws;
     }
     glDisable(GL_SCISSOR_TEST);

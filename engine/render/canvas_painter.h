@@ -10,7 +10,8 @@ namespace engine {
 class CanvasPainter {
 public:
     // upside: -1 for pictures whose first row is the top.
-    int paint(const CanvasList& list, const Program& program, GpuStore& store, Vec2 view_units, IVec2 pixels, float upside);
+    int paint(const CanvasList& list, const Program& program, GpuStore& store, Vec2 view_units, IVec2 pixels,
+              float upside);
 
 private:
     gl::VertexArray _array;

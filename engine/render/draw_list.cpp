@@ -8,7 +8,8 @@ namespace engine {
 Frustum::Frustum(const glm::mat4& m, bool near_plane) : _count(near_plane ? 6 : 5) {
     const auto row = [&](int i) { return Vec4(m[0][i], m[1][i], m[2][i], m[3][i]); };
     const Vec4 x = row(0), y = row(1), z = row(2), w = row(3);
-    _planes[0] = w + x, _planes[1] = w - x, _planes[2] = w + y, _planes[3] = w - y, _planes[4] = w - z, _planes[5] = w + z;
+    _planes[0] = w + x, _planes[1] = w - x, _planes[2] = w + y, _planes[3] = w - y, _planes[4] = w - z,
+    _planes[5] = w + z;
 }
 
 bool Frustum::meets(const Aabb& box) const {
@@ -75,8 +76,8 @@ WorldContents WorldContents::of(Node& world) {
     return contents;
 }
 
-DrawList::DrawList(const WorldContents& world, const Camera& camera, IVec2 picture, bool with_shadows, uint32_t shadow_layers,
-                   float shadow_distance) {
+DrawList::DrawList(const WorldContents& world, const Camera& camera, IVec2 picture, bool with_shadows,
+                   uint32_t shadow_layers, float shadow_distance) {
     const Transform eye = camera.eye();
     const Frustum frustum(camera.projection(float(picture.x) / float(picture.y)) * eye.inverse().matrix());
     const float pixel_at_1m = 2 * std::tan(glm::radians(camera.fov) * 0.5f) / float(picture.y);
@@ -85,14 +86,16 @@ DrawList::DrawList(const WorldContents& world, const Camera& camera, IVec2 pictu
     const auto palette_of = [&](const MeshInstance& instance) {
         const Skeleton* skeleton = instance.skeleton();
         if (!skeleton) return -1;
-        const auto [at, fresh] = known_palettes.try_emplace(skeleton->id() << 32 ^ instance.skin->id(), int(palettes.size()));
+        const auto [at, fresh] =
+            known_palettes.try_emplace(skeleton->id() << 32 ^ instance.skin->id(), int(palettes.size()));
         if (fresh) {
             BonePalette palette{skeleton->id(), instance.skin->id(), {}};
             const std::vector<int>& bones = instance.bound_bones();
             palette.bones.reserve(bones.size());
             for (size_t i = 0; i < bones.size(); ++i) {
                 // A bind without a bone stays as it rests.
-                palette.bones.push_back(bones[i] < 0 ? Transform() : skeleton->drawn_pose(bones[i]) * instance.skin->binds[i].inverse_rest);
+                palette.bones.push_back(
+                    bones[i] < 0 ? Transform() : skeleton->drawn_pose(bones[i]) * instance.skin->binds[i].inverse_rest);
             }
             palettes.push_back(std::move(palette));
         }
@@ -102,9 +105,11 @@ DrawList::DrawList(const WorldContents& world, const Camera& camera, IVec2 pictu
     const auto add_caster = [&](const DrawItem& item, const Aabb& bounds) {
         const Surface& surface = item.mesh->surfaces[size_t(item.surface)];
         const bool cut = item.material && item.material->blend == Blend::cut_out;
-        if (item.palette < 0 || cut || surface.strip || !surface.shapes.empty()) return casters.push_back({item, bounds});
+        if (item.palette < 0 || cut || surface.strip || !surface.shapes.empty())
+            return casters.push_back({item, bounds});
         const auto body = std::find_if(bodies.rbegin(), bodies.rend(), [&](const Body& known) {
-            return known.item.palette == item.palette && known.item.node->world_transform() == item.node->world_transform();
+            return known.item.palette == item.palette &&
+                   known.item.node->world_transform() == item.node->world_transform();
         });
         const uint64_t part = (item.mesh->id() * 31 + item.mesh->version()) * 31 + uint64_t(item.surface);
         if (body == bodies.rend()) return bodies.push_back({item, bounds, {&surface}, part});
@@ -113,18 +118,21 @@ DrawList::DrawList(const WorldContents& world, const Camera& camera, IVec2 pictu
         body->key = (body->key ^ part) * 0x9e3779b97f4a7c15u;
     };
 
-    const auto add = [&](const VisualNode& node, const Mesh& mesh, const Aabb& bounds, DrawItem item, auto&& material_of, const Material* overlay) {
+    const auto add = [&](const VisualNode& node, const Mesh& mesh, const Aabb& bounds, DrawItem item,
+                         auto&& material_of, const Material* overlay) {
         const Vec3& place = node.world_transform().origin;
-        const float opacity = band_opacity(node, glm::length(place - eye.origin)) * (1 - clamp(node.transparency, 0.0f, 1.0f));
+        const float opacity =
+            band_opacity(node, glm::length(place - eye.origin)) * (1 - clamp(node.transparency, 0.0f, 1.0f));
         const Vec3 nearest = glm::clamp(eye.origin, bounds.low, bounds.high);
         item.distance = glm::length(nearest - eye.origin);
-        item.pixel = camera.orthographic ? camera.height / float(picture.y) : std::max(item.distance, camera.near_plane) * pixel_at_1m;
+        item.pixel = camera.orthographic ? camera.height / float(picture.y)
+                                         : std::max(item.distance, camera.near_plane) * pixel_at_1m;
         item.size = glm::length((item.instance && item.instance->skin ? mesh.bounds() : bounds).size());
         // Eyelashes at forty metres cost as much as a wall.
-        const bool visible = opacity > 0 && node.shadows != ShadowMode::only && (node.layers & camera.sees) && item.size > item.pixel &&
-                             frustum.meets(bounds);
-        const bool casts = with_shadows && node.shadows != ShadowMode::off && opacity > 0.5f && (node.layers & shadow_layers) &&
-                           item.distance < shadow_distance + 60;
+        const bool visible = opacity > 0 && node.shadows != ShadowMode::only && (node.layers & camera.sees) &&
+                             item.size > item.pixel && frustum.meets(bounds);
+        const bool casts = with_shadows && node.shadows != ShadowMode::off && opacity > 0.5f &&
+                           (node.layers & shadow_layers) && item.distance < shadow_distance + 60;
         ++(visible ? seen : culled);
         if (!visible && !casts) return;
         item.node = &node;
@@ -136,7 +144,8 @@ DrawList::DrawList(const WorldContents& world, const Camera& camera, IVec2 pictu
             item.surface = int(i);
             item.material = material_of(int(i));
             item.order = order_of(item.material, mesh);
-            const bool see_through = item.material && (item.material->blend == Blend::alpha || item.material->blend == Blend::additive);
+            const bool see_through =
+                item.material && (item.material->blend == Blend::alpha || item.material->blend == Blend::additive);
             const bool over_all = item.material && !item.material->depth_test;
             if (visible) (see_through || over_all || opacity < 1 ? blended : solid).push_back(item);
             if (casts && !see_through) add_caster(item, bounds);
@@ -151,15 +160,23 @@ DrawList::DrawList(const WorldContents& world, const Camera& camera, IVec2 pictu
     for (const MeshInstance* instance : world.instances) {
         DrawItem item;
         item.instance = instance;
-        add(*instance, *instance->mesh, instance->world_bounds(), item, [&](int i) { return instance->active_material(i).get(); },
-            instance->overlay_material.get());
+        add(
+            *instance, *instance->mesh, instance->world_bounds(), item,
+            [&](int i) { return instance->active_material(i).get(); }, instance->overlay_material.get());
     }
     for (const MultiMesh* batch : world.batches) {
         DrawItem item;
         item.batch = batch;
-        const Aabb bounds = (batch->fixed_bounds ? *batch->fixed_bounds : batch->bounds()).transformed(batch->world_transform()).grown(batch->cull_margin);
-        add(*batch, *batch->mesh, bounds, item,
-            [&](int i) { return batch->override_material ? batch->override_material.get() : batch->mesh->surfaces[size_t(i)].material.get(); }, nullptr);
+        const Aabb bounds = (batch->fixed_bounds ? *batch->fixed_bounds : batch->bounds())
+                                .transformed(batch->world_transform())
+                                .grown(batch->cull_margin);
+        add(
+            *batch, *batch->mesh, bounds, item,
+            [&](int i) {
+                return batch->override_material ? batch->override_material.get()
+                                                : batch->mesh->surfaces[size_t(i)].material.get();
+            },
+            nullptr);
     }
 
     std::sort(solid.begin(), solid.end(), [](const DrawItem& a, const DrawItem& b) {
@@ -169,7 +186,8 @@ DrawList::DrawList(const WorldContents& world, const Camera& camera, IVec2 pictu
     std::stable_sort(blended.begin(), blended.end(), [&](const DrawItem& a, const DrawItem& b) {
         return priority(a) != priority(b) ? priority(a) < priority(b) : a.distance > b.distance;
     });
-    std::sort(casters.begin(), casters.end(), [](const Caster& a, const Caster& b) { return a.item.order < b.item.order; });
+    std::sort(casters.begin(), casters.end(),
+              [](const Caster& a, const Caster& b) { return a.item.order < b.item.order; });
 }
 
 }  // namespace engine

@@ -33,14 +33,14 @@ struct DrawItem {
     const MeshInstance* instance = nullptr;  // or
     const MultiMesh* batch = nullptr;
     const Mesh* mesh = nullptr;
-    const Material* material = nullptr;      // none: the plain one
+    const Material* material = nullptr;  // none: the plain one
     int surface = 0;
-    int palette = -1;                        // of bones
+    int palette = -1;  // of bones
     float opacity = 1;
-    float distance = 0;                      // m from the eye to the nearest point of its box
-    float size = 0;                          // m across
-    float pixel = 0;                         // m that a pixel covers there
-    uint64_t order = 0;                      // equal materials stand together
+    float distance = 0;  // m from the eye to the nearest point of its box
+    float size = 0;      // m across
+    float pixel = 0;     // m that a pixel covers there
+    uint64_t order = 0;  // equal materials stand together
 };
 
 // The bones' matrices of one skeleton for one skin; several meshes share them.
@@ -50,7 +50,7 @@ struct BonePalette {
 };
 
 struct DrawList {
-    std::vector<DrawItem> solid, blended;    // blended: in the order of drawing
+    std::vector<DrawItem> solid, blended;  // blended: in the order of drawing
     struct Caster {
         DrawItem item;
         Aabb bounds;
@@ -58,16 +58,17 @@ struct DrawList {
     std::vector<Caster> casters;
     // What hangs on one skeleton and is solid throws its shadow in one draw.
     struct Body {
-        DrawItem item;                       // the first part: its place and palette hold for all
+        DrawItem item;  // the first part: its place and palette hold for all
         Aabb bounds;
         std::vector<const Surface*> parts;
-        uint64_t key;                        // the same for bodies of the same parts
+        uint64_t key;  // the same for bodies of the same parts
     };
     std::vector<Body> bodies;
     std::vector<BonePalette> palettes;
     int seen = 0, culled = 0;
 
-    DrawList(const WorldContents& world, const Camera& camera, IVec2 picture, bool with_shadows, uint32_t shadow_layers, float shadow_distance);
+    DrawList(const WorldContents& world, const Camera& camera, IVec2 picture, bool with_shadows, uint32_t shadow_layers,
+             float shadow_distance);
 };
 
 }  // namespace engine

@@ -2,6 +2,8 @@
 #pragma once
 
 #include "engine/core/math.h"
+#include "engine/render/gl.h"
+#include "engine/render/sun_shadows.h"
 
 namespace engine {
 
@@ -14,6 +16,22 @@ struct FrameBlock {
     Vec4 fill_direction{0, 1, 0, 0}, fill_light{0.0f};
     Vec4 lamp_place[2]{Vec4(0.0f), Vec4(0.0f)}, lamp_light[2]{Vec4(0.0f), Vec4(0.0f)};
     Vec4 sky_light{0.0f}, ground_light{0.0f}, fog{0.0f};
+
+    void place_eye(const Camera& camera, float aspect, double seconds);
+    void place_shadows(const ShadowSettings& settings, const std::vector<ShadowSplit>& splits);
+};
+
+// The eye's block and, for the shadow maps, the same seen from the sun.
+class FrameBlocks {
+public:
+    void send(const FrameBlock& frame, const std::vector<ShadowSplit>& splits = {});
+    void use_eye() { use(0); }
+    void use_split(size_t split) { use(split + 1); }
+
+private:
+    void use(size_t block);
+    gl::Buffer _buffer;
+    size_t _step = 0;
 };
 
 }  // namespace engine

@@ -7,7 +7,8 @@
 
 namespace engine::gl {
 
-template <class Kind> class Name {
+template <class Kind>
+class Name {
 public:
     Name() = default;
     Name(Name&& other) noexcept : _name(std::exchange(other._name, 0)) {}
@@ -30,15 +31,15 @@ private:
     GLuint _name = 0;
 };
 
-#define ENGINE_GL_KIND(kind, plural)                                   \
-    struct kind##Kind {                                                \
-        static GLuint make() {                                         \
-            GLuint name = 0;                                           \
-            glGen##plural(1, &name);                                   \
-            return name;                                               \
-        }                                                              \
+#define ENGINE_GL_KIND(kind, plural)                                    \
+    struct kind##Kind {                                                 \
+        static GLuint make() {                                          \
+            GLuint name = 0;                                            \
+            glGen##plural(1, &name);                                    \
+            return name;                                                \
+        }                                                               \
         static void remove(GLuint name) { glDelete##plural(1, &name); } \
-    };                                                                 \
+    };                                                                  \
     using kind = Name<kind##Kind>;
 ENGINE_GL_KIND(Buffer, Buffers)
 ENGINE_GL_KIND(VertexArray, VertexArrays)
@@ -46,6 +47,13 @@ ENGINE_GL_KIND(TextureName, Textures)
 ENGINE_GL_KIND(Framebuffer, Framebuffers)
 ENGINE_GL_KIND(Renderbuffer, Renderbuffers)
 #undef ENGINE_GL_KIND
+
+// Ranges of a uniform buffer begin at multiples of this many bytes.
+inline size_t block_step() {
+    GLint step = 256;
+    glGetIntegerv(GL_UNIFORM_BUFFER_OFFSET_ALIGNMENT, &step);
+    return size_t(step);
+}
 
 // Binds a texture to be filled, on a unit of its own: what a drawing has bound already stays.
 inline void fill_texture(GLenum kind, GLuint texture) {

@@ -27,7 +27,8 @@ public:
         bool normalized, whole;
         size_t offset;
     };
-    template <class T, size_t N, class Fill> void add(GLuint place, GLenum type, bool normalized, bool whole, Fill&& fill) {
+    template <class T, size_t N, class Fill>
+    void add(GLuint place, GLenum type, bool normalized, bool whole, Fill&& fill) {
         _parts.push_back({place, GLint(N), type, normalized, whole, _stride});
         const size_t at = _stride;
         _stride += (sizeof(T) * N + 3) / 4 * 4;
@@ -61,7 +62,9 @@ private:
 
 VertexPacker packer_for(const Surface& s) {
     VertexPacker packer;
-    packer.add<float, 3>(0, GL_FLOAT, false, false, [&s](size_t i) { return std::array{s.positions[i].x, s.positions[i].y, s.positions[i].z}; });
+    packer.add<float, 3>(0, GL_FLOAT, false, false, [&s](size_t i) {
+        return std::array{s.positions[i].x, s.positions[i].y, s.positions[i].z};
+    });
     if (!s.normals.empty()) {
         packer.add<int16_t, 4>(1, GL_SHORT, true, false, [&s](size_t i) {
             const Vec3& n = s.normals[i];
@@ -74,8 +77,10 @@ VertexPacker packer_for(const Surface& s) {
             return std::array<int16_t, 4>{signed_share(t.x), signed_share(t.y), signed_share(t.z), signed_share(t.w)};
         });
     }
-    if (!s.uvs.empty()) packer.add<float, 2>(3, GL_FLOAT, false, false, [&s](size_t i) { return std::array{s.uvs[i].x, s.uvs[i].y}; });
-    if (!s.colors.empty()) packer.add<float, 4>(4, GL_FLOAT, false, false, [&s](size_t i) { return linear(s.colors[i]); });
+    if (!s.uvs.empty())
+        packer.add<float, 2>(3, GL_FLOAT, false, false, [&s](size_t i) { return std::array{s.uvs[i].x, s.uvs[i].y}; });
+    if (!s.colors.empty())
+        packer.add<float, 4>(4, GL_FLOAT, false, false, [&s](size_t i) { return linear(s.colors[i]); });
     for (int set = 0; set < s.weights_per_vertex / 4; ++set) {
         const size_t width = size_t(s.weights_per_vertex), first = size_t(set) * 4;
         packer.add<uint8_t, 4>(GLuint(5 + set * 2), GL_UNSIGNED_BYTE, false, true, [&s, width, first](size_t i) {
@@ -165,7 +170,8 @@ void GpuStore::upload(GpuTexture& to, const Texture& texture, Use use, IVec2 row
         // Multiplied by alpha, clear pixels cannot darken their neighbours.
         multiplied.assign(pixels, pixels + size_t(rows.y - rows.x) * row);
         for (size_t i = 0; i + 3 < multiplied.size(); i += 4) {
-            for (size_t k = 0; k < 3; ++k) multiplied[i + k] = uint8_t((multiplied[i + k] * multiplied[i + 3] + 127) / 255);
+            for (size_t k = 0; k < 3; ++k)
+                multiplied[i + k] = uint8_t((multiplied[i + k] * multiplied[i + 3] + 127) / 255);
         }
         pixels = multiplied.data();
     }
@@ -179,12 +185,16 @@ void GpuStore::upload(GpuTexture& to, const Texture& texture, Use use, IVec2 row
     glTexImage2D(GL_TEXTURE_2D, 0, format, image.width, image.height, 0, GL_RGBA, GL_UNSIGNED_BYTE, pixels);
     const bool mipmaps = texture.mipmaps && texture.smooth;
     if (mipmaps) glGenerateMipmap(GL_TEXTURE_2D);
-    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, mipmaps ? GL_LINEAR_MIPMAP_LINEAR : texture.smooth ? GL_LINEAR : GL_NEAREST);
+    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER,
+                    mipmaps          ? GL_LINEAR_MIPMAP_LINEAR
+                    : texture.smooth ? GL_LINEAR
+                                     : GL_NEAREST);
     glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAG_FILTER, texture.smooth ? GL_LINEAR : GL_NEAREST);
     for (const GLenum side : {GL_TEXTURE_WRAP_S, GL_TEXTURE_WRAP_T}) {
         glTexParameteri(GL_TEXTURE_2D, side, texture.repeat && use == Use::surface ? GL_REPEAT : GL_CLAMP_TO_EDGE);
     }
-    if (mipmaps && use == Use::surface && _sharpness > 1) glTexParameterf(GL_TEXTURE_2D, GL_TEXTURE_MAX_ANISOTROPY_EXT, _sharpness);
+    if (mipmaps && use == Use::surface && _sharpness > 1)
+        glTexParameterf(GL_TEXTURE_2D, GL_TEXTURE_MAX_ANISOTROPY_EXT, _sharpness);
 }
 
 GLuint GpuStore::texture(const Texture* texture, Use use) {
@@ -255,8 +265,10 @@ const GpuMesh& GpuStore::shaped_mesh(const MeshInstance& instance) {
             for (size_t shape = 0; shape < surface.shapes.size(); ++shape) {
                 const Surface::Shape& added = surface.shapes[shape];
                 if (weights[shape] == 0) continue;
-                for (size_t i = 0; i < added.positions.size(); ++i) surface.positions[i] += added.positions[i] * weights[shape];
-                for (size_t i = 0; i < added.normals.size() && i < surface.normals.size(); ++i) surface.normals[i] += added.normals[i] * weights[shape];
+                for (size_t i = 0; i < added.positions.size(); ++i)
+                    surface.positions[i] += added.positions[i] * weights[shape];
+                for (size_t i = 0; i < added.normals.size() && i < surface.normals.size(); ++i)
+                    surface.normals[i] += added.normals[i] * weights[shape];
             }
             for (Vec3& normal : surface.normals) normal = normalized_or(normal, {0, 1, 0});
         }
@@ -279,8 +291,11 @@ const GpuBatch& GpuStore::batch(const MultiMesh& batch) {
             const Basis& b = instance.transform.basis;
             const Vec3& o = instance.transform.origin;
             const Vec4& c = instance.custom;
-            packed.push_back({{b[0].x, b[1].x, b[2].x, o.x}, {b[0].y, b[1].y, b[2].y, o.y}, {b[0].z, b[1].z, b[2].z, o.z},
-                              linear(instance.color), {c.x, c.y, c.z, c.w}});
+            packed.push_back({{b[0].x, b[1].x, b[2].x, o.x},
+                              {b[0].y, b[1].y, b[2].y, o.y},
+                              {b[0].z, b[1].z, b[2].z, o.z},
+                              linear(instance.color),
+                              {c.x, c.y, c.z, c.w}});
         }
         glBindBuffer(GL_ARRAY_BUFFER, *known.instances);
         glBufferData(GL_ARRAY_BUFFER, GLsizeiptr(packed.size() * sizeof(Packed)), packed.data(), GL_DYNAMIC_DRAW);
@@ -302,7 +317,8 @@ const GpuBatch& GpuStore::batch(const MultiMesh& batch) {
             for (GLuint k = 0; k < 5; ++k) {
                 const GLuint place = FIRST_INSTANCE_PLACE + k;
                 glEnableVertexAttribArray(place);
-                glVertexAttribPointer(place, 4, GL_FLOAT, GL_FALSE, 5 * sizeof(Vec4), reinterpret_cast<const void*>(k * sizeof(Vec4)));
+                glVertexAttribPointer(place, 4, GL_FLOAT, GL_FALSE, 5 * sizeof(Vec4),
+                                      reinterpret_cast<const void*>(k * sizeof(Vec4)));
                 glVertexAttribDivisor(place, 1);
             }
             known.arrays.push_back(std::move(array));

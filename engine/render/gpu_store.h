@@ -14,13 +14,13 @@ struct GpuSurface {
     gl::VertexArray array;
     gl::Buffer vertices, indices;
     GLenum mode = GL_TRIANGLES;
-    GLenum index_type = 0;                 // 0: the vertices in their order
+    GLenum index_type = 0;  // 0: the vertices in their order
     struct Level {
-        float error;                       // of the form, in shares of the mesh's size
+        float error;  // of the form, in shares of the mesh's size
         GLsizei count;
-        size_t offset;                     // bytes
+        size_t offset;  // bytes
     };
-    std::vector<Level> levels;             // from the full one down
+    std::vector<Level> levels;  // from the full one down
 };
 
 struct GpuMesh {
@@ -35,7 +35,7 @@ struct GpuBatch {
     uint64_t mesh = 0;
     uint32_t mesh_version = 0;
     gl::Buffer instances;
-    std::vector<gl::VertexArray> arrays;   // one a surface
+    std::vector<gl::VertexArray> arrays;  // one a surface
 };
 
 class GpuStore {
@@ -44,7 +44,7 @@ public:
 
     // Shaded surfaces want linear light from display colours; a canvas wants them as they stand, multiplied by alpha.
     enum class Use { surface, canvas };
-    GLuint texture(const Texture* texture, Use use);     // white where there is none; clear for a view not drawn yet
+    GLuint texture(const Texture* texture, Use use);  // white where there is none; clear for a view not drawn yet
     GLuint white() { return *_white; }
     GLuint flat_normal() { return *_flat_normal; }
     // The picture that a view's drawing left; the renderer fills it.

@@ -38,7 +38,8 @@ bool read_source(const std::string& name, std::string& text, std::string& proble
         constexpr std::string_view include = "#include \"";
         if (!line.starts_with(include)) {
             text += line + "\n";
-        } else if (!read_source(line.substr(include.size(), line.find('"', include.size()) - include.size()), text, problem, depth + 1)) {
+        } else if (!read_source(line.substr(include.size(), line.find('"', include.size()) - include.size()), text,
+                                problem, depth + 1)) {
             return false;
         }
     }
@@ -50,7 +51,8 @@ void read_fallback(const std::string& text, Program::Uniform& uniform) {
     constexpr std::string_view mark = "// default ";
     for (const std::string& line : split(text, "\n")) {
         const size_t note = line.find(mark);
-        if (note == std::string::npos || !line.starts_with("uniform ") || line.find(" " + uniform.name + ";") > note) continue;
+        if (note == std::string::npos || !line.starts_with("uniform ") || line.find(" " + uniform.name + ";") > note)
+            continue;
         const std::vector<std::string> numbers = split(line.substr(note + mark.size()), " ");
         for (size_t i = 0; i < std::min<size_t>(numbers.size(), 4); ++i) {
             std::from_chars(numbers[i].data(), numbers[i].data() + numbers[i].size(), uniform.fallback[i]);
@@ -93,7 +95,8 @@ Program::Program(GLuint program, const std::string& text) : _program(program) {
 }
 
 const Program::Uniform* Program::find(std::string_view name) const {
-    const auto at = std::lower_bound(_uniforms.begin(), _uniforms.end(), name, [](const Uniform& u, std::string_view n) { return u.name < n; });
+    const auto at = std::lower_bound(_uniforms.begin(), _uniforms.end(), name,
+                                     [](const Uniform& u, std::string_view n) { return u.name < n; });
     return at != _uniforms.end() && at->name == name ? &*at : nullptr;
 }
 
@@ -103,7 +106,8 @@ void Program::put(const Uniform& uniform, const Vec4& value) {
         case GL_FLOAT_VEC2: return glUniform2f(uniform.place, value.x, value.y);
         case GL_FLOAT_VEC3: return glUniform3f(uniform.place, value.x, value.y, value.z);
         case GL_FLOAT_VEC4: return glUniform4f(uniform.place, value.x, value.y, value.z, value.w);
-        case GL_BOOL: case GL_INT: return glUniform1i(uniform.place, int(value.x));
+        case GL_BOOL:
+        case GL_INT: return glUniform1i(uniform.place, int(value.x));
         default: return;
     }
 }
@@ -120,15 +124,19 @@ int Program::unit(std::string_view name) const {
     return uniform ? uniform->unit : -1;
 }
 
-std::unique_ptr<Program> ShaderLibrary::build(const std::string& name, const std::string& text, std::string& problem) const {
+std::unique_ptr<Program> ShaderLibrary::build(const std::string& name, const std::string& text,
+                                              std::string& problem) const {
     const GLuint program = glCreateProgram();
     GLint good = 1;
     char log[2000] = "";
     for (const GLenum stage : {GL_VERTEX_SHADER, GL_FRAGMENT_SHADER}) {
-        const std::string head = std::string(_embedded ? "#version 300 es\nprecision highp float;\nprecision highp int;\nprecision highp sampler2D;\n"
-                                                         "precision highp samplerCube;\n"
-                                                       : "#version 330 core\n") +
-                                 (stage == GL_VERTEX_SHADER ? "#define VERTEX\n" : "#define FRAGMENT\n");
+        const std::string head =
+            std::string(
+                _embedded
+                    ? "#version 300 es\nprecision highp float;\nprecision highp int;\nprecision highp sampler2D;\n"
+                      "precision highp samplerCube;\n"
+                    : "#version 330 core\n") +
+            (stage == GL_VERTEX_SHADER ? "#define VERTEX\n" : "#define FRAGMENT\n");
         const char* parts[] = {head.c_str(), text.c_str()};
         const GLuint shader = glCreateShader(stage);
         glShaderSource(shader, 2, parts, nullptr);

@@ -26,7 +26,7 @@ public:
         std::string name;
         GLint place = -1;
         GLenum type = 0;
-        int unit = -1;                 // of a texture
+        int unit = -1;  // of a texture
         std::array<float, 4> fallback{};
     };
 
@@ -35,14 +35,16 @@ public:
     Program(const Program&) = delete;
 
     void use() const { glUseProgram(_program); }
-    const std::vector<Uniform>& uniforms() const { return _uniforms; }  // by name; without those that the renderer sets itself
+    const std::vector<Uniform>& uniforms() const {
+        return _uniforms;
+    }  // by name; without those that the renderer sets itself
     GLint object_place() const { return _object; }
 
     // Of the program in use. Names that it does not have are passed over.
     void set(std::string_view name, float value) const;
     void set(std::string_view name, const Vec4& value) const;  // also the first parts of smaller vectors
     void set(std::string_view name, const glm::mat4& value) const;
-    int unit(std::string_view name) const;                     // -1: no such texture
+    int unit(std::string_view name) const;  // -1: no such texture
     static void put(const Uniform& uniform, const Vec4& value);
 
 private:

@@ -28,13 +28,13 @@ public:
     // Of the framebuffer that draw_frame filled, for screenshots.
     Image read_framebuffer(unsigned framebuffer, IVec2 size);
 
-    const std::string& name() const;   // of the device, for reports
-    bool embedded() const;             // OpenGL ES: the simpler renderer, without fast anti-aliasing
+    const std::string& name() const;  // of the device, for reports
+    bool embedded() const;            // OpenGL ES: the simpler renderer, without fast anti-aliasing
 
     // Of the last draw_frame() or draw(), shadow maps included.
     struct Counts {
         int draws = 0, triangles = 0;
-        int seen = 0, culled = 0;      // mesh instances and batches
+        int seen = 0, culled = 0;  // mesh instances and batches
     };
     const Counts& counts() const;
 

@@ -9,7 +9,8 @@ namespace {
 constexpr float CASTER_REACH = 160;
 }  // namespace
 
-std::vector<ShadowSplit> sun_shadow_splits(const ShadowSettings& settings, const Camera& camera, float aspect, const Vec3& towards_sun) {
+std::vector<ShadowSplit> sun_shadow_splits(const ShadowSettings& settings, const Camera& camera, float aspect,
+                                           const Vec3& towards_sun) {
     const int count = settings.splits >= 4 ? 4 : 2;
     const Transform eye = camera.eye();
     const glm::mat4 back = eye.matrix() * glm::inverse(camera.projection(aspect));
@@ -47,7 +48,8 @@ std::vector<ShadowSplit> sun_shadow_splits(const ShadowSettings& settings, const
                                           -centre.z - radius - CASTER_REACH, -centre.z + radius);
         Aabb part = Aabb::empty();
         for (const Vec3& corner : corners) part.add(to_sun * corner);
-        const glm::mat4 narrow = glm::ortho(part.low.x, part.high.x, part.low.y, part.high.y, -part.high.z, -part.low.z);
+        const glm::mat4 narrow =
+            glm::ortho(part.low.x, part.high.x, part.low.y, part.high.y, -part.high.z, -part.low.z);
         const glm::mat4 from_sun = Transform(to_sun, Vec3(0.0f)).matrix();
         splits.push_back({lens * from_sun, narrow * from_sun, end, texel});
         from = end;

@@ -16,6 +16,7 @@ struct ShadowSplit {
     float texel = 0;                  // m
 };
 
-std::vector<ShadowSplit> sun_shadow_splits(const ShadowSettings& settings, const Camera& camera, float aspect, const Vec3& towards_sun);
+std::vector<ShadowSplit> sun_shadow_splits(const ShadowSettings& settings, const Camera& camera, float aspect,
+                                           const Vec3& towards_sun);
 
 }  // namespace engine

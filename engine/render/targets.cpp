@@ -9,7 +9,8 @@ void Sheet::fit(IVec2 wanted) {
     _size = glm::max(_size, wanted);
     gl::fill_texture(GL_TEXTURE_2D, *_texture);
     const bool light = _format == GL_RGBA16F;
-    glTexImage2D(GL_TEXTURE_2D, 0, _format, _size.x, _size.y, 0, GL_RGBA, light ? GL_HALF_FLOAT : GL_UNSIGNED_BYTE, nullptr);
+    glTexImage2D(GL_TEXTURE_2D, 0, _format, _size.x, _size.y, 0, GL_RGBA, light ? GL_HALF_FLOAT : GL_UNSIGNED_BYTE,
+                 nullptr);
     glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, GL_LINEAR);
     glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_S, GL_CLAMP_TO_EDGE);
     glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_T, GL_CLAMP_TO_EDGE);

@@ -13,11 +13,11 @@ namespace engine {
 class Sheet {
 public:
     explicit Sheet(GLint format = GL_RGBA8) : _format(format) {}
-    void fit(IVec2 wanted);                        // grows
-    void draw_into(IVec2 part);                    // binds it, sets the viewport
+    void fit(IVec2 wanted);      // grows
+    void draw_into(IVec2 part);  // binds it, sets the viewport
     GLuint texture() { return *_texture; }
     GLuint frame() { return *_frame; }
-    Vec4 part() const;                             // for the shaders: scale, last texel's middle
+    Vec4 part() const;  // for the shaders: scale, last texel's middle
     Vec2 texel() const { return 1.0f / Vec2(_size); }
     IVec2 used() const { return _used; }
     IVec2 size() const { return _size; }
@@ -33,10 +33,11 @@ class Targets {
 public:
     static constexpr int GLOW_LEVELS = 5;
     Sheet light{GL_RGBA16F}, display;
-    std::array<Sheet, GLOW_LEVELS> glow{Sheet(GL_RGBA16F), Sheet(GL_RGBA16F), Sheet(GL_RGBA16F), Sheet(GL_RGBA16F), Sheet(GL_RGBA16F)};
+    std::array<Sheet, GLOW_LEVELS> glow{Sheet(GL_RGBA16F), Sheet(GL_RGBA16F), Sheet(GL_RGBA16F), Sheet(GL_RGBA16F),
+                                        Sheet(GL_RGBA16F)};
 
-    void begin_scene(IVec2 size, int samples);     // binds colour and depth
-    void end_scene();                              // the scene is in `light`
+    void begin_scene(IVec2 size, int samples);  // binds colour and depth
+    void end_scene();                           // the scene is in `light`
 
 private:
     gl::Renderbuffer _depth, _many_depth, _many_colour;

@@ -13,7 +13,8 @@ struct Screen {
 };
 
 Screen screen_of(const Camera& camera) {
-    if (const View* view = View::of(camera)) return {view->view_units(), float(view->size.x) / float(std::max(view->size.y, 1))};
+    if (const View* view = View::of(camera))
+        return {view->view_units(), float(view->size.x) / float(std::max(view->size.y, 1))};
     const Vec2 units = camera.tree() ? camera.tree()->view_size : Vec2(1.0f);
     return {units, units.x / std::max(units.y, 1.0f)};
 }
@@ -38,13 +39,16 @@ Transform Camera::eye() const {
 glm::mat4 Camera::projection(float aspect) const {
     if (orthographic) {
         const Vec2 half(height * 0.5f * aspect, height * 0.5f), middle = lens_shift * half.y;
-        return glm::ortho(middle.x - half.x, middle.x + half.x, middle.y - half.y, middle.y + half.y, near_plane, far_plane);
+        return glm::ortho(middle.x - half.x, middle.x + half.x, middle.y - half.y, middle.y + half.y, near_plane,
+                          far_plane);
     }
     glm::mat4 lens = glm::perspective(glm::radians(clamp(fov, 1.0f, 170.0f)), aspect, near_plane, far_plane);
     lens[2][0] = lens_shift.x / aspect;
     lens[2][1] = lens_shift.y;
     return lens;
 }
+
+Vec2 Camera::screen_units() const { return screen_of(*this).units; }
 
 Vec2 Camera::to_screen(const Vec3& world) const {
     const Screen screen = screen_of(*this);

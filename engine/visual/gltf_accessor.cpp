@@ -12,19 +12,23 @@ namespace {
 constexpr size_t MOST_ENTRIES = 8'000'000;
 
 // Where `count` entries lie; nothing when they reach beyond their buffer.
-const uint8_t* entries(const tinygltf::Model& file, int view_index, size_t offset, size_t entry_size, size_t count, size_t& stride) {
+const uint8_t* entries(const tinygltf::Model& file, int view_index, size_t offset, size_t entry_size, size_t count,
+                       size_t& stride) {
     if (view_index < 0 || size_t(view_index) >= file.bufferViews.size()) return nullptr;
     const tinygltf::BufferView& view = file.bufferViews[size_t(view_index)];
     if (view.buffer < 0 || size_t(view.buffer) >= file.buffers.size()) return nullptr;
     const std::vector<unsigned char>& data = file.buffers[size_t(view.buffer)].data;
     // Single bytes stand side by side.
     stride = view.byteStride && entry_size > 1 ? view.byteStride : entry_size;
-    if (stride < entry_size || stride > 4096 || view.byteOffset > data.size() || view.byteLength > data.size() - view.byteOffset) return nullptr;
+    if (stride < entry_size || stride > 4096 || view.byteOffset > data.size() ||
+        view.byteLength > data.size() - view.byteOffset)
+        return nullptr;
     if (offset > view.byteLength || (count - 1) * stride + entry_size > view.byteLength - offset) return nullptr;
     return data.data() + view.byteOffset + offset;
 }
 
-template <class T> T value_at(const uint8_t* from) {
+template <class T>
+T value_at(const uint8_t* from) {
     T value;
     std::memcpy(&value, from, sizeof value);
     return value;
@@ -34,15 +38,19 @@ double number_at(const uint8_t* from, int type, bool normalized) {
     switch (type) {
         case TINYGLTF_COMPONENT_TYPE_FLOAT: return double(value_at<float>(from));
         case TINYGLTF_COMPONENT_TYPE_UNSIGNED_BYTE: return normalized ? *from / 255.0 : *from;
-        case TINYGLTF_COMPONENT_TYPE_UNSIGNED_SHORT: return normalized ? value_at<uint16_t>(from) / 65535.0 : value_at<uint16_t>(from);
+        case TINYGLTF_COMPONENT_TYPE_UNSIGNED_SHORT:
+            return normalized ? value_at<uint16_t>(from) / 65535.0 : value_at<uint16_t>(from);
         case TINYGLTF_COMPONENT_TYPE_UNSIGNED_INT: return value_at<uint32_t>(from);
-        case TINYGLTF_COMPONENT_TYPE_BYTE: return normalized ? std::max(value_at<int8_t>(from) / 127.0, -1.0) : value_at<int8_t>(from);
-        case TINYGLTF_COMPONENT_TYPE_SHORT: return normalized ? std::max(value_at<int16_t>(from) / 32767.0, -1.0) : value_at<int16_t>(from);
+        case TINYGLTF_COMPONENT_TYPE_BYTE:
+            return normalized ? std::max(value_at<int8_t>(from) / 127.0, -1.0) : value_at<int8_t>(from);
+        case TINYGLTF_COMPONENT_TYPE_SHORT:
+            return normalized ? std::max(value_at<int16_t>(from) / 32767.0, -1.0) : value_at<int16_t>(from);
         default: return 0;
     }
 }
 
-template <class T> std::optional<std::vector<T>> read(const tinygltf::Model& file, int index, int parts) {
+template <class T>
+std::optional<std::vector<T>> read(const tinygltf::Model& file, int index, int parts) {
     if (index < 0 || size_t(index) >= file.accessors.size()) return {};
     const tinygltf::Accessor& accessor = file.accessors[size_t(index)];
     const int part_size = tinygltf::GetComponentSizeInBytes(uint32_t(accessor.componentType));
@@ -72,8 +80,10 @@ template <class T> std::optional<std::vector<T>> read(const tinygltf::Model& fil
         const int place_size = tinygltf::GetComponentSizeInBytes(uint32_t(sparse.indices.componentType));
         if (sparse.count <= 0 || size_t(sparse.count) > count || place_size <= 0 || place_size > 4) return {};
         size_t place_stride = 0;
-        const uint8_t* places = entries(file, sparse.indices.bufferView, size_t(sparse.indices.byteOffset), size_t(place_size), size_t(sparse.count), place_stride);
-        const uint8_t* from = entries(file, sparse.values.bufferView, size_t(sparse.values.byteOffset), entry_size, size_t(sparse.count), stride);
+        const uint8_t* places = entries(file, sparse.indices.bufferView, size_t(sparse.indices.byteOffset),
+                                        size_t(place_size), size_t(sparse.count), place_stride);
+        const uint8_t* from = entries(file, sparse.values.bufferView, size_t(sparse.values.byteOffset), entry_size,
+                                      size_t(sparse.count), stride);
         if (!places || !from) return {};
         for (size_t i = 0; i < size_t(sparse.count); ++i) {
             const double place = number_at(places + i * place_stride, sparse.indices.componentType, false);
@@ -86,7 +96,9 @@ template <class T> std::optional<std::vector<T>> read(const tinygltf::Model& fil
 
 }  // namespace
 
-std::optional<std::vector<float>> read_floats(const tinygltf::Model& file, int accessor, int parts) { return read<float>(file, accessor, parts); }
+std::optional<std::vector<float>> read_floats(const tinygltf::Model& file, int accessor, int parts) {
+    return read<float>(file, accessor, parts);
+}
 std::optional<std::vector<uint32_t>> read_whole(const tinygltf::Model& file, int accessor, int parts) {
     return read<uint32_t>(file, accessor, parts);
 }

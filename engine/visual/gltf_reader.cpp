@@ -16,11 +16,14 @@ namespace engine::gltf {
 namespace {
 
 Color display_color(double r, double g, double b, double a) {
-    const auto display = [](double v) { return float(v <= 0.0031308 ? v * 12.92 : 1.055 * std::pow(v, 1 / 2.4) - 0.055); };
+    const auto display = [](double v) {
+        return float(v <= 0.0031308 ? v * 12.92 : 1.055 * std::pow(v, 1 / 2.4) - 0.055);
+    };
     return {display(r), display(g), display(b), float(a)};
 }
 
-template <class V> std::vector<V> vectors(const std::vector<float>& numbers) {
+template <class V>
+std::vector<V> vectors(const std::vector<float>& numbers) {
     constexpr size_t width = size_t(V::length());
     std::vector<V> result(numbers.size() / width);
     for (size_t i = 0; i < result.size(); ++i) {
@@ -30,7 +33,9 @@ template <class V> std::vector<V> vectors(const std::vector<float>& numbers) {
 }
 
 // The library would hand out a picture's bytes unchecked: they are read when a material asks for them.
-bool leave_image(tinygltf::Image*, const int, std::string*, std::string*, int, int, const unsigned char*, int, void*) { return true; }
+bool leave_image(tinygltf::Image*, const int, std::string*, std::string*, int, int, const unsigned char*, int, void*) {
+    return true;
+}
 
 class Reader {
 public:
@@ -56,7 +61,10 @@ public:
 
 private:
     const tinygltf::Node& node_of(int index) const { return _file.nodes[size_t(index)]; }
-    template <class List> static bool has(const List& list, int index) { return index >= 0 && size_t(index) < list.size(); }
+    template <class List>
+    static bool has(const List& list, int index) {
+        return index >= 0 && size_t(index) < list.size();
+    }
 
     bool find_family() {
         _parents.assign(_file.nodes.size(), -1);
@@ -111,7 +119,8 @@ private:
         }
         for (size_t i = 0; i < _file.nodes.size(); ++i) {
             const int above = _parents[i];
-            if (above >= 0 && _bones.contains(above) && !_bones.contains(int(i)) && !holds_mesh(int(i))) insert_all(int(i));
+            if (above >= 0 && _bones.contains(above) && !_bones.contains(int(i)) && !holds_mesh(int(i)))
+                insert_all(int(i));
         }
         const std::set<int> all = _bones;
         for (const int bone : all) put_down(put_down, bone, armature_of(bone));
@@ -119,7 +128,8 @@ private:
     }
     bool holds_mesh(int index) const {
         const tinygltf::Node& node = node_of(index);
-        return node.mesh >= 0 || std::any_of(node.children.begin(), node.children.end(), [&](int child) { return holds_mesh(child); });
+        return node.mesh >= 0 ||
+               std::any_of(node.children.begin(), node.children.end(), [&](int child) { return holds_mesh(child); });
     }
     void insert_all(int index) {
         _bones.insert(index);
@@ -128,15 +138,21 @@ private:
 
     Transform place_of(int index) const {
         const tinygltf::Node& node = node_of(index);
-        const auto number = [](const std::vector<double>& list, size_t i) { return std::isfinite(list[i]) ? float(list[i]) : 0.0f; };
+        const auto number = [](const std::vector<double>& list, size_t i) {
+            return std::isfinite(list[i]) ? float(list[i]) : 0.0f;
+        };
         if (node.matrix.size() == 16) {
-            const auto column = [&](size_t i) { return Vec3(number(node.matrix, i * 4), number(node.matrix, i * 4 + 1), number(node.matrix, i * 4 + 2)); };
+            const auto column = [&](size_t i) {
+                return Vec3(number(node.matrix, i * 4), number(node.matrix, i * 4 + 1), number(node.matrix, i * 4 + 2));
+            };
             return {Basis(column(0), column(1), column(2)), column(3)};
         }
         BonePose pose;
-        if (node.translation.size() == 3) pose.position = {number(node.translation, 0), number(node.translation, 1), number(node.translation, 2)};
+        if (node.translation.size() == 3)
+            pose.position = {number(node.translation, 0), number(node.translation, 1), number(node.translation, 2)};
         if (node.rotation.size() == 4) {
-            const Quat turn(number(node.rotation, 3), number(node.rotation, 0), number(node.rotation, 1), number(node.rotation, 2));
+            const Quat turn(number(node.rotation, 3), number(node.rotation, 0), number(node.rotation, 1),
+                            number(node.rotation, 2));
             if (glm::length(turn) > 1e-6f) pose.rotation = glm::normalize(turn);
         }
         if (node.scale.size() == 3) pose.scale = {number(node.scale, 0), number(node.scale, 1), number(node.scale, 2)};
@@ -168,16 +184,20 @@ private:
         std::map<int, int> places;
         for (const int bone : _bone_lists[armature]) {
             const auto above = places.find(_parents[size_t(bone)]);
-            places[bone] = skeleton.add_bone(node_of(bone).name, above == places.end() ? -1 : above->second, place_of(bone));
+            places[bone] =
+                skeleton.add_bone(node_of(bone).name, above == places.end() ? -1 : above->second, place_of(bone));
             _skeletons[bone] = &skeleton;
         }
         for (const int bone : _bone_lists[armature]) {
             if (const tinygltf::Node& node = node_of(bone); node.mesh >= 0) {
                 if (has(_file.skins, node.skin)) _skinned.push_back(bone);
-                else skeleton.add(std::make_unique<BoneAttachment>(node.name)).make<MeshInstance>(node.name, mesh(node.mesh, 0));
+                else
+                    skeleton.add(std::make_unique<BoneAttachment>(node.name))
+                        .make<MeshInstance>(node.name, mesh(node.mesh, 0));
             }
             for (const int child : node_of(bone).children) {
-                if (!_bones.contains(child)) add_node(child, skeleton.add(std::make_unique<BoneAttachment>(node_of(bone).name)));
+                if (!_bones.contains(child))
+                    add_node(child, skeleton.add(std::make_unique<BoneAttachment>(node_of(bone).name)));
             }
         }
     }
@@ -193,12 +213,14 @@ private:
         if (!skin) {
             skin = std::make_shared<Skin>();
             const auto matrices = read_floats(_file, file_skin.inverseBindMatrices, 16);
-            if (file_skin.inverseBindMatrices >= 0 && (!matrices || matrices->size() < file_skin.joints.size() * 16)) return false;
+            if (file_skin.inverseBindMatrices >= 0 && (!matrices || matrices->size() < file_skin.joints.size() * 16))
+                return false;
             for (size_t i = 0; i < file_skin.joints.size(); ++i) {
                 Transform inverse_rest;
                 if (matrices) {
                     const float* m = &(*matrices)[i * 16];
-                    inverse_rest = {Basis(Vec3(m[0], m[1], m[2]), Vec3(m[4], m[5], m[6]), Vec3(m[8], m[9], m[10])), Vec3(m[12], m[13], m[14])};
+                    inverse_rest = {Basis(Vec3(m[0], m[1], m[2]), Vec3(m[4], m[5], m[6]), Vec3(m[8], m[9], m[10])),
+                                    Vec3(m[12], m[13], m[14])};
                 }
                 const std::string& bone = node_of(file_skin.joints[i]).name;
                 skin->binds.push_back({bone, skeleton.find_bone(bone), inverse_rest});
@@ -226,7 +248,9 @@ private:
             }
         }
         for (const Surface& surface : mesh->surfaces) {
-            if (bind_count && std::any_of(surface.bones.begin(), surface.bones.end(), [&](uint16_t bone) { return bone >= bind_count; })) _damaged = true;
+            if (bind_count && std::any_of(surface.bones.begin(), surface.bones.end(),
+                                          [&](uint16_t bone) { return bone >= bind_count; }))
+                _damaged = true;
         }
         return _damaged ? nullptr : mesh;
     }
@@ -251,17 +275,22 @@ private:
         read_colors(surface, part);
         if (part.indices >= 0) {
             auto indices = read_whole(_file, part.indices, 1);
-            if (!indices || std::any_of(indices->begin(), indices->end(), [&](uint32_t i) { return i >= count; })) return false;
+            if (!indices || std::any_of(indices->begin(), indices->end(), [&](uint32_t i) { return i >= count; }))
+                return false;
             surface.indices = std::move(*indices);
         }
         if (!surface.strip) surface.indices.resize(surface.indices.size() / 3 * 3);
-        const bool fits = (surface.normals.empty() || surface.normals.size() == count) && (surface.tangents.empty() || surface.tangents.size() == count) &&
-                          (surface.uvs.empty() || surface.uvs.size() == count) && (surface.colors.empty() || surface.colors.size() == count);
+        const bool fits = (surface.normals.empty() || surface.normals.size() == count) &&
+                          (surface.tangents.empty() || surface.tangents.size() == count) &&
+                          (surface.uvs.empty() || surface.uvs.size() == count) &&
+                          (surface.colors.empty() || surface.colors.size() == count);
         if (!fits || !read_weights(surface, part)) return false;
 
         for (size_t i = 0; i < part.targets.size(); ++i) {
-            Surface::Shape shape{shape_name(from, i), vectors<Vec3>(list(part.targets[i], "POSITION", 3)), vectors<Vec3>(list(part.targets[i], "NORMAL", 3))};
-            if (shape.positions.size() != count || (!shape.normals.empty() && shape.normals.size() != count)) return false;
+            Surface::Shape shape{shape_name(from, i), vectors<Vec3>(list(part.targets[i], "POSITION", 3)),
+                                 vectors<Vec3>(list(part.targets[i], "NORMAL", 3))};
+            if (shape.positions.size() != count || (!shape.normals.empty() && shape.normals.size() != count))
+                return false;
             surface.shapes.push_back(std::move(shape));
         }
         if (surface.normals.empty()) surface.generate_normals();
@@ -278,7 +307,8 @@ private:
     void read_colors(Surface& surface, const tinygltf::Primitive& part) {
         const auto at = part.attributes.find("COLOR_0");
         if (at == part.attributes.end()) return;
-        const int parts = has(_file.accessors, at->second) && _file.accessors[size_t(at->second)].type == TINYGLTF_TYPE_VEC3 ? 3 : 4;
+        const int parts =
+            has(_file.accessors, at->second) && _file.accessors[size_t(at->second)].type == TINYGLTF_TYPE_VEC3 ? 3 : 4;
         const auto numbers = read_floats(_file, at->second, parts);
         if (!numbers) return void(_damaged = true);
         for (size_t i = 0; i + size_t(parts) <= numbers->size(); i += size_t(parts)) {
@@ -295,7 +325,8 @@ private:
         surface.bones.resize(count * size_t(width));
         surface.weights.resize(count * size_t(width));
         for (int set = 0; set < width / 4; ++set) {
-            const auto joints = part.attributes.find("JOINTS_" + std::to_string(set)), shares = part.attributes.find("WEIGHTS_" + std::to_string(set));
+            const auto joints = part.attributes.find("JOINTS_" + std::to_string(set)),
+                       shares = part.attributes.find("WEIGHTS_" + std::to_string(set));
             if (joints == part.attributes.end() || shares == part.attributes.end()) return false;
             const auto bones = read_whole(_file, joints->second, 4);
             const auto weights = read_floats(_file, shares->second, 4);
@@ -322,7 +353,8 @@ private:
     static std::string shape_name(const tinygltf::Mesh& mesh, size_t index) {
         if (mesh.extras.IsObject() && mesh.extras.Has("targetNames")) {
             const tinygltf::Value& names = mesh.extras.Get("targetNames");
-            if (names.IsArray() && index < names.ArrayLen() && names.Get(int(index)).IsString()) return names.Get(int(index)).Get<std::string>();
+            if (names.IsArray() && index < names.ArrayLen() && names.Get(int(index)).IsString())
+                return names.Get(int(index)).Get<std::string>();
         }
         return "Shape" + std::to_string(index);
     }
@@ -335,11 +367,13 @@ private:
         if (!texture) {
             const tinygltf::Image& image = _file.images[size_t(from.source)];
             auto made = std::make_shared<Texture>();
-            if (Image::decode(read_bytes(_file, image.bufferView), made->image) != Error::ok) return _damaged = true, nullptr;
+            if (Image::decode(read_bytes(_file, image.bufferView), made->image) != Error::ok)
+                return _damaged = true, nullptr;
             texture = std::move(made);
             texture->path = _name + "::" + image.name;
             texture->display_colors = display_colors;
-            texture->repeat = !has(_file.samplers, from.sampler) || _file.samplers[size_t(from.sampler)].wrapS != TINYGLTF_TEXTURE_WRAP_CLAMP_TO_EDGE;
+            texture->repeat = !has(_file.samplers, from.sampler) ||
+                              _file.samplers[size_t(from.sampler)].wrapS != TINYGLTF_TEXTURE_WRAP_CLAMP_TO_EDGE;
         }
         return texture;
     }
@@ -353,7 +387,8 @@ private:
         const tinygltf::Material& from = _file.materials[size_t(index)];
         const auto& surface = from.pbrMetallicRoughness;
         made->name = from.name;
-        if (const auto& c = surface.baseColorFactor; c.size() == 4) made->albedo = display_color(c[0], c[1], c[2], c[3]);
+        if (const auto& c = surface.baseColorFactor; c.size() == 4)
+            made->albedo = display_color(c[0], c[1], c[2], c[3]);
         made->albedo_texture = texture(surface.baseColorTexture.index, true);
         made->normal_texture = texture(from.normalTexture.index, false);
         made->normal_scale = float(from.normalTexture.scale);
@@ -363,7 +398,9 @@ private:
         if (const auto& e = from.emissiveFactor; e.size() == 3) made->emission = display_color(e[0], e[1], e[2], 1);
         made->emission_texture = texture(from.emissiveTexture.index, true);
         made->cull = from.doubleSided ? Cull::none : Cull::back;
-        made->blend = from.alphaMode == "MASK" ? Blend::cut_out : from.alphaMode == "BLEND" ? Blend::alpha : Blend::opaque;
+        made->blend = from.alphaMode == "MASK"    ? Blend::cut_out
+                      : from.alphaMode == "BLEND" ? Blend::alpha
+                                                  : Blend::opaque;
         made->cut_at = float(from.alphaCutoff);
         made->unshaded = from.extensions.contains("KHR_materials_unlit");
         return made;
@@ -376,7 +413,8 @@ private:
             auto clip = std::make_shared<Clip>();
             clip->name = from.name;
             for (const tinygltf::AnimationChannel& channel : from.channels) {
-                if (has(from.samplers, channel.sampler) && has(_file.nodes, channel.target_node)) add_track(*clip, from.samplers[size_t(channel.sampler)], channel);
+                if (has(from.samplers, channel.sampler) && has(_file.nodes, channel.target_node))
+                    add_track(*clip, from.samplers[size_t(channel.sampler)], channel);
             }
             clip->loop = clip->ends_as_it_begins();  // the format has no word for it
             player.add_clip(std::move(clip));
@@ -394,7 +432,9 @@ private:
         const bool curved = sampler.interpolation == "CUBICSPLINE";
         const auto times = read_floats(_file, sampler.input, 1), values = read_floats(_file, sampler.output, parts);
         const size_t entry = size_t(parts) * (curved ? 3 : 1);
-        if (!times || !values || values->size() < times->size() * entry || !std::is_sorted(times->begin(), times->end())) return;
+        if (!times || !values || values->size() < times->size() * entry ||
+            !std::is_sorted(times->begin(), times->end()))
+            return;
         for (size_t i = 0; i < times->size(); ++i) {
             const float* v = &(*values)[i * entry + (curved ? size_t(parts) : 0)];
             const Vec4 value(v[0], v[1], v[2], parts == 4 ? v[3] : 0.0f);
@@ -431,7 +471,8 @@ std::unique_ptr<Node3D> read_model(const Bytes& glb, const std::string& name, st
         tinygltf::TinyGLTF parser;
         parser.SetImageLoader(leave_image, nullptr);
         std::string warning;
-        if (glb.size() > size_t(1) << 30 || !parser.LoadBinaryFromMemory(&file, &problem, &warning, glb.data(), unsigned(glb.size()))) {
+        if (glb.size() > size_t(1) << 30 ||
+            !parser.LoadBinaryFromMemory(&file, &problem, &warning, glb.data(), unsigned(glb.size()))) {
             problem = problem.substr(0, problem.find('\n'));
             if (problem.empty()) problem = "no model";
             return nullptr;

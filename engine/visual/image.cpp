@@ -64,10 +64,12 @@ Error decode_png(const Bytes& file, Image& out) {
 Error decode_jpeg(const Bytes& file, Image& out) {
     const std::unique_ptr<void, int (*)(tjhandle)> reader(tjInitDecompress(), tjDestroy);
     int width = 0, height = 0, sampling = 0, colors = 0;
-    if (tjDecompressHeader3(reader.get(), file.data(), file.size(), &width, &height, &sampling, &colors) != 0) return Error::corrupt;
+    if (tjDecompressHeader3(reader.get(), file.data(), file.size(), &width, &height, &sampling, &colors) != 0)
+        return Error::corrupt;
     if (!fits(width, height)) return Error::too_large;
     Image read(width, height);
-    if (tjDecompress2(reader.get(), file.data(), file.size(), read.pixels.data(), width, 0, height, TJPF_RGBA, 0) != 0) return Error::corrupt;
+    if (tjDecompress2(reader.get(), file.data(), file.size(), read.pixels.data(), width, 0, height, TJPF_RGBA, 0) != 0)
+        return Error::corrupt;
     out = std::move(read);
     return Error::ok;
 }
@@ -113,7 +115,8 @@ Image radial_gradient(int size, const std::vector<ColorStop>& stops) {
     const float middle = float(size) * 0.5f;
     for (int y = 0; y < size; ++y) {
         for (int x = 0; x < size; ++x) {
-            image.set(x, y, gradient_at(stops, std::hypot(float(x) + 0.5f - middle, float(y) + 0.5f - middle) / middle));
+            image.set(x, y,
+                      gradient_at(stops, std::hypot(float(x) + 0.5f - middle, float(y) + 0.5f - middle) / middle));
         }
     }
     return image;

@@ -49,7 +49,8 @@ private:
     std::unique_ptr<Node> make(const Node& from) {
         if (const auto* skeleton = dynamic_cast<const Skeleton*>(&from)) {
             auto made = std::make_unique<Skeleton>();
-            for (int i = 0; i < skeleton->bone_count(); ++i) made->add_bone(skeleton->bone_name(i), skeleton->bone_parent(i), skeleton->rest(i));
+            for (int i = 0; i < skeleton->bone_count(); ++i)
+                made->add_bone(skeleton->bone_name(i), skeleton->bone_parent(i), skeleton->rest(i));
             made->set_poses(skeleton->poses());
             _skeletons[skeleton] = made.get();
             return made;
@@ -63,7 +64,8 @@ private:
             made->set_instances(batch->instances());
             return made;
         }
-        if (const auto* attachment = dynamic_cast<const BoneAttachment*>(&from)) return std::make_unique<BoneAttachment>(attachment->bone_name());
+        if (const auto* attachment = dynamic_cast<const BoneAttachment*>(&from))
+            return std::make_unique<BoneAttachment>(attachment->bone_name());
         if (const auto* player = dynamic_cast<const AnimationPlayer*>(&from)) {
             auto made = std::make_unique<AnimationPlayer>();
             for (const std::string& name : player->clip_names()) {
@@ -91,9 +93,11 @@ private:
         const int surfaces = from.mesh ? int(from.mesh->surfaces.size()) : 0;
         for (int i = 0; i < surfaces; ++i) {
             if (auto material = from.surface_override(i)) made->set_surface_override(i, material);
-            for (int shape = 0; shape < int(from.mesh->surfaces[size_t(i)].shapes.size()); ++shape) made->set_shape_weight(shape, from.shape_weight(shape));
+            for (int shape = 0; shape < int(from.mesh->surfaces[size_t(i)].shapes.size()); ++shape)
+                made->set_shape_weight(shape, from.shape_weight(shape));
         }
-        if (Skeleton* skeleton = from.skeleton(); skeleton && skeleton != from.ancestor<Skeleton>()) _bound.emplace_back(made.get(), skeleton);
+        if (Skeleton* skeleton = from.skeleton(); skeleton && skeleton != from.ancestor<Skeleton>())
+            _bound.emplace_back(made.get(), skeleton);
         return made;
     }
 

@@ -17,7 +17,8 @@ void add_quad(Surface& surface, const Vec3& middle, const Vec3& right, const Vec
     const uint32_t first = uint32_t(surface.positions.size());
     const Vec3 normal = glm::normalize(glm::cross(right, up));
     for (const Vec2 corner : {Vec2(-1, -1), Vec2(1, -1), Vec2(1, 1), Vec2(-1, 1)}) {
-        add_vertex(surface, middle + right * corner.x + up * corner.y, normal, {0.5f + corner.x * 0.5f, 0.5f - corner.y * 0.5f});
+        add_vertex(surface, middle + right * corner.x + up * corner.y, normal,
+                   {0.5f + corner.x * 0.5f, 0.5f - corner.y * 0.5f});
     }
     for (const uint32_t corner : {0u, 1u, 2u, 0u, 2u, 3u}) surface.indices.push_back(first + corner);
 }
@@ -43,8 +44,12 @@ Vec2 around(int column, int columns) {
 Surface box(const Vec3& size) {
     Surface surface;
     const Vec3 h = size * 0.5f;
-    const std::array<std::pair<Vec3, Vec3>, 6> faces{{{{0, 0, -1}, {0, 1, 0}}, {{0, 0, 1}, {0, 1, 0}}, {{1, 0, 0}, {0, 0, -1}},
-                                                      {{1, 0, 0}, {0, 0, 1}}, {{1, 0, 0}, {0, 1, 0}}, {{-1, 0, 0}, {0, 1, 0}}}};
+    const std::array<std::pair<Vec3, Vec3>, 6> faces{{{{0, 0, -1}, {0, 1, 0}},
+                                                      {{0, 0, 1}, {0, 1, 0}},
+                                                      {{1, 0, 0}, {0, 0, -1}},
+                                                      {{1, 0, 0}, {0, 0, 1}},
+                                                      {{1, 0, 0}, {0, 1, 0}},
+                                                      {{-1, 0, 0}, {0, 1, 0}}}};
     for (const auto& [right, up] : faces) add_quad(surface, glm::cross(right, up) * h, right * h, up * h);
     return surface;
 }
@@ -56,7 +61,8 @@ Surface sphere(float radius, int segments, int rings) {
         for (int column = 0; column <= segments; ++column) {
             const Vec2 side = around(column, segments) * float(std::sin(down));
             const Vec3 normal(side.x, float(std::cos(down)), side.y);
-            add_vertex(surface, normal * radius, normal, {float(column) / float(segments), float(row) / float(rings + 1)});
+            add_vertex(surface, normal * radius, normal,
+                       {float(column) / float(segments), float(row) / float(rings + 1)});
         }
     }
     add_net(surface, 0, segments, rings + 1);
@@ -71,8 +77,8 @@ Surface cylinder(float top_radius, float bottom_radius, float height, int segmen
         const float share = float(row) / float(rings), radius = top_radius + (bottom_radius - top_radius) * share;
         for (int column = 0; column <= segments; ++column) {
             const Vec2 side = around(column, segments);
-            add_vertex(surface, {side.x * radius, height * (0.5f - share), side.y * radius}, glm::normalize(Vec3(side.x, slope, side.y)),
-                       {float(column) / float(segments), share});
+            add_vertex(surface, {side.x * radius, height * (0.5f - share), side.y * radius},
+                       glm::normalize(Vec3(side.x, slope, side.y)), {float(column) / float(segments), share});
         }
     }
     add_net(surface, 0, segments, rings);
@@ -84,7 +90,8 @@ Surface cylinder(float top_radius, float bottom_radius, float height, int segmen
         add_vertex(surface, normal * (height * 0.5f), normal, {0.5f, 0.5f});
         for (int column = 0; column <= segments; ++column) {
             const Vec2 side = around(column, segments);
-            add_vertex(surface, Vec3(side.x * radius, height * 0.5f * end, side.y * radius), normal, Vec2(0.5f) + side * Vec2(0.5f, 0.5f * end));
+            add_vertex(surface, Vec3(side.x * radius, height * 0.5f * end, side.y * radius), normal,
+                       Vec2(0.5f) + side * Vec2(0.5f, 0.5f * end));
         }
         for (uint32_t i = 1; i <= uint32_t(segments); ++i) {
             const uint32_t a = middle + i, b = a + 1;

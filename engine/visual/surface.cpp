@@ -11,24 +11,23 @@ namespace engine {
 namespace {
 
 // Runs over the triangles of an index list, or of plain vertices in their order.
-template <class Do> void each_triangle(const Surface& surface, Do&& act) {
+template <class Do>
+void each_triangle(const Surface& surface, Do&& act) {
     const bool plain = surface.indices.empty();
     const size_t count = plain ? surface.positions.size() : surface.indices.size();
     const auto at = [&](size_t i) { return plain ? uint32_t(i) : surface.indices[i]; };
     if (surface.strip) {
-        for (size_t i = 0; i + 2 < count; ++i) i % 2 ? act(at(i + 1), at(i), at(i + 2)) : act(at(i), at(i + 1), at(i + 2));
+        for (size_t i = 0; i + 2 < count; ++i)
+            i % 2 ? act(at(i + 1), at(i), at(i + 2)) : act(at(i), at(i + 1), at(i + 2));
     } else {
         for (size_t i = 0; i + 2 < count; i += 3) act(at(i), at(i + 1), at(i + 2));
     }
 }
 
-template <class T> void fill_up(std::vector<T>& values, size_t count, const T& value) {
-    if (!values.empty() || count == 0) values.resize(count, value);
-}
-
 // Joins an array that both, one or none of two surfaces have.
 template <class T, class Map>
-void join(std::vector<T>& mine, size_t my_count, const std::vector<T>& others, size_t other_count, const T& missing, Map&& map) {
+void join(std::vector<T>& mine, size_t my_count, const std::vector<T>& others, size_t other_count, const T& missing,
+          Map&& map) {
     if (mine.empty() && others.empty()) return;
     mine.resize(my_count, missing);
     mine.reserve(my_count + other_count);
@@ -95,14 +94,16 @@ void Surface::append(const Surface& other, const Transform& by) {
 
     const Basis turned = glm::transpose(glm::inverse(by.basis));
     const auto same = [](const auto& value) { return value; };
-    join(normals, before, other.normals, added, Vec3(0, 1, 0), [&](const Vec3& n) { return normalized_or(turned * n, n); });
+    join(normals, before, other.normals, added, Vec3(0, 1, 0),
+         [&](const Vec3& n) { return normalized_or(turned * n, n); });
     join(tangents, before, other.tangents, added, Vec4(1, 0, 0, 1),
          [&](const Vec4& t) { return Vec4(normalized_or(by.basis * Vec3(t), Vec3(t)), t.w); });
     join(uvs, before, other.uvs, added, Vec2(0.0f), same);
     join(colors, before, other.colors, added, Vec4(1.0f), same);
     for (const Vec3& position : other.positions) positions.push_back(by * position);
     for (Shape& shape : shapes) {
-        const auto theirs = std::find_if(other.shapes.begin(), other.shapes.end(), [&](const Shape& s) { return s.name == shape.name; });
+        const auto theirs = std::find_if(other.shapes.begin(), other.shapes.end(),
+                                         [&](const Shape& s) { return s.name == shape.name; });
         const bool found = theirs != other.shapes.end();
         join(shape.positions, before, found ? theirs->positions : std::vector<Vec3>(added), added, Vec3(0.0f),
              [&](const Vec3& p) { return by.basis * p; });
@@ -159,14 +160,15 @@ void Surface::weld() {
         if (!values.empty()) streams.push_back({values.data(), sizeof(Value) * per_vertex, sizeof(Value) * per_vertex});
     };
     const auto width = size_t(weights_per_vertex);
-    stream(positions), stream(normals), stream(tangents), stream(uvs), stream(colors), stream(bones, width), stream(weights, width);
+    stream(positions), stream(normals), stream(tangents), stream(uvs), stream(colors), stream(bones, width),
+        stream(weights, width);
     for (const Shape& shape : shapes) stream(shape.positions), stream(shape.normals);
 
     const bool plain = indices.empty();
     const size_t index_count = plain ? count : indices.size();
     std::vector<uint32_t> remap(count);
-    const size_t unique = meshopt_generateVertexRemapMulti(remap.data(), plain ? nullptr : indices.data(), index_count, count,
-                                                           streams.data(), streams.size());
+    const size_t unique = meshopt_generateVertexRemapMulti(remap.data(), plain ? nullptr : indices.data(), index_count,
+                                                           count, streams.data(), streams.size());
     std::vector<uint32_t> joined(index_count);
     meshopt_remapIndexBuffer(joined.data(), plain ? nullptr : indices.data(), index_count, remap.data());
     const auto move = [&](auto& values, size_t per_vertex = 1) {
@@ -174,7 +176,8 @@ void Surface::weld() {
         std::decay_t<decltype(values)> kept(unique * per_vertex);
         for (size_t v = 0; v < count; ++v) {
             if (remap[v] == ~0u) continue;  // on no triangle
-            std::copy_n(values.begin() + ptrdiff_t(v * per_vertex), per_vertex, kept.begin() + ptrdiff_t(remap[v] * per_vertex));
+            std::copy_n(values.begin() + ptrdiff_t(v * per_vertex), per_vertex,
+                        kept.begin() + ptrdiff_t(remap[v] * per_vertex));
         }
         values = std::move(kept);
     };
@@ -200,8 +203,8 @@ void Surface::generate_lods() {
         const size_t wanted = size_t(double(full.size()) * share) / 3 * 3;
         std::vector<uint32_t> list(from->size());
         float error = 0;
-        list.resize(meshopt_simplify(list.data(), from->data(), from->size(), &positions[0].x, positions.size(), sizeof(Vec3), wanted,
-                                     0.1f, 0, &error));
+        list.resize(meshopt_simplify(list.data(), from->data(), from->size(), &positions[0].x, positions.size(),
+                                     sizeof(Vec3), wanted, 0.1f, 0, &error));
         if (list.size() < 3 || list.size() > last * 9 / 10) break;  // the form allows no less
         last = list.size();
         error_so_far += error;

@@ -61,7 +61,8 @@ void add_arc(Line& line, Vec2 radius, float turn_degrees, bool large, bool sweep
     const float grown = std::sqrt(std::max(length2, 1.0f));
     radius *= grown;
     const Vec2 unit = half / grown;
-    const float away = std::sqrt(std::max(1.0f / std::max(glm::dot(unit, unit), 1e-12f) - 1.0f, 0.0f)) * (large == sweep ? -1.0f : 1.0f);
+    const float away = std::sqrt(std::max(1.0f / std::max(glm::dot(unit, unit), 1e-12f) - 1.0f, 0.0f)) *
+                       (large == sweep ? -1.0f : 1.0f);
     const Vec2 middle = Vec2(unit.y, -unit.x) * away;
     const float start = std::atan2(unit.y - middle.y, unit.x - middle.x);
     float way = std::atan2(-unit.y - middle.y, -unit.x - middle.x) - start;
@@ -97,7 +98,11 @@ std::vector<Line> path_lines(std::string_view data) {
         const bool relative = std::islower(uint8_t(command));
         const char kind = char(std::toupper(uint8_t(command)));
         float n[7] = {};
-        const int count = kind == 'H' || kind == 'V' ? 1 : kind == 'S' || kind == 'Q' ? 4 : kind == 'C' ? 6 : kind == 'A' ? 7 : 2;
+        const int count = kind == 'H' || kind == 'V'   ? 1
+                          : kind == 'S' || kind == 'Q' ? 4
+                          : kind == 'C'                ? 6
+                          : kind == 'A'                ? 7
+                                                       : 2;
         bool whole = true;
         for (int i = 0; i < count && whole; ++i) {
             const auto value = kind == 'A' && (i == 3 || i == 4) ? in.flag() : in.number();
@@ -108,8 +113,13 @@ std::vector<Line> path_lines(std::string_view data) {
         const Vec2 origin = relative ? at : Vec2(0.0f);
         const auto point = [&](int i) { return origin + Vec2(n[i], n[i + 1]); };
         // Curves without a control point of their own mirror the last one's.
-        const Vec2 mirrored = (kind == 'S' && (before == 'C' || before == 'S')) || (kind == 'T' && (before == 'Q' || before == 'T')) ? at * 2.0f - control : at;
-        Vec2 to = kind == 'H' ? Vec2(origin.x + n[0], at.y) : kind == 'V' ? Vec2(at.x, origin.y + n[0]) : point(count - 2);
+        const Vec2 mirrored =
+            (kind == 'S' && (before == 'C' || before == 'S')) || (kind == 'T' && (before == 'Q' || before == 'T'))
+                ? at * 2.0f - control
+                : at;
+        Vec2 to = kind == 'H'   ? Vec2(origin.x + n[0], at.y)
+                  : kind == 'V' ? Vec2(at.x, origin.y + n[0])
+                                : point(count - 2);
         if (kind == 'M') {
             lines.push_back({to});
             start = to;
@@ -118,7 +128,8 @@ std::vector<Line> path_lines(std::string_view data) {
             const bool cubic = kind == 'C' || kind == 'S';
             const Vec2 first = kind == 'C' || kind == 'Q' ? point(0) : mirrored;
             control = kind == 'C' ? point(2) : kind == 'S' ? point(0) : first;
-            const Vec2 p1 = cubic ? first : at + (first - at) * (2.0f / 3), p2 = cubic ? control : to + (first - to) * (2.0f / 3);
+            const Vec2 p1 = cubic ? first : at + (first - at) * (2.0f / 3),
+                       p2 = cubic ? control : to + (first - to) * (2.0f / 3);
             Line& drawn = line();
             for (int i = 1; i <= CURVE_STEPS; ++i) {
                 const float t = float(i) / CURVE_STEPS, s = 1 - t;
@@ -140,22 +151,31 @@ float number_of(const Attributes& attributes, std::string_view name, float fallb
 }
 
 std::vector<Line> lines_of(const std::string& kind, const Attributes& a) {
-    const auto text = [&](std::string_view name) { const auto at = a.find(name); return at == a.end() ? std::string() : at->second; };
+    const auto text = [&](std::string_view name) {
+        const auto at = a.find(name);
+        return at == a.end() ? std::string() : at->second;
+    };
     if (kind == "path") return path_lines(text("d"));
     if (kind == "line") return {{{number_of(a, "x1"), number_of(a, "y1")}, {number_of(a, "x2"), number_of(a, "y2")}}};
-    if (kind == "polygon" || kind == "polyline") return path_lines("M" + text("points") + (kind == "polygon" ? "Z" : ""));
+    if (kind == "polygon" || kind == "polyline")
+        return path_lines("M" + text("points") + (kind == "polygon" ? "Z" : ""));
     if (kind == "circle" || kind == "ellipse") {
-        const Vec2 middle(number_of(a, "cx"), number_of(a, "cy")), radius(number_of(a, "rx", number_of(a, "r")), number_of(a, "ry", number_of(a, "r")));
+        const Vec2 middle(number_of(a, "cx"), number_of(a, "cy")),
+            radius(number_of(a, "rx", number_of(a, "r")), number_of(a, "ry", number_of(a, "r")));
         Line line;
-        for (int i = 0; i <= 64; ++i) line.push_back(middle + radius * Vec2(std::cos(TAU * i / 64), std::sin(TAU * i / 64)));
+        for (int i = 0; i <= 64; ++i)
+            line.push_back(middle + radius * Vec2(std::cos(TAU * i / 64), std::sin(TAU * i / 64)));
         return {line};
     }
     if (kind == "rect") {
         const Vec2 p(number_of(a, "x"), number_of(a, "y")), s(number_of(a, "width"), number_of(a, "height"));
         const float r = std::min(number_of(a, "rx", number_of(a, "ry")), std::min(s.x, s.y) * 0.5f);
         Line line{{p.x + r, p.y}};
-        const auto corner = [&](Vec2 from, Vec2 to) { line.push_back(from), add_arc(line, Vec2(r), 0, false, true, to); };
-        corner({p.x + s.x - r, p.y}, {p.x + s.x, p.y + r}), corner({p.x + s.x, p.y + s.y - r}, {p.x + s.x - r, p.y + s.y});
+        const auto corner = [&](Vec2 from, Vec2 to) {
+            line.push_back(from), add_arc(line, Vec2(r), 0, false, true, to);
+        };
+        corner({p.x + s.x - r, p.y}, {p.x + s.x, p.y + r}),
+            corner({p.x + s.x, p.y + s.y - r}, {p.x + s.x - r, p.y + s.y});
         corner({p.x + r, p.y + s.y}, {p.x, p.y + s.y - r}), corner({p.x, p.y + r}, {p.x + r, p.y});
         return {line};
     }
@@ -169,7 +189,8 @@ std::vector<Line> stroked(const std::vector<Line>& lines, float width) {
     for (const Line& line : lines) {
         for (size_t i = 0; i < line.size(); ++i) {
             Line dot;
-            for (int k = 0; k < 16; ++k) dot.push_back(line[i] + Vec2(std::cos(TAU * k / 16), std::sin(TAU * k / 16)) * r);
+            for (int k = 0; k < 16; ++k)
+                dot.push_back(line[i] + Vec2(std::cos(TAU * k / 16), std::sin(TAU * k / 16)) * r);
             if (line.size() > 1) forms.push_back(dot);
             if (i + 1 == line.size() || line[i] == line[i + 1]) continue;
             const Vec2 way = glm::normalize(line[i + 1] - line[i]) * r, side(way.y, -way.x);
@@ -192,7 +213,8 @@ void fill(Image& image, const std::vector<Line>& forms, bool even_odd, const Col
             for (const Line& form : forms) {
                 for (size_t i = 0; i < form.size(); ++i) {
                     const Vec2 &a = form[i], &b = form[(i + 1) % form.size()];
-                    if ((a.y <= at) != (b.y <= at)) crossings.emplace_back(a.x + (b.x - a.x) * (at - a.y) / (b.y - a.y), a.y < b.y ? 1 : -1);
+                    if ((a.y <= at) != (b.y <= at))
+                        crossings.emplace_back(a.x + (b.x - a.x) * (at - a.y) / (b.y - a.y), a.y < b.y ? 1 : -1);
                 }
             }
             std::sort(crossings.begin(), crossings.end());
@@ -200,7 +222,8 @@ void fill(Image& image, const std::vector<Line>& forms, bool even_odd, const Col
             for (size_t i = 0; i + 1 < crossings.size(); ++i) {
                 winding += crossings[i].second;
                 if (even_odd ? i % 2 == 1 : winding == 0) continue;
-                const float from = clamp(crossings[i].first, 0.0f, float(image.width)), to = clamp(crossings[i + 1].first, 0.0f, float(image.width));
+                const float from = clamp(crossings[i].first, 0.0f, float(image.width)),
+                            to = clamp(crossings[i + 1].first, 0.0f, float(image.width));
                 for (int x = int(from); x < image.width && float(x) < to; ++x) {
                     cover[size_t(x)] += (std::min(to, float(x + 1)) - std::max(from, float(x))) / SCANS;
                 }
@@ -211,7 +234,9 @@ void fill(Image& image, const std::vector<Line>& forms, bool even_odd, const Col
             if (share <= 0) continue;
             const Color under = image.at(x, y);
             const float alpha = share + under.a * (1 - share);
-            const auto mix = [&](float over, float below) { return (over * share + below * under.a * (1 - share)) / alpha; };
+            const auto mix = [&](float over, float below) {
+                return (over * share + below * under.a * (1 - share)) / alpha;
+            };
             image.set(x, y, {mix(color.r, under.r), mix(color.g, under.g), mix(color.b, under.b), alpha});
         }
     }
@@ -266,7 +291,8 @@ Error draw_svg(const Bytes& file, int height, Image& out) {
                 Reader in(box->second);
                 for (float* part : {&origin.x, &origin.y, &size.x, &size.y}) *part = in.number().value_or(0);
             }
-            if (size.x <= 0 || size.y <= 0 || size.x > size.y * 64 || height <= 0 || height > 4096) return Error::corrupt;
+            if (size.x <= 0 || size.y <= 0 || size.x > size.y * 64 || height <= 0 || height > 4096)
+                return Error::corrupt;
             scale = float(height) / size.y;
             out = Image(std::max(int(std::lround(size.x * scale)), 1), height, {1, 1, 1, 0});
         }
@@ -286,7 +312,8 @@ Error draw_svg(const Bytes& file, int height, Image& out) {
         if (const auto color = paint(attributes, "fill", "black"); color && kind != "line") {
             fill(out, lines, rule != attributes.end() && rule->second == "evenodd", *color);
         }
-        if (const auto color = paint(attributes, "stroke", "none")) fill(out, stroked(lines, number_of(attributes, "stroke-width", 1) * scale), false, *color);
+        if (const auto color = paint(attributes, "stroke", "none"))
+            fill(out, stroked(lines, number_of(attributes, "stroke-width", 1) * scale), false, *color);
     }
     return size.x > 0 ? Error::ok : Error::corrupt;
 }

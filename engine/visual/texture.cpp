@@ -19,7 +19,8 @@ std::shared_ptr<Texture> Texture::load(const std::string& resource_name, bool di
     static std::map<std::string, std::shared_ptr<Texture>> cache;
     static std::mutex mutex;  // loading threads come here as well
     const bool drawing = resource_name.ends_with(".svg");
-    const std::string key = resource_name + (display_colors ? "" : ":plain") + (drawing ? ":" + std::to_string(svg_height) : "");
+    const std::string key =
+        resource_name + (display_colors ? "" : ":plain") + (drawing ? ":" + std::to_string(svg_height) : "");
     {
         const std::lock_guard lock(mutex);
         if (const auto known = cache.find(key); known != cache.end()) return known->second;
@@ -30,7 +31,8 @@ std::shared_ptr<Texture> Texture::load(const std::string& resource_name, bool di
     Image image;
     if (!file) {
         log_warning("There is no picture " + resource_name);
-    } else if (const Error error = drawing ? draw_svg(*file, svg_height, image) : Image::decode(*file, image); error != Error::ok) {
+    } else if (const Error error = drawing ? draw_svg(*file, svg_height, image) : Image::decode(*file, image);
+               error != Error::ok) {
         log_warning("Cannot read the picture " + resource_name + ": " + error_name(error));
     } else {
         texture = of(std::move(image));

@@ -28,7 +28,8 @@ void MeshInstance::clear_overrides() {
 std::shared_ptr<Material> MeshInstance::active_material(int surface) const {
     if (override_material) return override_material;
     if (auto material = surface_override(surface)) return material;
-    return mesh && surface >= 0 && size_t(surface) < mesh->surfaces.size() ? mesh->surfaces[size_t(surface)].material : nullptr;
+    return mesh && surface >= 0 && size_t(surface) < mesh->surfaces.size() ? mesh->surfaces[size_t(surface)].material
+                                                                           : nullptr;
 }
 
 void MeshInstance::set_shape_weight(int shape, float weight) {

@@ -3,6 +3,7 @@
 #include "engine/app/preload.h"
 #include "engine/os/device.h"
 #include "engine/scene/tree.h"
+#include "runtime/content_installer.h"
 #include "runtime/i18n.h"
 #include "runtime/loading_screen.h"
 #include "runtime/menu_music.h"
@@ -24,7 +25,10 @@ Task<void> Boot::_start() {
     music = &make<MenuMusic>("MenuMusic");
     screen = &make<LoadingScreen>("LoadingScreen");
     co_await tree()->next_frame();
-    if (!co_await _load_resources()) {
+    co_await _install_content();
+    co_await tree()->next_frame();
+    const bool loaded = co_await _load_resources();
+    if (!loaded) {
         screen->show_error();
         co_return;
     }
@@ -40,6 +44,19 @@ Task<void> Boot::_start() {
     screen->free();
     screen = nullptr;
     music->booting = false;
+}
+
+Task<void> Boot::_install_content() {
+    static bool done = false;  // checked once a run
+    const auto manifest = json::parse(files::read_resource_text("assets/content_manifest.json").value_or(""));
+    if (done || !manifest || !json::is_true(json::at(*manifest, "required"))) co_return;
+    auto& installer = make<ContentInstaller>("ContentInstaller");
+    bool finished = false;  // it may be there before we wait
+    installer.finished.connect(*this, [&finished] { finished = true; });
+    installer.begin(*manifest);
+    while (!finished) co_await tree()->next_frame();
+    installer.free();
+    done = true;
 }
 
 Task<bool> Boot::_load_resources() {

@@ -21,5 +21,6 @@ public:
 
 private:
     engine::Task<void> _start();
+    engine::Task<void> _install_content();
     engine::Task<bool> _load_resources();
 };

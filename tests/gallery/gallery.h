@@ -16,7 +16,8 @@ using namespace engine;
 // A fresh tree for each scene, with a view of its own world that is drawn off screen.
 class Stage {
 public:
-    Stage(Renderer& renderer, std::string scene) : renderer(renderer), view(tree.root().make<View>("Stage")), _scene(std::move(scene)) {
+    Stage(Renderer& renderer, std::string scene)
+        : renderer(renderer), view(tree.root().make<View>("Stage")), _scene(std::move(scene)) {
         view.own_world = true;
         view.size = {640, 480};
     }
@@ -45,7 +46,7 @@ std::vector<Scene*>& scenes();
 }  // namespace gallery
 
 // SCENE(glass) { stage.look(...); ... stage.save(); }
-#define SCENE(name)                                             \
-    static void draw_##name(gallery::Stage& stage);             \
-    static gallery::Scene scene_##name(#name, draw_##name);     \
+#define SCENE(name)                                         \
+    static void draw_##name(gallery::Stage& stage);         \
+    static gallery::Scene scene_##name(#name, draw_##name); \
     static void draw_##name([[maybe_unused]] gallery::Stage& stage)

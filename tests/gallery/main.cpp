@@ -12,7 +12,9 @@ std::vector<Scene*>& scenes() {
     static std::vector<Scene*> all;
     return all;
 }
-Scene::Scene(const char* scene_name, void (*function)(Stage&)) : name(scene_name), draw(function) { scenes().push_back(this); }
+Scene::Scene(const char* scene_name, void (*function)(Stage&)) : name(scene_name), draw(function) {
+    scenes().push_back(this);
+}
 
 Environment& Stage::afternoon() {
     Environment& air = view.make<Environment>("Air");
@@ -65,8 +67,8 @@ void Stage::save(const std::string& name, View* shown) {
     const double ms = std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - start).count();
     const std::string file = _scene + (name.empty() ? "" : "_" + name) + ".png";
     image.save_png(std::filesystem::path(SOURCE_DIR) / "tests/out" / file);
-    std::printf("%-28s %4d x %-4d %4d draws %8d triangles %7.0f ms\n", file.c_str(), image.width, image.height, renderer.counts().draws,
-                renderer.counts().triangles, ms);
+    std::printf("%-28s %4d x %-4d %4d draws %8d triangles %7.0f ms\n", file.c_str(), image.width, image.height,
+                renderer.counts().draws, renderer.counts().triangles, ms);
 }
 
 }  // namespace gallery

@@ -8,6 +8,7 @@
 #include <sys/socket.h>
 #include <unistd.h>
 
+#include <csignal>
 #include <cstdio>
 #include <stdexcept>
 
@@ -117,6 +118,7 @@ TestServer::TestServer(Serve serve, const std::string& trust_file) : _serve(std:
         EVP_PKEY_free(key);
         EVP_PKEY_free(authority_key);
     }
+    std::signal(SIGPIPE, SIG_IGN);  // peers of tests hang up as they like
     _listener = ::socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0);
     sockaddr_in address{};
     address.sin_family = AF_INET;

@@ -3,10 +3,10 @@
 #include <fstream>
 
 #include <gtest/gtest.h>
-#include <minizip/zip.h>
 #include <sys/stat.h>
 
 #include "engine/core/log.h"
+#include "support/pack.h"
 #include "support/temporary_folder.h"
 
 using namespace engine;
@@ -72,16 +72,6 @@ TEST(Files, A_stream_tells_a_full_disk) {
 }
 
 // ---------------------------------------------------------------- packs
-
-static void write_pack(const fs::path& path, const std::vector<std::pair<std::string, std::string>>& entries) {
-    const zipFile zip = zipOpen64(path.c_str(), APPEND_STATUS_CREATE);
-    for (const auto& [name, content] : entries) {
-        zipOpenNewFileInZip(zip, name.c_str(), nullptr, nullptr, 0, nullptr, 0, nullptr, Z_DEFLATED, 6);
-        zipWriteInFileInZip(zip, content.data(), unsigned(content.size()));
-        zipCloseFileInZip(zip);
-    }
-    zipClose(zip, nullptr);
-}
 
 class Packs : public testing::Test {
 protected:

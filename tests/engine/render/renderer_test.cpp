@@ -63,10 +63,12 @@ protected:
     Color pixel_of(View& shown, Vec2 at) {
         renderer->draw(shown);
         const Image image = renderer->read_back(shown);
-        return image.at(int((at.x * 0.5f + 0.5f) * float(image.width)), int((0.5f - at.y * 0.5f) * float(image.height)));
+        return image.at(int((at.x * 0.5f + 0.5f) * float(image.width)),
+                        int((0.5f - at.y * 0.5f) * float(image.height)));
     }
     static void expect_near(const Color& found, const Color& wanted, const char* what, float by = 0.03f) {
-        for (const auto& [a, b] : {std::pair(found.r, wanted.r), std::pair(found.g, wanted.g), std::pair(found.b, wanted.b), std::pair(found.a, wanted.a)}) {
+        for (const auto& [a, b] : {std::pair(found.r, wanted.r), std::pair(found.g, wanted.g),
+                                   std::pair(found.b, wanted.b), std::pair(found.a, wanted.a)}) {
             EXPECT_NEAR(a, b, by) << what;
         }
     }
@@ -176,7 +178,8 @@ TEST_P(RendererTest, TintsInstancesAboveOne) {
     Surface quad = shapes::upright_quad(0.5f, 0.5f);
     quad.material = plain(Color(0.5f, 0.5f, 0.5f));
     batch.mesh = Mesh::of(std::move(quad));
-    batch.set_instances({{Transform(Vec3(-0.5f, 0, 0)), Vec4(1, 1, 1, 1)}, {Transform(Vec3(0.5f, 0, 0)), Vec4(1.5f, 1, 0, 1)}});
+    batch.set_instances(
+        {{Transform(Vec3(-0.5f, 0, 0)), Vec4(1, 1, 1, 1)}, {Transform(Vec3(0.5f, 0, 0)), Vec4(1.5f, 1, 0, 1)}});
     batch.set_position({0, 0.5f, 0});
     expect_near(pixel({-0.5f, 0.5f}), {0.5f, 0.5f, 0.5f}, "plain");
     expect_near(pixel({0.5f, 0.5f}), {0.76f, 0.5f, 0}, "tinted");
@@ -194,7 +197,8 @@ TEST_P(RendererTest, PosesSkinsAndShapes) {
         quad.material = plain(GREEN);
         quad.weights_per_vertex = width;
         for (size_t i = 0; i < quad.positions.size(); ++i) {
-            for (int k = 0; k < width; ++k) quad.bones.push_back(uint16_t(k == width - 1)), quad.weights.push_back(k == width - 1 ? 1.0f : 0.0f);
+            for (int k = 0; k < width; ++k)
+                quad.bones.push_back(uint16_t(k == width - 1)), quad.weights.push_back(k == width - 1 ? 1.0f : 0.0f);
         }
         if (width == 8) quad.weights[4] = quad.weights[12] = 0;  // only the last of eight counts
         quad.shapes.push_back({"Up", std::vector<Vec3>(4, Vec3(0, 1, 0)), {}});
@@ -246,7 +250,8 @@ TEST_P(RendererTest, ShowsOneViewInAnotherUpright) {
     top.material = plain(RED);
     inner.make<MeshInstance>("Top", Mesh::of(std::move(top))).set_position({0, 0.5f, 0});
     inner.draw_canvas = [](View&, CanvasList& canvas) {  // a blue corner, top left, cut in half by its clip
-        canvas.vertices = {{{0, 0}, {0, 0}, BLUE}, {{16, 0}, {1, 0}, BLUE}, {{16, 8}, {1, 1}, BLUE}, {{0, 8}, {0, 1}, BLUE}};
+        canvas.vertices = {
+            {{0, 0}, {0, 0}, BLUE}, {{16, 0}, {1, 0}, BLUE}, {{16, 8}, {1, 1}, BLUE}, {{0, 8}, {0, 1}, BLUE}};
         canvas.indices = {0, 1, 2, 0, 2, 3};
         canvas.batches.push_back({CanvasBatch::Kind::picture, nullptr, Rect(0, 0, 8, 32), 0, 6});
     };
@@ -277,8 +282,9 @@ TEST_P(RendererTest, AnswersABrokenShaderWithOneLineAndAPlainLook) {
 TEST_P(RendererTest, SharesItsSheetsBetweenViewsOfAllSizes) {
     put(shapes::upright_quad(2, 2), plain(GREEN));
     camera->height = 1;
-    for (const auto& [size, samples, scale] : {std::tuple(IVec2(20, 90), 1, 1.0f), std::tuple(IVec2(100, 40), 2, 1.0f), std::tuple(IVec2(64, 64), 1, 0.25f),
-                                               std::tuple(IVec2(120, 120), 2, 0.5f)}) {
+    for (const auto& [size, samples, scale] :
+         {std::tuple(IVec2(20, 90), 1, 1.0f), std::tuple(IVec2(100, 40), 2, 1.0f), std::tuple(IVec2(64, 64), 1, 0.25f),
+          std::tuple(IVec2(120, 120), 2, 0.5f)}) {
         view->size = size, view->samples = samples, view->scale_3d = scale;
         for (const bool smooth : {false, true}) {
             view->smooth_edges = smooth;
@@ -288,6 +294,7 @@ TEST_P(RendererTest, SharesItsSheetsBetweenViewsOfAllSizes) {
     }
 }
 
-INSTANTIATE_TEST_SUITE_P(, RendererTest, testing::Values(false, true), [](const auto& kind) { return kind.param ? "Embedded" : "Desktop"; });
+INSTANTIATE_TEST_SUITE_P(, RendererTest, testing::Values(false, true),
+                         [](const auto& kind) { return kind.param ? "Embedded" : "Desktop"; });
 
 }  // namespace

@@ -12,7 +12,9 @@ namespace {
 double volume(const Surface& s) {
     double sum = 0;
     for (size_t i = 0; i + 2 < s.indices.size(); i += 3) {
-        sum += double(glm::dot(s.positions[s.indices[i]], glm::cross(s.positions[s.indices[i + 1]], s.positions[s.indices[i + 2]]))) / 6;
+        sum += double(glm::dot(s.positions[s.indices[i]],
+                               glm::cross(s.positions[s.indices[i + 1]], s.positions[s.indices[i + 2]]))) /
+               6;
     }
     return sum;
 }
@@ -46,7 +48,8 @@ TEST(Surface, AppendMovesMirrorsAndFillsUp) {
 
 TEST(Surface, WeldJoinsOnlyWhatIsEqualInEveryPart) {
     Surface sheet;
-    for (const Vec3& p : {Vec3(0, 0, 0), Vec3(1, 0, 0), Vec3(1, 1, 0), Vec3(0, 0, 0), Vec3(1, 1, 0), Vec3(0, 1, 0)}) sheet.positions.push_back(p);
+    for (const Vec3& p : {Vec3(0, 0, 0), Vec3(1, 0, 0), Vec3(1, 1, 0), Vec3(0, 0, 0), Vec3(1, 1, 0), Vec3(0, 1, 0)})
+        sheet.positions.push_back(p);
     sheet.uvs.assign(6, Vec2(0.0f));
     sheet.uvs[3] = Vec2(1.0f);  // a seam at this corner
     sheet.weld();
@@ -75,7 +78,8 @@ TEST(Surface, ReducedListsKeepTheForm) {
 }
 
 TEST(MeshInstance, TheNearestMaterialHolds) {
-    const auto own = std::make_shared<StandardMaterial>(), surface = std::make_shared<StandardMaterial>(), whole = std::make_shared<StandardMaterial>();
+    const auto own = std::make_shared<StandardMaterial>(), surface = std::make_shared<StandardMaterial>(),
+               whole = std::make_shared<StandardMaterial>();
     Surface box = shapes::box(Vec3(1.0f));
     box.material = own;
     MeshInstance instance(Mesh::of(std::move(box)));

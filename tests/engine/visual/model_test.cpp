@@ -16,7 +16,9 @@ constexpr const char* FIELDER = "assets/player/fielder.glb";
 Bytes glb(std::string text, const std::vector<float>& numbers) {
     while (text.size() % 4) text += ' ';
     Bytes file;
-    const auto add = [&](uint32_t value) { file.insert(file.end(), reinterpret_cast<uint8_t*>(&value), reinterpret_cast<uint8_t*>(&value) + 4); };
+    const auto add = [&](uint32_t value) {
+        file.insert(file.end(), reinterpret_cast<uint8_t*>(&value), reinterpret_cast<uint8_t*>(&value) + 4);
+    };
     const uint32_t data = uint32_t(numbers.size() * 4);
     add(0x46546c67), add(2), add(uint32_t(28 + text.size()) + data), add(uint32_t(text.size())), add(0x4e4f534a);
     file.insert(file.end(), text.begin(), text.end());
@@ -28,11 +30,13 @@ Bytes glb(std::string text, const std::vector<float>& numbers) {
 
 // One triangle under two nodes; `nodes`, `accessor` and `view` replace the sound parts.
 Bytes triangle(const char* nodes = R"({"name":"Shin.L","children":[1]},{"name":"Pad","mesh":0,"translation":[0,1,0]})",
-               const char* accessor = R"("count":3,"type":"VEC3","componentType":5126)", const char* view = R"("byteLength":36)",
-               const char* extra = "") {
-    const std::string text = std::string(R"({"asset":{"version":"2.0"},"scene":0,"scenes":[{"nodes":[0]}],"nodes":[)") + nodes +
-                             R"(],"meshes":[{"name":"M","primitives":[{"attributes":{"POSITION":0},"material":0}]}],"accessors":[{"bufferView":0,)" + accessor +
-                             R"(}],"bufferViews":[{"buffer":0,)" + view + R"(},{"buffer":0,"byteOffset":30,"byteLength":4000000}],"buffers":[{"byteLength":36}])" + extra + "}";
+               const char* accessor = R"("count":3,"type":"VEC3","componentType":5126)",
+               const char* view = R"("byteLength":36)", const char* extra = "") {
+    const std::string text =
+        std::string(R"({"asset":{"version":"2.0"},"scene":0,"scenes":[{"nodes":[0]}],"nodes":[)") + nodes +
+        R"(],"meshes":[{"name":"M","primitives":[{"attributes":{"POSITION":0},"material":0}]}],"accessors":[{"bufferView":0,)" +
+        accessor + R"(}],"bufferViews":[{"buffer":0,)" + view +
+        R"(},{"buffer":0,"byteOffset":30,"byteLength":4000000}],"buffers":[{"byteLength":36}])" + extra + "}";
     return glb(text, {0, 0, 0, 1, 0, 0, 0, 1, 0});
 }
 
@@ -65,11 +69,14 @@ TEST_F(Models, DamagedFilesGiveNothingAndOneLine) {
         {"more entries than data", triangle(R"({"mesh":0})", R"("count":4,"type":"VEC3","componentType":5126)")},
         {"entries of another kind", triangle(R"({"mesh":0})", R"("count":3,"type":"VEC2","componentType":5126)")},
         {"an endless list", triangle(R"({"mesh":0})", R"("count":4294967295,"type":"VEC3","componentType":5126)")},
-        {"a view beyond its buffer", triangle(R"({"mesh":0})", R"("count":3,"type":"VEC3","componentType":5126)", R"("byteLength":36,"byteOffset":12)")},
-        {"a picture beyond its buffer", triangle(R"({"mesh":0})", R"("count":3,"type":"VEC3","componentType":5126)", R"("byteLength":36)",
-                                                 R"(,"images":[{"bufferView":1,"mimeType":"image/png"}],"textures":[{"source":0}],"materials":[{"normalTexture":{"index":0}}])")},
-        {"a skin without bones", triangle(R"({"mesh":0,"skin":0})", R"("count":3,"type":"VEC3","componentType":5126)", R"("byteLength":36)",
-                                          R"(,"skins":[{"joints":[]}])")},
+        {"a view beyond its buffer", triangle(R"({"mesh":0})", R"("count":3,"type":"VEC3","componentType":5126)",
+                                              R"("byteLength":36,"byteOffset":12)")},
+        {"a picture beyond its buffer",
+         triangle(
+             R"({"mesh":0})", R"("count":3,"type":"VEC3","componentType":5126)", R"("byteLength":36)",
+             R"(,"images":[{"bufferView":1,"mimeType":"image/png"}],"textures":[{"source":0}],"materials":[{"normalTexture":{"index":0}}])")},
+        {"a skin without bones", triangle(R"({"mesh":0,"skin":0})", R"("count":3,"type":"VEC3","componentType":5126)",
+                                          R"("byteLength":36)", R"(,"skins":[{"joints":[]}])")},
     };
     for (const auto& [what, file] : cases) {
         LogCapture log;
@@ -103,7 +110,8 @@ TEST_F(Models, PlayersStandOnOneSkeletonWithTheirClips) {
     ASSERT_TRUE(player->play("Run"));
     EXPECT_GT(player->current_length(), 0.2);
     player->seek(player->current_length() / 2);
-    EXPECT_NE(skeleton->global_pose(skeleton->find_bone("Hand.R")).origin, skeleton->global_rest(skeleton->find_bone("Hand.R")).origin);
+    EXPECT_NE(skeleton->global_pose(skeleton->find_bone("Hand.R")).origin,
+              skeleton->global_rest(skeleton->find_bone("Hand.R")).origin);
     // The posed body stays within the bounds that it is culled by.
     EXPECT_GT(body->world_bounds().high.y, 1.7f);
 }
@@ -136,7 +144,8 @@ TEST_F(Models, MadeTangentsAgreeWithTheFilesOwn) {
             surface.generate_tangents();
             for (size_t i = 0; i < stored.size(); ++i) {
                 ++all;
-                agree += stored[i].w == surface.tangents[i].w && glm::dot(Vec3(stored[i]), Vec3(surface.tangents[i])) > 0.8f;
+                agree +=
+                    stored[i].w == surface.tangents[i].w && glm::dot(Vec3(stored[i]), Vec3(surface.tangents[i])) > 0.8f;
             }
         }
     }

@@ -43,7 +43,9 @@ TEST(Picture, DrawsIcons) {
     ASSERT_EQ(draw_svg(bytes(R"(<?xml version="1.0"?><!-- icon --><svg viewBox="0 0 40 20"><g fill="#ff0000">
         <path fill-rule="evenodd" d="M0,0H20V20H0ZM5 5h10v10h-10z"/></g>
         <line x1="22" y1="10" x2="28" y2="10" stroke="#0000ff" stroke-width="4"/>
-        <path d="M30 10a5 5 0 1010 0z" fill="#00ff00"/></svg>)"), 40, image), Error::ok);
+        <path d="M30 10a5 5 0 1010 0z" fill="#00ff00"/></svg>)"),
+                       40, image),
+              Error::ok);
     ASSERT_EQ(image.width, 80);
     const auto expect = [&](int x, int y, Color wanted) { EXPECT_EQ(image.at(x, y), wanted) << x << ", " << y; };
     expect(4, 4, {1, 0, 0});

@@ -6,7 +6,8 @@ using namespace gallery;
 static void add_posts(Stage& stage) {
     stage.put(shapes::flat_quad(600, 600), Color::hex("#7c8a5c"), {0, 0, 0});
     for (int i = 0; i < 40; ++i) {
-        stage.put(shapes::cylinder(0.12f, 0.18f, 5, 16), Color::hex("#a3aaa7"), {float(i % 2 ? 3 : -3), 2.5f, -2.0f - float(i / 2) * 8}, 0.5f);
+        stage.put(shapes::cylinder(0.12f, 0.18f, 5, 16), Color::hex("#a3aaa7"),
+                  {float(i % 2 ? 3 : -3), 2.5f, -2.0f - float(i / 2) * 8}, 0.5f);
     }
 }
 

@@ -22,8 +22,10 @@ SCENE(crowd) {
         for (int column = 0; column < 250; ++column) {
             const double angle = (column - 125) * 0.55 / (22 + row * 0.8), away = 22 + row * 0.8;
             const float tint = float(random.range(0.83, 1.18));
-            places.push_back({{turn_y(-angle), Vec3(float(std::sin(angle) * away), float(row) * 0.42f, -float(std::cos(angle) * away))},
-                              Vec4(tint, tint, tint, 1), Vec4(0.0f)});
+            places.push_back({{turn_y(-angle),
+                               Vec3(float(std::sin(angle) * away), float(row) * 0.42f, -float(std::cos(angle) * away))},
+                              Vec4(tint, tint, tint, 1),
+                              Vec4(0.0f)});
         }
     }
     seats.set_instances(std::move(places));

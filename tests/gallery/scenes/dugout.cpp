@@ -35,6 +35,10 @@ SCENE(dugout) {
     stage.save("bench");
     stage.look({4.3f, 1.5f, -0.7f}, {5.6f, 0.9f, -1.6f}, 70);
     stage.save("shelf");
+    stage.look({4.2f, 1.59f, 0.2f}, {5.5f, 0.9f, 0.45f}, 62);
+    stage.save("cooler");
+    stage.look({-0.35f, 1.6f, -1.25f}, {-0.5f, 1.62f, -2.5f}, 75);
+    stage.save("wall");
     stage.look({-4.4f, 1.5f, 0.4f}, {-5.6f, 0.7f, -0.8f}, 62);
     stage.save("rack");
     stage.look({-4, 1.7f, 11}, {0, 1.2f, 0}, 50);
@@ -56,11 +60,15 @@ SCENE(boundary) {
     for (int i = 0; i < 3; ++i) place(stage.view, "stadium_pack/Grandstand_Module", {12 + float(i) * 6, 0, -7});
     stage.look({2, 1.7f, 16}, {1, 4.5f, 0}, 62);
     stage.save("wall");
+    stage.look({8, 4.5f, 4}, {15, 2.2f, -8}, 62);
+    stage.save("stand");
     stage.look({1.5f, 1.7f, 1.2f}, {-1.2f, 1.3f, 0}, 75);
     stage.save("pad");
     for (int i = 0; i < 3; ++i) place(stage.view, "zentrofal/Base_" + std::to_string(i + 1), {float(i) * 0.7f - 0.7f, 0.018f, 30}, 0.3 * i + 0.2, {1.2f, 1, 1.2f});
     place(stage.view, "zentrofal/Home_Plate", {-0.4f, 0.035f, 31});
     place(stage.view, "zentrofal/Pitching_Rubber", {0.5f, 0.03f, 30.8f});
-    stage.look({0, 0.9f, 31.8f}, {0, 0, 30.3f}, 60);
+    stage.look({-0.15f, 0.5f, 30.75f}, {0, 0, 30.1f}, 60);
     stage.save("bases");
+    stage.look({0, 0.7f, 31.5f}, {0, 0, 30.9f}, 60);
+    stage.save("plate");
 }

@@ -8,7 +8,8 @@ SCENE(edges) {
     stage.view.size = {480, 270};
     stage.put(shapes::flat_quad(60, 60), Color::hex("#5d7a3c"), {0, 0, 0});
     for (int i = 0; i < 14; ++i) {
-        MeshInstance& bar = stage.put(shapes::cylinder(0.02f, 0.02f, 3), Color::hex("#e8e5dc"), {float(i) * 0.25f - 1.7f, 1.1f, 0});
+        MeshInstance& bar =
+            stage.put(shapes::cylinder(0.02f, 0.02f, 3), Color::hex("#e8e5dc"), {float(i) * 0.25f - 1.7f, 1.1f, 0});
         bar.set_basis(turn_z(0.07 * i - 0.3));
     }
     stage.look({0, 1.2f, 4.5f}, {0, 1.1f, 0}, 38);

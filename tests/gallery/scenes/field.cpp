@@ -4,7 +4,8 @@
 
 using namespace gallery;
 
-static std::shared_ptr<ShaderMaterial> surface(const char* shader, std::initializer_list<std::pair<const char*, const char*>> textures) {
+static std::shared_ptr<ShaderMaterial> surface(const char* shader,
+                                               std::initializer_list<std::pair<const char*, const char*>> textures) {
     auto material = std::make_shared<ShaderMaterial>(shader);
     material->cull = Cull::none;
     for (const auto& [parameter, file] : textures) {
@@ -18,7 +19,8 @@ static std::shared_ptr<ShaderMaterial> surface(const char* shader, std::initiali
 
 static MultiMesh& add_blades(Node& world, const Vec3& eye) {
     Surface blade;
-    blade.positions = {{-0.0035f, 0, 0}, {0.0006f, 0.024f, 0.004f}, {0.0035f, 0, 0}, {-0.0035f, 0, 0}, {-0.0006f, 0.024f, 0.004f}, {0.0006f, 0.024f, 0.004f}};
+    blade.positions = {{-0.0035f, 0, 0}, {0.0006f, 0.024f, 0.004f},  {0.0035f, 0, 0},
+                       {-0.0035f, 0, 0}, {-0.0006f, 0.024f, 0.004f}, {0.0006f, 0.024f, 0.004f}};
     blade.normals.assign(6, {0, 1, 0});
     blade.material = std::make_shared<ShaderMaterial>("turf_detail");
     blade.material->cull = Cull::none;
@@ -29,7 +31,9 @@ static MultiMesh& add_blades(Node& world, const Vec3& eye) {
     std::vector<MultiMesh::Instance> blades;
     for (int i = 0; i < 3072; ++i) {
         const Vec3 place(float(random.range(-8, 8)), 0.002f, float(random.range(-8, 8)));
-        blades.push_back({{turn_y(random.range(0, TAU)), place}, Vec4(1.0f), {float(random.uniform()), float(random.uniform()), float(random.uniform()), 1}});
+        blades.push_back({{turn_y(random.range(0, TAU)), place},
+                          Vec4(1.0f),
+                          {float(random.uniform()), float(random.uniform()), float(random.uniform()), 1}});
     }
     turf.set_instances(std::move(blades));
     turf.set_position({eye.x, 0, eye.z});
@@ -41,8 +45,11 @@ SCENE(field) {
     stage.view.size = {960, 540};
     stage.view.samples = 2;
     Surface ground = shapes::flat_quad(240, 240);
-    ground.material = surface("ground", {{"grain_tex", "ground_grain.png"}, {"turf_tex", "surfaces/turf_detail.png"}, {"clay_tex", "surfaces/clay_detail.png"},
-                                         {"wear_tex", "surfaces/field_wear.png"}, {"plate_tex", "surfaces/plate_wear.png"}});
+    ground.material = surface("ground", {{"grain_tex", "ground_grain.png"},
+                                         {"turf_tex", "surfaces/turf_detail.png"},
+                                         {"clay_tex", "surfaces/clay_detail.png"},
+                                         {"wear_tex", "surfaces/field_wear.png"},
+                                         {"plate_tex", "surfaces/plate_wear.png"}});
     MeshInstance& field = stage.view.make<MeshInstance>("Field", Mesh::of(std::move(ground)));
     field.shadows = ShadowMode::off;
     field.set_position({0, 0, -60});
@@ -57,13 +64,15 @@ SCENE(field) {
             Surface row = shapes::box({1, 0.5f + float(step) * 0.5f, 70});
             row.material = step ? concrete : pad;
             MeshInstance& stand = stage.view.make<MeshInstance>("Stand", Mesh::of(std::move(row)));
-            stand.set_transform({turn_y(side * -0.785), Vec3(side * (26 + float(step) * 0.72f), 0.25f + float(step) * 0.25f, 8 + float(step) * 0.72f)});
+            stand.set_transform({turn_y(side * -0.785), Vec3(side * (26 + float(step) * 0.72f),
+                                                             0.25f + float(step) * 0.25f, 8 + float(step) * 0.72f)});
         }
     }
     const Vec3 eye(-18, 1.7f, -32);
     add_blades(stage.view, eye);
-    for (const auto& [place, turn, clip] : {std::tuple(Vec3(0, 0.25f, -18.2f), 0.0, "Throw"), std::tuple(Vec3(-13.5f, 0, -29), -0.6, "FieldStance"),
-                                            std::tuple(Vec3(9.5f, 0, -38), -0.3, "FieldStance")}) {
+    for (const auto& [place, turn, clip] :
+         {std::tuple(Vec3(0, 0.25f, -18.2f), 0.0, "Throw"), std::tuple(Vec3(-13.5f, 0, -29), -0.6, "FieldStance"),
+          std::tuple(Vec3(9.5f, 0, -38), -0.3, "FieldStance")}) {
         auto fielder = models::instance("assets/player/fielder.glb");
         if (!fielder) return;
         fielder->set_transform({turn_y(turn), place});

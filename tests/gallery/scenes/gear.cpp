@@ -48,6 +48,16 @@ void picture(Stage& stage, const std::string& name, const Vec3& from, const Vec3
     stage.save(name);
 }
 
+// The common player at rest, without what the pieces stand in for.
+const Skeleton* add_player(Stage& stage, float x, std::initializer_list<const char*> hidden) {
+    Node3D* player = bring(stage, "player/fielder", Transform(Vec3(x, 0, 0)));
+    if (!player) return nullptr;
+    for (MeshInstance* mesh : player->all<MeshInstance>()) {
+        for (const char* name : hidden) mesh->visible = mesh->visible && !mesh->name.starts_with(name);
+    }
+    return player->find_first<Skeleton>();
+}
+
 }  // namespace
 
 SCENE(gear) {
@@ -65,7 +75,7 @@ SCENE(gear) {
             Node3D* glove = wear(stage, file, holding ? HOLD : READY, size);
             if (!glove) continue;
             ball.visible = holding;
-            picture(stage, name + (holding ? "_hold" : "_ready"), EYE, EYE + Vec3(0, -0.25f, -1), 62, {800, 450});
+            picture(stage, name + (holding ? "_hold" : "_ready"), EYE, EYE + (holding ? Vec3(-0.05f, -0.24f, -0.45f) : Vec3(-0.12f, -0.42f, -0.60f)), 34, {720, 540});
             glove->visible = false;
         }
     }
@@ -76,4 +86,41 @@ SCENE(gear) {
         bring(stage, bat, {Basis(Vec3(0, -1, 0), Vec3(1, 0, 0), Vec3(0, 0, 1)), {-0.43f, 1.75f - 0.09f * float(row++), -4}});
     }
     picture(stage, "bats", {0, 1.52f, -3.1f}, {0, 1.52f, -4}, 38, {1000, 620});
+
+    // catcher and umpire, every piece where the game hangs it
+    const Basis turned(Vec3(-1, 0, 0), Vec3(0, 1, 0), Vec3(0, 0, -1));
+    if (const Skeleton* bones = add_player(stage, -10, {"Head_", "Cap_", "FungoBat", "Glove", "Hand_Left"})) {
+        const Vec3 at(-10, 0, 0);
+        bring(stage, "player/catcher_rare/catcher_helmet_mobile", {turned, at + Vec3(0, 1.692f, 0.048f)});
+        bring(stage, "player/catcher_rare/chest_protector_mobile", {turned, at + Vec3(0, 1.3f, 0.04f)});
+        for (const char* side : {"L", "R"}) {
+            const Transform& shin = bones->global_rest(bones->find_bone(std::string("Shin.") + side));
+            const Vec3 y = -shin.basis[1], z = glm::normalize(Vec3(0, 0, -1) + y * y.z);
+            bring(stage, std::string("player/catcher_rare/leg_guard_") + (side[0] == 'L' ? "left" : "right") + "_mobile",
+                  {Basis(glm::cross(y, z), y, z), at + shin.origin + Vec3(0, 0, 0.004f)});
+        }
+        const Transform& hand = bones->global_rest(bones->find_bone("Hand.L"));
+        bring(stage, "player/catcher_modern_v3/catcher_mitt_modern", {hand.basis, at + hand * POCKET});
+    }
+    if (add_player(stage, -8.4f, {"FungoBat", "Glove"})) {
+        const Vec3 at(-8.4f, 0, 0);
+        bring(stage, "zentrofal/Umpire_Mask", {Basis(0.9f), at + Vec3(0, 1.68f, 0.055f)});
+        bring(stage, "zentrofal/Ball_Pouch", Transform(at + Vec3(-0.24f, 1.01f, 0.015f)));
+        bring(stage, "zentrofal/Necklace", Transform(at + Vec3(0, 1.515f, 0.005f)));
+    }
+    picture(stage, "armour", {-8.7f, 1.45f, 3.3f}, {-9.2f, 0.97f, 0}, 38, {900, 720});
+    picture(stage, "pouch", {-9.6f, 1.2f, 0.9f}, {-8.6f, 1.05f, 0}, 30, {640, 480});
+    picture(stage, "masks", {-9.0f, 1.72f, 1.7f}, {-9.2f, 1.55f, 0}, 40, {1000, 480});
+
+    // the three other athletes, dressed; the plain cloth takes its colour from the wardrobe
+    float x = 9.2f;
+    for (const char* kind : {"five_tool", "power_slugger", "veteran_catcher"}) {
+        Node3D* athlete = bring(stage, std::string("player/modular/") + kind, Transform(Vec3(x += 0.9f, 0, 0)));
+        if (!athlete) continue;
+        for (MeshInstance* mesh : athlete->all<MeshInstance>()) {
+            for (const char* bare : {"Skin_Jersey", "Skin_Pants", "Skin_Feet", "Skin_LeftHand", "Head_Cap"}) mesh->visible = mesh->visible && mesh->name != bare;
+        }
+        picture(stage, std::string("face_") + kind, {x + 0.35f, 1.72f, 1.0f}, {x, 1.65f, 0}, 28, {480, 480});
+    }
+    picture(stage, "athletes", {11.4f, 1.3f, 4.2f}, {11.0f, 0.95f, 0}, 36, {1000, 700});
 }

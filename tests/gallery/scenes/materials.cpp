@@ -9,8 +9,9 @@ SCENE(materials) {
     stage.put(shapes::flat_quad(40, 40), Color::hex("#9a958a"), {0, 0, 0});
     for (int row = 0; row < 2; ++row) {
         for (int i = 0; i < 6; ++i) {
-            MeshInstance& ball = stage.put(shapes::sphere(0.4f, 48, 24), row ? Color::hex("#c9ccd0") : Color::hex("#b03a2e"),
-                                           {float(i) - 2.5f, 0.4f + float(row), -float(row) * 0.6f}, 0.05f + float(i) * 0.19f);
+            MeshInstance& ball =
+                stage.put(shapes::sphere(0.4f, 48, 24), row ? Color::hex("#c9ccd0") : Color::hex("#b03a2e"),
+                          {float(i) - 2.5f, 0.4f + float(row), -float(row) * 0.6f}, 0.05f + float(i) * 0.19f);
             std::static_pointer_cast<StandardMaterial>(ball.mesh->surfaces[0].material)->metallic = float(row);
         }
     }
@@ -39,7 +40,8 @@ SCENE(glass) {
         stage.view.add(std::move(fielder));
     }
     auto spot = std::make_shared<StandardMaterial>();
-    spot->albedo_texture = Texture::of(radial_gradient(64, {{0, {1, 1, 1, 1}}, {0.6f, {1, 0.9f, 0.5f, 0.8f}}, {1, {1, 0.6f, 0, 0}}}));
+    spot->albedo_texture =
+        Texture::of(radial_gradient(64, {{0, {1, 1, 1, 1}}, {0.6f, {1, 0.9f, 0.5f, 0.8f}}, {1, {1, 0.6f, 0, 0}}}));
     spot->unshaded = true;
     spot->blend = Blend::alpha;
     spot->billboard = Material::Billboard::full;

@@ -17,7 +17,8 @@ static Node3D* add_fielder(Stage& stage, const Transform& place, const char* cli
 
 // The file's plain materials in the game's own shaders, as the player materials set them.
 static void dress(Node3D& fielder, const Color& jersey) {
-    const auto grain = Texture::load("assets/ground_grain.png", false), weave = Texture::load("assets/surfaces/cloth_weave_normal.png", false);
+    const auto grain = Texture::load("assets/ground_grain.png", false),
+               weave = Texture::load("assets/surfaces/cloth_weave_normal.png", false);
     for (MeshInstance* instance : fielder.all<MeshInstance>()) {
         const auto standard = std::dynamic_pointer_cast<StandardMaterial>(instance->active_material(0));
         if (!standard) continue;
@@ -49,10 +50,12 @@ SCENE(player) {
     stage.afternoon();
     stage.view.samples = 2;
     stage.put(shapes::flat_quad(60, 60), Color::hex("#5d7a3c"), {0, 0, 0});
-    if (Node3D* dressed = add_fielder(stage, Transform(Vec3(-0.75f, 0, 0)), "FieldStance", 0.4)) dress(*dressed, Color::hex("#f2efe6"));
+    if (Node3D* dressed = add_fielder(stage, Transform(Vec3(-0.75f, 0, 0)), "FieldStance", 0.4))
+        dress(*dressed, Color::hex("#f2efe6"));
     // Every front turns round with a mirrored frame: the twin must look as solid.
     add_fielder(stage, {Basis(Vec3(-1, 0, 0), Vec3(0, 1, 0), Vec3(0, 0, 1)), Vec3(0.75f, 0, 0)}, "FieldStance", 0.4);
-    if (Node3D* thrower = add_fielder(stage, Transform(Vec3(0.2f, 0, -6)), "Throw", 0.9)) dress(*thrower, Color::hex("#aeb4bb"));
+    if (Node3D* thrower = add_fielder(stage, Transform(Vec3(0.2f, 0, -6)), "Throw", 0.9))
+        dress(*thrower, Color::hex("#aeb4bb"));
     stage.look({0.5f, 1.5f, 4.2f}, {0, 0.85f, 0}, 38);
     stage.save();
     stage.view.size = {640, 640};

@@ -13,7 +13,8 @@ static View& add_portrait(Stage& stage) {
     air.ambient_color = Color::hex("#ede5d6");
     air.ambient_energy = 0.65f;
     air.tone = ToneCurve::filmic;
-    for (const auto& [pitch, yaw, color, energy] : {std::tuple(-35.0f, -25.0f, "#fff0d7", 1.8f), std::tuple(-15.0f, 150.0f, "#ffffff", 0.65f)}) {
+    for (const auto& [pitch, yaw, color, energy] :
+         {std::tuple(-35.0f, -25.0f, "#fff0d7", 1.8f), std::tuple(-15.0f, 150.0f, "#ffffff", 0.65f)}) {
         Light& light = portrait.make<Light>("Light");
         light.set_rotation({glm::radians(pitch), glm::radians(yaw), 0});
         light.color = Color::hex(color);
@@ -47,7 +48,8 @@ SCENE(views) {
     camera.make_current();
     other.draw_canvas = [](View&, CanvasList& canvas) {
         const Color bar(0.05f, 0.1f, 0.2f, 0.8f);
-        canvas.vertices = {{{12, 12}, {0, 0}, bar}, {{308, 12}, {0, 0}, bar}, {{308, 40}, {0, 0}, bar}, {{12, 40}, {0, 0}, bar}};
+        canvas.vertices = {
+            {{12, 12}, {0, 0}, bar}, {{308, 12}, {0, 0}, bar}, {{308, 40}, {0, 0}, bar}, {{12, 40}, {0, 0}, bar}};
         canvas.indices = {0, 1, 2, 0, 2, 3};
         canvas.batches.push_back({CanvasBatch::Kind::picture, nullptr, {}, 0, 6});
     };
@@ -66,7 +68,10 @@ SCENE(views) {
     stage.save("screen", &other);
     stage.view.draw_canvas = [&portrait](View&, CanvasList& canvas) {
         const Color white(1, 1, 1);
-        canvas.vertices = {{{10, 250}, {0, 0}, white}, {{234, 250}, {1, 0}, white}, {{234, 474}, {1, 1}, white}, {{10, 474}, {0, 1}, white}};
+        canvas.vertices = {{{10, 250}, {0, 0}, white},
+                           {{234, 250}, {1, 0}, white},
+                           {{234, 474}, {1, 1}, white},
+                           {{10, 474}, {0, 1}, white}};
         canvas.indices = {0, 1, 2, 0, 2, 3};
         canvas.batches.push_back({CanvasBatch::Kind::picture, portrait.texture(), {}, 0, 6});
     };
