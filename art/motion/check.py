@@ -1,7 +1,8 @@
 #!/usr/bin/python3
 """Proves that the committed motion files keep their promises to the game: names, lengths, keys, contact points and
 times, planted feet, closed loops, no pops. Reads only what the game reads. Exit code 1 when a line fails.
-   python3 check.py [-v]      -v: also the lines that hold"""
+   python3 check.py [-v] [--models]
+-v: also the lines that hold; --models: also whether the player files carry these very clips"""
 import json, os, struct, sys
 import numpy as np
 import bones
@@ -82,7 +83,7 @@ class Frame:
 
 
 class Clip:
-    def __init__(s, name, times, Q, P, fp=False):
+    def __init__(s, name, times, Q, P):
         s.name, s.T, s.Q, s.P = name, times, Q, P
         s.frames = [Frame(q, p, t) for q, p, t in zip(Q, P, times)]
 
@@ -110,11 +111,14 @@ def read_glb(path):
         ).reshape(a['count'], w).astype(float)
     out = {}
     for a in j['animations']:
-        keyed, times = {}, None
+        keyed, times = {}, []
         for c in a['channels']:
             s = a['samplers'][c['sampler']]
             keyed[node[c['target']['node']], c['target']['path']] = read(s['output'])
-            times = read(s['input'])[:, 0]
+            times = max(times, read(s['input'])[:, 0], key=len)
+        for k, v in keyed.items():
+            if len(v) == 2 and len(times) > 2 and np.abs(v[0]-v[1]).max() < 1e-5:       # a still bone needs no more
+                keyed[k] = np.repeat(v[:1], len(times), 0)
         need = [(b, 'rotation') for b in SK.names] + [('Pelvis', 'translation')]
         say(
             all(k in keyed and len(keyed[k]) == len(times) for k in need), a['name'],
@@ -381,6 +385,17 @@ def arm_clips():
             'first fingers lie round the ball, %.0f to %.0f mm from its centre' % (min(d)*1000, max(d)*1000))
 
 
+def models():
+    """The player files carry these very clips."""
+    for model, source in (('fielder.glb', 'clips.glb'), ('fp_arms.glb', 'fp_clips.glb')):
+        ours, worn = read_glb(os.path.join(HERE, source)), read_glb(os.path.join(PLAYER, model))
+        old = [n for n, c in ours.items() if n not in worn or len(worn[n].T) != len(c.T)
+               or max(np.abs(worn[n].Q-c.Q).max(), np.abs(worn[n].P-c.P).max()) > 1e-4]
+        say(
+            not old, model,
+            'old or missing: %s; run art/bodies/merge_clips.py' % ' '.join(old) if old else 'up to date')
+
+
 def turned(c, deg):
     """The clip as the game shows it, turned about the vertical."""
     t = np.radians(deg)/2
@@ -482,6 +497,8 @@ def baked_clips():
 
 
 bones.check(say)
+if '--models' in sys.argv:
+    models()
 model_clips()
 arm_clips()
 baked_clips()

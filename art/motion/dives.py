@@ -135,8 +135,9 @@ def side(name, e, P1, P2, far, leans, reach, fingers, palm, support):
     to = rot((0, 1, 0), -90*e)                  # standing fielder's directions in the frame of the dive
     face = lambda t: 90*e*(1-float(sstep(1.36, 1.76, t)))
     knee = A([-.13, 0, -.22])
-    # the hips trail a little, so that the arm is stretched when the glove meets the ball
-    back = .075
+    # the hips trail a little, so that the arm is long when the glove meets the ball; the game stretches it the rest of
+    # the way to a ball that flies further out
+    back = .03
     a, b = far
     way = path([(0, 0), (.2, .42*a), (.48, a), (.60, b), (.80, b+.44), (1.0, b+.68), (1.2, b+.75), (L, b+.75)])
 
