@@ -48,6 +48,8 @@ glm::mat4 Camera::projection(float aspect) const {
     return lens;
 }
 
+Vec2 Camera::screen_units() const { return screen_of(*this).units; }
+
 Vec2 Camera::to_screen(const Vec3& world) const {
     const Screen screen = screen_of(*this);
     const Vec4 clip = projection(screen.aspect) * Vec4(eye().inverse() * world, 1.0f);

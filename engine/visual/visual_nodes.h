@@ -122,6 +122,7 @@ public:
     Transform eye() const;                 // world frame with the offset
     glm::mat4 projection(float aspect) const;
 
+    Vec2 screen_units() const;             // the size of its view, or of the window
     // In view units of the view it is in. A point behind the camera comes out mirrored through the middle.
     Vec2 to_screen(const Vec3& world) const;
     bool is_behind(const Vec3& world) const;

@@ -47,16 +47,23 @@ template <class Row> Vec3 smooth(std::span<const Row> rows, double time, Vec3 Ro
     return engine::lerp(engine::lerp(a1, a2, (t - p) / (s - p)), engine::lerp(a2, a3, t / q), t / s);
 }
 
-// Never swings past a key.
-template <class Row> double steady(std::span<const Row> rows, double time, double Row::*column) {
-    const Segment<Row> now = segment(rows, time);
-    const double a = now.from.*column, b = now.to.*column, s = now.length, w = now.way;
+// Never swings past a key; read picks one number of a row.
+template <class Row, class Read> double steady_number(const Segment<Row>& now, Read read) {
+    const double a = read(now.from), b = read(now.to), s = now.length, w = now.way;
     const double slope = (b - a) / s;
-    const double before = (a - now.previous.*column) / std::max(0.0001, now.from.time - now.previous.time);
-    const double after = (now.following.*column - b) / std::max(0.0001, now.following.time - now.to.time);
+    const double before = (a - read(now.previous)) / std::max(0.0001, now.from.time - now.previous.time);
+    const double after = (read(now.following) - b) / std::max(0.0001, now.following.time - now.to.time);
     const auto tangent = [&](double outer) { return outer * slope > 0 ? 2 * outer * slope / (outer + slope) : 0.0; };
     const double w2 = w * w, w3 = w2 * w;
     return (2 * w3 - 3 * w2 + 1) * a + (w3 - 2 * w2 + w) * s * tangent(before) + (3 * w2 - 2 * w3) * b + (w3 - w2) * s * tangent(after);
+}
+template <class Row> double steady(std::span<const Row> rows, double time, double Row::*column) {
+    return steady_number(segment(rows, time), [&](const Row& row) { return row.*column; });
+}
+template <class Row> Vec3 steady(std::span<const Row> rows, double time, Vec3 Row::*column) {
+    const Segment<Row> now = segment(rows, time);
+    const auto part = [&](int axis) { return steady_number(now, [&](const Row& row) { return double((row.*column)[axis]); }); };
+    return {part(0), part(1), part(2)};
 }
 
 }  // namespace key_table

@@ -1,0 +1,225 @@
+// What the arms do in time: reach and catch, throw, toss from the glove, pick up with the bare hand.
+#include "scripts/characters/fp_arms.h"
+#include "scripts/characters/key_table.h"
+
+using namespace engine;
+using key_table::window;
+
+namespace {
+
+struct ArmKey {
+    double time;  // s from the release
+    Vec3 hand, along, normal;
+};
+constexpr ArmKey THROW_R[] = {
+    {-1.1, {0.08f, -0.39f, -0.39f}, {-0.12f, -0.68f, -0.72f}, {-0.4f, 0.26f, -0.85f}},
+    {-0.86, {0.015f, -0.31f, -0.36f}, {-0.62f, -0.22f, -0.75f}, {-0.18f, -0.74f, -0.4f}},
+    {-0.69, {0.13f, -0.34f, -0.29f}, {-0.42f, -0.35f, -0.83f}, {-0.16f, -0.81f, -0.53f}},
+    {-0.51, {0.3f, -0.41f, -0.1f}, {0.25f, -0.8f, -0.5f}, {0.68f, -0.13f, -0.53f}},
+    {-0.34, {0.39f, -0.25f, 0.055f}, {0.4f, 0.16f, 0.84f}, {0.84f, 0.17f, -0.25f}},
+    {-0.24, {0.36f, -0.08f, 0.1f}, {0.22f, 0.92f, 0.32f}, {0.86f, 0.03f, -0.21f}},
+    {-0.1, {0.31f, 0.13f, -0.08f}, {0.07f, 0.86f, -0.44f}, {0.71f, -0.31f, -0.6f}},
+    {0.0, {0.23f, 0.09f, -0.43f}, {-0.22f, 0.26f, -0.94f}, {0.38f, -0.68f, -0.56f}},
+    {0.095, {0.04f, -0.13f, -0.51f}, {-0.49f, -0.4f, -0.77f}, {0.12f, -0.91f, 0.18f}},
+    {0.22, {-0.22f, -0.33f, -0.39f}, {-0.68f, -0.69f, -0.23f}, {-0.37f, -0.2f, 0.87f}},
+    {0.36, {-0.14f, -0.47f, -0.26f}, {-0.32f, -0.93f, -0.19f}, {-0.62f, 0.08f, 0.78f}},
+    {0.64, {0.08f, -0.39f, -0.39f}, {-0.12f, -0.68f, -0.72f}, {-0.4f, 0.26f, -0.85f}},
+};
+
+struct PointKey {
+    double time;  // s from the release
+    Vec3 value;
+};
+constexpr PointKey THROW_L[] = {  // the glove's pocket
+    {-1.1, {-0.2f, -0.37f, -0.42f}},    {-0.85, {-0.075f, -0.28f, -0.38f}}, {-0.7, {-0.12f, -0.27f, -0.41f}},
+    {-0.43, {-0.24f, -0.15f, -0.51f}},  {-0.24, {-0.29f, -0.13f, -0.51f}},  {-0.05, {-0.29f, -0.25f, -0.38f}},
+    {0.14, {-0.22f, -0.33f, -0.29f}},   {0.38, {-0.24f, -0.39f, -0.34f}},   {0.64, {-0.2f, -0.37f, -0.42f}},
+};
+constexpr PointKey THROW_TORSO[] = {  // yaw in rad, tilt of the shoulders and lean in m
+    {-1.1, {0, 0, 0}},                  {-0.78, {-0.08f, 0.01f, -0.015f}},  {-0.43, {-0.36f, 0.03f, -0.03f}},
+    {-0.24, {-0.39f, 0.045f, -0.025f}}, {-0.07, {0.16f, 0.055f, 0.035f}},   {0.06, {0.41f, 0.025f, 0.065f}},
+    {0.22, {0.31f, -0.025f, 0.043f}},   {0.42, {0.07f, -0.01f, 0.01f}},     {0.64, {0, 0, 0}},
+};
+constexpr PointKey TOSS_L[] = {  // the glove's pocket
+    {-0.36, {-0.09f, -0.27f, -0.4f}}, {-0.24, {-0.17f, -0.45f, -0.36f}}, {-0.1, {-0.17f, -0.42f, -0.48f}}, {0.0, {-0.12f, -0.22f, -0.67f}},
+    {0.12, {-0.1f, -0.08f, -0.67f}},  {0.32, {-0.15f, -0.18f, -0.51f}},  {0.5, {-0.18f, -0.36f, -0.42f}},
+};
+
+constexpr double RAISE_TIME = 0.15;  // s, until the glove is up
+constexpr Vec3 TUCKED_HAND{0.24f, -0.4f, -0.3f};
+
+Vec3 at(std::span<const PointKey> keys, double time) { return key_table::steady(keys, time, &PointKey::value); }
+
+}  // namespace
+
+double FpArms::contact_time(std::string_view kind) { return kind == "CatchLow" ? 0.34 : kind == "CatchJump" ? 0.24 : 0.28; }
+
+// --- catching
+
+Vec3 FpArms::_default_target(std::string_view kind) const {
+    const bool adaptive = _owner->adaptive_catch;
+    if (kind == "CatchLow") {
+        if (adaptive || !_owner->avatar_skeleton) return _to_view(_owner->manual_receive_reference());
+        const int pocket = _owner->avatar_skeleton->find_bone("ReceivePocket");
+        return _to_view(_owner->avatar_skeleton->world_pose(pocket).origin + _body->world_transform().basis * Vec3(0.07f, 0, -0.18f));
+    }
+    if (adaptive) {
+        if (_owner->action_kind == "CatchBackhand") return _to_view(_owner->manual_receive_reference());
+        const double high = smoothstep(0.22, 0.8, _owner->pitch);
+        if (_owner->tracks_receive_hints() && !_owner->receive_hint_live()) return {-0.15, lerp(-0.17, 0.055, high), -0.52};
+        return {-0.1, lerp(-0.055, 0.055, high), -0.52};
+    }
+    if (kind != "CatchJump") return {-0.1f, -0.04f, -0.4f};
+    return _owner->wall_jump ? Vec3(std::max(-0.22f, -0.0972f * _view.x), 0.075f, -0.54f) : Vec3(-0.1f, 0.015f, -0.37f);
+}
+
+// Glides where the ball's whereabouts are followed while the glove waits.
+Vec3 FpArms::_catch_target(std::string_view kind, const std::optional<Vec3>& prediction) {
+    const bool adaptive = _owner->adaptive_catch;
+    if (prediction && adaptive) {
+        _world_target = _world_target ? lerp(*_world_target, *prediction, ease_fraction(1 / 0.045, pose_delta)) : *prediction;
+        _view_target.reset();
+        return _to_view(*_world_target);
+    }
+    _world_target.reset();
+    Vec3 target = _default_target(kind);
+    if (prediction) {
+        target = _to_view(*prediction);
+        target.z = std::min(target.z, target.y <= -0.05f ? -0.34f : -0.4f);
+    }
+    if (!(adaptive && kind == "CatchLow")) target = clamp_to_view(target);
+    if (!adaptive) {
+        _view_target.reset();
+        return target;
+    }
+    _view_target = _view_target ? lerp(*_view_target, target, ease_fraction(1 / 0.09, pose_delta)) : target;
+    return *_view_target;
+}
+
+void FpArms::update_pose(std::string_view kind, double elapsed, double duration, std::optional<Vec3> prediction) {
+    refit_if_due();
+    if (_grips.find(kind) == _grips.end()) {
+        _low_wrist = 0;
+        _pose_ready();
+        _view_target.reset();
+        _world_target.reset();
+        return;
+    }
+    const bool low = kind == "CatchLow", wall = kind == "CatchJump" && _owner->wall_jump, adaptive = _owner->adaptive_catch;
+    _begin("Catch:" + _owner->action_kind, 0.1);
+    _restore();
+    _low_wrist = low;
+
+    const double contact = contact_time(kind), recovery = smoothstep(0, 0.22, std::max(duration - elapsed, 0.0));
+    double raise = smoothstep(0, RAISE_TIME, elapsed) * recovery;
+    double absorb = 0, gather = 0, cover = 0, closed = 0;  // 0..1: the glove gives, comes in, is covered, is closed
+    if (wall) {
+        raise = window(elapsed, 0, 0.14, 1.0, 1.5);
+    } else if (adaptive) {
+        raise = smoothstep(0, 0.1, _owner->catch_hold_elapsed);
+    } else {
+        absorb = smoothstep(contact, contact + 0.16, elapsed);
+        gather = smoothstep(contact + 0.22, contact + 0.52, elapsed);
+        cover = smoothstep(contact + 0.1, contact + 0.28, elapsed) * recovery;
+        closed = smoothstep(contact, contact + 0.09, elapsed) * recovery;
+    }
+
+    const Vec3 met = _catch_target(kind, prediction) + Vec3(0, -0.025f, 0.075f) * float(absorb);
+    const Vec3 held = _visible_pocket(_level({-0.1f, -0.3f, -0.42f})), idle = _ready_pocket();
+    Vec3 along(-0.06f, 0.86f, -0.51f), normal(0, 0, -1);
+    if (low) along = glm::normalize(Vec3(0.1f, 0.55f, -0.83f)), normal = {0, 0.83f, 0.55f};
+    if (adaptive && _owner->action_kind == "CatchBackhand") {
+        along = glm::normalize(Vec3(-0.78f, 0.36f, -0.51f));
+        normal = glm::normalize(Vec3(0.3f, 0.15f, -0.94f));
+    }
+    along = lerp(along, _level({0, -0.18f, -0.98f}), 0.55 * gather);
+    _solve_glove(lerp(idle, lerp(met, held, gather), raise), lerp(_level(READY_LONG), along, raise), lerp(_level(READY_NORMAL), normal, raise));
+
+    const Vec3 pocket = bone_camera(bones.pocket);
+    const Vec3 waiting = pocket + Vec3(0.22f, low ? 0.12f : -0.1f, 0.03f), covering = pocket + Vec3(0.15f, low ? 0.11f : 0.035f, 0.045f);
+    Vec3 hand = lerp(lerp(idle + _level(READY_R_OFFSET), waiting, 0.65 * raise), covering, cover);
+    Vec3 hand_along = lerp(_level({-0.15f, -0.5f, -0.85f}), {-0.6f, -0.25f, -0.76f}, cover);
+    Vec3 hand_normal = lerp(_level({-0.1f, -0.8f, -0.4f}), {-0.05f, -0.95f, -0.2f}, cover);
+    if (wall) {
+        hand = lerp(hand, {0.3f, -0.36f, -0.32f}, raise);
+        hand_along = {0.15f, -0.45f, -0.88f};
+        hand_normal = {-0.9f, 0.2f, -0.3f};
+    }
+    _solve_arm(Side::R, hand, hand_along, hand_normal, cover);
+    _close(kind, lerp(0.18, 0.62, closed), raise * lerp(adaptive ? 0.08 : 0.28, 1, cover), raise);
+    _end();
+}
+
+// --- throwing
+
+void FpArms::_turn_shoulders(const Vec3& torso) {
+    for (const Side side : BOTH_SIDES) {
+        const float away = side == Side::L ? -1 : 1, tilt = torso.y, lean = torso.z;
+        const Vec3 arm(0.22f * away, 0, 0);
+        const Vec3 shift = turn_y(torso.x) * arm - arm + Vec3(-0.4f * lean, away * tilt, -lean);
+        _move_shoulder(side, bone_camera(bones.arm[side].upper) + _level(shift));
+    }
+}
+
+void FpArms::update_throw(double elapsed, double duration, double release) {
+    _begin("Throw", 0.22);
+    refit_if_due();
+    _restore();
+    const std::vector<BonePose> before = skeleton->poses();
+    const double t = elapsed - release, recovery = smoothstep(duration - 0.19, duration, elapsed);
+    _turn_shoulders(at(THROW_TORSO, t));
+
+    const double aim = window(t, -0.52, -0.25, -0.19, 0.15);  // the glove arm points to the target
+    _solve_glove(lerp(_level(at(THROW_L, t)), _ready_pocket(), recovery),
+                 _level(lerp(Vec3(-0.05f, -0.55f, -0.84f), Vec3(-0.1f, 0.55f, -0.83f), aim)),
+                 _level(lerp(Vec3(0, 0.8f, -0.55f), Vec3(0.6f, 0.1f, -0.8f), aim)), 0.45 * aim);
+
+    const auto arm = [&](Vec3 ArmKey::*column) { return _level(key_table::steady(std::span<const ArmKey>(THROW_R), t, column)); };
+    const Vec3 hand = arm(&ArmKey::hand), along = arm(&ArmKey::along), normal = arm(&ArmKey::normal);
+    const double lead = window(t, -0.53, -0.16, 0.05, 0.39), across = smoothstep(-0.06, 0.19, t), cover = lerp(0.42, 0.96, lead);
+    const Vec3 elbow(lerp(0.3, 0.13, across), lerp(-0.31, 0.14, lead), lerp(0.09, -0.27, across));
+    _solve_arm(Side::R, hand, along, normal, cover, elbow);
+    const double take = window(t, -0.99, -0.88, -0.74, -0.58);  // the ball, out of the glove
+    if (take > 0) {
+        const Vec3 palm = _to_view(right_hand_world()) - bone_camera(bones.arm.right.end);
+        _solve_arm(Side::R, lerp(hand, bone_camera(bones.pocket) - palm + Vec3(0.018f, 0.015f, 0.014f), take), along, normal, cover, elbow);
+    }
+    _close("Catch", 0.55, window(t, -0.94, -0.78, -0.025, 0.11));
+
+    if (recovery > 0) {
+        const std::vector<BonePose> thrown = skeleton->poses();
+        skeleton->set_poses(before);
+        _solve_ready();
+        skeleton->edit_poses([&](std::vector<BonePose>& poses) { blend_from(thrown, poses, recovery); });
+    }
+    _end();
+}
+
+// One smooth curve through evenly counted keys, however far apart in time.
+Vec3 FpArms::toss_path(double time) {
+    const auto now = key_table::segment(std::span<const PointKey>(TOSS_L), time);
+    const Vec3 &p0 = now.previous.value, &p1 = now.from.value, &p2 = now.to.value, &p3 = now.following.value;
+    const float u = float(now.way);
+    return 0.5f * (2.0f * p1 + (p2 - p0) * u + (2.0f * p0 - 5.0f * p1 + 4.0f * p2 - p3) * u * u + (3.0f * p1 - p0 - 3.0f * p2 + p3) * u * u * u);
+}
+
+void FpArms::update_glove_toss(double elapsed, double release) {
+    _begin("GloveToss", 0.12);
+    _restore();
+    _solve_glove(_level(toss_path(elapsed - release)), _level({0.08f, 0.45f, -0.89f}), _level({0, 0.88f, 0.47f}));
+    _solve_arm(Side::R, _level(TUCKED_HAND), _level(READY_R_LONG), _level(READY_R_NORMAL), 0.25);
+    _low_wrist = 0.5;
+    _end();
+}
+
+// --- the bare hand
+
+void FpArms::update_barehand(const Vec3& target, bool held) {
+    _begin(held ? "BareHold" : "BareReceive", 0.16);
+    _restore();
+    _solve_glove(_level({-0.34f, -0.3f, -0.33f}), _level(READY_LONG), _level(READY_NORMAL));  // out of the way
+    _solve_ball_hand(held ? _level({0.17f, -0.28f, -0.38f}) : _to_view(target), _level({-0.08f, -0.35f, -0.93f}), _level({0, 1, 0}), 0.8);
+    _close("Catch", held ? 0.55 : 0.18, 1);
+    _low_wrist = 0;
+    _end();
+}

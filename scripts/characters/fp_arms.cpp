@@ -1,0 +1,350 @@
+#include "scripts/characters/fp_arms.h"
+
+#include <algorithm>
+#include <array>
+
+#include "engine/visual/model.h"
+#include "scripts/characters/bone_ik.h"
+#include "scripts/players/glove_fit.h"
+#include "scripts/players/player_materials.h"
+#include "scripts/profile/shop_catalog.h"
+
+using namespace engine;
+
+namespace {
+
+constexpr Vec3 PLACE{0, -1.67f, 0.12f};  // of the model's feet below the eye
+constexpr float READY_POCKET_X = -0.15f, READY_POCKET_Z = -0.52f;
+
+constexpr double READY_TOP = 0.76;           // of the picture's height, from its upper edge
+constexpr float MOST_REACH = 0.95f;          // of an arm's length
+constexpr double SHOULDER_LAG = 0.18;        // s
+constexpr float SHOULDER_IN = 0.16f, SHOULDER_OUT = 0.28f, SHOULDER_BACK = 0.075f;  // m from the eye
+constexpr Vec3 SAFE_SHOULDER{0.24f, -0.14f, 0.045f};
+
+constexpr float out(Side side) { return side == Side::L ? -1.0f : 1.0f; }
+
+// What hands over from the whole body to the arms, parents first.
+std::vector<std::string> follow_bones() {
+    std::vector<std::string> names = {"Clavicle.L",    "UpperArm.L", "Forearm.L",  "Hand.L",    "Glove_Fingers", "Glove_Thumb",
+                                      "ReceivePocket", "Clavicle.R", "UpperArm.R", "Forearm.R", "Hand.R"};
+    for (const char finger : {'1', '2', '3', '4', '5'}) {
+        for (const char joint : {'1', '2', '3'}) names.push_back(std::string("Finger") + finger + '_' + joint + ".R");
+    }
+    return names;
+}
+
+}  // namespace
+
+// --- setting up
+
+void FpArms::on_enter_tree() {
+    if (model) return;
+    camera = dynamic_cast<Camera*>(parent());
+    _body = camera ? dynamic_cast<Node3D*>(camera->parent()) : nullptr;
+    _owner = dynamic_cast<FpArmsOwner*>(_body);
+    auto loaded = _owner ? models::instance("assets/player/fp_arms.glb") : nullptr;
+    if (!loaded) return;
+    model = &add(std::move(loaded));
+    model->set_rotation({0, PI, 0});
+    skeleton = model->find_first<Skeleton>();
+    animation = model->find_first<AnimationPlayer>();
+    bones = PlayerBones(*skeleton);
+    player_materials::apply(*model, true);
+    for (MeshInstance* mesh : model->all<MeshInstance>()) {
+        mesh->layers = FP_LAYER;
+        mesh->shadows = ShadowMode::off;
+        mesh->fixed_bounds = Aabb{{-1.5f, -0.5f, -1.5f}, {1.5f, 3, 1.5f}};  // never culled, however the arms reach
+        if (mesh->name.starts_with("Glove_Left")) glove_fit::native(*mesh, *skeleton);
+    }
+
+    animation->set_manual(true);
+    for (const std::string& name : animation->clip_names()) {
+        if (name.find("Ready") != std::string::npos && animation->play(name)) animation->seek(0);
+        for (const char* kind : {"Catch", "CatchLow", "CatchJump"}) {
+            if (animation->full_name(kind) == name) _grips[kind].clip = animation->clip(name);
+        }
+    }
+    animation->pause();
+    animation->set_active(false);
+    _base_poses = skeleton->poses();
+    for (auto& [kind, grip] : _grips) {
+        for (const Track& track : grip.clip->tracks) {
+            const bool finger = track.bone.starts_with("Finger");
+            const int bone = skeleton->find_bone(track.bone);
+            if (bone < 0 || track.kind != Track::Kind::rotation || !(finger || track.bone.starts_with("Glove_"))) continue;
+            grip.parts.push_back({bone, &track, finger});
+        }
+    }
+    _learn_frames();
+    fit_ready();
+}
+
+void FpArms::_learn_frames() {
+    hand_frames = ::hand_frames(*skeleton);
+    for (const Side side : BOTH_SIDES) {
+        const Limb& arm = bones.arm[side];
+        const Transform &upper = skeleton->global_rest(arm.upper), &fore = skeleton->global_rest(arm.lower),
+                        &hand = skeleton->global_rest(arm.end);
+        const Vec3 palm = hand.basis * hand_frames[side][2];
+        _upper_frames[side] = glm::inverse(upper.basis) * palm_frame(fore.origin - upper.origin, palm);
+        _fore_frames[side] = glm::inverse(fore.basis) * palm_frame(hand.origin - fore.origin, palm);
+    }
+}
+
+// --- the fit
+
+std::string FpArms::_equipment() const {
+    const Node* wardrobe = model->find_child("ModularEquipment");
+    return shop_catalog::active_glove + ":" + std::to_string(wardrobe ? wardrobe->id() : 0) + ":" +
+           model->marks.get<std::string>("equipment_glove");
+}
+
+void FpArms::refit_if_due() {
+    const bool same_lens = std::abs(camera->fov - _fitted_fov) < 0.001f && camera->screen_units() == _fitted_size;
+    if (!same_lens || _equipment() != _fitted_equipment) fit_ready();
+}
+
+void FpArms::fit_ready() {
+    set_position(PLACE);
+    _to_camera = transform_below(*skeleton, *camera);
+    _from_camera = _to_camera.inverse();
+    idle_y = -0.43;
+    _fitting = true;
+    _glove = glove_visual_bounds::capture(*model);
+    const double focal = 0.5 / std::tan(glm::radians(double(camera->fov)) / 2);
+    for (int pass = 0; pass < 8; ++pass) {
+        _pose_ready();
+        double top = INFINITY, depth = 0;
+        for (const Vec3& point : glove_visual_bounds::world_points(_glove)) {
+            const Vec3 seen = _to_view(point);
+            const double away = std::max(-seen.z, 0.05f), height = 0.5 - seen.y / away * focal;
+            if (height < top) top = height, depth = away;
+        }
+        if (top < INFINITY) idle_y = clamp(idle_y + (top - READY_TOP) * depth / focal, -0.66, -0.28);
+    }
+    _pose_ready();
+    _fitting = false;
+    _fitted_size = camera->screen_units();
+    _fitted_fov = camera->fov;
+    _fitted_equipment = _equipment();
+}
+
+// --- one pose: begin, restore, solve, end
+
+void FpArms::_begin(std::string_view presentation, double fade) {
+    if (presentation == _presentation) return;
+    if (!_presentation.empty()) _transition.begin(*skeleton, fade);
+    _presentation = presentation;
+}
+
+void FpArms::_end() { _transition.apply(*skeleton, pose_delta); }
+
+// The ready clip's pose, hung on the shoulders of the whole body. The fit is made as if he looked level, whatever he does.
+void FpArms::_restore() {
+    const Basis to_eye = _fitting ? Basis(1.0f) : glm::transpose(camera->transform().basis);
+    _pitch = _fitting ? 0 : camera->rotation().x;
+    _tilt = turn_x(-_pitch);
+    _view = _half_view();
+    skeleton->set_poses(_base_poses);
+    if ((_owner->is_diving() && !_fitting) || !_owner->avatar_skeleton) return;
+    const Skeleton& avatar = *_owner->avatar_skeleton;
+    const Basis unturned = turn_y(-_owner->body_offset);
+    for (const Side side : BOTH_SIDES) {
+        const int shoulder = avatar.find_bone(side == Side::L ? "UpperArm.L" : "UpperArm.R");
+        if (shoulder < 0) continue;
+        Vec3 offset = unturned * (_body->to_local(avatar.world_pose(shoulder).origin) - _owner->raw_eye);
+        if (!_fitting) {
+            std::optional<Vec3>& last = shoulder_offset[side];
+            if (last && is_finite(*last) && pose_delta > 0) offset = lerp(*last, offset, ease_fraction(1 / SHOULDER_LAG, pose_delta));
+            last = offset;
+        }
+        Vec3 anchor = to_eye * offset;
+        anchor.x = out(side) * clamp(std::abs(anchor.x), SHOULDER_IN, SHOULDER_OUT);
+        anchor.z = std::max(anchor.z, SHOULDER_BACK);
+        const Vec3 safe = SAFE_SHOULDER * Vec3(out(side), 1, 1);
+        _move_shoulder(side, lerp(anchor, safe, std::max(smoothstep(0.45, 0.95, _pitch), _wall_weight())));
+    }
+}
+
+double FpArms::_wall_weight() const {
+    if (!_owner->wall_jump || !_owner->action_active) return 0;
+    const double up = smoothstep(0, 0.16, _owner->action_time);
+    return _owner->jump_landed_time < 0 ? up : up * (1 - smoothstep(0, 0.28, _owner->action_time - _owner->jump_landed_time));
+}
+
+void FpArms::_move_shoulder(Side side, const Vec3& to) {
+    const int bone = bones.arm[side].upper;
+    bone_ik::set_pose(*skeleton, bone, {skeleton->global_pose(bone).basis, _from_camera * to});
+}
+
+// --- the view
+
+Vec2 FpArms::_half_view() const {
+    const Vec2 size = camera->screen_units();
+    const float up = std::tan(glm::radians(camera->fov) / 2);
+    return {up * size.x / std::max(size.y, 1.0f), up};
+}
+
+Vec3 FpArms::_to_view(const Vec3& world) const { return camera->to_local(world); }
+
+Vec3 FpArms::clamp_to_view(const Vec3& point) const {
+    const Vec2 half = _half_view();
+    const float depth = -point.z;
+    Vec2 seen = Vec2(point) / std::max(depth, 0.05f);
+    if (depth < 0.05f) {
+        const Vec2 way(point);
+        seen = 10.0f * (glm::length(way) < 0.001f ? Vec2(0, -1) : glm::normalize(way));
+    }
+    const float away = clamp(depth, 0.36f, 0.62f);
+    return {clamp(seen.x, -0.72f * half.x, 0.72f * half.x) * away, clamp(seen.y, -0.74f * half.y, 0.66f * half.y) * away, -away};
+}
+
+// Looking up, the glove stays in the picture; looking level, it is where it was asked to be.
+Vec3 FpArms::_visible_pocket(const Vec3& point, bool resting) const {
+    Vec3 safe = clamp_to_view(point);
+    if (resting) safe.y = clamp(point.y, 0.78f * _view.y * safe.z, -0.25f * _view.y * safe.z);
+    return lerp(point, safe, -point.z < 0.1f ? 1 : smoothstep(0.08, 0.3, _pitch));
+}
+
+Vec3 FpArms::_ready_pocket(const Vec3& sway) const {
+    return _visible_pocket(_level(Vec3(READY_POCKET_X, idle_y, READY_POCKET_Z) + sway), true);
+}
+
+// --- solving
+
+void FpArms::_solve_arm(Side side, const Vec3& point, const Vec3& along, const Vec3& normal, double cover, std::optional<Vec3> elbow) {
+    const Limb& arm = bones.arm[side];
+    const bool left = side == Side::L;
+    const Vec3 shoulder = bone_camera(arm.upper);
+    const float length = glm::length(skeleton->rest(arm.lower).origin) + glm::length(skeleton->rest(arm.end).origin);
+    const Vec3 target = shoulder + limit_length(point - shoulder, MOST_REACH * length);
+    const Vec3 hint = elbow.value_or(Vec3(left ? -0.19 : 0.24, lerp(-0.38, 0.16, cover), -0.08));
+    bone_ik::solve(*skeleton, arm, _from_camera * target, _from_camera * (shoulder + _level(hint)));
+
+    const Vec3 joint = bone_camera(arm.lower);
+    const Vec3 upper = normalized_or(joint - shoulder, {0, -1, 0}), fore = normalized_or(bone_camera(arm.end) - joint, {0, 0, -1});
+    Vec3 fingers = normalized_or(along, fore);
+    if (!left) fingers = normalized_or(lerp(fore, fingers, cover), fore);
+    const double limit = glm::radians(left ? 32 + 8 * std::max(_low_wrist, _ready_wrist) : 22 + 4 * _ready_wrist);
+    const double bend = std::acos(clamp(glm::dot(fore, fingers), -1.0f, 1.0f));
+    if (bend > limit) fingers = slerp(fore, fingers, limit / bend);
+
+    // The solver leaves the roll of each bone open: the palm decides it for the whole arm.
+    const auto roll = [&](int bone, const Vec3& way, const Basis& frame) {
+        bone_ik::set_rotation(*skeleton, bone, _from_camera.basis * palm_frame(way, normal) * glm::inverse(frame));
+    };
+    roll(arm.upper, upper, _upper_frames[side]);
+    roll(arm.lower, fore, _fore_frames[side]);
+    roll(arm.end, fingers, hand_frames[side]);
+}
+
+void FpArms::_solve_glove(const Vec3& pocket, const Vec3& along, const Vec3& normal, double elbow_up) {
+    for (int pass = 0; pass < 3; ++pass) {  // the way from the wrist to the pocket turns with the hand
+        const Vec3 offset = bone_camera(bones.pocket) - bone_camera(bones.arm.left.end);
+        _solve_arm(Side::L, pocket - offset, along, normal, elbow_up);
+    }
+}
+
+// The palm's seat for the ball comes to the point.
+void FpArms::_solve_ball_hand(const Vec3& ball, const Vec3& along, const Vec3& normal, double cover) {
+    for (int pass = 0; pass < 3; ++pass) {
+        const Vec3 offset = _to_view(right_hand_world()) - bone_camera(bones.arm.right.end);
+        _solve_arm(Side::R, ball - offset, along, normal, cover);
+    }
+}
+
+void FpArms::_close(std::string_view kind, double share, double fingers, double glove) {
+    const auto grip = _grips.find(kind);
+    if (grip == _grips.end()) return;
+    for (const Part& part : grip->second.parts) {
+        const Quat closed = part.track->rotation_at(share * grip->second.clip->length);
+        skeleton->set_pose_rotation(part.bone, slerp(skeleton->pose(part.bone).rotation, closed, part.finger ? fingers : glove));
+    }
+}
+
+Vec3 FpArms::right_hand_world() const {
+    const Transform hand = skeleton->world_pose(bones.arm.right.end);
+    return hand.origin + hand.basis * (hand_frames.right[1] * 0.065f + hand_frames.right[2] * 0.035f);
+}
+
+// --- still poses
+
+void FpArms::_pose_ready() {
+    if (!_fitting) _begin("Idle", 0.22);
+    _restore();
+    if (!_fitting) _breath_time += pose_delta;
+    _solve_ready();
+    if (!_fitting) _end();
+}
+
+void FpArms::_solve_ready() {
+    Vec3 sway(0.0f);
+    if (!_fitting) {
+        const double pace = clamp(_owner->ground_speed() / 6, 0.0, 1.0), stride = TAU * _owner->gait_phase();
+        const double breath = std::sin(TAU * 0.24 * _breath_time);
+        sway = {0.013 * pace * std::sin(stride), 0.004 * breath + 0.008 * pace * std::cos(2 * stride), 0};
+    }
+    const Vec3 pocket = _ready_pocket(sway);
+    _ready_wrist = 1;
+    _solve_glove(pocket, _level(READY_LONG), _level(READY_NORMAL), 1);
+    _solve_arm(Side::R, pocket + _level(READY_R_OFFSET), _level(READY_R_LONG), _level(READY_R_NORMAL), 0.25);
+    _ready_wrist = 0;
+    _close("Catch", 0.62, 0.3);
+}
+
+void FpArms::pose_hold(double time) {
+    _begin("Hold", 0.22);
+    refit_if_due();
+    _restore();
+    const float bounce = float(0.004 * std::sin(5 * time));
+    const double up = smoothstep(0.45, 0.95, _pitch);
+    const Vec3 level = _visible_pocket(_level({-0.07f, -0.27f + bounce, -0.4f}));
+    const auto steady = [&](const Vec3& axis) { return lerp(_level(axis), axis, up); };
+    _solve_glove(lerp(level, {-0.15f, -0.24f + bounce, -0.5f}, up), steady({0.2f, 0.7f, -0.68f}), steady({0.25f, 0.35f, 0.9f}));
+    // The bare hand covers the ball.
+    _solve_arm(Side::R, bone_camera(bones.pocket) + Vec3(0.1f, 0.03f, 0.05f), {-0.7f, -0.1f, -0.7f}, {-0.3f, -0.4f, 0.85f}, 1);
+    _close("Catch", 0.55, 1, 1);
+    _end();
+}
+
+void FpArms::pose_pitch_ready() {
+    _restore();
+    for (const Side side : BOTH_SIDES) _move_shoulder(side, {0.22f * out(side), -0.23f, 0.12f});
+    _solve_glove({-0.12f, -0.34f, -0.51f}, {0.12f, 0.78f, -0.61f}, {0.15f, 0.5f, 0.85f});
+    _solve_arm(Side::R, bone_camera(bones.pocket) + Vec3(0.11f, -0.03f, 0.07f), {-0.65f, -0.1f, -0.75f}, {-0.3f, 0.1f, 0.95f}, 0.18);
+}
+
+// --- after the pose
+
+void FpArms::follow_body(double weight) {
+    const Skeleton* avatar = _owner->avatar_skeleton;
+    if (weight <= 0.001 || !avatar) return;
+    if (_follow_pairs.empty()) {
+        for (const std::string& name : follow_bones()) {
+            const int here = skeleton->find_bone(name), there = avatar->find_bone(name);
+            if (here >= 0 && there >= 0) _follow_pairs.emplace_back(here, there);
+        }
+    }
+    const Transform from_avatar = skeleton->world_transform().inverse() * avatar->world_transform();
+    std::array<Transform, 32> targets;  // all before the first is written: they hang on one another
+    size_t count = 0;
+    for (const auto& [here, there] : _follow_pairs) {
+        targets[count++] = interpolate(skeleton->global_pose(here).orthonormalized(),
+                                       (from_avatar * avatar->global_pose(there)).orthonormalized(), weight);
+    }
+    for (size_t i = 0; i < count; ++i) bone_ik::set_pose(*skeleton, _follow_pairs[i].first, targets[i]);
+}
+
+void FpArms::keep_off_lens(double min_depth) {
+    const Vec2 half = _half_view();
+    for (const Side side : BOTH_SIDES) {
+        const Limb& arm = bones.arm[side];
+        const Vec3 hand = bone_camera(arm.end);
+        const float depth = -hand.z;
+        if (depth < 0.03f || depth >= min_depth) continue;
+        const Vec2 seen = Vec2(hand) / depth;
+        if (std::abs(seen.x) > 1.3f * half.x || std::abs(seen.y) > 1.3f * half.y) continue;
+        bone_ik::solve(*skeleton, arm, _from_camera * (Vec3(seen, -1) * float(min_depth)), skeleton->global_pose(arm.lower).origin);
+    }
+}

@@ -1,0 +1,130 @@
+// The arms and the glove that a player sees before his own eye. A child of that eye's camera; the camera's parent, an FpArmsOwner,
+// poses them once in every frame. They touch neither the whole body nor the ball, and decide nothing.
+//
+// Points and directions are in camera space: m, x right, y up, -z ahead. What is called level turns with the eye to the sides but
+// not up and down: there, too, x is right and -z ahead.
+#pragma once
+
+#include <map>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "engine/anim/animation_player.h"
+#include "engine/visual/visual_nodes.h"
+#include "scripts/characters/fp_arms_owner.h"
+#include "scripts/characters/player_bones.h"
+#include "scripts/characters/pose_transition.h"
+#include "scripts/players/glove_visual_bounds.h"
+
+class FpArms : public engine::Node3D {
+public:
+    static constexpr uint32_t FP_LAYER = engine::layers::first_person;
+
+    FpArms() : Node3D("FPArms") {}
+    void on_enter_tree() override;  // below the camera, once the owner has its body
+
+    engine::Camera* camera = nullptr;
+    engine::Node3D* model = nullptr;
+    engine::Skeleton* skeleton = nullptr;
+    engine::AnimationPlayer* animation = nullptr;  // never runs
+    PlayerBones bones;
+    HandFrames hand_frames;
+
+    // --- once a frame: the time step, one of the poses, then follow_body and, where its weight counts, keep_off_lens
+    double pose_delta = 1.0 / 60;  // s since the last pose
+    // Reaches for the ball: "Catch", "CatchLow" or "CatchJump", the ball being in the glove at contact_time. Any other kind stands
+    // ready. Elapsed and duration in s; the prediction is where the ball will be, world.
+    void update_pose(std::string_view kind, double elapsed, double duration, std::optional<engine::Vec3> prediction = {});
+    static double contact_time(std::string_view kind);                          // s from the start
+    void update_throw(double elapsed, double duration, double release);         // s; the ball leaves the hand at the release
+    void update_glove_toss(double elapsed, double release);                     // s
+    void update_barehand(const engine::Vec3& target, bool held);                // takes the ball there (world), or shows it
+    void pose_hold(double time);                                                // s that the ball has been in the glove
+    void pose_pitch_ready();                                                    // the pitcher before and after his delivery
+    void follow_body(double weight);                                            // 1: the arms of the whole body
+    void keep_off_lens(double min_depth = 0.42);                                // m
+
+    // --- what the pose gives
+    engine::Vec3 right_hand_world() const;                                      // where the bare hand holds a ball
+    engine::Vec3 bone_camera(int bone) const { return _to_camera * skeleton->global_pose(bone).origin; }
+    engine::Vec3 clamp_to_view(const engine::Vec3& point) const;
+    static engine::Vec3 toss_path(double time);                                 // level, of the tossing glove; s from the release
+
+    // --- the fit: a waiting glove's top stands at 0.76 of the picture's height, whatever screen and glove
+    double idle_y = -0.39;  // m, level height of its pocket
+    void fit_ready();
+    void refit_if_due();    // screen, lens or glove are others than at the last fit
+
+    Sided<std::optional<engine::Vec3>> shoulder_offset;  // m, level, from the eye; cleared when the view jumps: nothing glides there
+
+private:
+    using Vec3 = engine::Vec3;
+    using Basis = engine::Basis;
+    // Waiting hands, level: fingers and palm of the glove; the bare hand, from the pocket.
+    static constexpr Vec3 READY_LONG{0.1f, 0.42f, -0.9f}, READY_NORMAL{0.12f, 0.1f, -0.99f};
+    static constexpr Vec3 READY_R_OFFSET{0.16f, -0.06f, 0.02f}, READY_R_LONG{-0.05f, -0.35f, -0.94f}, READY_R_NORMAL{-0.95f, 0.1f, -0.25f};
+    struct Part {
+        int bone;
+        const engine::Track* track;
+        bool finger;  // else of the glove
+    };
+    struct Grip {
+        std::shared_ptr<const engine::Clip> clip;
+        std::vector<Part> parts;
+    };
+
+    // --- fp_arms.cpp: the rig
+    void _learn_frames();
+    void _begin(std::string_view presentation, double fade);
+    void _end();
+    void _restore();
+    void _move_shoulder(Side side, const Vec3& to);
+    double _wall_weight() const;
+    Vec3 _level(const Vec3& direction) const { return _tilt * direction; }
+    Vec3 _to_view(const Vec3& world) const;
+    Vec3 _visible_pocket(const Vec3& point, bool resting = false) const;
+    Vec3 _ready_pocket(const Vec3& sway = Vec3(0.0f)) const;
+    // The hand to the point, fingers along `along`, palm towards `normal`. Cover lifts the elbow, 0..1.
+    void _solve_arm(Side side, const Vec3& point, const Vec3& along, const Vec3& normal, double cover,
+                    std::optional<Vec3> elbow = {});
+    void _solve_glove(const Vec3& pocket, const Vec3& along, const Vec3& normal, double elbow_up = 0);
+    void _solve_ball_hand(const Vec3& ball, const Vec3& along, const Vec3& normal, double cover);
+    // Fingers and glove towards the grip of that kind at that share of its length, by weight.
+    void _close(std::string_view kind, double share, double fingers, double glove = 0);
+    void _pose_ready();
+    void _solve_ready();
+    std::string _equipment() const;
+    engine::Vec2 _half_view() const;  // tangents of the half angles, across and up
+
+    // --- fp_arm_actions.cpp
+    Vec3 _default_target(std::string_view kind) const;
+    Vec3 _catch_target(std::string_view kind, const std::optional<Vec3>& prediction);
+    void _turn_shoulders(const Vec3& torso);
+
+    engine::Node3D* _body = nullptr;  // the camera's parent
+    FpArmsOwner* _owner = nullptr;    // the same
+    engine::Transform _to_camera, _from_camera;  // from and to skeleton space
+    Basis _tilt{1.0f};                // of level directions into camera space
+    double _pitch = 0;                // rad, of the camera
+    engine::Vec2 _view{1.0f};         // _half_view() at the present pose
+
+    std::vector<engine::BonePose> _base_poses;  // the ready clip's
+    Sided<Basis> _upper_frames, _fore_frames;   // like hand_frames, of the bones before the hand
+    std::map<std::string, Grip, std::less<>> _grips;  // by kind of catch
+
+    std::string _presentation;
+    PoseTransition _transition;
+    double _breath_time = 0;   // s
+    double _low_wrist = 0;     // 0..1: more bend that the last catch left to the glove's wrist
+    double _ready_wrist = 0;   // 1 while the ready pose is solved
+    bool _fitting = false;
+    std::optional<Vec3> _view_target;   // that an adaptive catch glides from
+    std::optional<Vec3> _world_target;  // the same for a predicted ball, world
+
+    std::vector<glove_visual_bounds::Row> _glove;
+    engine::Vec2 _fitted_size{0.0f};
+    float _fitted_fov = 0;
+    std::string _fitted_equipment;
+    std::vector<std::pair<int, int>> _follow_pairs;  // bones here and of the whole body
+};

@@ -1,0 +1,248 @@
+// What there is of the fielder's body, and how much of it his own eye may see.
+#include <algorithm>
+
+#include "engine/core/log.h"
+#include "engine/visual/model.h"
+#include "scripts/characters/player.h"
+#include "scripts/players/glove_fit.h"
+#include "scripts/players/player_materials.h"
+
+using namespace engine;
+
+namespace {
+
+constexpr float CUT_WEIGHT = 0.6f;  // of a vertex on bones that his own eye must not see
+constexpr double degrees(double angle) { return angle * PI / 180; }
+
+// A state that is entered at one limit and left at a lower one.
+bool latch(bool on, double value, double enter, double leave) { return value > (on ? leave : enter); }
+
+bool is_lower_mesh(std::string_view name) {
+    static constexpr std::string_view NAMES[] = {"Uniform_Pants", "Uniform_ShirtLower", "Waistband", "Belt", "Belt_Buckle"};
+    static constexpr std::string_view BEGINNINGS[] = {"Cleat_", "Sole_", "Lace_"};
+    return std::ranges::find(NAMES, name) != std::end(NAMES) ||
+           std::ranges::any_of(BEGINNINGS, [&](std::string_view part) { return name.starts_with(part); });
+}
+
+bool is_torso_mesh(std::string_view name) {
+    return name == "Body" || name == "Uniform_Shirt" || name == "Jersey_Decal" || name == "Collar";
+}
+
+bool is_cut_bone(std::string_view bone, std::string_view mesh) {
+    static constexpr std::string_view NAMES[] = {"Head",   "UpperArm.L", "UpperArm.R",    "Forearm.L",   "Forearm.R",
+                                                 "Hand.L", "Hand.R",     "Glove_Fingers", "Glove_Thumb", "ReceivePocket"};
+    return std::ranges::find(NAMES, bone) != std::end(NAMES) || bone.starts_with("Finger") || (bone == "Neck" && mesh == "Body");
+}
+
+// The surface without every triangle that touches a cut bone's share of the body.
+Surface without_bones(const Surface& source, const std::vector<bool>& cut_binds) {
+    Surface left = source;
+    const size_t influences = size_t(source.weights_per_vertex);
+    const auto is_cut = [&](uint32_t vertex) {
+        float weight = 0;
+        for (size_t i = vertex * influences; i < (vertex + 1) * influences; ++i) {
+            if (source.bones[i] < cut_binds.size() && cut_binds[source.bones[i]]) weight += source.weights[i];
+        }
+        return weight > CUT_WEIGHT;
+    };
+    left.indices.clear();
+    left.lods.clear();
+    const size_t corners = source.indices.empty() ? source.positions.size() : source.indices.size();
+    for (size_t corner = 0; corner + 2 < corners; corner += 3) {
+        uint32_t triangle[3];
+        for (size_t i = 0; i < 3; ++i) triangle[i] = source.indices.empty() ? uint32_t(corner + i) : source.indices[corner + i];
+        if (std::ranges::none_of(triangle, is_cut)) left.indices.insert(left.indices.end(), triangle, triangle + 3);
+    }
+    return left;
+}
+
+// A shirt drawn in over the belt, rigid on the hips. Without it one would look into the trousers while the trunk is hidden.
+Surface tucked_in(const Surface& shirt, int pelvis_bind) {
+    // At rest, m. The middle stands above the belt, the rim within it.
+    constexpr float BELT = 1.055f, GATHERED = 1.2f, RISE = 0.07f, WIDE = 0.174f, DEEP = 0.126f;
+    Surface waist = shirt;
+    waist.normals.resize(waist.positions.size());
+    waist.weights_per_vertex = 4;
+    waist.bones.assign(waist.positions.size() * 4, uint16_t(pelvis_bind));
+    waist.weights.assign(waist.positions.size() * 4, 0.0f);
+    for (size_t i = 0; i < waist.positions.size(); ++i) {
+        waist.weights[i * 4] = 1;
+        Vec3& at = waist.positions[i];
+        const float way = clamp((at.y - BELT) / (GATHERED - BELT), 0.0f, 1.0f) * float(PI / 2);
+        const Vec3 out = normalized_or({at.x / WIDE, 0, at.z / DEEP}, {0, 0, 1});
+        at = Vec3(out.x * WIDE, std::min(at.y, BELT), out.z * DEEP + 0.006f) * Vec3(std::cos(way), 1, std::cos(way));
+        at.y += RISE * std::sin(way);
+        waist.normals[i] = glm::normalize(out * std::cos(way) * 0.5f + Vec3(0, 0.3f + std::sin(way), 0));
+    }
+    waist.lods.clear();
+    waist.indices.clear();
+    for (size_t corner = 0; corner + 2 < shirt.indices.size(); corner += 3) {
+        const auto* triangle = &shirt.indices[corner];
+        const auto gathered = [&](uint32_t vertex) { return shirt.positions[vertex].y >= GATHERED; };
+        if (!std::all_of(triangle, triangle + 3, gathered)) waist.indices.insert(waist.indices.end(), triangle, triangle + 3);
+    }
+    waist.tangents.clear();  // the folds belong to the trunk
+    return waist;
+}
+
+}  // namespace
+
+void Player::_load_avatar() {
+    auto model = models::instance("assets/player/fielder.glb");
+    if (!model) return;
+    avatar = &add(std::move(model));
+    avatar->name = "Avatar";
+    avatar->set_rotation({0, PI, 0});
+    player_materials::apply(*avatar);
+    for (MeshInstance* mesh : avatar->all<MeshInstance>()) {
+        mesh->layers = layers::world;
+        if (mesh->name == "FungoBat" || mesh->name == "Hand_Left") {
+            mesh->visible = false;
+        } else if (is_lower_mesh(mesh->name)) {
+            lower_meshes.push_back(mesh);
+        } else {
+            upper_meshes.push_back(mesh);
+            mesh->shadows = ShadowMode::only;
+        }
+    }
+    for (MeshInstance* mesh : upper_meshes) {
+        if (is_torso_mesh(mesh->name)) _cut_torso(*mesh);
+        if (mesh->name == "Uniform_Shirt") _close_waist(*mesh);
+    }
+
+    avatar_skeleton = avatar->find_first<Skeleton>();
+    avatar_animation = avatar->find_first<AnimationPlayer>();
+    if (!avatar_skeleton) return;
+    bones = PlayerBones(*avatar_skeleton);
+    for (MeshInstance* mesh : upper_meshes) {
+        if (mesh->name.starts_with("Glove_Left")) glove_fit::native(*mesh, *avatar_skeleton);
+    }
+    _hand_frames = hand_frames(*avatar_skeleton);
+    _lower_bones.resize(size_t(avatar_skeleton->bone_count()));
+    for (const int bone : {bones.pelvis, bones.leg.left.upper, bones.leg.left.lower, bones.leg.left.end, bones.leg.right.upper,
+                           bones.leg.right.lower, bones.leg.right.end}) {
+        if (bone >= 0) _lower_bones[size_t(bone)] = true;
+    }
+    if (avatar_animation) _find_clips();
+
+    if (bones.head < 0) log_error("Animated head joint is required for the first-person camera");
+    head_attachment = &avatar_skeleton->make<BoneAttachment>("EyeAnchor", bones.head < 0 ? "" : avatar_skeleton->bone_name(bones.head));
+}
+
+void Player::_find_clips() {
+    AnimationPlayer& player = *avatar_animation;
+    const auto take = [&](std::string_view kind) {
+        const auto clip = player.clip(kind);
+        if (clip && clip->length > 0) _motions.emplace(kind, BodyMotion(MotionFrames::of(clip), *avatar_skeleton));
+        return clip != nullptr;
+    };
+    for (const CatchKind& kind : CATCH_KINDS) {
+        if (take(kind.name)) motion_names.emplace(kind.name, player.full_name(kind.name));
+    }
+    take("Throw");
+    take("ThrowRun");
+
+    locomotion.setup(*avatar_skeleton, player);
+    for (const std::string& name : player.clip_names()) {
+        if (_idle_clip.empty() && name.find("Ready") != name.npos) _idle_clip = name;
+    }
+    if (locomotion.has_clips() || _idle_clip.empty()) _idle_clip = player.full_name("Idle");
+    _walk_clip = player.full_name("Walk");
+    _run_clip = player.full_name("Run");
+    _stance_clip = player.full_name("FieldStance");
+    if (!_idle_clip.empty()) {
+        player.play(_idle_clip);
+        player.seek(0);
+    }
+    player.set_active(!locomotion.has_clips());
+}
+
+void Player::_cut_torso(MeshInstance& source) {
+    if (!source.mesh || !source.skin) return;
+    std::vector<bool> cut;
+    for (const Skin::Bind& bind : source.skin->binds) cut.push_back(is_cut_bone(bind.bone, source.name));
+    auto mesh = std::make_shared<Mesh>();
+    for (size_t i = 0; i < source.mesh->surfaces.size(); ++i) {
+        const Surface& surface = source.mesh->surfaces[i];
+        if (surface.weights_per_vertex == 0 || surface.strip) continue;
+        Surface left = without_bones(surface, cut);
+        if (left.indices.empty()) continue;
+        left.material = source.active_material(int(i));
+        mesh->surfaces.push_back(std::move(left));
+    }
+    if (mesh->surfaces.empty()) return;
+    MeshInstance& copy = _add_copy(source, source.name + "_FP", std::move(mesh));
+    if (source.marks.get<bool>("kov_obsolete")) {
+        copy.marks.set("kov_obsolete", true);
+        copy.visible = false;
+    }
+    fp_torso.push_back(&copy);
+}
+
+MeshInstance& Player::_add_copy(const MeshInstance& source, std::string name, std::shared_ptr<Mesh> mesh) {
+    mesh->name = name;
+    MeshInstance& copy = source.parent()->make<MeshInstance>(std::move(name), std::move(mesh));
+    copy.skin = source.skin;
+    copy.set_transform(source.transform());
+    copy.set_skeleton(source.skeleton());
+    copy.shadows = ShadowMode::off;
+    return copy;
+}
+
+void Player::_close_waist(const MeshInstance& shirt) {
+    if (!shirt.mesh || shirt.mesh->surfaces.empty() || !shirt.skin) return;
+    const auto& binds = shirt.skin->binds;
+    const auto pelvis = std::ranges::find(binds, "Pelvis", &Skin::Bind::bone);
+    if (pelvis == binds.end()) return;
+    Surface waist = tucked_in(shirt.mesh->surfaces.front(), int(pelvis - binds.begin()));
+    waist.material = shirt.active_material(0);
+    _fp_waist = &_add_copy(shirt, "Waist_FP", Mesh::of(std::move(waist)));
+    _fp_waist->visible = false;
+}
+
+bool Player::_torso_allowed(const MeshInstance& copy) const {
+    return !copy.marks.get<bool>("kov_obsolete") || avatar->marks.get<std::string>("character_id") == "photo_174_90";
+}
+
+void Player::_show_lower(bool shown) {
+    for (MeshInstance* mesh : lower_meshes) mesh->shadows = shown ? ShadowMode::on : ShadowMode::only;
+}
+
+void Player::_show_torso(bool shown) {
+    for (MeshInstance* copy : fp_torso) copy->visible = shown && _torso_allowed(*copy);
+    if (_fp_waist) _fp_waist->visible = !shown && !inspecting && !_lower_hidden && !_pitch_view_body_hidden;
+}
+
+void Player::set_inspection(bool enabled) {
+    set_pitch_view_culling(false);
+    inspecting = enabled;
+    for (MeshInstance* mesh : upper_meshes) mesh->shadows = enabled ? ShadowMode::on : ShadowMode::only;
+    if (enabled) {
+        _show_lower(true);
+        _lower_hidden = false;
+    }
+    _show_torso(!enabled);
+    _show_arms();
+}
+
+void Player::_update_visibility() {
+    _body_turned = latch(_body_turned, std::abs(wrap_angle(body_offset)), degrees(65), degrees(50));
+    const bool low_in_dive = is_diving() && action_time > 0.25 && action_time < action_duration - 0.45;
+    const bool hidden = !inspecting && (_body_turned || low_in_dive);
+    if (hidden != _lower_hidden) _show_lower(!hidden);
+    _lower_hidden = hidden;
+    _low_view = latch(_low_view, -pitch, 0.58, 0.46);
+    const bool wall_jumping = wall_jump && action_active;
+    _show_torso(!hidden && !inspecting && !_body_turned && !_low_view && pitch < 0.45 && !wall_jumping);
+}
+
+void Player::set_pitch_view_culling(bool enabled, double look_pitch, double look_yaw) {
+    if (!enabled && !_pitch_view_culling) return;
+    _pitch_view_culling = enabled && !inspecting;
+    const bool was = _pitch_view_body_hidden;
+    _pitch_view_body_hidden = _pitch_view_culling && (latch(was, -look_pitch, 0.95, 0.8) ||
+                                                      latch(was, std::abs(wrap_angle(look_yaw)), degrees(65), degrees(50)));
+    _show_arm_sleeves(!_pitch_view_body_hidden);
+    _show_lower(!_pitch_view_body_hidden);
+    _show_torso(!inspecting && !_pitch_view_body_hidden);
+}

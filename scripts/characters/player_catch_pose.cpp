@@ -1,0 +1,121 @@
+// Lays the running catch or dive over the gait and bends the glove to where the ball will be. Skeleton frame.
+#include <algorithm>
+
+#include "scripts/characters/bone_ik.h"
+#include "scripts/characters/player.h"
+
+using namespace engine;
+
+static constexpr float GLOVE_ABOVE = 0.05f;  // m from the ball's point to where the glove's goes
+static constexpr float NEAR_ABOVE = 0.06f;   // m of height that the arm alone makes up for
+
+void Player::_pose_action(double dt) {
+    if (!action_active || !_action_motion) return;
+    const bool diving = is_diving(), airborne = _airborne();
+    const double fraction = _clip_fraction(), contact = _contact();
+
+    double legs = ground_speed() > 0.2 ? 0 : 1;
+    if (diving) legs = _dive_from_run && action_time < 0.1 ? 0 : 1;
+    if (airborne) legs = 1;
+    lower_body_weight = move_toward(lower_body_weight, legs, 9 * dt);
+
+    double remaining = action_duration - action_time;
+    if (jump_started) remaining = airborne ? 1.0 : LANDING - (action_time - jump_landed_time);
+    const double weight = smoothstep(0, _dive_blend_in(), action_time) * smoothstep(0, 0.18, remaining);
+    catch_reach_weight = smoothstep(0, 0.65 * contact, fraction) * (1 - smoothstep(std::min(contact + 0.46, 0.95), 1.0, fraction));
+
+    const bool stoops_running = (action_kind == "CatchLow" || low_backhand()) && lower_body_weight < 1;
+    const Feet feet = _feet();
+    avatar_skeleton->edit_poses([&](std::vector<BonePose>& poses) {
+        const auto share = [&](int bone) { return _lower_bones[size_t(bone)] ? weight * lower_body_weight : weight; };
+        const float lift = action_kind == "CatchJump" ? float(jump_clip_lift(fraction)) : 0.0f;  // the real jump carries the height
+        _action_motion->sample(
+            fraction * _action_motion->length(),
+            [&](int bone, const Quat& rotation) {
+                Quat& now = poses[size_t(bone)].rotation;
+                now = slerp(now, rotation, share(bone));
+            },
+            [&](int bone, const Vec3& position) {
+                Vec3& now = poses[size_t(bone)].position;
+                now = lerp(now, position - Vec3(0, bone == bones.pelvis ? lift : 0, 0), share(bone));
+            });
+    });
+    if (stoops_running) {
+        const double stoop = catch_reach_weight * (1 - lower_body_weight) * weight;
+        _move_pelvis({0, -0.4 * stoop * (1 - 0.65 * smoothstep(0.55, 0.83, fraction)), 0.1 * stoop});
+        _plant(feet, {0, 0.3f, 0.55f});
+    }
+    _reach_for_target(fraction, weight);
+
+    if (_catch_pose_blend < 1) {
+        const double share = smoothstep(0, 1, _catch_pose_blend);
+        avatar_skeleton->edit_poses([&](std::vector<BonePose>& poses) {
+            for (size_t bone = 0; bone < poses.size(); ++bone) {
+                if (_lower_bones[bone] && lower_body_weight < 0.5) continue;
+                poses[bone].position = lerp(_catch_pose_from[bone].position, poses[bone].position, share);
+                poses[bone].rotation = slerp(_catch_pose_from[bone].rotation, poses[bone].rotation, share);
+            }
+        });
+    }
+    if (airborne) {
+        const double tuck = std::sin(PI * clamp(jump_air_time / _flight_time(), 0.0, 1.0)) * weight;
+        const Limb &left = bones.leg.left, &right = bones.leg.right;
+        for (const auto& [bone, angle] : {std::pair(left.upper, -0.3), {left.lower, 0.58}, {left.end, -0.2},
+                                          {right.upper, 0.1}, {right.lower, 0.3}, {right.end, -0.12}}) {
+            const Quat turned = avatar_skeleton->pose(bone).rotation * glm::angleAxis(float(angle * tuck), Vec3(1, 0, 0));
+            avatar_skeleton->set_pose_rotation(bone, turned);
+        }
+    }
+}
+
+void Player::_reach_for_target(double fraction, double weight) {
+    if (!catch_target_world) return;
+    const int glove = bones.pocket >= 0 ? bones.pocket : bones.arm.left.end;
+    const double contact = _contact();
+    if (!catch_target_locked) {
+        _catch_target_local = avatar_skeleton->to_local(*catch_target_world);
+        const bool fixed = !catch_uses_prediction && !_dive_target_fixed && !adaptive_catch;
+        if (fixed && fraction >= contact) catch_target_locked = true;
+    }
+    // A prediction that is still followed keeps the reach up.
+    const double settled = std::max(contact, catch_uses_prediction ? (catch_target_locked ? _lock_fraction : fraction) : 0);
+    const double reach =
+        smoothstep(0, 0.65 * contact, fraction) * (1 - smoothstep(settled + 0.14, settled + 0.46, fraction)) * weight;
+    if (reach <= 0) return;
+
+    const bool diving = is_diving();
+    const Vec3 wanted = _catch_target_local + Vec3(0, diving ? 0 : GLOVE_ABOVE, 0);
+    if (const float above = _at(glove).y - wanted.y; above > NEAR_ABOVE && !diving) _get_down(above * reach, wanted);
+    const float limit = !diving ? 0.7f : _catch_target_local.y < 0.45f ? 1.1f : 0.75f;
+    const Vec3 offset = limit_length(wanted - _at(glove), limit) * float(reach), met = _at(glove) + offset;
+
+    const auto move_hand = [this](Side side, const Vec3& by) {
+        const Limb& arm = bones.arm[side];
+        const Vec3 aside(side == Side::L ? 0.35f : -0.35f, -0.35f, -0.05f);
+        bone_ik::solve(*avatar_skeleton, arm, _at(arm.end) + by, _at(arm.upper) + aside);
+    };
+    // The glove turns with the forearm: once more, and its pocket is there.
+    for (int pass = 0; pass < 3; ++pass) move_hand(Side::L, met - _at(glove));
+    // The throwing hand joins late, to cover the ball.
+    if (const double joined = smoothstep(0.43, 0.59, fraction); joined > 0) move_hand(Side::R, offset * float(joined));
+}
+
+// Low balls bend the body instead of stretching the arm.
+void Player::_get_down(double drop, const Vec3& target) {
+    struct Stoop {
+        double least_hip, factor, most;  // m above the lower foot, share of the drop, m
+    };
+    const bool underhand = action_kind == "CatchLow" || low_backhand();
+    const Stoop stoop = !adaptive_catch ? Stoop{0.56, 0.46, 0.29} : underhand ? Stoop{0.32, 1.25, 0.45} : Stoop{0.4, 0.8, 0.34};
+    const double ground = std::min(_at(bones.leg.left.end).y, _at(bones.leg.right.end).y);
+    const double room = std::max(_at(bones.pelvis).y - ground - stoop.least_hip, 0.0);
+    const double sink = clamp(drop * stoop.factor, 0.0, std::min(stoop.most, room));
+    _sink_hips(sink);
+    const double rest = std::max(drop - sink, 0.0), bend = clamp(rest / 0.62, 0.0, 0.6);
+    const double lean = clamp(0.35 * (target.x - _at(bones.pelvis).x), -0.18, 0.18) * smoothstep(0, 0.3, bend);
+    for (const auto& [bone, share] : {std::pair(bones.spine, 0.55), {bones.chest, 0.45}}) {
+        _bend(bone, {1, 0, 0}, bend * share);
+        _bend(bone, {0, 0, -1}, lean * share);
+    }
+    _bend(bones.neck, {1, 0, 0}, -0.65 * bend);
+}

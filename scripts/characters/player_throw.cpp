@@ -1,0 +1,114 @@
+// The fielder's throw: its clock, which may wait cocked, its pose and the one moment at which the ball leaves the hand.
+#include "scripts/characters/player.h"
+
+using namespace engine;
+
+bool Player::play_throw(const Vec3& target) {
+    const auto motion = _motions.find(ground_speed() > 1.6 ? "ThrowRun" : "Throw");
+    if (loading || throw_active || !avatar_animation || motion == _motions.end()) return false;
+    _start_throw(target);
+    throw_name = motion->first;
+    _throw_motion = &motion->second;
+    _throw_facts = &motion_facts(throw_name);
+    throw_length = _throw_motion->length();
+    throw_release = _throw_facts->release.value_or(0.62 * throw_length);
+    const Vec2 way = _throw_facts->throw_dir.value_or(Vec2(0, -1));
+    _throw_body_offset = std::atan2(way.x, -way.y);
+    const Vec3 to_target = target - world_position();
+    _throw_yaw_from = yaw();
+    _throw_yaw_to = yaw_of(to_target.x, to_target.z);
+    return true;
+}
+
+// What every throw begins with.
+void Player::_start_throw(const Vec3& target) {
+    _pose_snapshot = avatar_skeleton->poses();
+    _finish_action();
+    special_throw.clear();
+    throw_target = target;
+    throw_released_flag = throw_release_pending = false;
+    throw_time = 0;
+    throw_pace = 1;
+    throw_active = true;
+}
+
+double Player::_advance_throw(double dt) {
+    const double before = throw_time;
+    if (throw_hold) {
+        const double stop = throw_release - THROW_COCK;
+        throw_pace = std::min(1.0, std::sqrt(std::max(stop - throw_time, 0.0) / 0.1));
+        throw_time = std::max(before, std::min(stop, throw_time + dt * throw_rate * throw_pace));
+    } else {
+        const double pace = move_toward(throw_pace, 1, 15 * dt);
+        throw_time += dt * throw_rate * (throw_pace + pace) / 2;
+        throw_pace = pace;
+    }
+    if (!throw_released_flag && throw_time >= throw_release) throw_released_flag = throw_release_pending = true;
+    if (throw_time >= throw_length && !throw_release_pending) throw_active = false;
+    return throw_time - before;
+}
+
+double Player::_throw_sample_time() const {
+    return throw_release_pending ? throw_release : std::min(throw_time, throw_length);
+}
+
+double Player::_throw_weight(double time) const {
+    return smoothstep(0, 0.2, time) * (1 - smoothstep(throw_length - 0.3, throw_length, time));
+}
+
+void Player::_throw_tick(double dt) {
+    const double before = throw_time;
+    _advance_throw(dt);
+    if (!throw_auto_turn || !special_throw.empty()) return;
+    _set_yaw(lerp_angle(_throw_yaw_from, _throw_yaw_to, smoothstep(0, 0.42, throw_time)));
+    if (throw_target) {
+        const Vec3 way = *throw_target - camera->world_position();
+        const double up = std::atan2(way.y, glm::length(Vec2(way.x, way.z))) + 0.16;
+        pitch = lerp(pitch, clamp(up, MIN_PITCH, MAX_PITCH), clamp(6 * dt, 0.0, 1.0));
+        _turn_eye();
+    }
+    const Vec3 travel = _root_velocity(*_throw_facts, before, throw_time, body_offset, dt);
+    velocity = {travel.x, velocity.y, travel.z};
+}
+
+void Player::_pose_throw(double dt) {
+    if (!throw_active) return;
+    if (!stepped_by_physics()) _advance_throw(dt);
+    if (!throw_active) return;
+    if (!special_throw.empty()) {
+        _pose_glove_toss();
+        return;
+    }
+    const double time = _throw_sample_time();
+    const double in = smoothstep(0, 0.2, time), out = 1 - smoothstep(throw_length - 0.3, throw_length, time);
+    // Who turns himself plants his own feet.
+    const auto is_clips = [this](int bone) { return throw_auto_turn || !_lower_bones[size_t(bone)]; };
+    avatar_skeleton->edit_poses([&](std::vector<BonePose>& poses) {
+        _throw_motion->sample(
+            time,
+            [&](int bone, const Quat& rotation) {
+                if (!is_clips(bone)) return;
+                const Quat& from = _pose_snapshot[size_t(bone)].rotation;
+                Quat& now = poses[size_t(bone)].rotation;
+                now = slerp(now, in < 1 ? slerp(from, rotation, in) : rotation, out);
+            },
+            [&](int bone, const Vec3& position) {
+                if (!is_clips(bone)) return;
+                Vec3& now = poses[size_t(bone)].position;
+                now = lerp(now, lerp(_pose_snapshot[size_t(bone)].position, position, in), out);
+            });
+    });
+}
+
+Vec3 Player::throw_ball_seat(const Vec3& glove_seat) const {
+    if (!throw_active || !special_throw.empty()) return glove_seat;
+    return lerp(glove_seat, throw_hand_world(), smoothstep(-0.87, -0.72, _throw_sample_time() - throw_release));
+}
+
+// Last in the frame: the hand is posed at the release by now.
+void Player::_emit_release() {
+    if (!throw_release_pending) return;
+    throw_release_pending = false;
+    const Vec3 hand = throw_hand_world();
+    throw_released.emit(hand, throw_target.value_or(hand));
+}

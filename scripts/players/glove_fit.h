@@ -1,0 +1,24 @@
+// Lays gloves of different makers on the left hand of the player skeleton. Meshes that it makes are shared and kept for the run;
+// it never changes one that it is given.
+#pragma once
+
+#include <memory>
+#include <string_view>
+
+#include "engine/visual/visual_nodes.h"
+
+namespace glove_fit {
+
+// How a kind of glove sits on the hand, in the rest frame of Hand.L (m): "kesto", or any other for the role gloves.
+engine::Transform correction(std::string_view kind);
+
+// The same mesh, moved; `by` must not mirror. A rigid one hangs on no bones.
+std::shared_ptr<engine::Mesh> transformed(const std::shared_ptr<engine::Mesh>& source, const engine::Transform& by, bool rigid = false);
+
+// Puts a skinned role glove on the hand. Once is enough; more often changes nothing.
+void native(engine::MeshInstance& glove, const engine::Skeleton& skeleton);
+
+// A fielder's glove in the frame of Hand.L, for models that carry theirs on an attachment. None without its file.
+std::shared_ptr<engine::Mesh> default_in_hand();
+
+}  // namespace glove_fit

@@ -1,0 +1,140 @@
+#include "scripts/players/player_materials.h"
+
+#include <algorithm>
+#include <map>
+#include <tuple>
+
+using namespace engine;
+
+namespace player_materials {
+
+namespace {
+
+std::shared_ptr<Texture> leather_normal() { return Texture::load("assets/surfaces/leather_normal.png", false); }
+std::shared_ptr<Texture> weave_normal() { return Texture::load("assets/surfaces/cloth_weave_normal.png", false); }
+std::shared_ptr<Texture> grain() { return Texture::load("assets/ground_grain.png", false); }
+
+std::shared_ptr<StandardMaterial> copy_of(const StandardMaterial& own) { return std::dynamic_pointer_cast<StandardMaterial>(own.copy()); }
+
+std::shared_ptr<Material> leather(const StandardMaterial& own, bool first_person) {
+    const auto made = copy_of(own);
+    const bool trim = own.name == "laces" || own.name == "details";
+    made->cull = Cull::none;
+    made->receives_shadows = !first_person;
+    made->albedo = Color::hex(own.name == "body" ? "#8b623f" : own.name == "details" ? "#66452c" : own.name == "laces" ? "#3b2a21" : "#b29e76");
+    made->metallic = 0;
+    made->roughness = trim ? 0.87f : 0.66f;
+    made->roughness_texture = nullptr;
+    made->specular = 0.32f;
+    made->albedo_texture = Texture::load("assets/surfaces/leather_tone.png");
+    made->normal_texture = leather_normal();
+    made->normal_scale = first_person ? 0.38f : 0.24f;
+    made->uv_scale = Vec2(5);
+    return made;
+}
+
+std::shared_ptr<Material> skin(const StandardMaterial& own, bool first_person) {
+    const auto made = std::make_shared<ShaderMaterial>(first_person ? "fp_skin" : "skin");
+    made->set("albedo_tex", own.albedo_texture);
+    made->set("tint", Vec3(0.88f, 0.85f, 0.82f));
+    return made;
+}
+
+std::shared_ptr<Material> garment(const StandardMaterial& own, bool first_person) {
+    const auto made = std::make_shared<ShaderMaterial>(first_person ? "fp_garment" : "garment");
+    made->cull = Cull::none;  // one looks into sleeves
+    made->set("albedo_tex", own.albedo_texture);
+    made->set("fold_normal", own.normal_texture);
+    made->set("weave_normal", weave_normal());
+    made->set("tint", Vec3(0.9f, 0.9f, 0.88f));
+    return made;
+}
+
+std::shared_ptr<Material> plain_cloth(const StandardMaterial& own, bool first_person) {
+    const auto made = std::make_shared<ShaderMaterial>(first_person ? "fp_cloth" : "player_surface");
+    made->set("tint", own.albedo);
+    made->set("grain_tex", grain());
+    return made;
+}
+
+std::shared_ptr<Material> hair() {
+    const auto made = std::make_shared<ShaderMaterial>("hair");
+    made->set("grain_tex", grain());
+    return made;
+}
+
+// Small parts keep the file's material with a few values of the game's.
+std::shared_ptr<Material> small_part(const StandardMaterial& own) {
+    const std::string& name = own.name;
+    const auto made = copy_of(own);
+    if (name == "Hair_mh" || name == "Brow" || name == "Lash") {
+        made->blend = Blend::cut_out;
+        made->cut_at = 0.45f;
+        made->cull = Cull::none;
+    }
+    if (name == "Hair_mh") {
+        made->albedo = Color(0.55f, 0.5f, 0.48f);
+        made->roughness = 0.6f;
+    } else if (name == "Eye_brown") {
+        made->albedo_texture = Texture::load("assets/player/eye_dark_brown.png");
+        made->albedo = Color(0.7f, 0.69f, 0.68f);
+        made->roughness = 0.12f;
+    } else if (name.starts_with("Cap")) {
+        made->roughness = 0.84f;
+        made->specular = 0.21f;
+        made->normal_texture = weave_normal();
+        made->normal_scale = 0.08f;
+    } else if (name == "Cleat_mat") {
+        made->albedo = Color(0.5f, 0.57f, 0.69f);
+        made->roughness = 0.52f;
+        made->specular = 0.32f;
+        made->normal_texture = leather_normal();
+        made->normal_scale = 0.08f;
+    }
+    return made;
+}
+
+std::shared_ptr<Material> letters(const StandardMaterial& own) {
+    const auto made = copy_of(own);
+    made->blend = Blend::cut_out;
+    made->cut_at = 0.5f;
+    made->roughness = 1;
+    made->specular = 0.12f;
+    return made;
+}
+
+// Nothing where the file's own material is right.
+std::shared_ptr<Material> prepared(const StandardMaterial& own, bool first_person, bool glove) {
+    static constexpr std::string_view SMALL_PARTS[] = {"Hair_mh",   "Brow",      "Lash",       "Cap_fabric", "Cap_brim",
+                                                       "Cap_under", "Cleat_mat", "Belt_navy", "Eye_brown"};
+    const std::string& name = own.name;
+    if (glove) return leather(own, first_person);
+    if (name == "Jersey_letters") return letters(own);
+    if (name.starts_with("Skin_warm")) return skin(own, first_person);
+    if (name == "Uniform_cloth") return garment(own, first_person);
+    if (std::ranges::find(SMALL_PARTS, name) != std::end(SMALL_PARTS)) return small_part(own);
+    if (name == "Hair_dark") return hair();
+    if (name == "Uniform_ivory" || name == "Undershirt_navy") return plain_cloth(own, first_person);
+    return nullptr;
+}
+
+}  // namespace
+
+void apply(Node& root, bool first_person) {
+    static std::map<std::tuple<uint64_t, bool, bool>, std::shared_ptr<Material>> cache;
+    for (MeshInstance* instance : root.all<MeshInstance>()) {
+        const bool glove = instance->name.starts_with("Glove");
+        for (size_t i = 0; instance->mesh && i < instance->mesh->surfaces.size(); ++i) {
+            const auto* own = dynamic_cast<const StandardMaterial*>(instance->mesh->surfaces[i].material.get());
+            if (!own) continue;
+            const auto [known, fresh] = cache.try_emplace({own->id(), first_person, glove});
+            if (fresh) {
+                known->second = prepared(*own, first_person, glove);
+                if (known->second) known->second->name = own->name;
+            }
+            if (known->second) instance->set_surface_override(int(i), known->second);
+        }
+    }
+}
+
+}  // namespace player_materials

@@ -1,0 +1,12 @@
+// Gives a loaded player model the game's own leather, skin, cloth and hair in place of the file's plain materials. Every model
+// passes here once, before it is posed, dressed or coloured. Models of one file share what is made; meshes are left as they are.
+#pragma once
+
+#include "engine/visual/visual_nodes.h"
+
+namespace player_materials {
+
+// First person: for arms before their owner's own eye.
+void apply(engine::Node& root, bool first_person = false);
+
+}  // namespace player_materials

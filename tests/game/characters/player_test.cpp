@@ -1,0 +1,266 @@
+// The human's fielder on a bare floor, stepped as a match steps him.
+#include <gtest/gtest.h>
+
+#include "engine/io/files.h"
+#include "engine/scene/tree.h"
+#include "scripts/characters/player.h"
+
+using namespace engine;
+
+static constexpr double DT = 1.0 / 60;
+
+static Player& enter(Tree& tree) {
+    files::set_resource_root(SOURCE_DIR);
+    tree.root().make<BoxShape>("Floor", Vec3(400, 2, 400)).set_position({0, -1, 0});
+    Player& player = tree.root().make<Player>("Walker");
+    player.externally_stepped_physics = true;
+    player.set_frame_steps(false);
+    player.set_physics_steps(false);
+    player.finish_loading();
+    player.set_view({0, 0, 0}, {0, 1.7f, -10});
+    return player;
+}
+
+struct Fielder : testing::Test {
+    Tree tree;
+    Player& player = enter(tree);
+    Fielder() { run(0.5); }
+    void run(double seconds) {
+        for (int i = 0; i < int(std::lround(seconds / DT)); ++i) {
+            player.physics_step(DT);
+            player.frame_step(DT);
+        }
+    }
+    // Seconds until it holds, or infinity.
+    template <class Holds> double until(Holds&& holds, double limit = 5) {
+        for (double t = 0; t < limit; t += DT) {
+            if (holds()) return t;
+            run(DT);
+        }
+        return INFINITY;
+    }
+    Vec3 pocket() const { return player.avatar_skeleton->world_pose(player.bones.pocket).origin; }
+};
+
+TEST_F(Fielder, RunsAsFastAsTheStickIsPushedAndStopsAtOnce) {
+    const double full = player.walk_speed * player.move_scale;
+    player.move_input = {0, -0.5f};
+    run(1);
+    EXPECT_NEAR(-player.velocity.z, full * std::pow(0.5, 1.6), 0.01);
+    player.move_input = {0, -1};
+    run(1);
+    EXPECT_NEAR(-player.velocity.z, full, 0.01);
+    player.clear_input();
+    EXPECT_NEAR(until([&] { return player.ground_speed() < 0.001; }), full / 28, 2 * DT);
+    player.assist_input = {1, 0};
+    run(1);
+    EXPECT_NEAR(player.velocity.x, full, 0.01);
+    player.move_input = {0, 0.06f};  // his own hand goes first
+    run(1);
+    EXPECT_LT(player.ground_speed(), 0.1);
+}
+
+TEST_F(Fielder, LooksWhereHeIsTurnedAndNoFurther) {
+    player.look({100, 0});
+    EXPECT_NEAR(player.yaw(), -0.26, 1e-4);  // to the right
+    player.set_view({0, 0, 0}, {0, 50, -0.01f});
+    EXPECT_NEAR(player.pitch, Player::MAX_PITCH, 1e-6);
+    player.set_view({0, 0, 0}, {0, -50, -0.01f});
+    EXPECT_NEAR(player.pitch, Player::MIN_PITCH, 1e-6);
+}
+
+TEST(FielderCatches, AreChosenByWhereTheBallIs) {
+    const struct {
+        Vec3 ball;
+        double speed;
+        const char* kind;
+    } cases[] = {{{0, 2.3f, 0}, 0, "CatchJump"},        {{0, 1.9f, 0}, 0, "CatchOverhead"}, {{0.3f, 1, 0}, 0, "CatchBackhand"},
+                 {{0, 0.5f, 0}, 2, "CatchCharge"},      {{0, 0.5f, 0}, 0, "CatchLow"},      {{-0.5f, 1.4f, 0}, 0, "CatchForehand"},
+                 {{0.5f, 1.4f, 0}, 0, "Catch"}};
+    for (const auto& [at, speed, kind] : cases) EXPECT_STREQ(Player::select_catch(at, speed), kind);
+}
+
+TEST_F(Fielder, SeesWhereAFlyBallComesDown) {
+    player.set_ball_flight({1, 1, -20}, {3, 10, 0}, 9.81);
+    ASSERT_TRUE(player.predicted_landing_point);
+    EXPECT_NEAR(player.predicted_landing_point->x, 1 + 3 * 2.13, 0.02);
+    EXPECT_EQ(player.predicted_landing_point->y, 0);
+}
+
+// The judges read the pocket, not the clock.
+TEST_F(Fielder, BringsTheGloveToTheBall) {
+    for (const Player::CatchKind& kind : Player::CATCH_KINDS) {
+        for (const Vec3& off : {Vec3(0.3f, 0, 0), Vec3(-0.3f, 0, 0), Vec3(0, 0.3f, 0), Vec3(0, -0.3f, 0)}) {
+            const auto catch_at = [&](std::optional<Vec3> ball) {
+                player.set_view({0, 0, 0}, {0, 1.7f, -10});
+                run(1);
+                if (Player::is_dive(kind.name)) player.start_dive(kind.name, 0);
+                else player.play_catch(kind.name, ball);
+                if (ball) player.set_dive_target(*ball);
+                EXPECT_TRUE(player.action_active) << kind.name;
+                run(kind.name == "CatchJump" ? 0.35 : kind.contact * player.action_duration);
+                return pocket();
+            };
+            const Vec3 ball = catch_at({}) + off;
+            const float miss = glm::distance(catch_at(ball), ball);
+            const Limb& arm = player.bones.arm.left;
+            const auto at = [&](int bone) { return player.avatar_skeleton->global_pose(bone).origin; };
+            const float length = glm::distance(at(arm.upper), at(arm.lower)) + glm::distance(at(arm.lower), at(arm.end));
+            const bool stretched = glm::distance(at(arm.upper), at(arm.end)) > length - 0.02f;
+            EXPECT_LT(miss, stretched ? 0.25f : 0.1f) << kind.name << " " << off.x << " " << off.y;
+        }
+    }
+}
+
+TEST_F(Fielder, HoldsAPlainCatchForSixSecondsAndAFollowingOneForGood) {
+    player.hold_catch("CatchLow");
+    run(2);
+    EXPECT_NEAR(player.action_time, 0.34 * player.action_duration, 1e-6);
+    player.release_catch();
+    run(0.2);
+    EXPECT_GT(player.action_time, 0.34 * player.action_duration + 0.1);
+    run(2);
+    EXPECT_FALSE(player.action_active);
+
+    player.hold_catch("CatchLow");
+    EXPECT_NEAR(until([&] { return !player.catch_hold; }, 9), Player::CATCH_HOLD_MAX, 3 * DT);
+    run(2);
+    player.hold_catch("Catch");
+    run(8);
+    EXPECT_TRUE(player.adaptive_catch);
+    player.set_receive_hint(Vec3(0, 0.3f, -1));
+    run(DT);
+    EXPECT_EQ(player.action_kind, "CatchLow");
+    run(0.5);  // the hint is stale: he looks ahead
+    EXPECT_EQ(player.action_kind, "Catch");
+}
+
+TEST_F(Fielder, JumpsAndLands) {
+    player.play_catch("CatchJump");
+    EXPECT_NEAR(until([&] { return !player.on_floor(); }), Player::JUMP_WINDUP, 2 * DT);
+    float peak = 0;
+    const double flight = until([&] {
+        peak = std::max(peak, player.position().y);
+        return player.on_floor();
+    });
+    EXPECT_NEAR(flight, 0.5, 2 * DT);
+    EXPECT_NEAR(peak, 0.625, 0.06);
+    EXPECT_NEAR(until([&] { return !player.action_active; }), 0.55, 2 * DT);
+    EXPECT_NEAR(player.position().y, 0, 0.001);
+}
+
+TEST_F(Fielder, ReleasesAHeldThrowOnce) {
+    int released = 0;
+    Vec3 from(0.0f), to(0.0f);
+    player.throw_released.connect([&](Vec3 hand, Vec3 target) {
+        ++released;
+        from = hand;
+        to = target;
+    });
+    player.throw_hold = true;
+    player.throw_auto_turn = false;
+    ASSERT_TRUE(player.play_throw({10, 1.3f, -10}));
+    EXPECT_FALSE(player.play_throw({10, 1.3f, -10}));
+    run(3);
+    EXPECT_NEAR(player.throw_time, player.throw_release - Player::THROW_COCK, 0.002);
+    EXPECT_EQ(released, 0);
+    player.throw_hold = false;
+    while (!player.throw_release_pending) player.physics_step(DT);
+    player.physics_step(DT);  // a second tick before the frame
+    EXPECT_EQ(released, 0);
+    player.frame_step(DT);
+    EXPECT_EQ(released, 1);
+    EXPECT_EQ(to, Vec3(10, 1.3f, -10));
+    EXPECT_GT(from.y, 1.2f);
+    run(2);
+    EXPECT_EQ(released, 1);
+    EXPECT_FALSE(player.throw_active);
+
+    player.play_throw({0, 1, -20});
+    run(0.3);
+    player.throw_active = false;
+    run(2);
+    EXPECT_EQ(released, 1);
+}
+
+TEST_F(Fielder, TurnsACatchIntoADiveWhileItIsEarly) {
+    const struct {
+        const char* catching;
+        bool held;
+        double age;
+        bool dives;
+    } cases[] = {{"CatchLow", false, 0.3, true}, {"CatchLow", false, 0.5, false}, {"Catch", true, 2, true}};
+    for (const auto& [catching, held, age, dives] : cases) {
+        player.set_view({0, 0, 0}, {0, 1.7f, -10});
+        run(0.2);
+        if (held) player.hold_catch(catching);
+        else player.play_catch(catching);
+        run(age);
+        EXPECT_EQ(player.start_dive("DiveGlove", 0), dives) << catching << " " << age;
+        player.release_catch();
+    }
+}
+
+TEST_F(Fielder, CarriesHisRunIntoADive) {
+    player.start_dive("DiveForward", 0);
+    const float standing = player.dive_reach_world->z - player.position().z;
+    player.set_view({0, 0, 0}, {0, 1.7f, -10});
+    player.move_input = {0, -1};
+    run(1);
+    const double speed = player.ground_speed();
+    ASSERT_TRUE(player.start_dive("DiveForward", 0));
+    EXPECT_NEAR(player.position().z + standing - player.dive_reach_world->z, speed * 0.3 * (1 - std::exp(-0.48 / 0.3)), 0.01);
+
+    // The view turns alone; the body follows when it is up again.
+    const double yaw = player.yaw();
+    player.clear_input();
+    player.look({-1.0f / 0.0026f, 0});
+    run(1);
+    EXPECT_NEAR(player.yaw(), yaw, 1e-4);
+    until([&] { return !player.action_active; });
+    EXPECT_NEAR(player.yaw(), yaw + 1, 1e-3);
+}
+
+TEST_F(Fielder, KeepsThePlaysApart) {
+    player.holding_ball = true;
+    EXPECT_FALSE(player.begin_barehand());
+    player.holding_barehand = true;
+    EXPECT_FALSE(player.play_glove_toss({0, 1, -5}));
+    player.holding_barehand = false;
+    player.throw_hold = true;
+    ASSERT_TRUE(player.play_glove_toss({0, 1, -5}));
+    run(1);
+    EXPECT_NEAR(player.throw_time, 0.12, 0.002);
+    EXPECT_FALSE(player.start_dive("DiveGlove", 0));
+}
+
+// His own eye must not see into his neck, but a shirt goes up to it.
+TEST_F(Fielder, SeesHimselfWithoutHeadAndArms) {
+    const auto reaches = [&](const char* mesh) {
+        float top = -INFINITY, side = 0;
+        for (const MeshInstance* copy : player.fp_torso) {
+            if (copy->name != mesh) continue;
+            for (const Surface& surface : copy->mesh->surfaces) {
+                for (const uint32_t vertex : surface.indices) {
+                    top = std::max(top, surface.positions[vertex].y);
+                    side = std::max(side, std::abs(surface.positions[vertex].x));
+                }
+            }
+        }
+        return Vec2(side, top);
+    };
+    const Vec2 shirt = reaches("Uniform_Shirt_FP"), skin = reaches("Body_FP");
+    EXPECT_GT(shirt.y, 1.4f);
+    EXPECT_LT(shirt.x, 0.3f);
+    EXPECT_LT(skin.y, 1.6f);
+
+    const auto torso_shown = [&](double pitch) {
+        player.pitch = pitch;
+        run(DT);
+        return player.fp_torso.front()->visible;
+    };
+    EXPECT_TRUE(torso_shown(-0.5));
+    EXPECT_FALSE(torso_shown(-0.6));
+    EXPECT_FALSE(torso_shown(-0.5));
+    EXPECT_TRUE(torso_shown(-0.45));
+}
