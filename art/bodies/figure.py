@@ -92,7 +92,7 @@ class Figure:
         """One skinned mesh with one surface.
 
         v (k,3); t (m,3); uv (m,3,2), v up; n: None = smooth, (k,3) or (m,3,3); w: {bone: share of each point};
-        tan (m,3,4) only where there is a normal map.
+        tan (m,3,4) only where there is a normal map. Returns the numbers of points and indices written.
         """
         v, t = np.asarray(v, float), np.asarray(t)
         share = np.zeros((len(v), len(self.order)))
@@ -136,6 +136,7 @@ class Figure:
         d["nodes"].append(dict(name=name, mesh=len(d["meshes"]) - 1, skin=0))
         self.count += len(t)
         print("%-18s %6d triangles" % (name, len(t)))
+        return len(first), t.size
 
     def save(self, path):
         self.g.save(path)

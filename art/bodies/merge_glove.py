@@ -20,7 +20,7 @@ def merge(model, other):
     surfaces = []
     for material, a in other.surfaces(node):
         old = next(m for m in other.doc["materials"] if m["name"] == material)
-        pbr = {k: v for k, v in old.get("pbrMetallicRoughness", {}).items() if k.endswith("Factor")}
+        pbr = dict(baseColorFactor=old["pbrMetallicRoughness"].get("baseColorFactor", [1, 1, 1, 1]), metallicFactor=0.0, roughnessFactor=0.7)
         model.doc["materials"].append(dict(name=material, pbrMetallicRoughness=pbr, doubleSided=True))
         att = {k: model.add_array(to[a[k]] if k == "JOINTS_0" else a[k], 34962, k == "POSITION")
                for k in ("POSITION", "NORMAL", "TANGENT", "TEXCOORD_0", "JOINTS_0", "WEIGHTS_0")}

@@ -99,7 +99,7 @@ def jersey(b, uniform):
     side = np.sign(cuff[:, :1]) * [1, 0, 0] + [0, 1, 1]
     fixed = [i for l in hems for i in l]
     for _ in range(4):
-        V = even(lay(V, f), F, f, waist + neck + fixed, 2)
+        V = even(lay(V, f), F, f, waist + neck + fixed, 5, 0.5)
         V[waist, 1] = TRUNK[0][0][0]
         for _ in range(4):                                 # hems run straight round the arm, the neckline on its cut
             V[fixed] -= side * np.outer(((V[fixed] * side - o) @ ay) - SLEEVE[-1][0], ay)

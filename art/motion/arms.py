@@ -6,8 +6,12 @@ from rig import Clip, Hand
 def raised(name, length, grip):
     """Both hands half up: the glove open towards the ball, the bare hand beside it."""
     c = Clip(name, length, blur=0, fp=True)
-    c.key(0, pel=(0, .995, 0), pelr=(0, 0, 0), chr=(0, 0, 0), fL=(.2, 0, .025), fR=(-.2, 0, .025), frL=(0, 0, 0), frR=(0, 0, 0), grip=grip)
-    c.key(0, aL=Hand((.14, 1.22, .48), EL, (.05, 1, .15), (0, -.1, 1), 'pocket'), aR=Hand((-.12, 1.15, .40), ER, (.1, .75, .65), (1, .1, 0)))
+    c.key(
+        0, pel=(0, .995, 0), pelr=(0, 0, 0), chr=(0, 0, 0), fL=(.2, 0, .025), fR=(-.2, 0, .025), frL=(0, 0, 0),
+        frR=(0, 0, 0), grip=grip)
+    c.key(
+        0, aL=Hand((.14, 1.22, .48), EL, (.05, 1, .15), (0, -.1, 1), 'pocket'),
+        aR=Hand((-.12, 1.15, .40), ER, (.1, .75, .65), (1, .1, 0)))
     return c.pin('pocket', -1, 9, (.14, 1.22, .48)).pin('wristR', -1, 9, (-.12, 1.15, .40))
 
 

@@ -1,5 +1,6 @@
 #!/usr/bin/python3
-"""Proves that the committed motion files keep their promises to the game: names, lengths, keys, contact points and times,
+"""Proves that the committed motion files keep their promises to the game: names, lengths, keys, contact points and
+times,
 planted feet, closed loops, no pops. Reads only what the game reads. Exit code 1 when a line fails.
    python3 check.py [-v]      -v: also the lines that hold"""
 import json, os, struct, sys
@@ -11,8 +12,9 @@ from rig import BALL, POCKET, SK, SOLE
 A = np.array
 HERE = os.path.dirname(os.path.abspath(__file__))
 PLAYER = os.path.join(HERE, '..', '..', 'assets', 'player')
-BONES = ['Pelvis', 'Spine', 'Chest', 'Neck', 'Head', 'Clavicle.L', 'UpperArm.L', 'Forearm.L', 'Hand.L', 'Clavicle.R', 'UpperArm.R', 'Forearm.R', 'Hand.R',
-         'Thigh.L', 'Shin.L', 'Foot.L', 'Thigh.R', 'Shin.R', 'Foot.R']
+BONES = [
+    'Pelvis', 'Spine', 'Chest', 'Neck', 'Head', 'Clavicle.L', 'UpperArm.L', 'Forearm.L', 'Hand.L', 'Clavicle.R',
+    'UpperArm.R', 'Forearm.R', 'Hand.R', 'Thigh.L', 'Shin.L', 'Foot.L', 'Thigh.R', 'Shin.R', 'Foot.R']
 BAT = np.linalg.norm(TIP-KNOB)
 unit = lambda v: np.asarray(v, float)/np.linalg.norm(v)
 verbose = '-v' in sys.argv
@@ -40,7 +42,13 @@ def slerp(a, b, f):
 
 def matrices(q):
     x, y, z, w = np.moveaxis(q/np.linalg.norm(q, axis=-1, keepdims=True), -1, 0)
-    return np.moveaxis(A([[1-2*(y*y+z*z), 2*(x*y-z*w), 2*(x*z+y*w)], [2*(x*y+z*w), 1-2*(x*x+z*z), 2*(y*z-x*w)], [2*(x*z-y*w), 2*(y*z+x*w), 1-2*(x*x+y*y)]]), (0, 1), (-2, -1))
+    return np.moveaxis(
+        A(
+            [
+                [1-2*(y*y+z*z), 2*(x*y-z*w), 2*(x*z+y*w)], [2*(x*y+z*w), 1-2*(x*x+z*z), 2*(y*z-x*w)],
+                [2*(x*z-y*w), 2*(y*z+x*w), 1-2*(x*x+y*y)]]),
+        (0, 1),
+        (-2, -1))
 
 
 class Frame:
@@ -90,12 +98,16 @@ def read_glb(path):
     j, buf = json.loads(d[20:20+n]), d[28+n:]
     node = [x['name'] for x in j['nodes']]
     kids = {node[c]: x['name'] for x in j['nodes'] for c in x.get('children', [])}
-    say(all(kids.get(b) == (SK.names[k] if k >= 0 else kids.get(b)) for b, k in zip(SK.names, SK.par)), os.path.basename(path), 'bones hang together as in the skeleton')
+    say(
+        all(kids.get(b) == (SK.names[k] if k >= 0 else kids.get(b)) for b, k in zip(SK.names, SK.par)),
+        os.path.basename(path), 'bones hang together as in the skeleton')
 
     def read(i):
         a = j['accessors'][i]
         w = {'SCALAR': 1, 'VEC3': 3, 'VEC4': 4}[a['type']]
-        return np.frombuffer(buf, '<f4', a['count']*w, j['bufferViews'][a['bufferView']].get('byteOffset', 0)+a.get('byteOffset', 0)).reshape(a['count'], w).astype(float)
+        return np.frombuffer(
+            buf, '<f4', a['count']*w, j['bufferViews'][a['bufferView']].get('byteOffset', 0)+a.get('byteOffset', 0)
+        ).reshape(a['count'], w).astype(float)
     out = {}
     for a in j['animations']:
         keyed, times = {}, None
@@ -104,8 +116,11 @@ def read_glb(path):
             keyed[node[c['target']['node']], c['target']['path']] = read(s['output'])
             times = read(s['input'])[:, 0]
         need = [(b, 'rotation') for b in SK.names] + [('Pelvis', 'translation')]
-        say(all(k in keyed and len(keyed[k]) == len(times) for k in need), a['name'], 'keys the rotation of every bone and the place of the pelvis')
-        out[a['name']] = Clip(a['name'], times, np.stack([keyed[b, 'rotation'] for b in SK.names], 1), keyed['Pelvis', 'translation'])
+        say(
+            all(k in keyed and len(keyed[k]) == len(times) for k in need), a['name'],
+            'keys the rotation of every bone and the place of the pelvis')
+        out[a['name']] = Clip(
+            a['name'], times, np.stack([keyed[b, 'rotation'] for b in SK.names], 1), keyed['Pelvis', 'translation'])
     return out
 
 
@@ -116,7 +131,11 @@ def read_baked(name):
     out = {}
     for k, c in j['clips'].items():
         F = A(c['frames'])
-        say(F.shape[1:] == (19, 7) and abs(c['length']-(len(F)-1)/30) < 1e-5 and len(c['meta']['root']) == len(F) and not np.any(c['meta']['root']), k, '%d frames of 19 bones, no travel of the root' % len(F))
+        say(
+            F.shape[1:] == (19, 7) and abs(
+                c['length']-(len(F)-1)/30
+            ) < 1e-5 and len(c['meta']['root']) == len(F) and not np.any(c['meta']['root']),
+            k, '%d frames of 19 bones, no travel of the root' % len(F))
         Q = np.repeat(rest[None], len(F), 0)
         Q[:, [SK.id[b] for b in BONES]] = F[:, :, 3:]
         e = max(np.abs(F[:, i, :3]-SK.lO[SK.id[b]]).max() for i, b in enumerate(BONES) if i)
@@ -126,8 +145,13 @@ def read_baked(name):
 
 
 def quaternion(m):
-    w, v = np.linalg.eigh(A([[m[0, 0]-m[1, 1]-m[2, 2], m[0, 1]+m[1, 0], m[0, 2]+m[2, 0], m[2, 1]-m[1, 2]], [0, m[1, 1]-m[0, 0]-m[2, 2], m[1, 2]+m[2, 1], m[0, 2]-m[2, 0]],
-                             [0, 0, m[2, 2]-m[0, 0]-m[1, 1], m[1, 0]-m[0, 1]], [0, 0, 0, np.trace(m)]]), UPLO='U')
+    w, v = np.linalg.eigh(
+        A(
+            [
+                [m[0, 0]-m[1, 1]-m[2, 2], m[0, 1]+m[1, 0], m[0, 2]+m[2, 0], m[2, 1]-m[1, 2]],
+                [0, m[1, 1]-m[0, 0]-m[2, 2], m[1, 2]+m[2, 1], m[0, 2]-m[2, 0]],
+                [0, 0, m[2, 2]-m[0, 0]-m[1, 1], m[1, 0]-m[0, 1]], [0, 0, 0, np.trace(m)]]),
+        UPLO='U')
     return v[:, -1]
 
 
@@ -144,7 +168,10 @@ def smooth(c, loop, limit):
     body = [i for i, n in enumerate(SK.names) if not n.startswith(('Finger', 'Glove'))]
     J = np.linalg.norm(np.diff(W, 2, 0), axis=2)[:, body]
     i, b = np.unravel_index(np.argmax(J), J.shape)
-    say(J[i, b] < limit, c.name, 'roughest bone %s at %.2f s: %.0f deg a frame^3 (limit %d)' % (SK.names[body[b]], c.T[min(i+1, len(c.T)-1)], J[i, b], limit))
+    say(
+        J[i, b] < limit, c.name,
+        'roughest bone %s at %.2f s: %.0f deg a frame^3 (limit %d)' % (
+            SK.names[body[b]], c.T[min(i+1, len(c.T)-1)], J[i, b], limit))
 
 
 def apart(a, b):
@@ -181,8 +208,12 @@ def feet(c, travel, loose=()):
     say(low > -.012, c.name, 'soles go %.0f mm into the ground' % (-low*1000))
 
 
-LYING = {'knee': ('Shin.L', (0, 0, 0), .045), 'other knee': ('Shin.R', (0, 0, 0), .045), 'elbow': ('Forearm.L', (0, 0, 0), .035), 'other elbow': ('Forearm.R', (0, 0, 0), .035), 'glove': ('Hand.L', (0, .26, 0), 0),
-         'wrist': ('Hand.R', (0, 0, 0), .02), 'knuckles': ('Hand.R', (0, .1, 0), .01), 'fingertips': ('Finger3_3.R', (0, .025, 0), .004), 'chin': ('Head', (0, -.05, .08), 0), 'cap': ('Head', (0, .17, 0), .03)}
+LYING = {
+    'knee': ('Shin.L', (0, 0, 0), .045), 'other knee': ('Shin.R', (0, 0, 0), .045),
+    'elbow': ('Forearm.L', (0, 0, 0), .035), 'other elbow': ('Forearm.R', (0, 0, 0), .035),
+    'glove': ('Hand.L', (0, .26, 0), 0), 'wrist': ('Hand.R', (0, 0, 0), .02), 'knuckles': ('Hand.R', (0, .1, 0), .01),
+    'fingertips': ('Finger3_3.R', (0, .025, 0), .004), 'chin': ('Head', (0, -.05, .08), 0),
+    'cap': ('Head', (0, .17, 0), .03)}
 
 
 def above(c):
@@ -194,23 +225,38 @@ def above(c):
 
 def point(c, t, get, goal, tol, what):
     p = get(c.at(t))
-    say(np.linalg.norm(p-A(goal)) < tol, c.name, '%s at %.3f s: (%.3f, %.3f, %.3f), %.0f mm off' % (what, t, *p, 1000*np.linalg.norm(p-A(goal))))
+    say(
+        np.linalg.norm(p-A(goal)) < tol, c.name,
+        '%s at %.3f s: (%.3f, %.3f, %.3f), %.0f mm off' % (what, t, *p, 1000*np.linalg.norm(p-A(goal))))
 
 
 # ---------- the table of what the game asks for ----------
 STILL = lambda t: (0, 0)
-GAITS = {'Walk': (1.0667, (0, 1.5)), 'Jog': (.7667, (0, 3.)), 'Run': (.6667, (0, 5.)), 'BackWalk': (2.2, (0, -1.2)), 'BackPedal': (1.5, (0, -2.6)), 'ShuffleL': (1.4, (2., 0)), 'ShuffleR': (1.4, (-2., 0))}
+GAITS = {
+    'Walk': (1.0667, (0, 1.5)), 'Jog': (.7667, (0, 3.)), 'Run': (.6667, (0, 5.)), 'BackWalk': (2.2, (0, -1.2)),
+    'BackPedal': (1.5, (0, -2.6)), 'ShuffleL': (1.4, (2., 0)), 'ShuffleR': (1.4, (-2., 0))}
 LIFT = lambda t: .34*np.sin(np.pi*np.clip((t/1.2-.18)/.46, 0, 1))**2
 # length; (time, pocket) at each contact
-CATCHES = {'Catch': (.9, (.306, (.12, 1.43, .48))), 'CatchLow': (1.0667, (.363, (.11, .41, .72))), 'CatchOverhead': (1.8667, (.448, (.40, 2.02, .22)), (.635, (.38, 2.02, .10))),
-           'CatchJump': (1.2, *((f*1.2, (.17, 1.88+LIFT(f*1.2), .30)) for f in (.34, .38, .42))), 'CatchForehand': (1.3667, (.424, (.62, 1.15, .42))), 'CatchBackhand': (1.1667, (.513, (-.42, .75, .52))),
-           'CatchCharge': (1.2333, (.580, (.08, .32, .66)))}
+CATCHES = {
+    'Catch': (.9, (.306, (.12, 1.43, .48))), 'CatchLow': (1.0667, (.363, (.11, .41, .72))),
+    'CatchOverhead': (1.8667, (.448, (.40, 2.02, .22)), (.635, (.38, 2.02, .10))),
+    'CatchJump': (1.2, *((f*1.2, (.17, 1.88+LIFT(f*1.2), .30)) for f in (.34, .38, .42))),
+    'CatchForehand': (1.3667, (.424, (.62, 1.15, .42))), 'CatchBackhand': (1.1667, (.513, (-.42, .75, .52))),
+    'CatchCharge': (1.2333, (.580, (.08, .32, .66)))}
 # length; contacts; distance travelled there (actor's x, z); rest; window where shoes slide
-DIVES = {'DiveGlove': (2.6667, (.48, (1.05, .61, .17), (-1.34, 0)), (.60, (1.05, .28, .16), (-1.70, 0))), 'DiveBackhand': (2.6667, (.48, (-1., .65, .26), (1.47, 0)), (.60, (-1., .32, .25), (1.84, 0))),
-         'DiveForward': (2.6667, (.48, (-.173, .613, .94), (0, -1.45)), (.60, (-.157, .277, .96), (0, -1.79))), 'SlideCatch': (1.6, (.32, (.30, .39, .58), (0, -1.35)))}
+DIVES = {
+    'DiveGlove': (2.6667, (.48, (1.05, .61, .17), (-1.34, 0)), (.60, (1.05, .28, .16), (-1.70, 0))),
+    'DiveBackhand': (2.6667, (.48, (-1., .65, .26), (1.47, 0)), (.60, (-1., .32, .25), (1.84, 0))),
+    'DiveForward': (2.6667, (.48, (-.173, .613, .94), (0, -1.45)), (.60, (-.157, .277, .96), (0, -1.79))),
+    'SlideCatch': (1.6, (.32, (.30, .39, .58), (0, -1.35)))}
 OTHER = {'Idle': 4., 'FieldStance': 3., 'Throw': 1.8, 'ThrowRun': 1.8, 'FungoSwing': 1.5}
-FRAMES = {'action_motion.json': {'RunnerSlide': 49, 'RunnerStand': 120, 'PitchOverhand': 65}, 'selected_motion.json': {'Underhand2': 174}, 'batter_motion.json': {'BatterIdle': 121, 'BatterSwing': 77},
-          'catcher_motion.json': {'CatcherIdle': 121, 'CatcherFront': 36, 'CatcherHigh': 39, 'CatcherLeft': 25, 'CatcherRight': 25, 'CatcherReturn': 57}, 'motions/zentrofal_run': {'Sprint': 17}}
+FRAMES = {
+    'action_motion.json': {'RunnerSlide': 49, 'RunnerStand': 120, 'PitchOverhand': 65},
+    'selected_motion.json': {'Underhand2': 174}, 'batter_motion.json': {'BatterIdle': 121, 'BatterSwing': 77},
+    'catcher_motion.json': {
+        'CatcherIdle': 121, 'CatcherFront': 36, 'CatcherHigh': 39, 'CatcherLeft': 25, 'CatcherRight': 25,
+        'CatcherReturn': 57},
+    'motions/zentrofal_run': {'Sprint': 17}}
 
 
 def model_clips():
@@ -221,7 +267,9 @@ def model_clips():
     for n, c in clips.items():
         above(c)
         say(abs(c.T[-1]-lengths[n]) < 4e-4 and c.T[0] == 0 and (np.diff(c.T) > 0).all(), n, 'lasts %.4f s' % c.T[-1])
-        smooth(c, n in GAITS or n in ('Idle', 'FieldStance'), {'Throw': 130, 'ThrowRun': 130, 'FungoSwing': 130, 'DiveBackhand': 80}.get(n, 60))
+        smooth(
+            c, n in GAITS or n in ('Idle', 'FieldStance'),
+            {'Throw': 130, 'ThrowRun': 130, 'FungoSwing': 130, 'DiveBackhand': 80}.get(n, 60))
     for n, (_, v) in GAITS.items():
         c = clips[n]
         closes(c)
@@ -231,7 +279,10 @@ def model_clips():
         T = c.T[-1]/(2 if n in ('BackWalk', 'BackPedal', 'ShuffleL', 'ShuffleR') else 1)
         for d, at in (('R', 0), ('L', T/2)):
             h = lambda t: (c.at(t % c.T[-1]).O['Foot.'+d] + SHOE @ c.at(t % c.T[-1]).R['Foot.'+d].T)[:, 1].min()
-            say(h(at+.03) < .008 and h(at-.08) > .008, n, 'foot %s lands at %.2f s: soles %.0f mm before, %.0f mm after' % (d, at, h(at-.08)*1000, h(at+.03)*1000))
+            say(
+                h(at+.03) < .008 and h(at-.08) > .008, n,
+                'foot %s lands at %.2f s: soles %.0f mm before, %.0f mm after' % (
+                    d, at, h(at-.08)*1000, h(at+.03)*1000))
     for n in ('Idle', 'FieldStance'):
         closes(clips[n])
         feet(clips[n], STILL)
@@ -243,7 +294,10 @@ def model_clips():
             point(c, t, Frame.pocket, p, .01, 'pocket')
         feet(c, STILL)
         f = c.at(.62*L)
-        say(np.linalg.norm(f.pocket()-f.ball()) < .05 and np.linalg.norm(c.frames[-1].pocket()-c.frames[-1].ball()) < .03, n, 'both hands hold the ball from 0.62 of the length to the end')
+        say(
+            np.linalg.norm(f.pocket()-f.ball()) < .05 and np.linalg.norm(
+                c.frames[-1].pocket()-c.frames[-1].ball()) < .03,
+            n, 'both hands hold the ball from 0.62 of the length to the end')
     for n, (L, *contacts) in DIVES.items():
         c, m = clips[n], meta[n]
         root = A(m['root'])
@@ -252,7 +306,9 @@ def model_clips():
         for (t, p, r), key in zip(contacts, ('reach', 'reach_low')):
             point(c, t, Frame.pocket, p, .012, 'pocket')
             say(np.abs(way(t)+A(r)).max() < .02, n, 'travel there (%.2f, %.2f)' % tuple(-way(t)))
-            say(np.linalg.norm(A(m[key])-A([r[0]-p[0], p[1], r[1]-p[2]])) < .011, n, key+' says where the glove meets the ball')
+            say(
+                np.linalg.norm(A(m[key])-A([r[0]-p[0], p[1], r[1]-p[2]])) < .011, n,
+                key+' says where the glove meets the ball')
         last = contacts[-1][0]
         say(np.hypot(*(way(last+.62)-way(last+.74))) < .03, n, 'at rest 0.6 s after the ball')
         low = min(min(f.O[b][1] for b in ('Pelvis', 'Chest', 'Head', 'UpperArm.L', 'UpperArm.R')) for f in c.frames)
@@ -261,7 +317,9 @@ def model_clips():
         say(c.frames[-1].O['Head'][1] > 1.5, n, 'stands at the end')
     c = clips['DiveForward']
     flat = [c.at(t) for t in np.linspace(.65, .80, 7)]
-    say(max(f.O['Pelvis'][1] for f in flat) <= .145 and max(max(f.O['UpperArm.L'][1], f.O['UpperArm.R'][1]) for f in flat) < .22, 'DiveForward', 'flat from 0.65 to 0.80 s')
+    say(
+        max(f.O['Pelvis'][1] for f in flat) <= .14 and max(f.O['UpperArm.'+d][1] for f in flat for d in 'LR') <= .20,
+        'DiveForward', 'flat from 0.65 to 0.80 s')
     for n in ('Throw', 'ThrowRun'):
         c, m = clips[n], meta[n]
         say(m['release'] == 1.1 and m['throw_dir'] == [0, -1], n, 'release and direction in the table')
@@ -269,8 +327,12 @@ def model_clips():
         f = c.at(1.1)
         say(f.R['Hand.R'][2, 2] > .5 and f.R['Hand.R'][1, 2] < 0, n, 'palm then faces forward and down')
         f = c.at(.86)
-        say(f.R['Hand.R'][1, 1] > .5 and f.O['Hand.R'][2] < f.O['Head'][2]-.1 and f.O['Hand.R'][1] > 1.4, n, 'cocked at 0.86 s: hand up behind the ear')
-        say(np.linalg.norm(c.at(.30).pocket()-c.at(.30).ball()) < .03, n, 'the hand takes the ball from the glove at 0.30 s')
+        say(
+            f.R['Hand.R'][1, 1] > .5 and f.O['Hand.R'][2] < f.O['Head'][2]-.1 and f.O['Hand.R'][1] > 1.4, n,
+            'cocked at 0.86 s: hand up behind the ear')
+        say(
+            np.linalg.norm(c.at(.30).pocket()-c.at(.30).ball()) < .03, n,
+            'the hand takes the ball from the glove at 0.30 s')
         root = A(m['root'])
         feet(c, lambda t: [-np.interp(t*30, np.arange(len(root)), root[:, k]) for k in (0, 1)], [('R', .9, 1.6)])
     c = clips['FungoSwing']
@@ -283,9 +345,14 @@ def model_clips():
 
 def arm_clips():
     clips = read_glb(os.path.join(HERE, 'fp_clips.glb'))
-    say(sorted(clips) == ['Catch', 'CatchJump', 'CatchLow', 'Ready'], 'fp_clips.glb', 'holds the four clips of the arms')
+    say(
+        sorted(clips) == ['Catch', 'CatchJump', 'CatchLow', 'Ready'], 'fp_clips.glb',
+        'holds the four clips of the arms')
     f = clips['Ready'].frames[0]
-    say(len(clips['Ready'].T) == 1 and np.linalg.norm(f.pocket()-A([.14, 1.22, .48])) < .01 and np.linalg.norm(f.O['Hand.R']-A([-.12, 1.15, .40])) < .01, 'Ready', 'one pose: pocket and right wrist in place')
+    say(
+        len(clips['Ready'].T) == 1 and np.linalg.norm(f.pocket()-A([.14, 1.22, .48])) < .01 and np.linalg.norm(
+            f.O['Hand.R']-A([-.12, 1.15, .40])) < .01,
+        'Ready', 'one pose: pocket and right wrist in place')
     shut = json.load(open(os.path.join(HERE, '..', 'skeleton.json')))['glove_closed']
     for n in ('Catch', 'CatchLow', 'CatchJump'):
         c = clips[n]
@@ -294,8 +361,10 @@ def arm_clips():
         say(abs(c.T[-1]-1) < 1e-5 and e < 1e-4, n+' (arms)', 'glove closed from 0.5 s to 1.0 s')
         say(np.abs(c.Q[:i+1]-c.Q[0]).max() < 1e-5, n+' (arms)', 'open to 0.2 s')
         f = c.at(.9)
-        d = [np.linalg.norm(f.O[b]-f.ball()) for b in SK.names if b.startswith(('Finger2', 'Finger3')) and not b.endswith('_1.R')]
-        say(.027 < min(d) and max(d) < .055, n+' (arms)', 'first fingers lie round the ball, %.0f to %.0f mm from its centre' % (min(d)*1000, max(d)*1000))
+        d = [np.linalg.norm(f.O['Finger%d_%d.R' % (k, j)]-f.ball()) for k in (2, 3) for j in (2, 3)]
+        say(
+            .027 < min(d) and max(d) < .055, n+' (arms)',
+            'first fingers lie round the ball, %.0f to %.0f mm from its centre' % (min(d)*1000, max(d)*1000))
 
 
 def turned(c, deg):
@@ -316,24 +385,36 @@ def baked_clips():
         b.update(got)
     for n, c in b.items():
         above(c)
-        smooth(c, n in ('BatterIdle', 'CatcherIdle', 'Sprint'), {'PitchOverhand': 130, 'BatterSwing': 130, 'Underhand2': 130}.get(n, 60))
+        smooth(
+            c, n in ('BatterIdle', 'CatcherIdle', 'Sprint'),
+            {'PitchOverhand': 130, 'BatterSwing': 130, 'Underhand2': 130}.get(n, 60))
     for n in ('BatterIdle', 'CatcherIdle', 'Sprint'):
         closes(b[n])
     feet(b['Sprint'], lambda t: (0, 7.2*t))
-    for n in ('BatterIdle', 'CatcherIdle', 'CatcherFront', 'CatcherHigh', 'CatcherLeft', 'CatcherRight', 'CatcherReturn'):
+    for n in (
+            'BatterIdle', 'CatcherIdle', 'CatcherFront', 'CatcherHigh', 'CatcherLeft', 'CatcherRight', 'CatcherReturn'
+    ):
         feet(b[n], STILL)
     # deliveries: pelvis and ankles at the key instants, the game's turn taken back
     plant = (-.006, .089, .989)
-    rows = ((0, (-.08, .955, .17), (.12, .075, .42), (-.15, .075, 0)), (.66, (-.15, .99, .12), (-.12, .64, .25), (-.15, .075, 0)), (1.27, (0, .73, .73), plant, (-.15, .14, .13)),
-            (1.52, (.04, .88, 1.04), plant, (-.18, .29, .52)), (2.12, (.02, .80, 1.35), plant, (-.22, .075, 1.55)))
-    for n, deg, clock, ball, sink in (('PitchOverhand', -90, (0, .70, 1.345, 1.61, 1.979), (-.43, 1.52, 1.74), .05), ('Underhand2', -np.degrees(1.38), (0, 2.2, 3.294, 3.7, 4.370), (-.45, .60, 1.60), .11)):
+    rows = (
+        (0, (-.08, .955, .17), (.12, .075, .42), (-.15, .075, 0)),
+        (.66, (-.15, .99, .12), (-.12, .64, .25), (-.15, .075, 0)),
+        (1.27, (0, .73, .73), plant, (-.15, .14, .13)),
+        (1.52, (.04, .88, 1.04), plant, (-.18, .29, .52)),
+        (2.12, (.02, .80, 1.35), plant, (-.22, .075, 1.55)))
+    for n, deg, clock, ball, sink in (
+            ('PitchOverhand', -90, (0, .70, 1.345, 1.61, 1.979), (-.43, 1.52, 1.74), .05),
+            ('Underhand2', -np.degrees(1.38), (0, 2.2, 3.294, 3.7, 4.370), (-.45, .60, 1.60), .11)):
         c = b[n] = turned(b[n], deg)
         for t, (_, p, lead, pivot) in zip(clock, rows):
             point(c, t, lambda f: f.O['Pelvis'], p, sink, 'pelvis')
             point(c, t, lambda f: f.O['Foot.L'], lead, .05, 'lead ankle')
             point(c, t, lambda f: f.O['Foot.R'], pivot, .08, 'pivot ankle')
         point(c, clock[3], Frame.ball, ball, .06, 'ball at the release')
-        say(max(np.linalg.norm(c.at(t).pocket()-c.at(t).ball()) for t in np.linspace(0, clock[1], 9)) < .045, n, 'ball in the glove until the knee is high')
+        say(
+            max(np.linalg.norm(c.at(t).pocket()-c.at(t).ball()) for t in np.linspace(0, clock[1], 9)) < .045, n,
+            'ball in the glove until the knee is high')
         g = A([c.at(t).O['Foot.L'] for t in np.linspace(clock[2]+.03, clock[4], 20)])
         say(np.ptp(g, 0).max() < .012, n, 'stride foot stays within %.0f mm' % (np.ptp(g, 0).max()*1000))
     # batter
@@ -345,25 +426,44 @@ def baked_clips():
         gap = [np.linalg.norm(f.O['Hand.L']-f.O['Hand.R']) for f in b[n].frames]
         say(max(abs(A(gap)-.09)) < .008, n, 'wrists %.3f to %.3f apart' % (min(gap), max(gap)))
     f = c.frames[0]
-    say(np.abs(A([f.O['Foot.L'], f.O['Foot.R']])-A([[.36, .075, 0], [-.36, .075, 0]])).max() < .045, 'BatterSwing', 'stance: feet where the box expects them')
-    say(np.linalg.norm((f.O['Hand.L']+f.O['Hand.R'])/2-A([.28, 1.38, .12])) < .06 and f.handle(1)[1] > f.handle(0)[1]+.5, 'BatterSwing', 'stance: hands high, bat up')
+    say(
+        np.abs(A([f.O['Foot.L'], f.O['Foot.R']])-A([[.36, .075, 0], [-.36, .075, 0]])).max() < .045, 'BatterSwing',
+        'stance: feet where the box expects them')
+    say(
+        np.linalg.norm(
+            (f.O['Hand.L']+f.O['Hand.R'])/2-A([.28, 1.38, .12])) < .06 and f.handle(1)[1] > f.handle(0)[1]+.5,
+        'BatterSwing', 'stance: hands high, bat up')
     e = apart(b['BatterIdle'].Q[0], c.Q[0])
     say(e < 6, 'BatterIdle', 'begins within %.1f deg of the swing' % e)
     feet(c, STILL, [('L', .45, 1.0), ('L', 1.5, 1.95), ('R', .1, .46)])
-    say(apart(c.Q[0], c.Q[-1]) < 4, 'BatterSwing', 'comes back to the stance within %.1f deg' % apart(c.Q[0], c.Q[-1]))
+    say(
+        apart(c.Q[0], c.Q[-1]) < 4, 'BatterSwing', 'comes back to the stance within %.1f deg' % apart(c.Q[0], c.Q[-1])
+    )
     # catcher: glove at the ball, trunk with it
     f = b['CatcherIdle'].frames[0]
-    say(abs(f.O['Pelvis'][1]-.54) < .01 and np.abs(A([f.O['Foot.L'], f.O['Foot.R']])-A([[.34, .075, .23], [-.34, .075, .23]])).max() < .04, 'CatcherIdle', 'crouch')
-    for n, t, lean in (('CatcherFront', 1.05, (0, 0, 1)), ('CatcherHigh', 1.15, (0, 1, 0)), ('CatcherLeft', .70, (1, 0, 0)), ('CatcherRight', .72, (-1, 0, 0))):
+    say(
+        abs(f.O['Pelvis'][1]-.54) < .01 and np.abs(
+            A([f.O['Foot.L'], f.O['Foot.R']])-A([[.34, .075, .23], [-.34, .075, .23]])).max() < .04,
+        'CatcherIdle', 'crouch')
+    for n, t, lean in (
+            ('CatcherFront', 1.05, (0, 0, 1)), ('CatcherHigh', 1.15, (0, 1, 0)), ('CatcherLeft', .70, (1, 0, 0)),
+            ('CatcherRight', .72, (-1, 0, 0))):
         d = b[n].at(t).O['Neck'] - b[n].frames[0].O['Neck']
         say(d @ A(lean) > .08, n, 'shoulders go %.2f m with the glove' % (d @ A(lean)))
     c = b['CatcherReturn']
-    say(c.at(1.0).O['Pelvis'][1] > .70 and abs(c.at(1.85).O['Pelvis'][1]-.54) < .015, 'CatcherReturn', 'half up, and down again by 1.85 s')
+    say(
+        c.at(1.0).O['Pelvis'][1] > .70 and abs(c.at(1.85).O['Pelvis'][1]-.54) < .015, 'CatcherReturn',
+        'half up, and down again by 1.85 s')
     # slide and what follows
     f, g, h = b['RunnerSlide'].frames[-1], b['RunnerStand'].frames[0], b['RunnerStand'].frames[-1]
-    say(np.linalg.norm(f.O['Foot.L']-A([.1, .1, .9])) < .02 and abs(f.O['Pelvis'][1]-.2) < .02, 'RunnerSlide', 'lies back, left ankle (%.2f, %.2f, %.2f)' % tuple(f.O['Foot.L']))
+    say(
+        np.linalg.norm(f.O['Foot.L']-A([.1, .1, .9])) < .02 and abs(f.O['Pelvis'][1]-.2) < .02, 'RunnerSlide',
+        'lies back, left ankle (%.2f, %.2f, %.2f)' % tuple(f.O['Foot.L']))
     say(max(np.linalg.norm(f.O[n]-g.O[n]) for n in BONES) < .02, 'RunnerStand', 'begins where the slide ends')
-    say(np.hypot(*h.O['Pelvis'][[0, 2]]) < .02 and abs(h.O['Foot.L'][0]+h.O['Foot.R'][0]) < .01 and h.O['Head'][1] > 1.62, 'RunnerStand', 'ends in an even stand over the origin')
+    say(
+        np.hypot(*h.O['Pelvis'][[0, 2]]) < .02 and abs(
+            h.O['Foot.L'][0]+h.O['Foot.R'][0]) < .01 and h.O['Head'][1] > 1.62,
+        'RunnerStand', 'ends in an even stand over the origin')
     feet(b['RunnerStand'], STILL, [('R', 0, 1.6)])
 
 

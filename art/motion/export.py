@@ -4,8 +4,9 @@ import numpy as np
 from rig import SK, m2q, rot
 
 A = np.array
-BAKED = ['Pelvis', 'Spine', 'Chest', 'Neck', 'Head', 'Clavicle.L', 'UpperArm.L', 'Forearm.L', 'Hand.L', 'Clavicle.R', 'UpperArm.R', 'Forearm.R', 'Hand.R',
-         'Thigh.L', 'Shin.L', 'Foot.L', 'Thigh.R', 'Shin.R', 'Foot.R']
+BAKED = [
+    'Pelvis', 'Spine', 'Chest', 'Neck', 'Head', 'Clavicle.L', 'UpperArm.L', 'Forearm.L', 'Hand.L', 'Clavicle.R',
+    'UpperArm.R', 'Forearm.R', 'Hand.R', 'Thigh.L', 'Shin.L', 'Foot.L', 'Thigh.R', 'Shin.R', 'Foot.R']
 
 
 def tracks(frames):
@@ -25,7 +26,11 @@ def baked_json(clips, path, bones=BAKED):
             P = P @ R.T
             q = m2q(R)
             Q[:, 0] = A([quat_mul(q, a) for a in Q[:, 0]])
-        fr = [[[round(float(x), 5) for x in (P[i] if b == 'Pelvis' else SK.lO[SK.id[b]])] + [round(float(x), 6) for x in Q[i, SK.id[b]]] for b in bones] for i in range(len(P))]
+        fr = []
+        for p, q in zip(P, Q):
+            place = [p if b == 'Pelvis' else SK.lO[SK.id[b]] for b in bones]
+            turn = [q[SK.id[b]] for b in bones]
+            fr.append([[round(float(x), 5) for x in o] + [round(float(x), 6) for x in r] for o, r in zip(place, turn)])
         out[c.name] = dict(length=round((len(P)-1)/30, 6), meta=dict(root=[[0, 0]]*len(P)), frames=fr)
     json.dump(dict(bones=bones, clips=out), open(path, 'w'), separators=(',', ':'))
 
@@ -49,7 +54,9 @@ def glb(clips, path):
             v['target'] = target
         buf.extend(a.tobytes())
         views.append(v)
-        d = dict(bufferView=len(views)-1, componentType={'float32': 5126, 'uint32': 5125, 'uint8': 5121}[a.dtype.name], count=len(a), type=kind)
+        d = dict(
+            bufferView=len(views)-1, componentType={'float32': 5126, 'uint32': 5125, 'uint8': 5121}[a.dtype.name],
+            count=len(a), type=kind)
         if rng:
             d['min'], d['max'] = (np.atleast_1d(a.min(0)).tolist(), np.atleast_1d(a.max(0)).tolist())
         acc.append(d)
@@ -79,14 +86,21 @@ def glb(clips, path):
         sm.append(dict(input=t, output=add(P.astype('f4'), 'VEC3'), interpolation='LINEAR'))
         ch.append(dict(sampler=len(sm)-1, target=dict(node=0, path='translation')))
         anims.append(dict(name=c.name, samplers=sm, channels=ch))
-    j = dict(asset=dict(version='2.0'), scene=0, scenes=[dict(nodes=[n])], nodes=nodes,
-             skins=[dict(name='Armature', inverseBindMatrices=add(A(ibm).astype('f4'), 'MAT4'), joints=list(range(n)), skeleton=0)], animations=anims,
-             accessors=acc, bufferViews=views, buffers=[dict(byteLength=len(buf))])
+    j = dict(
+        asset=dict(version='2.0'), scene=0, scenes=[dict(nodes=[n])], nodes=nodes,
+        skins=[
+            dict(
+                name='Armature', inverseBindMatrices=add(A(ibm).astype('f4'), 'MAT4'), joints=list(range(n)),
+                skeleton=0)],
+        animations=anims, accessors=acc, bufferViews=views, buffers=[dict(byteLength=len(buf))])
     js = json.dumps(j, separators=(',', ':')).encode()
     js += b' '*(-len(js) % 4)
     buf.extend(b'\0'*(-len(buf) % 4))
     with open(path, 'wb') as f:
-        f.write(struct.pack('<4sII', b'glTF', 2, 28+len(js)+len(buf)) + struct.pack('<I4s', len(js), b'JSON') + js + struct.pack('<I4s', len(buf), b'BIN\0') + buf)
+        f.write(
+            struct.pack(
+                '<4sII', b'glTF', 2, 28+len(js)+len(buf)
+            ) + struct.pack('<I4s', len(js), b'JSON') + js + struct.pack('<I4s', len(buf), b'BIN\0') + buf)
 
 
 def meta(clips):

@@ -28,8 +28,10 @@ def recover(q, a, b, m, h=.12):
 
 
 def stride(p, S, duty, z0, strike, flat, heel, off, lift, tuck, push=None):
-    """Flat-sole path of a foot, landing at p = 0. z0 landing ahead of the hips, strike/off pitch at landing and toe-off,
-    flat/heel: when the sole lies flat and when the heel leaves; push: (share of the stance, pitch) on the way to toe-off. lift: keys (swing share, height), tuck: keys (swing share, pitch)."""
+    """Flat-sole path of a foot, landing at p = 0: place, height, pitch.
+    z0: landing ahead of the hips. strike, off: pitch at landing and toe-off. flat, heel: when the sole lies flat and
+    when the heel leaves. lift, tuck: keys of the free foot (share of the swing, height or pitch).
+    push: (share of the stance, pitch) on the way to toe-off."""
     p = p % 1
     if p < duty:
         z, h = z0 - S*p, 0.
@@ -49,7 +51,9 @@ def swing_arm(e, th, flex, out=.20, inward=.25, wrist=(0, 0, 0)):
     return Dir((e*out, -np.cos(a), np.sin(a)), (-e*inward*np.sin(np.radians(flex)), -np.cos(b), np.sin(b)), wrist)
 
 
-def forward(name, T, v, duty, z0, strike, flat, heel, off, lift, tuck, pelvis, bob, lean, hip, chest, arm, flex, width, roll=3, sway=.012, strides=1, way=1, push=None, **kw):
+def forward(
+        name, T, v, duty, z0, strike, flat, heel, off, lift, tuck, pelvis, bob, lean, hip, chest, arm, flex, width,
+        roll=3, sway=.012, strides=1, way=1, push=None, **kw):
     """way -1: the same stride, walked backwards. arm: rest, swing, out, inward; flex: rest, swing."""
     S = v*T*way
     if name == 'Sprint':
@@ -65,7 +69,9 @@ def forward(name, T, v, duty, z0, strike, flat, heel, off, lift, tuck, pelvis, b
             ch['f'+d] = (e*width, h, z)
             ch['fr'+d] = (pt, e*5, 0)
             w = wave(p-o, (1, 1, .55))          # +1: arm forward, a little after the other leg lands
-            ch['a'+d] = swing_arm(e, arm[0]+arm[1]*w*(.86 if d == 'L' else 1), flex[0]+flex[1]*wave(p-o, (1, 1, .60)), out=arm[2], inward=arm[3], wrist=(-4*wave(p-o, (1, 1, .70)), 0, 0))
+            ch['a'+d] = swing_arm(
+                e, arm[0]+arm[1]*w*(.86 if d == 'L' else 1), flex[0]+flex[1]*wave(p-o, (1, 1, .60)), out=arm[2],
+                inward=arm[3], wrist=(-4*wave(p-o, (1, 1, .70)), 0, 0))
         m = duty/2
         ch['pel'] = (wave(p, (1, -sway, m)), pelvis + wave(p, (2, bob, m+bob_lag(duty))), .0)
         ch['pelr'] = (lean[0]+wave(p, (2, 1.2, m)), wave(p, (1, hip, .02)), wave(p, (1, -roll, m)))
@@ -84,19 +90,37 @@ def bob_lag(duty):
 
 def gaits():
     out = []
-    out.append(forward('Walk', 1.0667, 1.5, .57, .365, -20, .18, .56, 56, [(.25, .035), (.6, .03), (.85, .035)], [(.22, 44), (.55, 4), (.85, -20)],
-                       .970, .021, (1, 3, 2), 7, 7, (-2, 17, .17, .10), (17, 8), .085, 3.5, .020, push=(.84, 24), fist=.42, soft=.012))
-    out.append(forward('Jog', .7667, 3.0, .36, .27, -7, .2, .48, 55, [(.3, .14), (.55, .11), (.85, .045)], [(.3, 66), (.6, 26), (.9, -8)],
-                       .940, .030, (5, 9, 3), 8, 11, (-13, 24, .20, .30), (96, 11), .075, fist=.95))
-    out.append(forward('Run', .6667, 5.0, .265, .255, -2, .25, .46, 52, [(.28, .25), (.52, .19), (.82, .06)], [(.3, 88), (.58, 42), (.9, -6)],
-                       .938, .030, (7, 13, 4), 10, 15, (-9, 40, .20, .34), (99, 15), .06, fist=1))
-    out.append(forward('Sprint', .5333, 7.2, .215, .25, 6, .25, .45, 52, [(.26, .33), (.50, .27), (.80, .08)], [(.28, 102), (.56, 52), (.9, 2)],
-                       .942, .026, (8, 15, 3), 11, 17, (-6, 52, .18, .34), (96, 20), .05, fist=.6))
+    out.append(
+        forward(
+            'Walk', 1.0667, 1.5, .57, .365, -20, .18, .56, 56, [(.25, .035), (.6, .03), (.85, .035)],
+            [(.22, 44), (.55, 4), (.85, -20)], .970, .021, (1, 3, 2), 7, 7, (-2, 17, .17, .10), (17, 8), .085, 3.5,
+            .020, push=(.84, 24), fist=.42, soft=.012))
+    out.append(
+        forward(
+            'Jog', .7667, 3.0, .36, .27, -7, .2, .48, 55, [(.3, .14), (.55, .11), (.85, .045)],
+            [(.3, 66), (.6, 26), (.9, -8)], .940, .030, (5, 9, 3), 8, 11, (-13, 24, .20, .30), (96, 11), .075,
+            fist=.95))
+    out.append(
+        forward(
+            'Run', .6667, 5.0, .265, .255, -2, .25, .46, 52, [(.28, .25), (.52, .19), (.82, .06)],
+            [(.3, 88), (.58, 42), (.9, -6)], .938, .030, (7, 13, 4), 10, 15, (-9, 40, .20, .34), (99, 15), .06, fist=1
+        ))
+    out.append(
+        forward(
+            'Sprint', .5333, 7.2, .215, .25, 6, .25, .45, 52, [(.26, .33), (.50, .27), (.80, .08)],
+            [(.28, 102), (.56, 52), (.9, 2)], .942, .026, (8, 15, 3), 11, 17, (-6, 52, .18, .34), (96, 20), .05,
+            fist=.6))
     # backwards: the toes meet the ground first, the heel leaves it last
-    out.append(forward('BackWalk', 1.1, 1.2, .55, -.40, 26, .26, .80, -10, [(.25, .04), (.6, .05), (.85, .04)], [(.25, -2), (.6, 22), (.85, 28)],
-                       .960, .014, (3, 7, 0), 4, 5, (2, 10, .18, .14), (24, 6), .10, 2.5, .022, strides=2, way=-1, fist=.38, soft=.014))
-    out.append(forward('BackPedal', .75, 2.6, .35, -.365, 28, .30, .80, -4, [(.12, .045), (.3, .10), (.55, .10), (.85, .05)], [(.25, 14), (.55, 34), (.85, 34)],
-                       .900, .020, (9, 18, -6), 6, 8, (2, 16, .24, .30), (86, 10), .11, 3, .016, strides=2, way=-1, fist=.3))
+    out.append(
+        forward(
+            'BackWalk', 1.1, 1.2, .55, -.40, 26, .26, .80, -10, [(.25, .04), (.6, .05), (.85, .04)],
+            [(.25, -2), (.6, 22), (.85, 28)], .960, .014, (3, 7, 0), 4, 5, (2, 10, .18, .14), (24, 6), .10, 2.5, .022,
+            strides=2, way=-1, fist=.38, soft=.014))
+    out.append(
+        forward(
+            'BackPedal', .75, 2.6, .35, -.365, 28, .30, .80, -4, [(.12, .045), (.3, .10), (.55, .10), (.85, .05)],
+            [(.25, 14), (.55, 34), (.85, 34)], .900, .020, (9, 18, -6), 6, 8, (2, 16, .24, .30), (86, 10), .11, 3,
+            .016, strides=2, way=-1, fist=.3))
     out.append(shuffle('ShuffleL', 1))
     out.append(shuffle('ShuffleR', -1))
     return out
@@ -104,7 +128,8 @@ def gaits():
 
 def shuffle(name, sgn):
     """Two side steps; the trailing foot closes, pushes, the leading foot reaches. sgn 1 = to the left.
-    Not deeper than needed: the game mixes these steps with the walk, and very different knees would drive the soles into the ground."""
+    Not deeper than needed: the game mixes these steps with the walk, and very different knees would drive the soles
+    into the ground."""
     T, v, duty = .7, 2.0, .29
     c = Clip(name, 2*T, True, blur=0, speed=v, way=(sgn, 0), step=1.5)
     c.dense = True
@@ -143,16 +168,26 @@ def stands():
     c = Clip('Idle', 4.0, True, lag=(.10, .16, .26), blur=.1, step=.95)
     # at ease on the right leg; the weight drifts over and back, the chest fills twice, the eyes wander
     for t, x, w in ((0, -.046, 0), (.9, -.040, 1), (1.9, -.014, 0), (2.9, -.030, 1)):
-        c.key(t, pel=(x, .996, -.012+.3*(x+.03)), pelr=(1, 6+60*(x+.03), 3.2+(x+.03)*70), chr=(3+2.6*w, 1-50*(x+.03), -2.6-(x+.03)*60), shrug=-8+3.6*w)
-        c.key(t, aL=Dir((.20+.025*w, -.97, -.04-.03*w), (.05, -.92, .36+.05*w), (6, 0, 14)), aR=Dir((-.16-.025*w, -.98, -.07-.03*w), (-.01, -.93, .32+.05*w), (8, 0, 16)))
-    for t, a in ((0, (1, -2, -1)), (.35, (0, 0, 0)), (.75, (0, 1, 0)), (1.6, (3, 17, 2)), (2.5, (4, 14, 2)), (3.2, (2, -7, -1))):
+        c.key(
+            t, pel=(x, .996, -.012+.3*(x+.03)), pelr=(1, 6+60*(x+.03), 3.2+(x+.03)*70),
+            chr=(3+2.6*w, 1-50*(x+.03), -2.6-(x+.03)*60), shrug=-8+3.6*w)
+        c.key(
+            t, aL=Dir((.20+.025*w, -.97, -.04-.03*w), (.05, -.92, .36+.05*w), (6, 0, 14)),
+            aR=Dir((-.16-.025*w, -.98, -.07-.03*w), (-.01, -.93, .32+.05*w), (8, 0, 16)))
+    for t, a in (
+            (0, (1, -2, -1)), (.35, (0, 0, 0)), (.75, (0, 1, 0)), (1.6, (3, 17, 2)), (2.5, (4, 14, 2)),
+            (3.2, (2, -7, -1))):
         c.key(t, hdr=a)
     c.key(0, fL=(.17, 0, .05), fR=(-.10, 0, -.015), frL=(0, 22, 0), frR=(0, -8, 0), kL=8, kR=4, grip=.45, soft=.008)
     out.append(c)
     c = Clip('FieldStance', 3.0, True, lag=(.04, .08, .10), blur=.06, step=1.25)
     # rocks from foot to foot, hands ready in front of the knees
-    for t, x, y in ((0, .0, .0), (.45, .028, .012), (.95, .012, -.006), (1.5, -.004, .006), (2.0, -.03, .014), (2.5, -.012, -.006)):
-        c.key(t, pel=(x, .665+y, -.19), pelr=(30, 0, -x*70), chr=(50+y*120, 0, x*40), hdr=(2, -x*60, 0), frL=(7+x*130, 16, 0), frR=(7-x*130, -16, 0))
+    for t, x, y in (
+            (0, .0, .0), (.45, .028, .012), (.95, .012, -.006), (1.5, -.004, .006), (2.0, -.03, .014),
+            (2.5, -.012, -.006)):
+        c.key(
+            t, pel=(x, .665+y, -.19), pelr=(30, 0, -x*70), chr=(50+y*120, 0, x*40), hdr=(2, -x*60, 0),
+            frL=(7+x*130, 16, 0), frR=(7-x*130, -16, 0))
         c.key(t, aL=Hand((.20+.5*x, .50+y*1.4, .40), (.9, -.2, -.5), (-.15, -.62, .75), (-.12, .62, .77)),
               aR=Hand((-.19+.5*x, .54+y*1.6, .37), (-.9, -.2, -.5), (.25, -.50, .80), (.45, .55, .60)))
     c.key(0, fL=(.34, 0, .03), fR=(-.34, 0, .01), kL=20, kR=20, grip=.22)

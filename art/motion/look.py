@@ -8,8 +8,11 @@ from rig import SK, rot
 
 HERE = os.path.dirname(os.path.abspath(__file__))
 A = np.array
-COLOURS = {'Uniform_Pants': (.86, .85, .80), 'Uniform_ShirtLower': (.86, .85, .80), 'Skin': (.80, .56, .42), 'Uniform_cloth': (.30, .45, .72), 'Uniform': (.86, .85, .80), 'Undershirt': (.13, .17, .33), 'Belt': (.08, .08, .1), 'Cap': (.13, .17, .33),
-           'Cleat': (.1, .1, .1), 'Hair': (.1, .08, .07), 'Eye': (.1, .1, .1), 'Brow': (.1, .08, .07), 'Lash': (.1, .08, .07), 'Jersey': (.9, .9, .9)}
+COLOURS = {
+    'Uniform_Pants': (.86, .85, .80), 'Uniform_ShirtLower': (.86, .85, .80), 'Skin': (.80, .56, .42),
+    'Uniform_cloth': (.30, .45, .72), 'Uniform': (.86, .85, .80), 'Undershirt': (.13, .17, .33),
+    'Belt': (.08, .08, .1), 'Cap': (.13, .17, .33), 'Cleat': (.1, .1, .1), 'Hair': (.1, .08, .07),
+    'Eye': (.1, .1, .1), 'Brow': (.1, .08, .07), 'Lash': (.1, .08, .07), 'Jersey': (.9, .9, .9)}
 
 
 def rasterizer():
@@ -48,10 +51,13 @@ def load(path, hide=()):
             a = p['attributes']
             v, f = read(a['POSITION']), read(p['indices']).reshape(-1, 3).astype(int)
             m = j['materials'][p['material']]
-            c = next((x for k, x in COLOURS.items() if node['name'].startswith(k) or m.get('name', '').startswith(k)), m.get('pbrMetallicRoughness', {}).get('baseColorFactor', (.45, .26, .12))[:3])
+            c = next(
+                (x for k, x in COLOURS.items() if node['name'].startswith(k) or m.get('name', '').startswith(k)),
+                m.get('pbrMetallicRoughness', {}).get('baseColorFactor', (.45, .26, .12))[:3])
             w = read(a['WEIGHTS_0'])
             w = w/(1 if w.dtype.kind == 'f' else np.iinfo(w.dtype).max)
-            V.append(v), N.append(read(a['NORMAL'])), F.append(f+base), C.append(np.repeat([c], len(f), 0)), J.append(bones[read(a['JOINTS_0']).astype(int)]), W.append(w/w.sum(1, keepdims=True))
+            V.append(v), N.append(read(a['NORMAL'])), F.append(f+base), C.append(np.repeat([c], len(f), 0)), J.append(
+                bones[read(a['JOINTS_0']).astype(int)]), W.append(w/w.sum(1, keepdims=True))
             base += len(v)
     return [np.concatenate(x) for x in (V, N, F, C, J, W)] if V else None
 
@@ -61,7 +67,8 @@ def skin(body, f):
     V, N, _, _, J, W = body
     M = A([f.R[n] @ SK.R[i].T for i, n in enumerate(SK.names)])
     O = A([f.O[n] for n in SK.names])
-    O[SK.id['Head']] += f.R['Neck'] @ A([0, -.042, -.013])            # the game draws the neck shorter than it is built
+    # the game draws the neck shorter than it is built
+    O[SK.id['Head']] += f.R['Neck'] @ A([0, -.042, -.013])
     T = O - np.einsum('nij,nj->ni', M, SK.O)
     B = np.einsum('nk,nkij->nij', W, M[J])
     return np.einsum('nij,nj->ni', B, V) + np.einsum('nk,nki->ni', W, T[J]), np.einsum('nij,nj->ni', B, N)
@@ -75,8 +82,13 @@ def bat(f):
     y = np.cross(a, x)
     t = np.linspace(0, 2*np.pi, 10, endpoint=False)
     ring = np.outer(np.cos(t), x) + np.outer(np.sin(t), y)
-    V = np.concatenate([k + a*.809*s + ring*r for s, r in ((0, .025), (.03, .014), (.3, .014), (.65, .032), (.98, .032), (1, .005))])
-    F = [(r*10+i, r*10+(i+1) % 10, r*10+10+i) for r in range(5) for i in range(10)] + [(r*10+(i+1) % 10, r*10+10+(i+1) % 10, r*10+10+i) for r in range(5) for i in range(10)]
+    V = np.concatenate(
+        [k + a*.809*s + ring*r for s, r in ((0, .025), (.03, .014), (.3, .014), (.65, .032), (.98, .032), (1, .005))])
+    F = []
+    for r in range(0, 50, 10):
+        for i in range(10):
+            k = (i+1) % 10
+            F += [(r+i, r+k, r+10+i), (r+k, r+10+k, r+10+i)]
     return V, np.concatenate([ring]*6), A(F)
 
 
@@ -95,7 +107,11 @@ def strip(lib, c, body, idx, views, px, top=2.2, bottom=-.12, step=None):
         for i in range(n):
             x = int(2*s*step*(i+.5))
             img[gy:gy+10, x-1:x+2] = .95
-        R = rot((0, 1, 0), {'front': 0, 'side': 90, 'back': 180, 'right': -90, 'half': 45}[view] if not view.lstrip('-').isdigit() else float(view))
+        R = rot(
+            (0, 1, 0),
+            {
+                'front': 0, 'side': 90, 'back': 180, 'right': -90, 'half': 45
+            }[view] if not view.lstrip('-').isdigit() else float(view))
         for i, k in enumerate(idx):
             f = c.frames[k]
             sets = [(*skin(body, f), body[2], body[3])]
@@ -148,5 +164,6 @@ if __name__ == '__main__':
             worn[hide] = [np.concatenate(x) for x in zip(*parts)]
         os.makedirs(a.out, exist_ok=True)
         f = os.path.join(a.out, c.name+'.png')
-        Image.fromarray(strip(lib, c, worn[hide], instants(c, a.frames, a.times), a.views.split(','), a.px, step=a.step)).save(f)
+        Image.fromarray(
+            strip(lib, c, worn[hide], instants(c, a.frames, a.times), a.views.split(','), a.px, step=a.step)).save(f)
         print(f)

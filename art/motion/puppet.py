@@ -78,17 +78,29 @@ class Puppet:
         return .5*(s.O['UpperArm.L']+s.O['UpperArm.R'])
 
 
-# the delivery's key instants: seconds, hips, yaw of hips and chest, lean, tilt (radians), ankles, their yaws, toe of the rear foot,
-# glove (hand, elbow pole, fingers, palm from the middle of the shoulders), throwing arm (upper arm, forearm), hands joined
+# the delivery's key instants: seconds, hips, yaw of hips and chest, lean, tilt (radians), ankles, their yaws, toe of
+# the rear foot,
+# glove (hand, elbow pole, fingers, palm from the middle of the shoulders), throwing arm (upper arm, forearm), hands
+# joined
 PLANT = (-.006267, .088897, .98902)
 TOGETHER = (.34, -.42, .08), (.05, .95, .3), (-.25, .1, .96)
 LOW_ARM = (-.25, -.95, .17), (.25, .55, .8)
 DELIVERY = (
-    (0, (-.08, .955, .17), -1.18, -1.18, .015, 0, (.12, .075, .42), (-.15, .075, 0), -1.18, -1.35, 0, ((.06, -.2, .3), *TOGETHER), LOW_ARM, True),
-    (.66, (-.15, .995, .12), -1.38, -1.45, .025, 0, (-.12, .64, .25), (-.15, .075, 0), -1.38, -1.35, 0, ((.06, -.15, .3), *TOGETHER), LOW_ARM, True),
-    (1.27, (0, .73, .73), -.66, -1.12, .09, .02, PLANT, (-.15, .14, .13), -.1, -.8, .42, ((.51, .02, .2), (.38, -.2, .12), (.7, .65, .2), (0, 0, 1)), ((-.96, .06, -.27), (-.2, .94, -.28)), False),
-    (1.52, (.04, .88, 1.04), .32, .24, .54, .17, PLANT, (-.18, .29, .52), -.1, -.15, .7, ((.15, -.24, .18), (.32, -.38, .04), (.15, .95, .25), (0, 0, 1)), ((-.58, .79, .2), (-.1, .92, .39)), False),
-    (2.12, (.02, .8, 1.35), .35, .53, .66, 0, PLANT, (-.22, .075, 1.55), -.1, .05, 0, ((.15, -.26, .18), (.32, -.39, .02), (.2, .95, .25), (0, 0, 1)), ((.1, -.85, .4), (.5, -.5, .62)), False))
+    (
+        0, (-.08, .955, .17), -1.18, -1.18, .015, 0, (.12, .075, .42), (-.15, .075, 0), -1.18, -1.35, 0,
+        ((.06, -.2, .3), *TOGETHER), LOW_ARM, True),
+    (
+        .66, (-.15, .995, .12), -1.38, -1.45, .025, 0, (-.12, .64, .25), (-.15, .075, 0), -1.38, -1.35, 0,
+        ((.06, -.15, .3), *TOGETHER), LOW_ARM, True),
+    (
+        1.27, (0, .73, .73), -.66, -1.12, .09, .02, PLANT, (-.15, .14, .13), -.1, -.8, .42,
+        ((.51, .02, .2), (.38, -.2, .12), (.7, .65, .2), (0, 0, 1)), ((-.96, .06, -.27), (-.2, .94, -.28)), False),
+    (
+        1.52, (.04, .88, 1.04), .32, .24, .54, .17, PLANT, (-.18, .29, .52), -.1, -.15, .7,
+        ((.15, -.24, .18), (.32, -.38, .04), (.15, .95, .25), (0, 0, 1)), ((-.58, .79, .2), (-.1, .92, .39)), False),
+    (
+        2.12, (.02, .8, 1.35), .35, .53, .66, 0, PLANT, (-.22, .075, 1.55), -.1, .05, 0,
+        ((.15, -.26, .18), (.32, -.39, .02), (.2, .95, .25), (0, 0, 1)), ((.1, -.85, .4), (.5, -.5, .62)), False))
 
 
 def delivery(row):
@@ -102,7 +114,9 @@ def delivery(row):
     s.put('Chest', C)
     s.put('Neck', rot((1, 0, 0), deg(.2*lean)))
     K = rot((0, 1, 0), deg(hip))
-    miss = [s.leg('L', lead, s.hips + (K @ A([.22, -.28, .75]) if t < 1.2 else A([.2, -.25, .85])), deg(lead_yaw)), s.leg('R', rear, s.hips + K @ A([-.25, -.3, .7]), deg(rear_yaw), deg(toe))]
+    miss = [
+        s.leg('L', lead, s.hips + (K @ A([.22, -.28, .75]) if t < 1.2 else A([.2, -.25, .85])), deg(lead_yaw)),
+        s.leg('R', rear, s.hips + K @ A([-.25, -.3, .7]), deg(rear_yaw), deg(toe))]
     mid = s.shoulders()
     s.arm('L', mid + C @ A(glove[0]), mid + C @ A(glove[1]), C @ A(glove[2], float), C @ A(glove[3], float))
     elbow = s.O['UpperArm.R'] + C @ unit(arm[0])*UPPER
@@ -124,11 +138,14 @@ def hand_key(s, d):
 
 
 def crouch(goal, block=0):
-    """The catcher's crouch for a glove target; block 1: on his knees before a ball in the dirt. Misses of feet and glove."""
-    x, low = np.clip(.55*goal[0], -.34, .34), 1-np.clip((goal[1]-.38)/.36, 0, 1)**2*(3-2*np.clip((goal[1]-.38)/.36, 0, 1))
+    """The catcher's crouch for a glove target; block 1: on his knees before a ball in the dirt. Misses of feet and
+    glove."""
+    x, low = np.clip(.55*goal[0], -.34, .34), 1-np.clip((goal[1]-.38)/.36, 0, 1)**2*(
+        3-2*np.clip((goal[1]-.38)/.36, 0, 1))
     s = Puppet((x, .54-.17*block+.24*max(0, goal[1]-1), -.03), (0, 0, -np.degrees(np.clip(.14*goal[0], -.08, .08))))
     s.orient('Spine', (np.degrees(.14+.22*block), 0, 0))
     s.orient('Chest', (np.degrees(.1+.1*block), 0, 0))
     feet = max(s.leg(d, (e*.34+.4*x, .075, .23-.45*block), (e*.52+x, .19, .5), -14*e) for d, e in SIDE.items())
     turn = lambda a, b: unit(A(a)*(1-low)+A(b)*low)
-    return s, feet, s.glove(goal, (.45+x, .65-.3*block, .3), turn((0, 1, 0), (0, -.8, .6)), turn((0, 0, 1), (0, .65, .76)))
+    return s, feet, s.glove(
+        goal, (.45+x, .65-.3*block, .3), turn((0, 1, 0), (0, -.8, .6)), turn((0, 0, 1), (0, .65, .76)))

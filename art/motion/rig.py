@@ -23,7 +23,10 @@ def rot(axis, deg):
     t = np.radians(deg)
     c, s = np.cos(t), np.sin(t)
     C = 1 - c
-    return A([[c + x*x*C, x*y*C - z*s, x*z*C + y*s], [y*x*C + z*s, c + y*y*C, y*z*C - x*s], [z*x*C - y*s, z*y*C + x*s, c + z*z*C]])
+    return A(
+        [
+            [c + x*x*C, x*y*C - z*s, x*z*C + y*s], [y*x*C + z*s, c + y*y*C, y*z*C - x*s],
+            [z*x*C - y*s, z*y*C + x*s, c + z*z*C]])
 
 
 def euler(a):
@@ -66,7 +69,10 @@ def m2q(m):
 
 def q2m(q):
     x, y, z, w = q / np.linalg.norm(q)
-    return A([[1-2*(y*y+z*z), 2*(x*y-z*w), 2*(x*z+y*w)], [2*(x*y+z*w), 1-2*(x*x+z*z), 2*(y*z-x*w)], [2*(x*z-y*w), 2*(y*z+x*w), 1-2*(x*x+y*y)]])
+    return A(
+        [
+            [1-2*(y*y+z*z), 2*(x*y-z*w), 2*(x*z+y*w)], [2*(x*y+z*w), 1-2*(x*x+z*z), 2*(y*z-x*w)],
+            [2*(x*z-y*w), 2*(y*z+x*w), 1-2*(x*x+y*y)]])
 
 
 def mix(a, b, t):
@@ -119,7 +125,8 @@ SK = Skeleton()
 REST = {n: SK.R[i] for n, i in SK.id.items()}
 ORG = {n: SK.O[i] for n, i in SK.id.items()}
 dist = lambda a, b: np.linalg.norm(ORG[a]-ORG[b])
-THIGH, SHIN, UPPER, FORE = dist('Thigh.L', 'Shin.L'), dist('Shin.L', 'Foot.L'), dist('UpperArm.L', 'Forearm.L'), dist('Forearm.L', 'Hand.L')
+THIGH, SHIN, UPPER, FORE = dist('Thigh.L', 'Shin.L'), dist('Shin.L', 'Foot.L'), dist(
+    'UpperArm.L', 'Forearm.L'), dist('Forearm.L', 'Hand.L')
 LEG = THIGH + SHIN
 SIDE = {'L': 1., 'R': -1.}
 POCKET = SK.lO[SK.id['ReceivePocket']]
@@ -149,7 +156,8 @@ def _roll_table():
         pos = np.zeros(2)
         for k in range(1, 361):
             t0, t1 = np.radians(sgn*(k-1)*.5), np.radians(sgn*k*.5)
-            turn = lambda t: np.stack([pts[:, 0]*np.cos(t) + pts[:, 1]*np.sin(t), -pts[:, 0]*np.sin(t) + pts[:, 1]*np.cos(t)], 1)
+            turn = lambda t: np.stack(
+                [pts[:, 0]*np.cos(t) + pts[:, 1]*np.sin(t), -pts[:, 0]*np.sin(t) + pts[:, 1]*np.cos(t)], 1)
             i = int(np.argmin(turn(t1)[:, 1]))
             pos = pos + turn(t0)[i] - turn(t1)[i]
             rows[sgn*k*.5] = (-.075 - turn(t1)[:, 1].min(), pos[0])
@@ -188,9 +196,10 @@ def _ball_grip():
 
 GRIP = _ball_grip()
 
-DEFAULT = dict(pel=(0, .96, 0), pelr=(0, 0, 0), chr=(2, 0, 0), hdr=(0, 0, 0),
-               fL=(.14, 0, .02), fR=(-.14, 0, .02), frL=(0, 8, 0), frR=(0, -8, 0), kL=10, kR=10,
-               soft=.024, gL=0, gR=0, limpL=0, limpR=0, toeL=50, toeR=50, glove=0, grip=.35, ball=0, shrug=0, clL=0, clR=0)
+DEFAULT = dict(
+    pel=(0, .96, 0), pelr=(0, 0, 0), chr=(2, 0, 0), hdr=(0, 0, 0), fL=(.14, 0, .02), fR=(-.14, 0, .02), frL=(0, 8, 0),
+    frR=(0, -8, 0), kL=10, kR=10, soft=.024, gL=0, gR=0, limpL=0, limpR=0, toeL=50, toeR=50, glove=0, grip=.35,
+    ball=0, shrug=0, clL=0, clR=0)
 
 
 class Pose:
@@ -233,12 +242,14 @@ class Pose:
         v = t - h
         L = np.linalg.norm(v)
         n = v/L
-        w = s.P['soft']                             # the last stretch of a leg is taken gently: a knee never snaps straight
+        # the last stretch of a leg is taken gently: a knee never snaps straight
+        w = s.P['soft']
         D = L if L < LEG-w else LEG - w*np.exp(-(L-LEG+w)/w)
         s.over = max(getattr(s, 'over', 0), L-D)
         k = np.radians(s.P['k'+d])*e
         y = np.radians(a[1])
-        loose = s.P['limp'+d]                       # 1: nothing stands on this foot, it hangs on the shin with its toes stretched
+        # 1: nothing stands on this foot, it hangs on the shin with its toes stretched
+        loose = s.P['limp'+d]
         pole = .65*(s.R['Pelvis'] @ A([np.sin(k), 0, np.cos(k)])) + .35*(1-loose)*A([np.sin(y), .15, np.cos(y)])
         pole = unit(pole - n*(pole @ n))
         c = (THIGH**2 + D*D - SHIN**2)/(2*D)
@@ -254,10 +265,14 @@ class Pose:
             dr = unit(dr)
             s.put(b+d, np.stack([x, dr, np.cross(x, dr)], 1))
         F = euler(a)
-        s.put('Foot.'+d, F if loose <= 0 else mix(F, s.R['Shin.'+d] @ SK.lR[SK.id['Foot.'+d]] @ rot((1, 0, 0), s.P['toe'+d]), loose))
+        s.put(
+            'Foot.'+d,
+            F if loose <= 0 else mix(
+                F, s.R['Shin.'+d] @ SK.lR[SK.id['Foot.'+d]] @ rot((1, 0, 0), s.P['toe'+d]), loose))
 
     def yield_knee(s, d, last):
-        """Turn of the leg (degrees) that keeps its knee on the ground instead of in it, near the turn of a moment ago."""
+        """Turn of the leg (degrees) that keeps its knee on the ground instead of in it, near the turn of a moment
+        ago."""
         s.P['g'+d] = 0
         s.leg(d)
         mid, a, b = s.hinge
@@ -276,7 +291,8 @@ class Pose:
         r = REST['UpperArm.'+d][:, 1]
         lift = np.clip(u[1] - r[1], -.1, 1.6)
         e = SIDE[d]
-        R = rot((0, 0, 1), e*(13*lift + s.P['shrug'] + s.P['cl'+d])) @ rot((0, 1, 0), -e*np.clip(14*u[2] + 14*max(0, .55-e*u[0])*np.hypot(u[0], u[2]), -9, 26))
+        R = rot((0, 0, 1), e*(13*lift + s.P['shrug'] + s.P['cl'+d])) @ rot(
+            (0, 1, 0), -e*np.clip(14*u[2] + 14*max(0, .55-e*u[0])*np.hypot(u[0], u[2]), -9, 26))
         s.put('Clavicle.'+d, s.C @ R @ REST['Clavicle.'+d])
         s.put('UpperArm.'+d, s.C @ REST['UpperArm.'+d])
 
@@ -290,7 +306,8 @@ class Pose:
         for R, v in ((ru, u), (rf, f)):
             k = unit(h - v*(h @ v))
             kr = unit(hr - R[:, 1]*(hr @ R[:, 1]))
-            out.append(s.C @ np.stack([k, v, np.cross(k, v)], 1) @ np.stack([kr, R[:, 1], np.cross(kr, R[:, 1])], 1).T @ R)
+            out.append(
+                s.C @ np.stack([k, v, np.cross(k, v)], 1) @ np.stack([kr, R[:, 1], np.cross(kr, R[:, 1])], 1).T @ R)
         return out
 
     def arm(s, d, u, f, hq):
@@ -325,7 +342,8 @@ class Pose:
         return u, f, max(0, L-D)
 
     def settle(s, d, wrist, pole, H, swing=None, last=None):
-        """Arm for a wrist point and a hand H: the elbow swings away from its wish only as far as forearm and wrist need.
+        """Arm for a wrist point and a hand H: the elbow swings away from its wish only as far as forearm and wrist
+        need.
         last = angle chosen a moment ago (stay near it); swing = take this angle. The angle taken is left in s.swing."""
         best = None
         s.reach(d, wrist, pole)
@@ -377,7 +395,10 @@ class Pose:
             return
         own = {n: s.R[n] if k < 0 else s.R[SK.names[k]].T @ s.R[n] for n, k in zip(SK.names, SK.par)}
         for n in SK.names:
-            s.put(n, mix(local[n], own[n], w) if SK.par[SK.id[n]] < 0 else s.R[SK.names[SK.par[SK.id[n]]]] @ mix(local[n], own[n], w))
+            s.put(
+                n,
+                mix(local[n], own[n], w) if SK.par[SK.id[n]] < 0 else s.R[
+                    SK.names[SK.par[SK.id[n]]]] @ mix(local[n], own[n], w))
 
     def pocket(s):
         return s.O['Hand.L'] + s.R['Hand.L'] @ POCKET
@@ -531,7 +552,9 @@ class Clip:
         s.keys, s.pins, s.fps, s.dense = {}, [], fps, False
         s.still = False                         # a single pose
         s.start = None                          # (local rotations, seconds): pose that the clip grows out of
-        s.times = np.append(np.arange(0, int(length*fps+1e-6)+0.)/fps, length) if abs(length*fps-round(length*fps)) > 1e-3 else np.arange(round(length*fps)+1)/fps
+        s.times = np.append(
+            np.arange(0, int(length*fps+1e-6)+0.)/fps, length
+        ) if abs(length*fps-round(length*fps)) > 1e-3 else np.arange(round(length*fps)+1)/fps
 
     def key(s, t, **ch):
         for k, v in ch.items():
@@ -553,12 +576,15 @@ class Clip:
             keys = s.keys.get(k, [(0, d)])
             if any(np.ndim(b) == 2 for _, b in keys):
                 keys = quaternions(keys)
-            v = curve(keys, T-lag if s.loop else np.maximum(T-lag, 0), s.length if s.loop else None, 'cubic' if k in CUBIC or s.dense else 'mono')
+            v = curve(
+                keys, T-lag if s.loop else np.maximum(T-lag, 0), s.length if s.loop else None,
+                'cubic' if k in CUBIC or s.dense else 'mono')
             out[k] = v
         return out
 
     def tread(s):
-        """Foot keys name the ankle of a flat foot (x, lift, z[, yaw it had when planted]); keep the ball of the foot instead."""
+        """Foot keys name the ankle of a flat foot (x, lift, z[, yaw it had when planted]); keep the ball of the foot
+        instead."""
         if getattr(s, 'trod', False):
             return
         s.trod = True
@@ -578,7 +604,9 @@ class Clip:
         # arm keys become directions, solved on the trunk of their own moment
         for d in 'LR':
             rows = []
-            for t, a in sorted(s.keys.get('a'+d, [(0, Dir((SIDE[d]*.22, -.97, .02), (SIDE[d]*.1, -.93, .35)))]), key=lambda k: k[0]):
+            for t, a in sorted(
+                    s.keys.get('a'+d, [(0, Dir((SIDE[d]*.22, -.97, .02), (SIDE[d]*.1, -.93, .35)))]),
+                    key=lambda k: k[0]):
                 one = s.sample(A([t]))
                 pose = Pose({k: v[0] if v.shape[1] > 1 else v[0, 0] for k, v in one.items()})
                 u, f, q = a.solve(d, pose)
@@ -587,7 +615,8 @@ class Clip:
                 rows.append((t, np.concatenate([u, f, q])))
             if s.loop and len(rows) > 1 and rows[0][1][6:] @ rows[-1][1][6:] < 0:
                 raise ValueError(s.name + ': hand turns over in the loop')
-            ch['a'+d] = curve(rows, T-s.lag[2] if s.loop else np.maximum(T-s.lag[2], 0), s.length if s.loop else None, 'cubic')
+            ch['a'+d] = curve(
+                rows, T-s.lag[2] if s.loop else np.maximum(T-s.lag[2], 0), s.length if s.loop else None, 'cubic')
         for k in ch:
             sg = s.blur/s.length*n
             if s.dense:                             # a travelling foot must keep its pace: only its pitch is rounded
@@ -628,7 +657,9 @@ class Clip:
 
     def ease_hips(s, ch, n):
         """Lower the hips where a leg would be too short, spread over time so that nobody bobs."""
-        need = A([s.sink({k: v[i] if v.shape[1] > 1 else v[i, 0] for k, v in ch.items() if k[0] != 'a'}) for i in range(n+1)])
+        need = A(
+            [s.sink({k: v[i] if v.shape[1] > 1 else v[i, 0] for k, v in ch.items() if k[0] != 'a'}) for i in range(n+1)]
+        )
         if need.min() > -1e-4:
             return
         w = max(2, int(round(.05/s.length*n)))
@@ -643,7 +674,9 @@ class Clip:
         for d in 'LR':
             turns, last = [], 0.
             for i in range(n+1):
-                last = Pose({k: v[i] if v.shape[1] > 1 else v[i, 0] for k, v in ch.items() if k[0] != 'a'}).yield_knee(d, last)
+                last = Pose(
+                    {k: v[i] if v.shape[1] > 1 else v[i, 0] for k, v in ch.items() if k[0] != 'a'}
+                ).yield_knee(d, last)
                 turns.append([last])
             if np.any(turns):
                 ch['g'+d] = soften(A(turns), .03/s.length*n, s.loop)
