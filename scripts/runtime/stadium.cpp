@@ -1,5 +1,6 @@
 #include "runtime/stadium.h"
 
+#include "ballpark/dugout_broadcast.h"
 #include "engine/os/device.h"
 #include "engine/scene/tree.h"
 #include "engine/visual/view.h"
@@ -67,7 +68,16 @@ Task<void> Stadium::_create() {
     deferred([this] { run(_prepare_session()); });
 }
 
+// What the dugouts' televisions show.
+static BroadcastPlay read_broadcast(const Stadium& root) {
+    BroadcastPlay play;
+    if (root.performance_profile) play.quality = root.performance_profile->level;
+    return play;
+}
+
 Task<void> Stadium::_prepare_session() {
+    dugout_broadcast = &make<DugoutBroadcast>("DugoutBroadcast");
+    dugout_broadcast->setup(dugout_tv_screens, [this] { return read_broadcast(*this); });
     co_await _loading_step(1.0);
     runtime_ready = true;
     runtime_prepared.emit();
