@@ -1,51 +1,15 @@
 // What a fielder sees of his own arms: each play at its telling instant, on three screens, looking level, up and down, with each
-// role's glove. The sheets show many small pictures; `arms_look` writes single ones.
-#include "engine/anim/animation_player.h"
+// role's glove.
 #include "gallery/gallery.h"
-#include "scripts/characters/fp_arms.h"
 #include "scripts/characters/throw_lock.h"
-#include "scripts/players/player_materials.h"
 #include "scripts/players/zentrofal_equipment.h"
+#include "support/standing_fielder.h"
 
 using namespace gallery;
 
 namespace {
 
-// A body that stands on the infield with an eye in its head.
-class Fielder : public Node3D, public FpArmsOwner {
-public:
-    void on_enter_tree() override {
-        if (arms) return;
-        Node3D& body = add(models::instance("assets/player/fielder.glb"));
-        player_materials::apply(body);
-        body.set_rotation({0, PI, 0});
-        for (VisualNode* mesh : body.all<VisualNode>()) mesh->layers = layers::third_person;
-        body.find_first<MeshInstance>("FungoBat")->visible = false;
-        auto* clips = body.find_first<AnimationPlayer>();
-        if (clips->play("Idle")) clips->seek(0);
-        clips->pause();
-        avatar_skeleton = body.find_first<Skeleton>();
-        raw_eye = {0, 1.62f, -0.1f};
-        eye = &make<Camera>("Eye");
-        eye->set_position(raw_eye);
-        eye->fov = 76;
-        eye->near_plane = 0.03f;
-        eye->far_plane = 450;
-        eye->sees = layers::world | layers::first_person;
-        eye->make_current();
-        arms = &eye->make<FpArms>("FPArms");
-        zentrofal_equipment::set_glove(arms->model, "SS");
-    }
-    void look_up(double angle) {
-        pitch = angle;
-        eye->set_rotation({angle, 0, 0});
-        arms->shoulder_offset = {};
-    }
-    Vec3 manual_receive_reference() const override { return to_world({-0.12f, 1.0f, -0.6f}); }
-
-    Camera* eye = nullptr;
-    FpArms* arms = nullptr;
-};
+using Fielder = StandingFielder;
 
 struct Play {
     const char* name;
@@ -76,6 +40,7 @@ const Play PLAYS[] = {
 
 struct Set {
     explicit Set(Stage& s) : stage(s), fielder(s.view.make<Fielder>("Fielder")) {
+        zentrofal_equipment::set_glove(fielder.arms->model, "SS");
         stage.afternoon();
         stage.view.samples = 2;
         stage.put(shapes::flat_quad(200, 200), Color::hex("#5d7a3c"), {0, 0, 0});
