@@ -85,7 +85,7 @@ Vec3 FpArms::_catch_target(std::string_view kind, const std::optional<Vec3>& pre
     Vec3 target = _default_target(kind);
     if (prediction) {
         target = _to_view(*prediction);
-        target.z = std::min(target.z, target.y <= -0.05f ? -0.34f : -0.4f);
+        target.z = std::min(target.z, float(lerp(-0.4, -0.34, smoothstep(-0.03, -0.07, target.y))));  // off the lens
     }
     if (!(adaptive && kind == "CatchLow")) target = clamp_to_view(target);
     if (!adaptive) {
