@@ -5,8 +5,8 @@
 
 #include "engine/visual/model.h"
 #include "scripts/characters/bone_ik.h"
-#include "scripts/players/glove_fit.h"
 #include "scripts/players/player_materials.h"
+#include "scripts/players/zentrofal_equipment.h"
 #include "scripts/profile/shop_catalog.h"
 
 using namespace engine;
@@ -55,8 +55,8 @@ void FpArms::on_enter_tree() {
         mesh->layers = FP_LAYER;
         mesh->shadows = ShadowMode::off;
         mesh->fixed_bounds = Aabb{{-1.5f, -0.5f, -1.5f}, {1.5f, 3, 1.5f}};  // never culled, however the arms reach
-        if (mesh->name.starts_with("Glove_Left")) glove_fit::native(*mesh, *skeleton);
     }
+    zentrofal_equipment::set_glove(model, "");
 
     animation->set_manual(true);
     for (const std::string& name : animation->clip_names()) {
