@@ -6,6 +6,7 @@
 
 #include "scripts/players/look_layers.h"
 #include "scripts/players/player_anatomy.h"
+#include "scripts/players/player_surface_detail.h"
 
 using namespace engine;
 
@@ -126,6 +127,7 @@ std::shared_ptr<Material> prepared(const StandardMaterial& own, bool first_perso
 void apply(Node& root, bool first_person) {
     static std::map<std::tuple<uint64_t, bool, bool>, std::shared_ptr<Material>> cache;
     if (!first_person) player_anatomy::install(root);
+    player_surface_detail::prepare(root);
     for (MeshInstance* instance : root.all<MeshInstance>()) {
         const bool glove = instance->name.starts_with("Glove");
         look_layers::Look look;
@@ -142,6 +144,7 @@ void apply(Node& root, bool first_person) {
         }
         look_layers::put_on(*instance, look_layers::Layer::prepared, std::move(look));
     }
+    player_surface_detail::apply(root, first_person);
 }
 
 }  // namespace player_materials
