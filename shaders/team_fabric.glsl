@@ -17,7 +17,7 @@ void main() {
         // The cloth's own light and dark, whatever its hue was.
         float level = max(picture.r, max(picture.g, picture.b)), palest = min(picture.r, min(picture.g, picture.b));
         float white = keep_white ? smoothstep(0.30, 0.55, palest) : 0.0;
-        albedo = mix(team_color * min(0.5 + level * 4.0, 1.0), picture.rgb, white);
+        albedo = mix(team_color * min(0.35 + level * 4.0, 1.0), picture.rgb, white);
     }
     pixel_colour = vec4(cloth(albedo, normalize(side)), covered);
 }
