@@ -11,7 +11,7 @@ sys.path.insert(0, os.path.dirname(os.path.abspath(__file__)))
 import files
 import leather
 import lettering
-from ball import export
+from ball import save
 
 LENGTH = 0.86
 BURNT, GOLD = (.16, .07, .03), (.72, .55, .30)
@@ -149,7 +149,7 @@ def main(kind):
         colour = colour * (1 - inlay[..., None]) + np.array([0.80, 0.58, 0.28]) * inlay[..., None]
         metal, rough, height = inlay, rough * (1 - inlay) + 0.30 * inlay, height - 0.25 * inlay
     normal = leather.normal(height, 4.0)
-    export(ob, 'bat_' + kind, files.asset(file + '.glb'), colour, normal, np.stack([np.ones_like(rough), np.clip(rough, 0.12, 0.9), metal], -1))
+    save(ob, 'bat_' + kind, files.asset(file + '.glb'), colour, normal, np.stack([np.ones_like(rough), np.clip(rough, 0.12, 0.9), metal], -1))
 
 
 if __name__ == '__main__':

@@ -65,6 +65,7 @@ SCENE(gear) {
     stage.view.samples = 4;
     stage.put(shapes::flat_quad(60, 60), Color::hex("#5d7a3c"), {0, 0, 0});
     MeshInstance& ball = stage.put(shapes::sphere(0.0366f, 32, 16), Color::hex("#f6f2e8"), HOLD * POCKET);
+    ball.override_material = std::make_shared<ShaderMaterial>("baseball");
 
     const std::pair<const char*, float> gloves[] = {{"zentrofal/Fielder_Glove_Game", 0},     {"zentrofal/Pitcher_Glove_Game", 0},       {"zentrofal/FirstBase_Mitt_Game", 0},
                                                     {"equipment_0320/glove_sand_01", 0.96f}, {"equipment_0320/glove_choco_02", 1.02f},  {"equipment_0320/glove_black_03", 0.99f},
