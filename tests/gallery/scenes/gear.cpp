@@ -88,6 +88,23 @@ SCENE(gear) {
     }
     picture(stage, "bats", {0, 1.52f, -3.1f}, {0, 1.52f, -4}, 38, {1000, 620});
 
+    // worn gear on a shelf, its dyed surfaces in one of the shop's colours
+    int column = 0;
+    const Basis aside = basis_of(Quat(Vec3(0.35f, 0.7f, 0)));
+    for (const char* piece : {"wrist_short", "wrist_long", "wrist_tape", "glove_details", "sliding_mitt", "elbow_compact", "elbow_wrap", "sunglasses", "cleats_low",
+                              "cleats_mid", "shin_guard", "foot_guard", "arm_sleeve"}) {
+        Node3D* node = bring(stage, std::string("equipment_0240/") + piece, {aside, {-20 + 0.25f * float(column % 7), 1.9f - 0.36f * float(column / 7), 0}});
+        ++column;
+        if (!node) continue;
+        for (MeshInstance* mesh : node->all<MeshInstance>()) {
+            for (const Surface& surface : mesh->mesh->surfaces) {
+                const auto material = std::dynamic_pointer_cast<StandardMaterial>(surface.material);
+                if (material && material->name.find("Dye") != std::string::npos) material->albedo = Color::hex("#962f3d");
+            }
+        }
+    }
+    picture(stage, "worn", {-19.25f, 1.8f, 1.45f}, {-19.25f, 1.70f, 0}, 36, {1200, 560});
+
     // catcher and umpire, every piece where the game hangs it
     const Basis turned(Vec3(-1, 0, 0), Vec3(0, 1, 0), Vec3(0, 0, -1));
     if (const Skeleton* bones = add_player(stage, -10, {"Head_", "Cap_", "FungoBat", "Glove", "Hand_Left"})) {
