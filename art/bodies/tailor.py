@@ -114,6 +114,28 @@ def jersey(b, uniform):
     return V, F, T
 
 
+def sleeve(b, uniform):
+    """The right sleeve alone, closed over the shoulder: what a player sees of his own shirt.
+    The upper arm turns freely about its axis there, so the sleeve is alike all round."""
+    cage, a = Cage(), np.arange(14) / 14 * 2 * np.pi
+    f, arm = (lambda p: uniform.sleeve(p, -1)), b["UpperArm.R"]
+    prev = None
+    for y, r in ((-.105, .012), (-.092, .034), (-.060, .050), (-.015, .060), (.030, .066), (.075, .070), (.115, .072), (.145, .073), (SLEEVE[-1][0], .073)):
+        ring = cage.ring(arm["o"] + np.stack((np.cos(a) * r, 0 * a + y, np.sin(a) * r), 1) @ arm["R"])
+        cage.bridge(prev, ring) if prev else cage.face(*ring[::-1])
+        prev = ring
+    V, F, T = subdivide(*cage.arrays())
+    F = outward(V, F)
+    (hem,) = borders(F)
+    y = arm["R"][1]
+    for _ in range(3):
+        V = even(lay(V, f), F, f, hem, 3)
+        for _ in range(3):
+            V[hem] -= np.outer((V[hem] - arm["o"]) @ y - SLEEVE[-1][0], y)
+            V[hem] = lay(V[hem], f, 1)
+    return turn_in(V, F, T, hem, -gradient(f, V.astype(np.float32), 2e-3)[hem], -y, .055, .60)
+
+
 HIP_COLS = np.radians([0, 20, 43, 67, 86, 93, 113, 137, 160, 180])
 HIPS = [((1.0500, 1.0500, 1.0500), .1690, .1270, .1130, 2.3), ((1.0200, 1.0200, 1.0220), .1720, .1270, .1180, 2.3),
         ((.9900, .9900, .9920), .1780, .1260, .1250, 2.3), ((.9550, .9550, .9550), .1840, .1220, .1340, 2.25),

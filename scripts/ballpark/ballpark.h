@@ -52,8 +52,11 @@ public:
     engine::Node3D& _text(const std::string& message, const engine::Vec3& position, double pixel_size, const engine::Color& color,
                           double yaw = 0, double near_fade = 0);
 
-protected:
-    // --- the steps of the build, in the order in which the root runs them
+    // --- the build, in two halves so that a loading screen may move on between them
+    void _build_field(const std::string& park_id);  // makes the park the active one
+    void _build_venue();
+
+private:
     void _select_park(const std::string& id);
     void _materials();
     void _begin_architecture();
@@ -68,7 +71,6 @@ protected:
     void _finish_architecture();
     void _seats_and_crowds();
 
-private:
     struct Tier;  // one bank of seats
     void _furniture();
     void _line(engine::Vec3 a, engine::Vec3 b, double width);

@@ -1,3 +1,5 @@
+// The order of the build, and the frame that all its steps share.
+
 #include "ballpark/ball_physics.h"
 #include "ballpark/ballpark.h"
 #include "engine/physics/static_shapes.h"
@@ -6,6 +8,26 @@
 using namespace engine;
 
 double wrap_degrees(double angle) { return wrap_angle(angle * PI / 180) * 180 / PI; }
+
+void Ballpark::_build_field(const std::string& park_id) {
+    rng.reseed(20261028);
+    _select_park(park_id);
+    _materials();
+    _begin_architecture();
+    _lighting();
+    _ground();
+    _diamond();
+    _boundary();
+}
+
+void Ballpark::_build_venue() {
+    _park_stands();
+    _dugouts();
+    _scoreboard();
+    _surroundings();
+    _finish_architecture();
+    _seats_and_crowds();
+}
 
 double Ballpark::_radius(double angle) const {
     const double a = angle * PI / 180;

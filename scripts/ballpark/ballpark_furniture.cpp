@@ -1,10 +1,16 @@
-// Scoreboard, light towers, and the end of the architecture.
+// Dugouts, scoreboard, light towers, and the end of the architecture.
 
 #include "ballpark/ballpark.h"
+#include "ballpark/stadium_ads.h"
+#include "ballpark/stadium_asset_pack.h"
+#include "ballpark/urban_stadium.h"
+#include "ballpark/venue_architecture.h"
 
 using namespace engine;
 
-void Ballpark::_dugouts() {}
+void Ballpark::_dugouts() {
+    for (const double angle : {DUGOUT_AWAY_ANGLE, DUGOUT_HOME_ANGLE}) stadium_asset_pack::dugout(*this, angle);
+}
 
 void Ballpark::_scoreboard() {
     const bool small = stadium_id == "community";
@@ -51,12 +57,16 @@ void Ballpark::_furniture() {
 }
 
 void Ballpark::_surroundings() {
-    if (stadium_id == "classic") _furniture();
+    if (stadium_id == "community") return venue_architecture::community_surroundings(*this);
+    if (stadium_id == "dome") return venue_architecture::dome_enclosure(*this);
+    if (stadium_id == "urban_night") return urban_stadium::build_city(*this);
+    _furniture();
 }
 
 void Ballpark::_finish_architecture() {
     static_triangles = build->triangle_count;
     build->commit_to(*this, "Architecture");
+    make<StadiumAds>("AdBoards").setup(*this);
     for (const auto& child : children()) {
         const auto thin = [&](const char* start) { return child->name.starts_with(start); };
         if (!thin("Architecture_steel") && !thin("Architecture_darksteel") && !thin("Architecture_dome_")) continue;

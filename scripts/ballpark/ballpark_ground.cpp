@@ -6,6 +6,8 @@
 #include "ballpark/ballpark.h"
 #include "ballpark/stadium_finish.h"
 #include "ballpark/turf_detail.h"
+#include "ballpark/urban_stadium.h"
+#include "ballpark/venue_architecture.h"
 
 using namespace engine;
 
@@ -35,6 +37,8 @@ void Ballpark::_materials() {
         {"chalk", stadium_finish::grained("chalk")},
         {"wood", stadium_finish::grained("bench_wood")},
     };
+    venue_architecture::add_materials(materials, stadium_id);
+    if (stadium_id == "urban_night") urban_stadium::add_materials(materials);
     stadium_finish::apply(materials, stadium_id);
 }
 
@@ -82,6 +86,7 @@ void Ballpark::_lighting() {
         sun->color = Color::hex("#eff5ff");
         sun->energy = 1.5f;
     }
+    if (stadium_id == "urban_night") urban_stadium::light_night(*this);
 }
 
 namespace {

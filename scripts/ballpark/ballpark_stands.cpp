@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "ballpark/ballpark.h"
+#include "ballpark/stadium_asset_pack.h"
 
 using namespace engine;
 
@@ -27,7 +28,7 @@ struct Ballpark::Tier {
 };
 
 void Ballpark::_park_stands() {
-    if (stadium_id == "community") return;
+    if (stadium_id == "community") return stadium_asset_pack::community_stands(*this);
     const bool dome = stadium_id == "dome";
     _stands(45, 315, dome ? 12 : 20, dome ? 8 : 14);
     _stands(-45, 45, dome ? 13 : 9, 0);

@@ -6,6 +6,8 @@
 
 #include "engine/visual/visual_nodes.h"
 
+class Ballpark;
+
 namespace stadium_asset_pack {
 
 // A new copy under the parent, named after the asset. An empty node where the model is missing.
@@ -13,5 +15,10 @@ engine::Node3D& spawn(engine::Node& parent, const std::string& asset, const engi
 void box(engine::Node& parent, const engine::Vec3& position, const engine::Vec3& size);
 // One batch a mesh of the model.
 void batch(engine::Node& parent, const std::string& asset, const std::vector<engine::Transform>& transforms);
+
+// One furnished dugout with its light, its television (told to the root) and its crew.
+void dugout(Ballpark& root, double angle);
+// The small open stands of the community park, and the ground under it.
+void community_stands(Ballpark& root);
 
 }  // namespace stadium_asset_pack

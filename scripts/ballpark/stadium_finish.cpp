@@ -16,6 +16,17 @@ std::shared_ptr<StandardMaterial> material(const Color& color, double roughness,
     return made;
 }
 
+static StandardMaterial* standard(const MaterialTable& materials, const char* key) {
+    const auto at = materials.find(key);
+    return at == materials.end() ? nullptr : dynamic_cast<StandardMaterial*>(at->second.get());
+}
+
+void retint(MaterialTable& materials, std::initializer_list<std::pair<const char*, const char*>> colors) {
+    for (const auto& [key, color] : colors) {
+        if (StandardMaterial* shared = standard(materials, key)) shared->albedo = Color::hex(color);
+    }
+}
+
 std::shared_ptr<ShaderMaterial> grained(const char* shader) {
     auto made = std::make_shared<ShaderMaterial>(shader);
     made->cull = Cull::none;
@@ -31,26 +42,21 @@ std::shared_ptr<Texture> clamped(const char* resource_name) {
 
 void apply(MaterialTable& materials, const std::string& park_id) {
     for (const char* key : {"concrete", "concrete_dark", "pad", "dome_ceiling", "dome_panel", "dome_shell", "park_building", "roof"}) {
-        const auto at = materials.find(key);
-        const auto* plain = at == materials.end() ? nullptr : dynamic_cast<StandardMaterial*>(at->second.get());
+        const StandardMaterial* plain = standard(materials, key);
         if (!plain) continue;
-        const bool dome = at->first.starts_with("dome_"), padded = at->first == "pad";
+        const bool dome = std::string_view(key).starts_with("dome_"), padded = std::string_view(key) == "pad";
         auto surface = grained("stadium_surface");
         surface->set("tint", plain->albedo);
         surface->set("finish", padded ? 0.78f : dome ? 0.67f : 0.94f);
         surface->set("padded", padded);
         surface->set("metal", dome ? 0.18f : 0.0f);
-        at->second = surface;
+        materials[key] = surface;
     }
-    const auto standard = [&](const char* key) {
-        const auto at = materials.find(key);
-        return at == materials.end() ? nullptr : dynamic_cast<StandardMaterial*>(at->second.get());
-    };
-    if (auto* steel = standard("steel")) {
+    if (auto* steel = standard(materials, "steel")) {
         steel->metallic = 0.62f;
         steel->roughness = 0.48f;
     }
-    if (auto* river = park_id == "community" ? standard("park_river") : nullptr) {
+    if (auto* river = park_id == "community" ? standard(materials, "park_river") : nullptr) {
         river->roughness = 0.38f;
         river->specular = 0.45f;
     }

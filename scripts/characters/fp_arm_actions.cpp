@@ -12,7 +12,7 @@ struct ArmKey {
     Vec3 hand, along, normal;
 };
 constexpr ArmKey THROW_R[] = {
-    {-1.1, {0.08f, -0.39f, -0.39f}, {-0.12f, -0.68f, -0.72f}, {-0.4f, 0.26f, -0.85f}},
+    {-1.1, {0.08f, -0.39f, -0.39f}, {-0.12f, -0.68f, -0.72f}, {-0.95f, 0.1f, -0.25f}},
     {-0.86, {0.015f, -0.31f, -0.36f}, {-0.62f, -0.22f, -0.75f}, {-0.18f, -0.74f, -0.4f}},
     {-0.69, {0.13f, -0.34f, -0.29f}, {-0.42f, -0.35f, -0.83f}, {-0.16f, -0.81f, -0.53f}},
     {-0.51, {0.3f, -0.41f, -0.1f}, {0.25f, -0.8f, -0.5f}, {0.68f, -0.13f, -0.53f}},
@@ -23,7 +23,7 @@ constexpr ArmKey THROW_R[] = {
     {0.095, {0.04f, -0.13f, -0.51f}, {-0.49f, -0.4f, -0.77f}, {0.12f, -0.91f, 0.18f}},
     {0.22, {-0.22f, -0.33f, -0.39f}, {-0.68f, -0.69f, -0.23f}, {-0.37f, -0.2f, 0.87f}},
     {0.36, {-0.14f, -0.47f, -0.26f}, {-0.32f, -0.93f, -0.19f}, {-0.62f, 0.08f, 0.78f}},
-    {0.64, {0.08f, -0.39f, -0.39f}, {-0.12f, -0.68f, -0.72f}, {-0.4f, 0.26f, -0.85f}},
+    {0.64, {0.08f, -0.39f, -0.39f}, {-0.12f, -0.68f, -0.72f}, {-0.95f, 0.1f, -0.25f}},
 };
 
 struct PointKey {
@@ -133,11 +133,13 @@ void FpArms::update_pose(std::string_view kind, double elapsed, double duration,
         normal = glm::normalize(Vec3(0.3f, 0.15f, -0.94f));
     }
     along = lerp(along, _level({0, -0.18f, -0.98f}), 0.55 * gather);
-    _solve_glove(lerp(idle, lerp(met, held, gather), raise), lerp(_level(READY_LONG), along, raise), lerp(_level(READY_NORMAL), normal, raise));
+    Vec3 palm = lerp(_resting(READY_NORMAL), normal, raise);
+    if (low) palm.x += 0.8f * std::sin(float(PI * raise));  // from looking down to looking up, it turns past the thumb's side
+    _solve_glove(lerp(idle, lerp(met, held, gather), raise), lerp(_resting(READY_LONG), along, raise), palm);
 
     const Vec3 pocket = bone_camera(bones.pocket);
     const Vec3 waiting = pocket + Vec3(0.22f, low ? 0.12f : -0.1f, 0.03f), covering = pocket + Vec3(0.15f, low ? 0.11f : 0.035f, 0.045f);
-    Vec3 hand = lerp(lerp(idle + _level(READY_R_OFFSET), waiting, 0.65 * raise), covering, cover);
+    Vec3 hand = lerp(lerp(idle + _resting(READY_R_OFFSET), waiting, 0.65 * raise), covering, cover);
     Vec3 hand_along = lerp(_level({-0.15f, -0.5f, -0.85f}), {-0.6f, -0.25f, -0.76f}, cover);
     Vec3 hand_normal = lerp(_level({-0.1f, -0.8f, -0.4f}), {-0.05f, -0.95f, -0.2f}, cover);
     if (wall) {

@@ -163,7 +163,7 @@ void FpArms::_restore() {
         anchor.x = out(side) * clamp(std::abs(anchor.x), SHOULDER_IN, SHOULDER_OUT);
         anchor.z = std::max(anchor.z, SHOULDER_BACK);
         const Vec3 safe = SAFE_SHOULDER * Vec3(out(side), 1, 1);
-        _move_shoulder(side, lerp(anchor, safe, std::max(smoothstep(0.45, 0.95, _pitch), _wall_weight())));
+        _move_shoulder(side, lerp(anchor, safe, std::max(_up(), _wall_weight())));
     }
 }
 
@@ -203,6 +203,7 @@ Vec3 FpArms::clamp_to_view(const Vec3& point) const {
 // Looking up, the glove stays in the picture; looking level, it is where it was asked to be.
 Vec3 FpArms::_visible_pocket(const Vec3& point, bool resting) const {
     Vec3 safe = clamp_to_view(point);
+    safe.x = clamp(point.x, 0.72f * _view.x * safe.z, -0.72f * _view.x * safe.z);  // not along its sight line: that leads far aside
     if (resting) safe.y = clamp(point.y, 0.78f * _view.y * safe.z, -0.25f * _view.y * safe.z);
     return lerp(point, safe, -point.z < 0.1f ? 1 : smoothstep(0.08, 0.3, _pitch));
 }
@@ -219,7 +220,7 @@ void FpArms::_solve_arm(Side side, const Vec3& point, const Vec3& along, const V
     const Vec3 shoulder = bone_camera(arm.upper);
     const float length = glm::length(skeleton->rest(arm.lower).origin) + glm::length(skeleton->rest(arm.end).origin);
     const Vec3 target = shoulder + limit_length(point - shoulder, MOST_REACH * length);
-    const Vec3 hint = elbow.value_or(Vec3(left ? -0.19 : 0.24, lerp(-0.38, 0.16, cover), -0.08));
+    const Vec3 hint = elbow.value_or(Vec3(left ? -0.19 : 0.24, lerp(-0.38, -0.12, cover), -0.08));
     bone_ik::solve(*skeleton, arm, _from_camera * target, _from_camera * (shoulder + _level(hint)));
 
     const Vec3 joint = bone_camera(arm.lower);
@@ -265,7 +266,7 @@ void FpArms::_close(std::string_view kind, double share, double fingers, double 
 
 Vec3 FpArms::right_hand_world() const {
     const Transform hand = skeleton->world_pose(bones.arm.right.end);
-    return hand.origin + hand.basis * (hand_frames.right[1] * 0.065f + hand_frames.right[2] * 0.035f);
+    return hand.origin + hand.basis * (hand_frames.right[1] * 0.1f + hand_frames.right[2] * 0.045f);
 }
 
 // --- still poses
@@ -287,8 +288,8 @@ void FpArms::_solve_ready() {
     }
     const Vec3 pocket = _ready_pocket(sway);
     _ready_wrist = 1;
-    _solve_glove(pocket, _level(READY_LONG), _level(READY_NORMAL), 1);
-    _solve_arm(Side::R, pocket + _level(READY_R_OFFSET), _level(READY_R_LONG), _level(READY_R_NORMAL), 0.25);
+    _solve_glove(pocket, _resting(READY_LONG), _resting(READY_NORMAL));
+    _solve_arm(Side::R, pocket + _resting(READY_R_OFFSET), _resting(READY_R_LONG), _resting(READY_R_NORMAL), 0.25);
     _ready_wrist = 0;
     _close("Catch", 0.62, 0.3);
 }
@@ -298,10 +299,8 @@ void FpArms::pose_hold(double time) {
     refit_if_due();
     _restore();
     const float bounce = float(0.004 * std::sin(5 * time));
-    const double up = smoothstep(0.45, 0.95, _pitch);
     const Vec3 level = _visible_pocket(_level({-0.07f, -0.27f + bounce, -0.4f}));
-    const auto steady = [&](const Vec3& axis) { return lerp(_level(axis), axis, up); };
-    _solve_glove(lerp(level, {-0.15f, -0.24f + bounce, -0.5f}, up), steady({0.2f, 0.7f, -0.68f}), steady({0.25f, 0.35f, 0.9f}));
+    _solve_glove(lerp(level, {-0.15f, -0.24f + bounce, -0.5f}, _up()), _resting({0.2f, 0.7f, -0.68f}), _resting({0.25f, 0.35f, 0.9f}));
     // The bare hand covers the ball.
     _solve_arm(Side::R, bone_camera(bones.pocket) + Vec3(0.1f, 0.03f, 0.05f), {-0.7f, -0.1f, -0.7f}, {-0.3f, -0.4f, 0.85f}, 1);
     _close("Catch", 0.55, 1, 1);

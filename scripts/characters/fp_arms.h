@@ -82,6 +82,9 @@ private:
     void _move_shoulder(Side side, const Vec3& to);
     double _wall_weight() const;
     Vec3 _level(const Vec3& direction) const { return _tilt * direction; }
+    double _up() const { return engine::smoothstep(0.45, 0.95, _pitch); }  // 1: he looks for a fly ball
+    // Of hands that wait: level, but they come up with a look to the sky.
+    Vec3 _resting(const Vec3& direction) const { return engine::lerp(_level(direction), direction, _up()); }
     Vec3 _to_view(const Vec3& world) const;
     Vec3 _visible_pocket(const Vec3& point, bool resting = false) const;
     Vec3 _ready_pocket(const Vec3& sway = Vec3(0.0f)) const;

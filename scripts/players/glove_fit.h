@@ -15,6 +15,9 @@ engine::Transform correction(std::string_view kind);
 // The same mesh, moved; `by` must not mirror. A rigid one hangs on no bones.
 std::shared_ptr<engine::Mesh> transformed(const std::shared_ptr<engine::Mesh>& source, const engine::Transform& by, bool rigid = false);
 
+// A skinned role glove's mesh as it sits on the hand of this skeleton; `place` is the instance's own transform.
+std::shared_ptr<engine::Mesh> on_hand(const std::shared_ptr<engine::Mesh>& glove, const engine::Transform& place, const engine::Skeleton& skeleton);
+
 // Puts a skinned role glove on the hand. Once is enough; more often changes nothing.
 void native(engine::MeshInstance& glove, const engine::Skeleton& skeleton);
 

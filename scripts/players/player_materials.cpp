@@ -4,6 +4,9 @@
 #include <map>
 #include <tuple>
 
+#include "scripts/players/look_layers.h"
+#include "scripts/players/player_anatomy.h"
+
 using namespace engine;
 
 namespace player_materials {
@@ -122,8 +125,10 @@ std::shared_ptr<Material> prepared(const StandardMaterial& own, bool first_perso
 
 void apply(Node& root, bool first_person) {
     static std::map<std::tuple<uint64_t, bool, bool>, std::shared_ptr<Material>> cache;
+    if (!first_person) player_anatomy::install(root);
     for (MeshInstance* instance : root.all<MeshInstance>()) {
         const bool glove = instance->name.starts_with("Glove");
+        look_layers::Look look;
         for (size_t i = 0; instance->mesh && i < instance->mesh->surfaces.size(); ++i) {
             const auto* own = dynamic_cast<const StandardMaterial*>(instance->mesh->surfaces[i].material.get());
             if (!own) continue;
@@ -132,8 +137,10 @@ void apply(Node& root, bool first_person) {
                 known->second = prepared(*own, first_person, glove);
                 if (known->second) known->second->name = own->name;
             }
-            if (known->second) instance->set_surface_override(int(i), known->second);
+            look.materials.resize(instance->mesh->surfaces.size());
+            look.materials[i] = known->second;
         }
+        look_layers::put_on(*instance, look_layers::Layer::prepared, std::move(look));
     }
 }
 

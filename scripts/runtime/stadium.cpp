@@ -1,5 +1,6 @@
 #include "runtime/stadium.h"
 
+#include "ballpark/dugout_broadcast.h"
 #include "engine/os/device.h"
 #include "engine/scene/tree.h"
 #include "engine/visual/view.h"
@@ -26,34 +27,21 @@ Task<void> Stadium::_loading_step(double progress) {
     co_await tree()->next_frame();
 }
 
-void Stadium::_choose_park() {
-    std::string id = stadium_definitions::saved_id();
+std::string Stadium::_chosen_park() {
     // The switch names the first park of the run; later ones are chosen in the lobby.
     static bool first_park = true;
     if (std::exchange(first_park, false)) {
-        if (const std::string wanted = command_line().value("--stadium"); !wanted.empty()) id = stadium_definitions::valid_id(wanted);
+        if (const std::string wanted = command_line().value("--stadium"); !wanted.empty()) return stadium_definitions::valid_id(wanted);
     }
-    _select_park(id);
+    return stadium_definitions::saved_id();
 }
 
 // The order is the components' own: who is made later may count on those before him.
 Task<void> Stadium::_create() {
     co_await _loading_step(0.31);
-    rng.reseed(20261028);
-    _choose_park();
-    _materials();
-    _begin_architecture();
-    _lighting();
-    _ground();
-    _diamond();
-    _boundary();
+    _build_field(_chosen_park());
     co_await _loading_step(0.35);
-    _park_stands();
-    _dugouts();
-    _scoreboard();
-    _surroundings();
-    _finish_architecture();
-    _seats_and_crowds();
+    _build_venue();
     co_await _loading_step(0.4);
 
     character_camera = &make<Camera>("CharacterCamera");
@@ -67,7 +55,16 @@ Task<void> Stadium::_create() {
     deferred([this] { run(_prepare_session()); });
 }
 
+// What the dugouts' televisions show.
+static BroadcastPlay read_broadcast(const Stadium& root) {
+    BroadcastPlay play;
+    if (root.performance_profile) play.quality = root.performance_profile->level;
+    return play;
+}
+
 Task<void> Stadium::_prepare_session() {
+    dugout_broadcast = &make<DugoutBroadcast>("DugoutBroadcast");
+    dugout_broadcast->setup(dugout_tv_screens, [this] { return read_broadcast(*this); });
     co_await _loading_step(1.0);
     runtime_ready = true;
     runtime_prepared.emit();

@@ -8,6 +8,7 @@
 #include "profile/season_progress.h"
 #include "runtime/control_preferences.h"
 
+class DugoutBroadcast;
 class ImpactFeel;
 class PerformanceProfile;
 class StadiumAudio;
@@ -22,6 +23,7 @@ public:
     PerformanceProfile* performance_profile = nullptr;
     StadiumAudio* stadium_audio = nullptr;
     ImpactFeel* impact_feel = nullptr;
+    DugoutBroadcast* dugout_broadcast = nullptr;
     engine::Handle<engine::ConfirmDialog> back_dialog;  // asks whether to quit
 
     engine::Camera* character_camera = nullptr;  // free: for views from outside and the lobby's background
@@ -39,6 +41,6 @@ private:
     engine::Task<void> _create();
     engine::Task<void> _prepare_session();
     engine::Task<void> _loading_step(double progress);
-    void _choose_park();
+    static std::string _chosen_park();
     void _ask_to_quit();
 };

@@ -1,0 +1,89 @@
+#include "ballpark/stadium_ads.h"
+
+#include "ballpark/ballpark.h"
+#include "ballpark/stadium_finish.h"
+
+using namespace engine;
+
+namespace {
+
+struct Place {
+    double angle;  // where it begins, park degrees
+    const char* art;
+};
+constexpr double WALL_SPAN = 6, BACKSTOP_SPAN = 12, FACET = 2;  // degrees
+constexpr Place WALL[] = {{-41, "wordmark"}, {-33, "site"}, {-25, "stores"}, {-17, "slogan"}, {-9, "career"},
+                          {3, "wordmark"},   {11, "site"},  {19, "stores"},  {27, "slogan"},  {35, "career"}};
+constexpr Place BACKSTOP[] = {{155, "stores"}, {167, "wordmark"}, {181, "site"}, {193, "slogan"}};
+constexpr Place WINGS[] = {{-11, "wing_left"}, {11, "wing_right"}};
+
+std::shared_ptr<StandardMaterial> picture(const std::string& art) {
+    auto made = stadium_finish::material({1, 1, 1}, 0.88);
+    made->vertex_color = false;
+    made->specular = 0.15f;
+    made->albedo_texture = Texture::load("assets/ads/" + art + ".png");
+    return made;
+}
+
+// Follows the wall 3.5 cm before it. The picture reads from left to right for who stands on the field.
+void add_strip(Surface& strip, const Ballpark& root, double start, double span, double bottom, double top) {
+    constexpr double OFFSET = -0.035;
+    const int facets = int(std::lround(span / FACET));
+    const Vec3 right = glm::cross(root._outward(start + span / 2), Vec3(0, 1, 0));
+    const bool mirrored = glm::dot(root._edge(start + span, OFFSET) - root._edge(start, OFFSET), right) < 0;
+    for (int k = 0; k < facets; ++k) {
+        const double a0 = start + FACET * k, a1 = a0 + FACET;
+        const auto u = [&](int edge) { return mirrored ? 1 - float(edge) / float(facets) : float(edge) / float(facets); };
+        const uint32_t first = uint32_t(strip.positions.size());
+        strip.positions.insert(strip.positions.end(), {root._edge(a0, OFFSET, bottom), root._edge(a0, OFFSET, top),
+                                                       root._edge(a1, OFFSET, top), root._edge(a1, OFFSET, bottom)});
+        strip.uvs.insert(strip.uvs.end(), {{u(k), 1}, {u(k), 0}, {u(k + 1), 0}, {u(k + 1), 1}});
+        strip.normals.insert(strip.normals.end(), 4, -root._outward(a0 + FACET / 2));
+        for (const uint32_t corner : {0, 1, 2, 0, 2, 3}) strip.indices.push_back(first + corner);
+    }
+}
+
+}  // namespace
+
+void StadiumAds::setup(const Ballpark& root) {
+    std::vector<std::pair<std::string, Surface>> strips;  // one an art, in the order of their first use
+    const auto add = [&](const Place& place, double span, double bottom, double top) {
+        auto at = std::find_if(strips.begin(), strips.end(), [&](const auto& strip) { return strip.first == place.art; });
+        if (at == strips.end()) at = strips.insert(at, {place.art, Surface()});
+        add_strip(at->second, root, place.angle, span, bottom, top);
+    };
+    for (const Place& place : WALL) add(place, WALL_SPAN, 0.26, std::min(2.94, root.stadium_definition.wall - 0.15));
+    for (const Place& place : BACKSTOP) add(place, BACKSTOP_SPAN, 0.1, 1.04);
+    for (auto& [art, strip] : strips) {
+        strip.material = picture(art);
+        make<MeshInstance>("Ad_" + art, Mesh::of(std::move(strip))).shadows = ShadowMode::off;
+    }
+    if (root.stadium_id == "community") return;
+    for (const Place& place : WINGS) _wing_board(root, place.angle, place.art);
+}
+
+void StadiumAds::_wing_board(const Ballpark& root, double angle, const char* art) {
+    const Vec3 middle = root._edge(angle, 12, 15.6);
+    const double yaw = root._yaw(angle);
+    const auto steel_box = [&](const char* part, const Vec3& size, const Vec3& at) -> MeshInstance& {
+        Surface box = shapes::box(size);
+        box.material = root.materials.at("darksteel");
+        auto& made = make<MeshInstance>(part, Mesh::of(std::move(box)));
+        made.set_transform({turn_y(yaw), at});
+        return made;
+    };
+    steel_box("AdWingFrame", {14.8f, 7.7f, 0.7f}, middle);
+
+    Surface face = shapes::upright_quad(14.2f, 7.1f);
+    auto lit_from_within = picture(art);
+    lit_from_within->unshaded = true;
+    lit_from_within->albedo = {0.94f, 0.94f, 0.94f};
+    face.material = lit_from_within;
+    auto& board = make<MeshInstance>(std::string("Ad_") + art, Mesh::of(std::move(face)));
+    board.shadows = ShadowMode::off;
+    board.set_transform({turn_y(yaw + PI), middle - root._outward(angle) * 0.38f});
+
+    for (const float side : {-5.2f, 5.2f}) {
+        steel_box("AdWingPost", {0.5f, 12, 0.5f}, middle + Vec3(0, -9.6f, 0) + turn_y(yaw) * Vec3(side, 0, 0)).shadows = ShadowMode::off;
+    }
+}

@@ -1,0 +1,11 @@
+// Trees of the ballpark's surroundings. Stateless.
+#pragma once
+
+#include "ballpark/mesh_builder.h"
+
+namespace stadium_foliage {
+
+// Three rippled lobes of leaves over a trunk that the caller builds. base: foot of the trunk; height in m, of the whole tree.
+void crown(MeshBuilder& build, const engine::Vec3& base, double height, const engine::Color& tint);
+
+}  // namespace stadium_foliage
