@@ -80,6 +80,15 @@ SCENE(gear) {
             glove->visible = false;
         }
     }
+    // the catcher's mitt has its pocket at its origin and closes by a shape of its own
+    if (Node3D* mitt = bring(stage, "player/catcher_modern_v3/catcher_mitt_modern", HOLD * Transform(POCKET))) {
+        ball.set_position(HOLD * (POCKET + Vec3(0, 0, 0.02f)));
+        for (const float closed : {0.0f, 1.0f}) {
+            for (MeshInstance* mesh : mitt->all<MeshInstance>()) mesh->set_shape_weight(0, closed);
+            picture(stage, closed > 0 ? "mitt_closed" : "mitt_open", EYE, EYE + Vec3(-0.05f, -0.24f, -0.45f), 42, {720, 540});
+        }
+        mitt->visible = false;
+    }
     ball.visible = false;
     int row = 0;
     for (const char* bat : {"zentrofal/Baseball_Bat_Natural", "equipment_0320/bat_maple_01", "equipment_0320/bat_ash_02", "equipment_0320/bat_birch_03",
