@@ -6,7 +6,7 @@ uniform sampler2D albedo_tex;
 uniform vec3 tint;               // default 1 1 1
 
 void main() {
-    vec3 albedo = texture(albedo_tex, uv).rgb * tint;
+    vec3 albedo = texture(albedo_tex, uv, -1.0).rgb * tint;  // a mouth is a thin line
     vec3 normal = normalize(side);
     float blood = noise(rest * 45.0) * 0.6 + noise(rest * 130.0) * 0.4 - 0.5;
     albedo *= 1.0 + blood * vec3(0.10, -0.16, -0.20);
