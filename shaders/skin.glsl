@@ -7,6 +7,7 @@ uniform vec3 tint;               // default 1 1 1
 
 void main() {
     vec3 albedo = texture(albedo_tex, uv, -1.0).rgb * tint;  // a mouth is a thin line
+    albedo = pow(albedo, vec3(1.4)) * vec3(1.22, 1.52, 1.83);  // brings out what is painted, round the tone of bare skin
     vec3 normal = normalize(side);
     float blood = noise(rest * 45.0) * 0.6 + noise(rest * 130.0) * 0.4 - 0.5;
     albedo *= 1.0 + blood * vec3(0.10, -0.16, -0.20);

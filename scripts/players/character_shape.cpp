@@ -8,6 +8,7 @@
 #include "scripts/characters/fp_arms.h"
 #include "scripts/players/glove_swap.h"
 #include "scripts/players/look_layers.h"
+#include "scripts/players/personal_look.h"
 
 using namespace engine;
 using look_layers::Layer;
@@ -158,7 +159,8 @@ Node* view_model(const Node& model) {
 void apply(Node* model, std::string_view asked) {
     if (!model) return;
     std::string_view kind = asked;
-    if (kind.starts_with("custom:")) kind.remove_prefix(7);
+    const bool personal = kind.starts_with("custom:");
+    if (personal) kind.remove_prefix(7);
     model->visit([&](Node& node) {
         auto* instance = dynamic_cast<MeshInstance*>(&node);
         if (!instance || !instance->mesh || !instance->skin || !is_body_mesh(instance->name)) return true;
@@ -171,8 +173,14 @@ void apply(Node* model, std::string_view asked) {
         return true;
     });
     model->marks.set(KIND, std::string(asked));
-    shop_catalog::apply_glove(model);
-    shop_catalog::apply_glove(view_model(*model));
+    for (Node* body : {model, view_model(*model)}) {
+        if (personal) {
+            character_appearance::apply(body, character_appearance::active());
+        } else {
+            character_appearance::restore(body);
+            shop_catalog::apply_glove(body);
+        }
+    }
 }
 
 void warmup(Node* model) {

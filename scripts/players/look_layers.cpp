@@ -19,6 +19,15 @@ struct Stack {
     std::array<std::optional<Look>, size_t(Layer::count)> looks;
 };
 
+void dye(Look& look, const Dye& with) {
+    look.materials.resize(look.mesh->surfaces.size());
+    for (size_t i = 0; i < look.materials.size(); ++i) {
+        const auto& own = look.mesh->surfaces[i].material;
+        if (!own) continue;
+        if (auto dyed = with(look.materials[i] ? *look.materials[i] : *own, *own, i)) look.materials[i] = std::move(dyed);
+    }
+}
+
 Look seen(const Stack& stack, Layer end) {
     Look sum = stack.ground;
     for (size_t i = 0; i < size_t(end); ++i) {
@@ -31,6 +40,7 @@ Look seen(const Stack& stack, Layer end) {
         for (size_t surface = 0; surface < look.materials.size(); ++surface) {
             if (look.materials[surface]) sum.materials[surface] = look.materials[surface];
         }
+        if (look.dye && sum.mesh) dye(sum, look.dye);
     }
     return sum;
 }
@@ -79,13 +89,6 @@ bool wears(const MeshInstance& instance, Layer layer) {
     return instance.marks.has(MARK) && stack_of(instance).looks[size_t(layer)].has_value();
 }
 
-Look below(const MeshInstance& instance, Layer layer) {
-    Look look = seen(stack_of(instance), layer);
-    look.materials.resize(look.mesh ? look.mesh->surfaces.size() : 0);
-    for (size_t i = 0; i < look.materials.size(); ++i) {
-        if (!look.materials[i]) look.materials[i] = look.mesh->surfaces[i].material;
-    }
-    return look;
-}
+Look below(const MeshInstance& instance, Layer layer) { return seen(stack_of(instance), layer); }
 
 }  // namespace look_layers

@@ -72,7 +72,8 @@ std::vector<Surface> placket(const Surface&) {
     }
     for (int i = 0; i < 6; ++i) {
         const float y = 1.225f + 0.044f * float(i);
-        buttons.append(shapes::cylinder(0.0037f, 0.0042f, 0.0015f, 12, 2), {turn_x(PI / 2), {0, y, shirt_front(y) + 0.0024f}});  // above the letters
+        if (i == 3) continue;  // beneath the letters
+        buttons.append(shapes::cylinder(0.0037f, 0.0042f, 0.0015f, 12, 2), {turn_x(PI / 2), {0, y, shirt_front(y) + 0.0012f}});
     }
     return made;
 }

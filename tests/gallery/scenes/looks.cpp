@@ -1,9 +1,13 @@
 // How players are dressed and coloured: near and far, both teams, three builds, what their own eyes see, an umpire.
+#include "engine/io/json.h"
 #include "gallery/gallery.h"
 #include "scripts/players/character_shape.h"
 #include "scripts/players/player_materials.h"
 #include "scripts/players/team_appearance.h"
 #include "scripts/players/zentrofal_equipment.h"
+#include "scripts/runtime/performance_profile.h"
+#include "scripts/runtime/stadium.h"
+#include "support/temporary_folder.h"
 
 using namespace gallery;
 
@@ -40,8 +44,6 @@ SCENE(looks) {
         stage.look({0, 1.2f, 2.6f}, {0, 0.94f, 0}, 42);
         stage.save(name);
     }
-    body.set_rotation({0, 0.35, 0});
-    stage.view.size = {2700, 3600}; stage.save("large");
     stage.view.size = {1000, 1000};
     for (const auto& [name, turn] : {std::pair("face", 0.3), {"face_side", 1.5}, {"face_shade", -0.9}}) {
         body.set_rotation({0, turn, 0});
@@ -85,3 +87,33 @@ SCENE(looks_umpire) {
     stage.look({0, 1.2f, 2.6f}, {0, 0.94f, 0}, 42);
     stage.save();
 }
+
+// In the built parks: on the infield, and behind the plate.
+static void draw_in_park(Stage& stage, const char* park) {
+    TemporaryFolder profile;
+    files::write_whole(files::user_path("demo_profile.json"), json::write({{"stadium_id", park}}));
+    stage.view.size = {1280, 800};
+    Stadium& root = stage.view.make<Stadium>("Stadium");
+    while (!root.runtime_ready) stage.tree.frame(1 / 60.0);
+    root.performance_profile->select_quality(2, false);
+    stage.view.scale_3d = 1;
+    dressed(stage, {-0.7f, 0, -20}, 0.4, "assets/player/fielder.glb", "FieldStance");
+    team_appearance::apply(&dressed(stage, {0.7f, 0, -20.2f}, -0.1, "assets/player/fielder.glb", "Idle"), true);
+    dressed(stage, {2.1f, 0, -20.6f}, -0.7, "assets/zentrofal/Umpire_Game.glb");
+    Camera& camera = *root.character_camera;
+    camera.make_current();
+    const auto look = [&](const char* name, const Vec3& from, const Vec3& at, float fov) {
+        camera.set_position(from);
+        camera.look_at(at);
+        camera.fov = fov;
+        for (int frame = 0; frame < 4; ++frame) stage.tree.frame(1 / 60.0);
+        stage.save(name);
+    };
+    look("group", {0.4f, 1.6f, -16.6f}, {0.6f, 1.0f, -20.2f}, 46);
+    look("close", {-0.2f, 1.5f, -18.6f}, {-0.68f, 1.3f, -20}, 40);
+    look("back", {-3.2f, 1.7f, -22.6f}, {0.2f, 1.0f, -20}, 46);
+}
+
+SCENE(looks_classic) { draw_in_park(stage, "classic"); }
+SCENE(looks_urban_night) { draw_in_park(stage, "urban_night"); }
+SCENE(looks_dome) { draw_in_park(stage, "dome"); }
