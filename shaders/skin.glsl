@@ -18,7 +18,7 @@ void main() {
         albedo *= 1.0 + (pores - 0.5) * 0.10 * near;
         sheen += (pores - 0.5) * 0.5 * near;
     }
-    vec3 colour = lit(albedo, 0.48, 0.0, sheen, vec3(0.22, 0.10, 0.06), normal, place);
+    vec3 colour = lit(albedo, 0.6, 0.0, sheen, vec3(0.22, 0.10, 0.06), normal, place);
     pixel_colour = vec4(with_fog(colour, place), 1.0);
 }
 #endif

@@ -52,28 +52,38 @@ void hang_on(Surface& detail, const Surface& cloth) {
     }
 }
 
-// Height to depth of the shirt's front, 2 mm before the cloth; m.
-float shirt_front(float y) {
+// How far before the body the shirt's front lies at a place, m.
+float shirt_front(const Surface& shirt, float x, float y) {
+    // Where there is no cloth: height and depth of the usual front.
     static constexpr std::array<Vec2, 5> LINE = {{{1.2f, 0.1415f}, {1.27f, 0.144f}, {1.34f, 0.145f}, {1.41f, 0.135f}, {1.48f, 0.103f}}};
+    float front = 0;
+    for (size_t i = 0; i + 2 < shirt.indices.size(); i += 3) {
+        const Vec3 &a = shirt.positions[shirt.indices[i]], &b = shirt.positions[shirt.indices[i + 1]], &c = shirt.positions[shirt.indices[i + 2]];
+        const Vec2 ab(b - a), ac(c - a), way = Vec2(x, y) - Vec2(a);
+        const float area = ab.x * ac.y - ab.y * ac.x;
+        const float u = (way.x * ac.y - way.y * ac.x) / area, v = (ab.x * way.y - ab.y * way.x) / area;
+        if (u >= 0 && v >= 0 && u + v <= 1) front = std::max(front, a.z + u * (b.z - a.z) + v * (c.z - a.z));
+    }
+    if (front > 0) return front;
     size_t part = 0;
     while (part + 2 < LINE.size() && y > LINE[part + 1].x) ++part;
     const Vec2 &low = LINE[part], &high = LINE[part + 1];
-    return 0.002f + (y > LINE.back().x ? LINE.back().y : low.y + (high.y - low.y) * (y - low.x) / (high.x - low.x));
+    return y > LINE.back().x ? LINE.back().y : low.y + (high.y - low.y) * (y - low.x) / (high.x - low.x);
 }
 
-std::vector<Surface> placket(const Surface&) {
+std::vector<Surface> placket(const Surface& shirt) {
     std::vector<Surface> made(2);
     Surface &thread = made[0], &buttons = made[1];
-    for (const float side : {-0.01f, 0.01f}) {
+    for (const float x : {-0.01f, 0.01f}) {
         for (int i = 0; i <= 30; ++i) {
             const float y = 1.205f + 0.0078f * float(i), end = y + 0.0038f;
-            add_thread(thread, {side, y, shirt_front(y)}, {side, end, shirt_front(end)}, 0.00065f);
+            add_thread(thread, {x, y, shirt_front(shirt, x, y)}, {x, end, shirt_front(shirt, x, end)}, 0.00065f);
         }
     }
     for (int i = 0; i < 6; ++i) {
         const float y = 1.225f + 0.044f * float(i);
         if (i == 3) continue;  // beneath the letters
-        buttons.append(shapes::cylinder(0.0037f, 0.0042f, 0.0015f, 12, 2), {turn_x(PI / 2), {0, y, shirt_front(y) + 0.0012f}});
+        buttons.append(shapes::cylinder(0.0037f, 0.0042f, 0.0015f, 12, 2), {turn_x(PI / 2), {0, y, shirt_front(shirt, 0, y) + 0.0012f}});
     }
     return made;
 }
