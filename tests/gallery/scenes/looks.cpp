@@ -13,11 +13,11 @@ using namespace gallery;
 
 namespace {
 
-Node3D& dressed(Stage& stage, const Vec3& place, double turn, const char* file = "assets/player/fielder.glb", const char* clip = "Idle") {
+Node3D& dressed(Stage& stage, const Vec3& place, double turn, const char* file = "assets/player/fielder.glb", const char* clip = "Idle", bool first_person = false) {
     Node3D& body = stage.view.add(models::instance(file));
     body.marks.set("is_umpire", std::string_view(file).find("Umpire") != std::string_view::npos);
     body.set_transform({turn_y(turn), place});
-    player_materials::apply(body);
+    player_materials::apply(body, first_person);
     if (auto* player = body.find_first<AnimationPlayer>(); player && player->play(clip)) player->seek(0.4);
     for (const char* hidden : {"FungoBat", "Hand_Left"}) {
         auto* mesh = body.find_first<MeshInstance>(hidden);
@@ -78,6 +78,20 @@ SCENE(looks_builds) {
     }
     stage.look({0, 1.3f, 3.3f}, {0, 0.95f, 0}, 42);
     stage.save();
+}
+
+// The arms before his own eyes: the ready hands, nearer than he ever sees them.
+SCENE(looks_arms) {
+    ground(stage);
+    stage.view.size = {1280, 800};
+    Node3D& arms = dressed(stage, {0, 0, 0}, PI, "assets/player/fp_arms.glb", "Ready", true);
+    zentrofal_equipment::set_glove(&arms, "SS");
+    stage.look({0, 1.62f, -0.02f}, {0, 1.2f, -0.5f}, 60);
+    stage.save("both");
+    stage.look({0.1f, 1.42f, -0.2f}, {0.13f, 1.17f, -0.44f}, 45);
+    stage.save("hand");
+    stage.look({0.45f, 1.3f, -0.75f}, {0.12f, 1.16f, -0.46f}, 45);
+    stage.save("palm");
 }
 
 SCENE(looks_umpire) {
