@@ -51,7 +51,8 @@ Stack stack_of(const MeshInstance& instance) {
     const auto mesh = mesh_lod::full_mesh(instance);
     if (mesh == stack.shown) return stack;
     if (!stack.shown) {
-        for (size_t i = 0; mesh && i < mesh->surfaces.size(); ++i) stack.ground.materials.push_back(instance.surface_override(int(i)));
+        for (size_t i = 0; mesh && i < mesh->surfaces.size(); ++i)
+            stack.ground.materials.push_back(instance.surface_override(int(i)));
     }
     stack.ground.mesh = stack.shown = mesh;
     stack.ground.skin = instance.skin;
@@ -66,7 +67,8 @@ void show(MeshInstance& instance, Stack stack) {
     if (stack.shown != look.mesh) mesh_lod::show(instance, look.mesh);
     stack.shown = look.mesh;
     instance.skin = look.skin;
-    for (size_t i = 0; look.mesh && i < look.mesh->surfaces.size(); ++i) instance.set_surface_override(int(i), look.material(i));
+    for (size_t i = 0; look.mesh && i < look.mesh->surfaces.size(); ++i)
+        instance.set_surface_override(int(i), look.material(i));
     instance.marks.set(MARK, std::move(stack));
 }
 

@@ -14,7 +14,8 @@ namespace look_layers {
 enum class Layer : uint8_t { prepared, role_glove, shape, personal, shop_glove, team, count };
 
 // Another material for a surface that shows `base` and came with `own`; none leaves it.
-using Dye = std::function<std::shared_ptr<engine::Material>(const engine::Material& base, const engine::Material& own, size_t surface)>;
+using Dye = std::function<std::shared_ptr<engine::Material>(const engine::Material& base, const engine::Material& own,
+                                                            size_t surface)>;
 
 struct Look {
     std::shared_ptr<engine::Mesh> mesh;  // none: the one below
@@ -22,7 +23,9 @@ struct Look {
     std::vector<std::shared_ptr<engine::Material>> materials;  // of each surface; none: as below
     bool another_model = false;          // has surfaces of its own: materials from below do not reach it
     Dye dye;                             // over what lies below, also when that changes later
-    std::shared_ptr<engine::Material> material(size_t surface) const { return surface < materials.size() ? materials[surface] : nullptr; }
+    std::shared_ptr<engine::Material> material(size_t surface) const {
+        return surface < materials.size() ? materials[surface] : nullptr;
+    }
 };
 
 void put_on(engine::MeshInstance& instance, Layer layer, Look look);

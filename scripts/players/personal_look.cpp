@@ -17,7 +17,8 @@ namespace {
 bool is_skin(const std::string& instance, const std::string& own) {
     if (instance.starts_with("Hand_")) return true;
     if (instance.starts_with("FP_")) return own.starts_with("Skin") || own == "Zentrofal_FP_Skin";
-    return instance.starts_with("Body") && (own.starts_with("Skin") || own.starts_with("Kov_") || own.starts_with("Zentrofal_"));
+    return instance.starts_with("Body") &&
+           (own.starts_with("Skin") || own.starts_with("Kov_") || own.starts_with("Zentrofal_"));
 }
 
 bool is_hair(const std::string& instance) {
@@ -61,7 +62,8 @@ void apply(Node* model, const Appearance& appearance) {
     const Appearance look = sanitize(appearance);
     if (look.enabled) {
         for (MeshInstance* instance : model->all<MeshInstance>()) {
-            if (instance->mesh) look_layers::put_on(*instance, Layer::personal, {.dye = personal_colours(instance->name, look)});
+            if (instance->mesh)
+                look_layers::put_on(*instance, Layer::personal, {.dye = personal_colours(instance->name, look)});
         }
     } else {
         restore(model);

@@ -21,7 +21,8 @@ constexpr const char* REPAIRED = "shirt_topology_repaired";
 std::vector<std::array<int, 3>> triples(const Json& list) {
     std::vector<std::array<int, 3>> made;
     for (const Json& triangle : list) {
-        if (triangle.size() == 3) made.push_back({int(json::whole(triangle[0])), int(json::whole(triangle[1])), int(json::whole(triangle[2]))});
+        if (triangle.size() == 3)
+            made.push_back({int(json::whole(triangle[0])), int(json::whole(triangle[1])), int(json::whole(triangle[2]))});
     }
     return made;
 }
@@ -80,12 +81,14 @@ void add_middle(Surface& surface, const std::vector<uint32_t>& ring) {
         normal += surface.normals[vertex];
         if (!surface.uvs.empty()) uv += surface.uvs[vertex] * share;
         if (!surface.tangents.empty()) along += Vec3(surface.tangents[vertex]);
-        for (size_t slot = vertex * slots; slot < (vertex + 1) * slots; ++slot) held[surface.bones[slot]] += surface.weights[slot];
+        for (size_t slot = vertex * slots; slot < (vertex + 1) * slots; ++slot)
+            held[surface.bones[slot]] += surface.weights[slot];
     }
     surface.positions.push_back(position);
     surface.normals.push_back(normalized_or(normal, {0, 0, 1}));
     if (!surface.uvs.empty()) surface.uvs.push_back(uv);
-    if (!surface.tangents.empty()) surface.tangents.emplace_back(normalized_or(along, {1, 0, 0}), surface.tangents[ring.front()].w);
+    if (!surface.tangents.empty())
+        surface.tangents.emplace_back(normalized_or(along, {1, 0, 0}), surface.tangents[ring.front()].w);
 
     std::vector<std::pair<uint16_t, float>> bones(held.begin(), held.end());
     std::ranges::stable_sort(bones, std::greater(), &std::pair<uint16_t, float>::second);
@@ -104,7 +107,8 @@ bool known_points(const Patch& patch) {
     const auto all_known = [&](const auto& list) { return std::ranges::all_of(list, known); };
     return std::ranges::all_of(patch.remove, all_known) && std::ranges::all_of(patch.add, all_known) &&
            std::ranges::all_of(patch.centers, [&](const std::vector<int>& ring) {
-               return !ring.empty() && std::ranges::all_of(ring, [&](int point) { return point >= 0 && point < int(patch.points.size()); });
+               return !ring.empty() &&
+                      std::ranges::all_of(ring, [&](int point) { return point >= 0 && point < int(patch.points.size()); });
            });
 }
 
@@ -120,7 +124,8 @@ std::shared_ptr<Mesh> repaired(const std::shared_ptr<Mesh>& shirt, const Patch& 
 
     std::map<Place, uint32_t> first_at;
     std::vector<uint32_t> canonical;  // of each vertex, the first one at its place
-    for (uint32_t i = 0; i < source.positions.size(); ++i) canonical.push_back(first_at.try_emplace(place_of(source.positions[i]), i).first->second);
+    for (uint32_t i = 0; i < source.positions.size(); ++i)
+        canonical.push_back(first_at.try_emplace(place_of(source.positions[i]), i).first->second);
     std::vector<uint32_t> vertex;  // of each point
     for (const Vec3& point : patch.points) {
         const auto found = first_at.find(place_of(point));
@@ -164,7 +169,8 @@ std::shared_ptr<Mesh> repaired(const std::shared_ptr<Mesh>& shirt, const Patch& 
     }
     for (const auto& triangle : patch.add) {
         Corners corners = mapped(triangle);
-        const float side = facing(corners, closed.normals[corners[0]] + closed.normals[corners[1]] + closed.normals[corners[2]]);
+        const float side =
+            facing(corners, closed.normals[corners[0]] + closed.normals[corners[1]] + closed.normals[corners[2]]);
         if (flipped ? side > 0 : side < 0) std::swap(corners[1], corners[2]);
         closed.indices.insert(closed.indices.end(), corners.begin(), corners.end());
     }

@@ -22,7 +22,9 @@ std::string uniform_kind(const std::string& instance, const Material& own, size_
     if (instance.starts_with("Sleeve_Trim")) return "trim";
     if (own.name.starts_with("Undershirt_navy") || own.name == "Belt_navy") return "undershirt";
     if (instance.starts_with("Protection_") && surface == 0) {
-        return instance == "Protection_Head" ? "protection_helmet" : instance == "Protection_Chest" ? "protection_chest" : "protection_leg";
+        return instance == "Protection_Head"    ? "protection_helmet"
+               : instance == "Protection_Chest" ? "protection_chest"
+                                                : "protection_leg";
     }
     return {};
 }

@@ -2,9 +2,11 @@
 #include "engine/io/json.h"
 #include "gallery/gallery.h"
 #include "scripts/players/character_shape.h"
+#include "scripts/players/glove_swap.h"
 #include "scripts/players/player_materials.h"
 #include "scripts/players/team_appearance.h"
 #include "scripts/players/zentrofal_equipment.h"
+#include "scripts/profile/shop_catalog.h"
 #include "scripts/runtime/performance_profile.h"
 #include "scripts/runtime/stadium.h"
 #include "support/temporary_folder.h"
@@ -13,7 +15,8 @@ using namespace gallery;
 
 namespace {
 
-Node3D& dressed(Stage& stage, const Vec3& place, double turn, const char* file = "assets/player/fielder.glb", const char* clip = "Idle", bool first_person = false) {
+Node3D& dressed(Stage& stage, const Vec3& place, double turn, const char* file = "assets/player/fielder.glb",
+                const char* clip = "Idle", bool first_person = false) {
     Node3D& body = stage.view.add(models::instance(file));
     body.marks.set("is_umpire", std::string_view(file).find("Umpire") != std::string_view::npos);
     body.set_transform({turn_y(turn), place});
@@ -92,6 +95,25 @@ SCENE(looks_arms) {
     stage.save("hand");
     stage.look({0.45f, 1.3f, -0.75f}, {0.12f, 1.16f, -0.46f}, 45);
     stage.save("palm");
+}
+
+// The shop's gloves on the hand, before his own eyes and from outside.
+SCENE(looks_gloves) {
+    ground(stage);
+    stage.view.size = {800, 640};
+    Node3D& arms = dressed(stage, {0, 0, 0}, PI, "assets/player/fp_arms.glb", "Ready", true);
+    Node3D& body = dressed(stage, {3, 0, 0}, 0.3, "assets/player/fielder.glb", "FieldStance");
+    for (const char* glove :
+         {"default", "kesto", "glove_sand_01", "glove_choco_02", "glove_black_03", "glove_navy_04", "glove_burgundy_05"}) {
+        shop_catalog::active_glove = glove;
+        shop_catalog::apply_glove(&arms);
+        shop_catalog::apply_glove(&body);
+        stage.look({0, 1.62f, -0.02f}, {-0.1f, 1.22f, -0.5f}, 50);
+        stage.save(glove);
+        stage.look({3.2f, 1.0f, 1.6f}, {3.15f, 0.7f, 0.3f}, 40);
+        stage.save(std::string(glove) + "_worn");
+    }
+    shop_catalog::active_glove = "default";
 }
 
 SCENE(looks_umpire) {

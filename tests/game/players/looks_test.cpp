@@ -23,7 +23,8 @@ std::map<std::string, Seen> seen(const Node& model) {
     std::map<std::string, Seen> all;
     for (const MeshInstance* instance : model.all<MeshInstance>()) {
         Seen& one = all[instance->name] = {instance->mesh.get(), instance->skin.get(), {}};
-        for (int i = 0; i < int(instance->mesh->surfaces.size()); ++i) one.materials.push_back(instance->active_material(i).get());
+        for (int i = 0; i < int(instance->mesh->surfaces.size()); ++i)
+            one.materials.push_back(instance->active_material(i).get());
     }
     return all;
 }

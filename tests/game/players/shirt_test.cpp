@@ -13,7 +13,8 @@ namespace {
 std::shared_ptr<Mesh> sheet(bool flipped) {
     Surface cloth;
     for (const float x : {0.0f, 1.0f}) {
-        for (const Vec2 corner : {Vec2(0, 0), Vec2(1, 0), Vec2(1, 1), Vec2(0, 1)}) cloth.positions.emplace_back(x + corner.x, corner.y, 0);
+        for (const Vec2 corner : {Vec2(0, 0), Vec2(1, 0), Vec2(1, 1), Vec2(0, 1)})
+            cloth.positions.emplace_back(x + corner.x, corner.y, 0);
     }
     cloth.normals.assign(8, {0, 0, flipped ? -1.0f : 1.0f});
     cloth.uvs.assign(8, Vec2(0.5f));
@@ -53,7 +54,8 @@ TEST(ShirtRepair, ClosesAGapOutwards) {
         EXPECT_NEAR(held, 1, 1e-5f);
         EXPECT_EQ(cloth.bones[32], 8);  // holds all three corners
         for (size_t i = 0; i < cloth.indices.size(); i += 3) {
-            const Vec3 &a = cloth.positions[cloth.indices[i]], &b = cloth.positions[cloth.indices[i + 1]], &c = cloth.positions[cloth.indices[i + 2]];
+            const Vec3 &a = cloth.positions[cloth.indices[i]], &b = cloth.positions[cloth.indices[i + 1]],
+                       &c = cloth.positions[cloth.indices[i + 2]];
             EXPECT_GT(glm::cross(b - a, c - a).z, 0) << i << (flipped ? " flipped" : "");
         }
     }
@@ -89,7 +91,8 @@ TEST(SurfaceDetail, HangsOnTheClothBeneath) {
             // Thread and laces lie on their cloth: neither buried nor floating.
             for (const Vec3& vertex : surface.positions) {
                 float nearest = INFINITY;
-                for (const Vec3& below : cloth->mesh->surfaces[0].positions) nearest = std::min(nearest, glm::distance(below, vertex));
+                for (const Vec3& below : cloth->mesh->surfaces[0].positions)
+                    nearest = std::min(nearest, glm::distance(below, vertex));
                 ASSERT_LT(nearest, 0.03f) << name;
             }
         }
