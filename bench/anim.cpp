@@ -7,6 +7,7 @@
 #include "scripts/characters/bone_ik.h"
 #include "scripts/characters/locomotion.h"
 #include "scripts/characters/pitch_pose.h"
+#include "scripts/characters/player.h"
 #include "tests/support/standing_fielder.h"
 
 using namespace engine;
@@ -106,6 +107,25 @@ void pitching_delivery(benchmark::State& state) {
     }
 }
 BENCHMARK(pitching_delivery)->Unit(benchmark::kMicrosecond);
+
+// The human's fielder, tick and frame, body and arms, on an empty field: running, and holding a low catch.
+void own_fielder(benchmark::State& state) {
+    files::set_resource_root(SOURCE_DIR);
+    Tree tree;
+    tree.root().make<BoxShape>("Floor", Vec3(1e6, 2, 1e6)).set_position({0, -1, 0});
+    Player& player = tree.root().make<Player>("Walker");
+    player.externally_stepped_physics = true;
+    player.finish_loading();
+    const bool catching = state.range(0);
+    player.move_input = {0.3f, catching ? 0.0f : -1.0f};
+    if (catching) player.hold_catch("Catch");
+    for (auto _ : state) {
+        if (catching) player.set_receive_hint(Vec3(0, 0.3f, -1));
+        player.physics_step(1.0 / 60);
+        player.frame_step(1.0 / 60);
+    }
+}
+BENCHMARK(own_fielder)->ArgName("catching")->Arg(0)->Arg(1)->Unit(benchmark::kMicrosecond);
 
 }  // namespace
 

@@ -152,8 +152,9 @@ def side(name, e, P1, P2, far, leans, reach, fingers, palm, support):
     for t, y, h, ch in leans:
         c.key(t, pel=(0, y, -back*float(sstep(0, .36, t))), pelr=to @ h, chr=to @ ch)
     for t, up, front in (
-            (0, (.1*e, 1, 0), (.5*e, -.1, 1)), (.28, (.6*e, .8, 0), (.7*e, -.1, 1)),
-            (.48, (.8*e, .6, 0), (.8*e, -.1, 1)), (.62, (.85*e, .5, 0), (.8*e, -.2, 1)),
+            (0, (.1*e, 1, 0), (.5*e, -.1, 1)), (.16, (.15*e, 1, 0), (1.6*e, 0, 1)),
+            (.28, (.25*e, 1, 0), (3*e, .1, 1)), (.48, (.3*e, 1, 0), (4.5*e, .2, 1)),
+            (.62, (.35*e, 1, 0), (3*e, 0, 1)),
             (.80, (.6*e, .8, 0), (1*e, -.5, .7))):
         c.key(t, hdr=to @ lie(up, front))
     lower, upper = ('L', 'R') if e > 0 else ('R', 'L')

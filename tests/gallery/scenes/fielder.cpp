@@ -168,7 +168,7 @@ SCENE(fielder_plays) {
         float spread;        // m between the copies besides the way made
     };
     for (const Play& play : {Play{"SlideCatch", 5.2f, 0, 0.125, 0.7f}, {"DiveBackhand", 0, 0, 0.19, 1.1f}, {"DiveGlove", 0, 0, 0.19, 1.1f},
-                             {"DiveForward", 5.2f, 0, 0.19, 0.75f}, {"Throw", 0, 0, 0.1, 1.1f}, {"ThrowRun", 5.2f, 0, 0.1, 0.75f},
+                             {"DiveForward", 5.2f, 0, 0.19, 0.75f}, {"Throw", 0, 0, 0.1, 1.1f}, {"Throw aimed", 0, 0, 0.1, 1.1f}, {"ThrowRun", 5.2f, 0, 0.1, 0.75f},
                              {"CatchJump", 0, 0, 0.1, 1.1f}, {"CatchLow", 5.2f, 0, 0.08, 0.75f}}) {
         body._finish_action();
         body.throw_active = false;
@@ -177,6 +177,7 @@ SCENE(fielder_plays) {
         fielder.run(0.7);
         const Vec3 start = body.position();
         const std::string_view kind = play.kind;
+        body.throw_auto_turn = kind != "Throw aimed";
         if (kind.starts_with("Throw")) body.play_throw(start + Vec3(0, 1.3f, -30));
         else if (Player::is_dive(kind)) body.start_dive(kind, play.turn);
         else body.play_catch(kind, kind == "CatchLow" ? std::optional(start + Vec3(-0.1f, 0.2f, -2.9f)) : std::nullopt);
