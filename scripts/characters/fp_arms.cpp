@@ -1,7 +1,6 @@
 #include "scripts/characters/fp_arms.h"
 
 #include <algorithm>
-#include <array>
 
 #include "engine/visual/model.h"
 #include "scripts/characters/bone_ik.h"
@@ -20,15 +19,21 @@ constexpr double READY_TOP = 0.76;           // of the picture's height, from it
 constexpr float MOST_REACH = 0.95f;          // of an arm's length
 constexpr double SHOULDER_LAG = 0.18;        // s
 constexpr float SHOULDER_IN = 0.16f, SHOULDER_OUT = 0.28f, SHOULDER_BACK = 0.075f;  // m from the eye
-constexpr Vec3 SAFE_SHOULDER{0.24f, -0.14f, 0.045f};
+constexpr Vec3 SAFE_SHOULDER{0.24f, -0.14f, 0.045f}, LOW_SHOULDER{0.19f, -0.36f, 0.08f};
+constexpr double HAND_TOO_NEAR = 0.12, HAND_CLEAR = 0.22, HAND_GONE = 0.4;  // m from the eye, when it follows the body
+constexpr double SPARED_TIME = 0.3;  // s
 
 constexpr float out(Side side) { return side == Side::L ? -1.0f : 1.0f; }
 
-// What hands over from the whole body to the arms, parents first.
-std::vector<std::string> follow_bones() {
-    std::vector<std::string> names = {"Clavicle.L",    "UpperArm.L",  "Forearm.L",     "Hand.L",
-                                      "Glove_Fingers", "Glove_Thumb", "ReceivePocket", "Clavicle.R",
-                                      "UpperArm.R",    "Forearm.R",   "Hand.R"};
+// What hands over from the whole body to the arms, parents first; the hand and what is on it from FOLLOWING_HAND on.
+constexpr size_t FOLLOWING_HAND = 3;
+std::vector<std::string> follow_bones(Side side) {
+    std::vector<std::string> names = {"Clavicle", "UpperArm", "Forearm", "Hand"};
+    for (std::string& name : names) name += side == Side::L ? ".L" : ".R";
+    if (side == Side::L) {
+        names.insert(names.end(), {"Glove_Fingers", "Glove_Thumb", "ReceivePocket"});
+        return names;
+    }
     for (const char finger : {'1', '2', '3', '4', '5'}) {
         for (const char joint : {'1', '2', '3'}) names.push_back(std::string("Finger") + finger + '_' + joint + ".R");
     }
@@ -100,10 +105,12 @@ void FpArms::_learn_body() {
     if (_known_body == avatar.id()) return;
     _known_body = avatar.id();
     _body_shoulders = {avatar.find_bone("UpperArm.L"), avatar.find_bone("UpperArm.R")};
-    _follow_pairs.clear();
-    for (const std::string& name : follow_bones()) {
-        const int here = skeleton->find_bone(name), there = avatar.find_bone(name);
-        if (here >= 0 && there >= 0) _follow_pairs.emplace_back(here, there);
+    for (const Side side : BOTH_SIDES) {
+        _follow[side].clear();
+        for (const std::string& name : follow_bones(side)) {
+            const int here = skeleton->find_bone(name), there = avatar.find_bone(name);
+            if (here >= 0 && there >= 0) _follow[side].push_back({here, there, {}});
+        }
     }
 }
 
@@ -343,27 +350,61 @@ void FpArms::pose_pitch_ready() {
 
 void FpArms::follow_body(double weight) {
     const Skeleton* avatar = _owner->avatar_skeleton;
-    if (weight <= 0.001 || !avatar) return;
+    if (weight <= 0.001 || !avatar) {
+        _spared = {};
+        return;
+    }
     _learn_body();
     const Transform from_avatar = skeleton->world_transform().inverse() * avatar->world_transform();
-    std::array<Transform, 32> targets;  // all before the first is written: they hang on one another
-    size_t count = 0;
-    for (const auto& [here, there] : _follow_pairs) {
-        targets[count++] = interpolate(skeleton->global_pose(here).orthonormalized(),
-                                       (from_avatar * avatar->global_pose(there)).orthonormalized(), weight);
+    for (const Side side : BOTH_SIDES) {
+        // A lying man has his hands before his face: those the eye is spared until they are gone.
+        float nearest = INFINITY;
+        for (size_t i = 0; i < _follow[side].size(); ++i) {
+            Follow& bone = _follow[side][i];
+            bone.wanted = (from_avatar * avatar->global_pose(bone.there)).orthonormalized();
+            if (i >= FOLLOWING_HAND) nearest = std::min(nearest, glm::length(_to_camera * bone.wanted.origin));
+        }
+        const double recovered = nearest > HAND_GONE ? pose_delta / SPARED_TIME : 0;
+        _spared[side] = std::max(smoothstep(HAND_CLEAR, HAND_TOO_NEAR, nearest), _spared[side] - recovered);
+        const double share = weight * (1 - smoothstep(0, 1, _spared[side]));
+        if (share <= 0) continue;
+        // All before the first is written: they hang on one another.
+        for (Follow& bone : _follow[side]) {
+            bone.wanted = interpolate(skeleton->global_pose(bone.here).orthonormalized(), bone.wanted, share);
+        }
+        for (const Follow& bone : _follow[side]) bone_ik::set_pose(*skeleton, bone.here, bone.wanted);
+        _clear_eye(side);
     }
-    for (size_t i = 0; i < count; ++i) bone_ik::set_pose(*skeleton, _follow_pairs[i].first, targets[i]);
+}
+
+// An arm that passes the eye starts from farther below; the hand stays where it is.
+void FpArms::_clear_eye(Side side) {
+    const Limb& arm = bones.arm[side];
+    const Vec3 shoulder = bone_camera(arm.upper), elbow = bone_camera(arm.lower), hand = bone_camera(arm.end);
+    const auto distance = [](const Vec3& from, const Vec3& to) {
+        const Vec3 way = to - from;
+        return glm::length(from + way * clamp(-glm::dot(from, way) / std::max(glm::dot(way, way), 1e-6f), 0.0f, 1.0f));
+    };
+    const double close = 1 - smoothstep(0.1, 0.2, std::min(distance(shoulder, elbow), distance(elbow, hand)));
+    if (close <= 0) return;
+    const Vec3 from = Vec3(LOW_SHOULDER.x * out(side), LOW_SHOULDER.y, LOW_SHOULDER.z) - hand;
+    const float length = glm::distance(shoulder, elbow) + glm::distance(elbow, hand);
+    const Transform held = skeleton->global_pose(arm.end);
+    _move_shoulder(side, lerp(shoulder, hand + limit_length(from, MOST_REACH * length), close));
+    bone_ik::solve(*skeleton, arm, held.origin, _from_camera * (lerp(shoulder, hand, 0.5) + Vec3(0, -0.5f, 0)));
+    bone_ik::set_pose(*skeleton, arm.end, held);
 }
 
 void FpArms::keep_off_lens(double min_depth) {
-    const Vec2 half = _half_view();
+    // On a wide screen a diver's glove at the ball is in the picture, too: it must not be moved there and not elsewhere.
+    const float up = _half_view().y, aside = up * 16 / 9;
     for (const Side side : BOTH_SIDES) {
         const Limb& arm = bones.arm[side];
         const Vec3 hand = bone_camera(arm.end);
         const float depth = -hand.z;
         if (depth < 0.03f || depth >= min_depth) continue;
         const Vec2 seen = Vec2(hand) / depth;
-        if (std::abs(seen.x) > 1.3f * half.x || std::abs(seen.y) > 1.3f * half.y) continue;
+        if (std::abs(seen.x) > aside || std::abs(seen.y) > 1.3f * up) continue;
         bone_ik::solve(*skeleton, arm, _from_camera * (Vec3(seen, -1) * float(min_depth)),
                        skeleton->global_pose(arm.lower).origin);
     }

@@ -91,6 +91,7 @@ private:
     void _end();
     void _restore();
     void _move_shoulder(Side side, const Vec3& to);
+    void _clear_eye(Side side);
     double _wall_weight() const;
     Vec3 _level(const Vec3& direction) const { return _tilt * direction; }
     double _up() const { return engine::smoothstep(0.45, 0.95, _pitch); }  // 1: he looks for a fly ball
@@ -144,5 +145,10 @@ private:
     Fit _fit;
     uint64_t _known_body = 0;                        // id of the skeleton that the next two belong to
     Sided<int> _body_shoulders{-1, -1};
-    std::vector<std::pair<int, int>> _follow_pairs;  // bones here and of the whole body
+    struct Follow {
+        int here, there;  // bones of the arms and of the whole body
+        engine::Transform wanted;
+    };
+    Sided<std::vector<Follow>> _follow;
+    Sided<double> _spared;  // 0..1: how far a hand keeps from the eye instead of following
 };
