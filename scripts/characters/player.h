@@ -70,6 +70,8 @@ public:
     std::vector<engine::MeshInstance*> fp_torso;      // copies without head and arms, for his own eye
     bool inspecting = false;                          // the view from outside
     void set_inspection(bool enabled);
+    double mesh_glove_ratio = 0.5;                    // of the glove's triangles before his own eye
+    int lighten_avatar();                             // after changing it; meshes that are others now
     void set_equipment_role(std::string_view role);   // the glove that goes with the position
     // While the body stands in for the pitcher and its frame step rests: hides what would stand before the eye.
     void set_pitch_view_culling(bool enabled, double look_pitch = 0, double look_yaw = 0);
