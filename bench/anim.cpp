@@ -1,13 +1,14 @@
 // Speed of posing bodies, one body an item.
 #include <benchmark/benchmark.h>
 
-#include "engine/scene/tree.h"
 #include "engine/visual/model.h"
 #include "engine/io/files.h"
+#include "engine/scene/tree.h"
 #include "scripts/characters/bone_ik.h"
 #include "scripts/characters/locomotion.h"
 #include "scripts/characters/pitch_pose.h"
 #include "scripts/characters/player.h"
+#include "tests/support/standing_fielder.h"
 
 using namespace engine;
 
@@ -70,6 +71,30 @@ void fifteen_reaches(benchmark::State& state) {
     }
 }
 BENCHMARK(fifteen_reaches)->Unit(benchmark::kMicrosecond);
+
+// What the player sees of himself, and its new fit when screen or glove change.
+struct FirstPerson {
+    FirstPerson() {
+        files::set_resource_root(SOURCE_DIR);
+        arms = tree.root().add(std::make_unique<StandingFielder>()).arms;
+    }
+    Tree tree;
+    FpArms* arms;
+};
+void first_person_throw(benchmark::State& state) {
+    FirstPerson eye;
+    double time = 0;
+    for (auto _ : state) {
+        time = std::fmod(time + 1.0 / 60, 1.74);
+        eye.arms->update_throw(time, 1.74, 1.1);
+    }
+}
+BENCHMARK(first_person_throw)->Unit(benchmark::kMicrosecond);
+void first_person_fit(benchmark::State& state) {
+    FirstPerson eye;
+    for (auto _ : state) eye.arms->fit_ready();
+}
+BENCHMARK(first_person_fit)->Unit(benchmark::kMicrosecond);
 
 void pitching_delivery(benchmark::State& state) {
     Body body;

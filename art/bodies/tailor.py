@@ -46,7 +46,7 @@ def turn_in(V, F, T, loop, inward, along, depth, close=1.0, gap=.0055):
     for a, b in zip(rings, rings[1:]):
         for i in range(k):
             j = (i + 1) % k
-            F = F + [(a[i], a[j], b[j], b[i])]
+            F = F + [(a[j], a[i], b[i], b[j])]
             T = T + [INNER]
     return W, F, T
 

@@ -242,7 +242,7 @@ def glove(bones, origin):
     bpy.ops.import_scene.gltf(filepath=files.asset('equipment_0320/glove_choco_02.glb'))
     ob = next(o for o in set(bpy.data.objects) - old if o.type == 'MESH')
     ob.name = ob.data.name = 'Equipment_Glove'
-    fewer(ob, .5)
+    fewer(ob, .4)
     for m in ob.data.materials:
         m.name = 'Glove_' + m.name.partition('.')[0]
     q = points(ob) / 1.02
@@ -294,7 +294,7 @@ def main(kind):
         if piece in UNDER:
             under(ob, *UNDER[piece])
         elif piece == 'Pants_Main':
-            fewer(ob, .6)
+            fewer(ob, .5)
         elif piece == 'Hair':
             ob = hairdo(kind, ob)
         # new proportions

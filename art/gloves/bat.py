@@ -53,7 +53,7 @@ def main(kind):
                         np.linspace(0.15, 0.60, 13), 0.70, 0.79, LENGTH - 0.022, LENGTH - 0.015, LENGTH - 0.009, LENGTH - 0.0045, LENGTH - 0.0015, LENGTH])
     r = radius(y / LENGTH, *form)
     n = 28
-    a = np.linspace(0, 2 * np.pi, n + 1)
+    a = np.linspace(0, 2 * np.pi, n + 1) - np.pi / 2          # the mark, in the picture's middle, looks to +z
     verts = np.stack([np.cos(a)[None] * r[:, None], np.repeat(y[:, None], n + 1, 1), np.sin(a)[None] * r[:, None]], -1)
     # picture: once round across, the whole length up; ends have their own share of it
     prof = np.r_[0, np.cumsum(np.hypot(np.diff(r), np.diff(y)))]

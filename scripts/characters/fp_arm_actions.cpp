@@ -85,7 +85,7 @@ Vec3 FpArms::_catch_target(std::string_view kind, const std::optional<Vec3>& pre
     Vec3 target = _default_target(kind);
     if (prediction) {
         target = _to_view(*prediction);
-        target.z = std::min(target.z, target.y <= -0.05f ? -0.34f : -0.4f);
+        target.z = std::min(target.z, float(lerp(-0.4, -0.34, smoothstep(-0.03, -0.07, target.y))));  // off the lens
     }
     if (!(adaptive && kind == "CatchLow")) target = clamp_to_view(target);
     if (!adaptive) {
@@ -106,7 +106,7 @@ void FpArms::update_pose(std::string_view kind, double elapsed, double duration,
         return;
     }
     const bool low = kind == "CatchLow", wall = kind == "CatchJump" && _owner->wall_jump, adaptive = _owner->adaptive_catch;
-    _begin("Catch:" + _owner->action_kind, 0.1);
+    _begin("Catch", 0.1, _owner->action_kind);
     _restore();
     _low_wrist = low;
 
@@ -167,7 +167,7 @@ void FpArms::update_throw(double elapsed, double duration, double release) {
     _begin("Throw", 0.22);
     refit_if_due();
     _restore();
-    const std::vector<BonePose> before = skeleton->poses();
+    _hung = skeleton->poses();
     const double t = elapsed - release, recovery = smoothstep(duration - 0.19, duration, elapsed);
     _turn_shoulders(at(THROW_TORSO, t));
 
@@ -189,10 +189,10 @@ void FpArms::update_throw(double elapsed, double duration, double release) {
     _close("Catch", 0.55, window(t, -0.94, -0.78, -0.025, 0.11));
 
     if (recovery > 0) {
-        const std::vector<BonePose> thrown = skeleton->poses();
-        skeleton->set_poses(before);
+        _thrown = skeleton->poses();
+        skeleton->set_poses(_hung);
         _solve_ready();
-        skeleton->edit_poses([&](std::vector<BonePose>& poses) { blend_from(thrown, poses, recovery); });
+        skeleton->edit_poses([&](std::vector<BonePose>& poses) { blend_from(_thrown, poses, recovery); });
     }
     _end();
 }

@@ -5,8 +5,8 @@
 
 #include "engine/visual/model.h"
 #include "scripts/characters/bone_ik.h"
-#include "scripts/players/glove_fit.h"
 #include "scripts/players/player_materials.h"
+#include "scripts/players/zentrofal_equipment.h"
 #include "scripts/profile/shop_catalog.h"
 
 using namespace engine;
@@ -55,8 +55,8 @@ void FpArms::on_enter_tree() {
         mesh->layers = FP_LAYER;
         mesh->shadows = ShadowMode::off;
         mesh->fixed_bounds = Aabb{{-1.5f, -0.5f, -1.5f}, {1.5f, 3, 1.5f}};  // never culled, however the arms reach
-        if (mesh->name.starts_with("Glove_Left")) glove_fit::native(*mesh, *skeleton);
     }
+    zentrofal_equipment::set_glove(model, "");
 
     animation->set_manual(true);
     for (const std::string& name : animation->clip_names()) {
@@ -92,17 +92,29 @@ void FpArms::_learn_frames() {
     }
 }
 
+// Where the whole body has the same bones; once for each body.
+void FpArms::_learn_body() {
+    const Skeleton& avatar = *_owner->avatar_skeleton;
+    if (_known_body == avatar.id()) return;
+    _known_body = avatar.id();
+    _body_shoulders = {avatar.find_bone("UpperArm.L"), avatar.find_bone("UpperArm.R")};
+    _follow_pairs.clear();
+    for (const std::string& name : follow_bones()) {
+        const int here = skeleton->find_bone(name), there = avatar.find_bone(name);
+        if (here >= 0 && there >= 0) _follow_pairs.emplace_back(here, there);
+    }
+}
+
 // --- the fit
 
-std::string FpArms::_equipment() const {
+FpArms::Fit FpArms::_present_fit() const {
     const Node* wardrobe = model->find_child("ModularEquipment");
-    return shop_catalog::active_glove + ":" + std::to_string(wardrobe ? wardrobe->id() : 0) + ":" +
-           model->marks.get<std::string>("equipment_glove");
+    return {camera->screen_units(), camera->fov, shop_catalog::active_glove, model->marks.get<std::string>("equipment_glove"),
+            wardrobe ? wardrobe->id() : 0};
 }
 
 void FpArms::refit_if_due() {
-    const bool same_lens = std::abs(camera->fov - _fitted_fov) < 0.001f && camera->screen_units() == _fitted_size;
-    if (!same_lens || _equipment() != _fitted_equipment) fit_ready();
+    if (_fit != _present_fit()) fit_ready();
 }
 
 void FpArms::fit_ready() {
@@ -125,17 +137,16 @@ void FpArms::fit_ready() {
     }
     _pose_ready();
     _fitting = false;
-    _fitted_size = camera->screen_units();
-    _fitted_fov = camera->fov;
-    _fitted_equipment = _equipment();
+    _fit = _present_fit();
 }
 
 // --- one pose: begin, restore, solve, end
 
-void FpArms::_begin(std::string_view presentation, double fade) {
-    if (presentation == _presentation) return;
+void FpArms::_begin(std::string_view presentation, double fade, std::string_view variant) {
+    if (presentation == _presentation && variant == _variant) return;
     if (!_presentation.empty()) _transition.begin(*skeleton, fade);
     _presentation = presentation;
+    _variant = variant;
 }
 
 void FpArms::_end() { _transition.apply(*skeleton, pose_delta); }
@@ -149,9 +160,10 @@ void FpArms::_restore() {
     skeleton->set_poses(_base_poses);
     if ((_owner->is_diving() && !_fitting) || !_owner->avatar_skeleton) return;
     const Skeleton& avatar = *_owner->avatar_skeleton;
+    _learn_body();
     const Basis unturned = turn_y(-_owner->body_offset);
     for (const Side side : BOTH_SIDES) {
-        const int shoulder = avatar.find_bone(side == Side::L ? "UpperArm.L" : "UpperArm.R");
+        const int shoulder = _body_shoulders[side];
         if (shoulder < 0) continue;
         Vec3 offset = unturned * (_body->to_local(avatar.world_pose(shoulder).origin) - _owner->raw_eye);
         if (!_fitting) {
@@ -319,12 +331,7 @@ void FpArms::pose_pitch_ready() {
 void FpArms::follow_body(double weight) {
     const Skeleton* avatar = _owner->avatar_skeleton;
     if (weight <= 0.001 || !avatar) return;
-    if (_follow_pairs.empty()) {
-        for (const std::string& name : follow_bones()) {
-            const int here = skeleton->find_bone(name), there = avatar->find_bone(name);
-            if (here >= 0 && there >= 0) _follow_pairs.emplace_back(here, there);
-        }
-    }
+    _learn_body();
     const Transform from_avatar = skeleton->world_transform().inverse() * avatar->world_transform();
     std::array<Transform, 32> targets;  // all before the first is written: they hang on one another
     size_t count = 0;

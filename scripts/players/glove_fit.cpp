@@ -53,6 +53,23 @@ void native(MeshInstance& glove, const Skeleton& skeleton) {
     if (glove.mesh) glove.mesh = on_hand(glove.mesh, glove.transform(), skeleton);
 }
 
+std::vector<std::shared_ptr<Material>> materials(const Mesh& glove, const MeshInstance& on) {
+    static std::map<uint64_t, std::shared_ptr<Material>> unshadowed;
+    std::vector<std::shared_ptr<Material>> shown;
+    if (on.layers != layers::first_person) return shown;
+    for (const Surface& surface : glove.surfaces) {
+        std::shared_ptr<Material>& made = shown.emplace_back();
+        if (!surface.material) continue;
+        std::shared_ptr<Material>& known = unshadowed[surface.material->id()];
+        if (!known) {
+            known = surface.material->copy();
+            known->receives_shadows = false;
+        }
+        made = known;
+    }
+    return shown;
+}
+
 std::shared_ptr<Mesh> default_in_hand() {
     static std::shared_ptr<Mesh> kept;
     if (kept) return kept;

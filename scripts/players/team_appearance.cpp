@@ -30,6 +30,7 @@ std::string uniform_kind(const std::string& instance, const Material& own, size_
 std::shared_ptr<Material> made_red(const Material& base, const std::shared_ptr<Texture>& picture, const std::string& kind) {
     if (picture && (kind == "cap" || kind == "letters")) {
         const auto marked = std::make_shared<ShaderMaterial>("team_fabric");
+        if (kind == "letters") marked->blend = Blend::cut_out;
         marked->set("albedo_tex", picture);
         marked->set("team_color", kind == "cap" ? RED : IVORY);
         marked->set("keep_white", kind == "cap");

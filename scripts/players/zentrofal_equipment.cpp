@@ -84,7 +84,8 @@ void set_glove(Node* root, std::string_view role) {
     for (MeshInstance* glove : root->all<MeshInstance>()) {
         if (!glove->name.starts_with("Glove_Left")) continue;
         look_layers::put_on(*glove, look_layers::Layer::role_glove,
-                            {glove_fit::on_hand(row.mesh, glove->transform(), *skeleton), fitted_skin(row, *skeleton, variant), {}, true});
+                            {glove_fit::on_hand(row.mesh, glove->transform(), *skeleton), fitted_skin(row, *skeleton, variant),
+                             glove_fit::materials(*row.mesh, *glove), true});
     }
     root->marks.set("equipment_glove", variant);
 }

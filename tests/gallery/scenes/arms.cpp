@@ -40,7 +40,6 @@ const Play PLAYS[] = {
 
 struct Set {
     explicit Set(Stage& s) : stage(s), fielder(s.view.make<Fielder>("Fielder")) {
-        zentrofal_equipment::set_glove(fielder.arms->model, "SS");
         stage.afternoon();
         stage.view.samples = 2;
         stage.put(shapes::flat_quad(200, 200), Color::hex("#5d7a3c"), {0, 0, 0});

@@ -11,6 +11,7 @@ namespace {
 
 Node3D& dressed(Stage& stage, const Vec3& place, double turn, const char* file = "assets/player/fielder.glb", const char* clip = "Idle") {
     Node3D& body = stage.view.add(models::instance(file));
+    body.marks.set("is_umpire", std::string_view(file).find("Umpire") != std::string_view::npos);
     body.set_transform({turn_y(turn), place});
     player_materials::apply(body);
     if (auto* player = body.find_first<AnimationPlayer>(); player && player->play(clip)) player->seek(0.4);
@@ -39,6 +40,8 @@ SCENE(looks) {
         stage.look({0, 1.2f, 2.6f}, {0, 0.94f, 0}, 42);
         stage.save(name);
     }
+    body.set_rotation({0, 0.35, 0});
+    stage.view.size = {2700, 3600}; stage.save("large");
     stage.view.size = {1000, 1000};
     for (const auto& [name, turn] : {std::pair("face", 0.3), {"face_side", 1.5}, {"face_shade", -0.9}}) {
         body.set_rotation({0, turn, 0});
