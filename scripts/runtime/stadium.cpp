@@ -80,7 +80,8 @@ void Stadium::goto_view(int index) {
                                                 {{0, 0.08f, 2.6f}, {0, 1.7f, -25}},
                                                 {{10, 0.08f, -94}, {0, 2.5f, -4}},
                                                 {{-39, 18, 19}, {8, 2, -46}}}};
-    const Preset& preset = presets[size_t(clamp(index, 0, 3))];
+    Preset preset = presets[size_t(clamp(index, 0, 3))];
+    if (stadium_definition.roof) preset.position.y = std::min(preset.position.y, 15.0f);  // the dome's stands are lower: not into their roof
     character_camera->set_position(preset.position + Vec3(0, EYE, 0));
     character_camera->look_at(preset.target);
     character_camera->make_current();
