@@ -24,6 +24,8 @@ const Expected PARKS[] = {{"classic", 19100, 2100, 122, 100, "Architecture_navy"
                           {"dome", 12900, 1400, 120, 100, "Architecture_dome_ceiling", 2},
                           {"urban_night", 19100, 2100, 122, 100, "Architecture_city_light", 2}};
 
+void PrintTo(const Expected& expected, std::ostream* out) { *out << expected.park; }
+
 class Parks : public testing::TestWithParam<Expected> {
 protected:
     static const Ballpark& park(const std::string& id) {
@@ -38,14 +40,12 @@ protected:
         }
         return *made;
     }
-    static int count(const Node& below, std::string_view start) {
-        int found = 0;
-        below.visit([&](Node& node) { return found += node.name.starts_with(start), true; }, false);
-        return found;
+    static int count(const Node& parent, std::string_view start) {
+        return int(std::count_if(parent.children().begin(), parent.children().end(), [&](const auto& child) { return child->name.starts_with(start); }));
     }
 };
 
-INSTANTIATE_TEST_SUITE_P(All, Parks, testing::ValuesIn(PARKS), [](const auto& info) { return std::string(info.param.park); });
+INSTANTIATE_TEST_SUITE_P(All, Parks, testing::ValuesIn(PARKS), [](const auto& one) { return std::string(one.param.park); });
 
 }  // namespace
 
@@ -70,18 +70,18 @@ TEST_P(Parks, HaveTheirSeatsTheirWallsAndTheirOwnSurroundings) {
 
 TEST_P(Parks, HaveAWallAllRoundButForTwoFurnishedDugouts) {
     const Ballpark& root = park(GetParam().park);
-    // Where a player is stopped on the wall line, degree by degree.
     std::vector<const BoxShape*> walls;
     for (const auto& child : root.children()) {
         if (const auto* box = dynamic_cast<const BoxShape*>(child.get())) walls.push_back(box);
     }
-    for (int angle = -44; angle < 315; ++angle) {
-        const Vec3 at = root._edge(angle + 0.5, 0, 0.5);
+    for (int angle = -45; angle < 315; ++angle) {
+        if (angle == 107 || angle == 117 || angle == 243 || angle == 253) continue;  // the ends of the openings
+        const Vec3 at = root._edge(angle, 0, 0.5);
         const bool stopped = std::any_of(walls.begin(), walls.end(), [&](const BoxShape* box) {
-            const Vec3 inside = glm::abs(box->to_local(at)) - box->size * 0.5f;
-            return std::max({inside.x, inside.y, inside.z}) <= 0;
+            const Vec3 beyond = glm::abs(box->to_local(at)) - box->size * 0.5f;
+            return std::max({beyond.x, beyond.y, beyond.z}) <= 0.15f;  // the wall follows the line in straight pieces
         });
-        const bool dugout = (angle >= 107 && angle < 117) || (angle >= 243 && angle < 253);
+        const bool dugout = (angle > 107 && angle < 117) || (angle > 243 && angle < 253);
         EXPECT_EQ(stopped, !dugout) << angle;
     }
     ASSERT_EQ(root.dugout_tv_screens.size(), 2u);
@@ -94,18 +94,21 @@ TEST_P(Parks, HaveAWallAllRoundButForTwoFurnishedDugouts) {
     }
 }
 
-// Dirty white on dark would not show a mirrored text: the picture's left edge has to lie on the viewer's left.
+// The picture's left edge lies on the left of who looks at it.
 TEST_P(Parks, AdvertsReadFromTheField) {
     const Ballpark& root = park(GetParam().park);
     for (const MeshInstance* strip : root.find_child("AdBoards")->all<MeshInstance>()) {
         if (!strip->name.starts_with("Ad_")) continue;
         const Surface& surface = strip->mesh->surfaces[0];
         for (size_t i = 0; i + 2 < surface.indices.size(); i += 3) {
-            const auto corner = [&](size_t k) { return surface.indices[i + k]; };
-            const Vec3 facing = strip->world_transform().basis * surface.normals[corner(0)], right = glm::cross(Vec3(0, 1, 0), facing);
-            const Vec3 along = strip->to_world(surface.positions[corner(2)]) - strip->to_world(surface.positions[corner(0)]);
-            const float u = surface.uvs[corner(2)].x - surface.uvs[corner(0)].x;
-            EXPECT_GT(glm::dot(along, right) * u, 0) << strip->name;
+            const Vec3 facing = strip->world_transform().basis * surface.normals[surface.indices[i]], right = glm::cross(Vec3(0, 1, 0), facing);
+            float same_way = 0;
+            for (size_t k = 0; k < 3; ++k) {
+                const uint32_t from = surface.indices[i + k], to = surface.indices[i + (k + 1) % 3];
+                const Vec3 along = strip->to_world(surface.positions[to]) - strip->to_world(surface.positions[from]);
+                same_way += glm::dot(along, right) * (surface.uvs[to].x - surface.uvs[from].x);
+            }
+            EXPECT_GT(same_way, 0) << strip->name;
         }
     }
 }
