@@ -209,6 +209,7 @@ void Player::set_pitch_view_culling(bool enabled, double look_pitch, double look
     _pitch_view_body_hidden = _pitch_view_culling && (latch(was, -look_pitch, 0.95, 0.8) ||
                                                       latch(was, std::abs(wrap_angle(look_yaw)), degrees(65), degrees(50)));
     _show_arm_sleeves(!_pitch_view_body_hidden);
-    _show_lower(!_pitch_view_body_hidden);
+    _lower_hidden = _pitch_view_body_hidden;
+    _show_lower(!_lower_hidden);
     _show_torso(!inspecting && !_pitch_view_body_hidden);
 }
