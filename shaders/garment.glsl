@@ -10,7 +10,7 @@ uniform vec3 tint;               // default 1 1 1
 void main() {
     vec3 fold = texture(fold_normal, uv).xyz;
     vec3 normal = mapped_normal(fold, 1.5, side, along);
-    normal = draped(normal);
+    normal = draped(normal, 0.0035);
     float open = openness(normal);
     vec2 thread = texture(weave_normal, uv * 22.0).xy - 0.5;
     vec3 t = normalize(along.xyz);

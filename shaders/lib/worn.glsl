@@ -58,11 +58,11 @@ vec3 raised(vec3 normal, float height) {
     return normalize(abs(area) * normal - sign(area) * (dFdx(height) * rx + dFdy(height) * ry));
 }
 
-// Worn cloth is never quite smooth: shallow drapes hang between its folds.
-vec3 draped(vec3 normal) {
+// Worn cloth is never quite smooth: shallow drapes hang between its folds, so deep (m).
+vec3 draped(vec3 normal, float depth) {
     vec3 hung = rest + 0.05 * noise(rest * 9.0);
     float drape = noise(hung * vec3(30.0, 9.0, 30.0)) + 0.3 * noise(hung * vec3(75.0, 30.0, 75.0));
-    return raised(normal, drape * 0.0035);
+    return raised(normal, drape * depth);
 }
 
 // Light hardly reaches down the side of a fold: they are seen in the shade, too.
