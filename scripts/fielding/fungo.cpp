@@ -69,9 +69,10 @@ void Fungo::start() {
 }
 
 void Fungo::stop() {
-    running = false;
+    running = charging = false;
     _enter(Phase::idle);
     if (!fielder) return;
+    fielder->holding_ball = false;
     fielder->ready_stance = true;
     fielder->fly_wait = false;
     fielder->clear_ball_prediction();
