@@ -198,7 +198,7 @@ void Player::_close_waist(const MeshInstance& shirt) {
     if (pelvis == binds.end()) return;
     Surface waist = tucked_in(shirt.mesh->surfaces.front(), int(pelvis - binds.begin()));
     waist.material = shirt.active_material(0);
-    _fp_waist = &_add_copy(shirt, "Waist_FP", Mesh::of(std::move(waist)));
+    _fp_waist = &_add_copy(shirt, "Uniform_ShirtWaist_FP", Mesh::of(std::move(waist)));
     _fp_waist->visible = false;
 }
 

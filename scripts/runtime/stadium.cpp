@@ -181,8 +181,10 @@ void Stadium::goto_view(int index) {
                                                     {{-39, 18, 19}, {8, 2, -46}}}};
     const int view = clamp(index, 0, 3);
     const bool in_stands = view == 3;
+    Preset preset = PRESETS[size_t(view)];
+    if (in_stands && stadium_definition.roof) preset.place.y = 15;  // the dome's stands are lower: not into their roof
     walker->camera->make_current();
-    walker->set_view(PRESETS[size_t(view)].place, PRESETS[size_t(view)].target);
+    walker->set_view(preset.place, preset.target);
     walker->set_physics_steps(!in_stands);
     walker->avatar->visible = !in_stands;
     walker->set_inspection(false);
