@@ -26,6 +26,9 @@ const Fungo::Type* Fungo::type(std::string_view key) {
     return at == TYPES.end() ? nullptr : &*at;
 }
 
+// The glove before the eye covers a ball that lies farther down the same line of sight: it is in the pocket at once.
+static constexpr float BEYOND_REACH = 0.25f;  // m
+
 Fungo::Fungo() : Node3D("FungoSession") {
     set_frame_priority(60);
     set_frame_steps(true);
@@ -217,7 +220,9 @@ void Fungo::_resolve(std::string_view how) {
         stats.best = std::max(stats.best, ++stats.streak);
         const double speed = glm::length(ball->velocity());
         const double height = ball->world_position().y - fielder->world_position().y;
+        const bool below_glove = glm::distance(ball->world_position(), view_pocket_world()) > BEYOND_REACH;
         ball->hold([this] { return fielder->throw_ball_seat(view_pocket_world()); });
+        if (below_glove) ball->capture_t = 1;
         _pop->set_world_position(ball->world_position());
         _pop->play();
         if (impact_feel) impact_feel->catch_kick(speed, height);

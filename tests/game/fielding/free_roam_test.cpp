@@ -25,7 +25,6 @@ struct FreeRoam : testing::Test {
         files::set_resource_root(SOURCE_DIR);
         device().headless = true;
         command_line() = {};
-        command_line().game = {"--skip-warmup"};
         tree = std::make_unique<Tree>();
         Ui::of(*tree);
         stadium = &tree->root().make<View>("Window").make<Stadium>("Stadium");
@@ -84,6 +83,15 @@ struct FreeRoam : testing::Test {
         return now - start;
     }
 };
+
+TEST_F(FreeRoam, TheCatchesWereDrawnBehindTheLoadingScreen) {
+    const CatchWarmup::Report& report = stadium->warmup_report;
+    EXPECT_TRUE(report.finished);
+    EXPECT_EQ(report.sampled_frames, 21);
+    EXPECT_EQ(report.rendered_frames, 0) << "nothing is drawn without graphics";
+    EXPECT_EQ(report.animations.size(), 3u);
+    EXPECT_EQ(report.poses.at("CatchJump").size(), CatchWarmup::POSE_SAMPLES.size());
+}
 
 TEST_F(FreeRoam, ANewcomerCatchesWithOneKey) {
     const double took = seconds_to_first_catch([&](bool down) { send(InputEvent::key_press(Key::e, down)); });
