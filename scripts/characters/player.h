@@ -189,9 +189,6 @@ private:
     void _load_avatar();
     void _find_clips();
     void _cut_torso(engine::MeshInstance& source);
-    engine::MeshInstance& _add_copy(const engine::MeshInstance& source, std::string name, std::shared_ptr<engine::Mesh> mesh);
-    void _close_waist(const engine::MeshInstance& shirt);
-    engine::MeshInstance* _fp_waist = nullptr;                    // in place of the torso while that is hidden
     bool _torso_allowed(const engine::MeshInstance& copy) const;
     void _show_lower(bool shown);
     void _show_torso(bool shown);

@@ -83,5 +83,5 @@ void Player::_update_ground_view(double dt) {
     }
     ground_view = dt <= 0 ? wanted : lerp(ground_view, wanted, ease_fraction(1 / (wanted > ground_view ? 0.22 : 0.4), dt));
     const double shown = ground_view < 0.002 ? 0 : ground_view;
-    camera->lens_shift.y = float(2 * GROUND_VIEW_SHIFT * shown);  // of the half height
+    camera->lens_shift.y = -float(2 * GROUND_VIEW_SHIFT * shown);  // in half heights; downwards
 }

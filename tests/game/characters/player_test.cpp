@@ -293,3 +293,25 @@ TEST_F(Fielder, SeesNoArmPassThroughHisEyeWhenHeDives) {
         EXPECT_GT(nearest, 0.09f) << dive;
     }
 }
+
+TEST_F(Fielder, SeesMoreGroundWhileALowBallComes) {
+    const auto ground_height = [&](double seconds, auto&& each_tick) {
+        for (double t = 0; t < seconds; t += DT) {
+            each_tick();
+            tree.physics_tick(DT);  // only counts: he is stepped here
+            run(DT);
+        }
+        const Vec4 seen = player.camera->projection(16.0f / 9) * Vec4(0, -1, -4, 1);
+        return seen.y / seen.w;  // -1 is the lower edge
+    };
+    const auto low_ball = [&] { player.set_receive_hint(Vec3(0, 0.3f, -5)); };
+    const float plain = ground_height(0.1, [] {});
+    EXPECT_NEAR(ground_height(2, low_ball), plain + 2 * Player::GROUND_VIEW_SHIFT, 0.01);
+    player.holding_ball = true;
+    EXPECT_NEAR(ground_height(4, low_ball), plain, 0.01);
+    player.holding_ball = false;
+    EXPECT_NEAR(ground_height(2, [&] {
+                    low_ball();
+                    player.set_ball_flight({0, 9, -5}, {0, -8, 2}, 9.81);
+                }), plain, 0.01);
+}
