@@ -238,3 +238,52 @@ TEST_F(Practice, AHeldGloveTakesWhatPassesWithinItsReach) {
     run(2);
     EXPECT_FALSE(flies_by(0));
 }
+
+struct Assisted : Practice {
+    FielderAi& assist = view->make<FielderAi>("Assist");
+    Assisted() {
+        assist.setup(*fielder, *fungo);
+        assist.assist = true;
+    }
+    // s before the ball's arrival at which a catch that was asked for 0.3 s after the bat begins
+    double lead_of(std::string_view kind, bool chosen) {
+        hit("liner");
+        run(0.3);
+        EXPECT_TRUE(fungo->ball_live());
+        assist.request(kind, true, chosen);
+        EXPECT_FALSE(fielder->action_active) << "too early";
+        EXPECT_TRUE(until([&] { return fielder->action_active; }, 2));
+        return fungo->intercept_time;
+    }
+};
+
+TEST_F(Assisted, AnEarlyPressWaitsForItsMoment) {
+    EXPECT_NEAR(lead_of("Catch", false), FielderAi::contact_lead("Catch"), 0.06);
+    EXPECT_EQ(fielder->action_kind, "Catch");
+    ASSERT_TRUE(until([&] { return !outcomes.empty(); }, 2));
+    EXPECT_EQ(outcomes.back(), "caught");
+
+    lead_of("CatchLow", true);  // his own choice stands, however wrong
+    EXPECT_EQ(fielder->action_kind, "CatchLow");
+}
+
+TEST_F(Assisted, RunsForThePlayerUntilHeTakesTheStick) {
+    hit("fly");
+    run(0.8);
+    EXPECT_GT(glm::length(fielder->assist_input), 0);
+    assist.move_assist = false;
+    run(0.1);
+    EXPECT_EQ(fielder->assist_input, Vec2(0.0f));
+}
+
+TEST_F(Assisted, ADiveAskedForALittleEarlyStartsOnTime) {
+    fungo->scripted = {"dive_liner_g"};
+    fungo->start();
+    const Fungo::Dive& dive = *Fungo::dive("DiveGlove");
+    ASSERT_TRUE(until([&] { return fungo->dive_soon == dive.kind && fungo->dive_eta < dive.time + 0.2; }));
+    assist.request_dive(dive.kind, fungo->dive_soon_turn);
+    EXPECT_FALSE(fielder->is_diving());
+    ASSERT_TRUE(until([&] { return fielder->is_diving(); }, 0.3));
+    ASSERT_TRUE(until([&] { return !outcomes.empty(); }, 2));
+    EXPECT_EQ(outcomes.back(), "caught");
+}
