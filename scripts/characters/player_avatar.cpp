@@ -20,7 +20,8 @@ constexpr double degrees(double angle) { return angle * PI / 180; }
 bool latch(bool on, double value, double enter, double leave) { return value > (on ? leave : enter); }
 
 bool is_lower_mesh(std::string_view name) {
-    static constexpr std::string_view NAMES[] = {"Uniform_Pants", "Uniform_ShirtLower", "Waistband", "Belt", "Belt_Buckle"};
+    static constexpr std::string_view NAMES[] = {"Uniform_Pants", "Uniform_ShirtLower", "Waistband", "Belt",
+                                                 "Belt_Buckle"};
     static constexpr std::string_view BEGINNINGS[] = {"Cleat_", "Sole_", "Lace_"};
     return std::ranges::find(NAMES, name) != std::end(NAMES) ||
            std::ranges::any_of(BEGINNINGS, [&](std::string_view part) { return name.starts_with(part); });
@@ -31,9 +32,11 @@ bool is_torso_mesh(std::string_view name) {
 }
 
 bool is_cut_bone(std::string_view bone, std::string_view mesh) {
-    static constexpr std::string_view NAMES[] = {"Head",   "UpperArm.L", "UpperArm.R",    "Forearm.L",   "Forearm.R",
-                                                 "Hand.L", "Hand.R",     "Glove_Fingers", "Glove_Thumb", "ReceivePocket"};
-    return std::ranges::find(NAMES, bone) != std::end(NAMES) || bone.starts_with("Finger") || (bone == "Neck" && mesh == "Body");
+    static constexpr std::string_view NAMES[] = {
+        "Head",   "UpperArm.L", "UpperArm.R",    "Forearm.L",   "Forearm.R",
+        "Hand.L", "Hand.R",     "Glove_Fingers", "Glove_Thumb", "ReceivePocket"};
+    return std::ranges::find(NAMES, bone) != std::end(NAMES) || bone.starts_with("Finger") ||
+           (bone == "Neck" && mesh == "Body");
 }
 
 // The surface without every triangle that touches a cut bone's share of the body.
@@ -52,7 +55,9 @@ Surface without_bones(const Surface& source, const std::vector<bool>& cut_binds)
     const size_t corners = source.indices.empty() ? source.positions.size() : source.indices.size();
     for (size_t corner = 0; corner + 2 < corners; corner += 3) {
         uint32_t triangle[3];
-        for (size_t i = 0; i < 3; ++i) triangle[i] = source.indices.empty() ? uint32_t(corner + i) : source.indices[corner + i];
+        for (size_t i = 0; i < 3; ++i) {
+            triangle[i] = source.indices.empty() ? uint32_t(corner + i) : source.indices[corner + i];
+        }
         if (std::ranges::none_of(triangle, is_cut)) left.indices.insert(left.indices.end(), triangle, triangle + 3);
     }
     return left;
@@ -91,14 +96,15 @@ void Player::_load_avatar() {
     }
     _hand_frames = hand_frames(*avatar_skeleton);
     _lower_bones.resize(size_t(avatar_skeleton->bone_count()));
-    for (const int bone : {bones.pelvis, bones.leg.left.upper, bones.leg.left.lower, bones.leg.left.end, bones.leg.right.upper,
-                           bones.leg.right.lower, bones.leg.right.end}) {
+    const Limb &left = bones.leg.left, &right = bones.leg.right;
+    for (const int bone : {bones.pelvis, left.upper, left.lower, left.end, right.upper, right.lower, right.end}) {
         if (bone >= 0) _lower_bones[size_t(bone)] = true;
     }
     if (avatar_animation) _find_clips();
 
     if (bones.head < 0) log_error("Animated head joint is required for the first-person camera");
-    head_attachment = &avatar_skeleton->make<BoneAttachment>("EyeAnchor", bones.head < 0 ? "" : avatar_skeleton->bone_name(bones.head));
+    const std::string head = bones.head < 0 ? "" : avatar_skeleton->bone_name(bones.head);
+    head_attachment = &avatar_skeleton->make<BoneAttachment>("EyeAnchor", head);
 }
 
 void Player::_find_clips() {
@@ -205,9 +211,9 @@ void Player::_update_visibility() {
 void Player::set_pitch_view_culling(bool enabled, double look_pitch, double look_yaw) {
     if (!enabled && !_pitch_view_culling) return;
     _pitch_view_culling = enabled && !inspecting;
-    const bool was = _pitch_view_body_hidden;
-    _pitch_view_body_hidden = _pitch_view_culling && (latch(was, -look_pitch, 0.95, 0.8) ||
-                                                      latch(was, std::abs(wrap_angle(look_yaw)), degrees(65), degrees(50)));
+    const bool was = _pitch_view_body_hidden, down = latch(was, -look_pitch, 0.95, 0.8);
+    const bool aside = latch(was, std::abs(wrap_angle(look_yaw)), degrees(65), degrees(50));
+    _pitch_view_body_hidden = _pitch_view_culling && (down || aside);
     _show_arm_sleeves(!_pitch_view_body_hidden);
     _lower_hidden = _pitch_view_body_hidden;
     _show_lower(!_lower_hidden);

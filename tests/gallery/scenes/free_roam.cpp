@@ -68,5 +68,19 @@ SCENE(free_roam) {
         for (int i = 0; i < 12; ++i) step();
         stage.save(name + "_judged");
     }
+    const auto touch = [&](const Button& button, bool down) {
+        InputEvent event = InputEvent::touch(1, button.global_rect().centre(), down);
+        stage.tree.send(event);
+    };
+    Hud& hud = *stadium.hud;
+    touch(*hud.location_button, true);
+    touch(*hud.location_button, false);
+    step();
+    stage.save("places");
+    InputEvent escape = InputEvent::key_press(Key::escape);
+    stage.tree.send(escape);
+    touch(*hud.quality_button, true);
+    while (!hud.performance_dialog) step();
+    stage.save("report");
     i18n::shutdown();
 }
