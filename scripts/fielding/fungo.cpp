@@ -8,6 +8,7 @@
 #include "scripts/characters/first_baseman.h"
 #include "scripts/fielding/fielding_receive.h"
 #include "scripts/fielding/fungo_coach.h"
+#include "scripts/fielding/practice_uniform.h"
 #include "scripts/runtime/impact_feel.h"
 #include "scripts/runtime/sfx.h"
 
@@ -61,6 +62,7 @@ void Fungo::setup(Player& player) {
     first_baseman->set_position({18.75f, 0, -19.75f});
     deferred([this] { first_baseman->face({-10, 0, -30}); });
     runner = &make<BatterRunner>("BatterRunner");
+    if (runner->model) practice_uniform::wear(*runner->model, {0.55f, 0.57f, 0.6f}, Color(0.62f, 0.63f, 0.66f));
     fielder->throw_released.connect(*this, [this](const Vec3& hand, const Vec3& target) { _on_throw_released(hand, target); });
 }
 
