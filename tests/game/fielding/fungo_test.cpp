@@ -287,3 +287,25 @@ TEST_F(Assisted, ADiveAskedForALittleEarlyStartsOnTime) {
     ASSERT_TRUE(until([&] { return !outcomes.empty(); }, 2));
     EXPECT_EQ(outcomes.back(), "caught");
 }
+
+// With the glove in his own hands, the button held and the eyes on the ball, the player gets everything within his reach.
+TEST_F(Assisted, AHeldGloveFollowsTheBallThatIsWatched) {
+    fungo->manual_controls = true;
+    const std::vector<std::string> kinds{"grounder", "liner", "fly", "high_liner", "sinker"};
+    for (const std::string& kind : kinds) {
+        fungo->stop();
+        fielder->set_view(SHORTSTOP, {0, 1.6f, 0});
+        fungo->scripted = {kind};
+        fungo->start();
+        ASSERT_TRUE(until([&] { return fungo->ball_live() && fungo->live_time > 0.3; }));
+        fielder->hold_catch("Catch");
+        const size_t before = outcomes.size();
+        until([&] {
+            const Vec3 way = fungo->ball->world_position() - fielder->camera->world_position();
+            fielder->pitch = clamp(double(std::atan2(way.y, glm::length(Vec2(way.x, way.z)))), Player::MIN_PITCH, Player::MAX_PITCH);
+            return outcomes.size() > before;
+        });
+        fielder->release_catch();
+        EXPECT_EQ(outcomes.back(), "caught") << kind;
+    }
+}
