@@ -3,9 +3,12 @@
 
 #include "engine/visual/model.h"
 #include "engine/io/files.h"
+#include "engine/scene/tree.h"
 #include "scripts/characters/bone_ik.h"
 #include "scripts/characters/locomotion.h"
 #include "scripts/characters/pitch_pose.h"
+#include "scripts/characters/player.h"
+#include "tests/support/standing_fielder.h"
 
 using namespace engine;
 
@@ -69,6 +72,30 @@ void fifteen_reaches(benchmark::State& state) {
 }
 BENCHMARK(fifteen_reaches)->Unit(benchmark::kMicrosecond);
 
+// What the player sees of himself, and its new fit when screen or glove change.
+struct FirstPerson {
+    FirstPerson() {
+        files::set_resource_root(SOURCE_DIR);
+        arms = tree.root().add(std::make_unique<StandingFielder>()).arms;
+    }
+    Tree tree;
+    FpArms* arms;
+};
+void first_person_throw(benchmark::State& state) {
+    FirstPerson eye;
+    double time = 0;
+    for (auto _ : state) {
+        time = std::fmod(time + 1.0 / 60, 1.74);
+        eye.arms->update_throw(time, 1.74, 1.1);
+    }
+}
+BENCHMARK(first_person_throw)->Unit(benchmark::kMicrosecond);
+void first_person_fit(benchmark::State& state) {
+    FirstPerson eye;
+    for (auto _ : state) eye.arms->fit_ready();
+}
+BENCHMARK(first_person_fit)->Unit(benchmark::kMicrosecond);
+
 void pitching_delivery(benchmark::State& state) {
     Body body;
     PitchPose rig(*body.skeleton, hand_frames(*body.skeleton));
@@ -80,6 +107,25 @@ void pitching_delivery(benchmark::State& state) {
     }
 }
 BENCHMARK(pitching_delivery)->Unit(benchmark::kMicrosecond);
+
+// The human's fielder, tick and frame, body and arms, on an empty field: running, and holding a low catch.
+void own_fielder(benchmark::State& state) {
+    files::set_resource_root(SOURCE_DIR);
+    Tree tree;
+    tree.root().make<BoxShape>("Floor", Vec3(1e6, 2, 1e6)).set_position({0, -1, 0});
+    Player& player = tree.root().make<Player>("Walker");
+    player.externally_stepped_physics = true;
+    player.finish_loading();
+    const bool catching = state.range(0);
+    player.move_input = {0.3f, catching ? 0.0f : -1.0f};
+    if (catching) player.hold_catch("Catch");
+    for (auto _ : state) {
+        if (catching) player.set_receive_hint(Vec3(0, 0.3f, -1));
+        player.physics_step(1.0 / 60);
+        player.frame_step(1.0 / 60);
+    }
+}
+BENCHMARK(own_fielder)->ArgName("catching")->Arg(0)->Arg(1)->Unit(benchmark::kMicrosecond);
 
 }  // namespace
 

@@ -1,4 +1,4 @@
-// Skin: light creeps a little round its forms, reddest last; a faint sheen.
+// Skin: light creeps a little round its forms, reddest last; pores break its sheen; blood shows through unevenly.
 #include "lib/worn.glsl"
 
 #ifdef FRAGMENT
@@ -8,7 +8,16 @@ uniform vec3 tint;               // default 1 1 1
 void main() {
     vec3 albedo = texture(albedo_tex, uv).rgb * tint;
     vec3 normal = normalize(side);
-    vec3 colour = lit(albedo, 0.5, 0.0, 0.4, vec3(0.17, 0.09, 0.06), normal, place);
+    float blood = noise(rest * 45.0) * 0.6 + noise(rest * 130.0) * 0.4 - 0.5;
+    albedo *= 1.0 + blood * vec3(0.10, -0.16, -0.20);
+    float near = seen(0.0016), sheen = 0.55;
+    if (near > 0.0) {
+        float pores = noise(rest * 620.0), lines = noise(rest * vec3(1500.0, 900.0, 1500.0));
+        normal = raised(normal, (pores * 0.00016 + lines * 0.00005) * near);
+        albedo *= 1.0 + (pores - 0.5) * 0.10 * near;
+        sheen += (pores - 0.5) * 0.5 * near;
+    }
+    vec3 colour = lit(albedo, 0.48, 0.0, sheen, vec3(0.22, 0.10, 0.06), normal, place);
     pixel_colour = vec4(with_fog(colour, place), 1.0);
 }
 #endif

@@ -43,7 +43,7 @@ void main() {
     vec4 colour = texture(albedo_texture, uv);
     if (display_picture) colour.rgb = pow(colour.rgb, vec3(2.2));
     colour *= albedo * shade;
-    if (colour.a < cut_at) discard;
+    if (cut_at >= 0.0) colour.a = cut_edge(colour.a, cut_at);
     if (unshaded) {
         pixel_colour = vec4(with_fog(colour.rgb + emission, place), colour.a * object[3].x);
         return;

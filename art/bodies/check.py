@@ -16,7 +16,6 @@ from glb import Glb
 
 HERE = os.path.dirname(os.path.abspath(__file__))
 A = np.array
-FINGERS = ["Finger%d_%d.R" % (f, j) for f in range(1, 6) for j in (1, 2, 3)]
 
 #  mesh: (its materials, the one bone it hangs on or None)
 FIELDER = {
@@ -75,6 +74,15 @@ def joints(g, name, plan, lift=()):
         say(np.abs(m - np.eye(4)).max() < 1e-4, "%s skin %d binds at rest" % (name, i))
 
 
+def turned(a):
+    """Share of the edges that two triangles run along in the same direction, as seen by place."""
+    _, place = np.unique((a["POSITION"] * 1e5).round().astype(int), axis=0, return_inverse=True)
+    t = place.ravel()[a["triangles"]]
+    t = t[(t[:, 0] != t[:, 1]) & (t[:, 1] != t[:, 2]) & (t[:, 2] != t[:, 0])]
+    e = np.vstack((t[:, (0, 1)], t[:, (1, 2)], t[:, (2, 0)]))
+    return 1 - len(np.unique(e, axis=0)) / len(e)
+
+
 def meshes(g, name):
     """Every surface is whole: attributes, texture places, weights."""
     worst = 0
@@ -89,7 +97,7 @@ def meshes(g, name):
             m = next(m for m in g.doc["materials"] if m["name"] == material)
             for fault, bad in (("loose points", len(np.unique(a["triangles"])) != len(w)), ("bad normals", np.abs(np.linalg.norm(a["NORMAL"], axis=1) - 1).max() > 0.01),
                                ("texture places outside", n["name"] != "Glove_Left" and (uv.min() < -0.001 or uv.max() > 1.001)), ("numbers that are none", not np.isfinite(a["POSITION"]).all()),
-                               ("no tangents", "normalTexture" in m and "TANGENT" not in a), ("vertex colours", "COLOR_0" in a)):
+                               ("triangles turned over", turned(a) > 0.01), ("no tangents", "normalTexture" in m and "TANGENT" not in a), ("vertex colours", "COLOR_0" in a)):
                 if bad:
                     say(False, "%s %s/%s has %s" % (name, n["name"], material, fault))
     say(worst < 1e-3, name + " weights sum to 1, off by", "%.5f" % worst)

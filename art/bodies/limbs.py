@@ -98,7 +98,7 @@ def arm_cage(b, joint):
 
 
 def arm(b, field, levels=1):
-    """The arm on its field: points, triangles, tag of each triangle."""
+    """The arm on its field: points and triangles."""
     V, G, T = arm_cage(b, field.joint)
     o, y = b["Hand.R"]["o"], b["Hand.R"]["R"][1]
     for _ in range(levels):
@@ -107,12 +107,11 @@ def arm(b, field, levels=1):
         sides = [{i for f, t in zip(G, T) if (t == ARM) == side for i in f} for side in (True, False)]
         rim = sorted(sides[0] & sides[1])                 # the ring where the left arm is closed
         edge = V[top].copy()
-        for k in range(3):
+        for _ in range(3):
             V = even(lay(V, field), G, field, top, 2)
             V[top] = edge
             for _ in range(3):
                 V[rim] -= np.outer((V[rim] - o) @ y - CUT, y)
                 V[rim] = lay(V[rim], field, 1)
             V[rim] -= np.outer((V[rim] - o) @ y - CUT, y)
-    t, src = triangles(V, G)
-    return V, t, np.array(T)[src]
+    return V, triangles(V, G)[0]

@@ -62,7 +62,7 @@ def mesh():
     rings = [c.ring(r) for r in rows]
     for u, w in zip(rings, rings[1:]):
         c.bridge(u, w)
-    V, G, T = c.arrays()
+    V, G, _ = c.arrays()
     n = COLS * fixed
     V[n:] = lay(V[n:], field, 12)
     V = even(V, G, field, np.arange(len(V)) < n, 4, 0.3)

@@ -46,7 +46,7 @@ def turn_in(V, F, T, loop, inward, along, depth, close=1.0, gap=.0055):
     for a, b in zip(rings, rings[1:]):
         for i in range(k):
             j = (i + 1) % k
-            F = F + [(a[i], a[j], b[j], b[i])]
+            F = F + [(a[j], a[i], b[i], b[j])]
             T = T + [INNER]
     return W, F, T
 
@@ -112,6 +112,28 @@ def jersey(b, uniform):
         V, F, T = turn_in(V, F, T, l, -n[l], -ay * [s, 1, 1], .055, .60)
     V, F, T = turn_in(V, F, T, neck, -n[neck] * [1, .2, 1], np.array([0, -1.0, 0]), .016)
     return V, F, T
+
+
+def sleeve(b, uniform):
+    """The right sleeve alone, closed over the shoulder: what a player sees of his own shirt.
+    The upper arm turns freely about its axis there, so the sleeve is alike all round."""
+    cage, a = Cage(), np.arange(14) / 14 * 2 * np.pi
+    f, arm = (lambda p: uniform.sleeve(p, -1)), b["UpperArm.R"]
+    prev = None
+    for y, r in ((-.105, .012), (-.092, .034), (-.060, .050), (-.015, .060), (.030, .066), (.075, .070), (.115, .072), (.145, .073), (SLEEVE[-1][0], .073)):
+        ring = cage.ring(arm["o"] + np.stack((np.cos(a) * r, 0 * a + y, np.sin(a) * r), 1) @ arm["R"])
+        cage.bridge(prev, ring) if prev else cage.face(*ring[::-1])
+        prev = ring
+    V, F, T = subdivide(*cage.arrays())
+    F = outward(V, F)
+    (hem,) = borders(F)
+    y = arm["R"][1]
+    for _ in range(3):
+        V = even(lay(V, f), F, f, hem, 3)
+        for _ in range(3):
+            V[hem] -= np.outer((V[hem] - arm["o"]) @ y - SLEEVE[-1][0], y)
+            V[hem] = lay(V[hem], f, 1)
+    return turn_in(V, F, T, hem, -gradient(f, V.astype(np.float32), 2e-3)[hem], -y, .055, .60)
 
 
 HIP_COLS = np.radians([0, 20, 43, 67, 86, 93, 113, 137, 160, 180])

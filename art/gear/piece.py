@@ -7,9 +7,8 @@ import bpy
 
 sys.path.insert(0, os.path.join(os.path.dirname(os.path.abspath(__file__)), '..', 'gloves'))
 import files
-import leather
 import sculpt
-from gloves import bake_image, bake_into, blur, mesh_object, patch_glb, relax, select
+from bake import bake_image, bake_into, blur, export, material, mesh_object, relax, select
 from rig import to_blender
 
 
@@ -92,22 +91,11 @@ class Piece:
         for target, colours in targets.items():
             for k, (title, colour, rough, metal) in enumerate(self.looks):
                 bpy.data.materials.remove(ob.data.materials[k])
-                ob.data.materials[k] = material(title, colours[title] if colours and title in colours else colour, rough, metal, pics)
+                ob.data.materials[k] = material(title, pics, (colours or {}).get(title, colour), rough, metal)
             select(ob)
             path = files.asset(target)
-            bpy.ops.export_scene.gltf(filepath=path, export_format='GLB', use_selection=True, export_yup=True, export_tangents=bool(pics),
-                                      export_animations=False, export_colors=False)
-            if pics:
-                patch_glb(path, self.finish)
+            export(path, {title: dict(roughnessFactor=rough, metallicFactor=metal) for title, _, rough, metal in self.looks}, export_tangents=bool(pics))
             print('%s: %d triangles, %d kB' % (target, len(ob.data.polygons), os.path.getsize(path) // 1000))
-
-    def finish(self, doc):
-        """What the exporter cannot say: shade picture, and the factors its pictures are multiplied by."""
-        looks = {title: (rough, metal) for title, _, rough, metal in self.looks}
-        for m in doc['materials']:
-            p = m['pbrMetallicRoughness']
-            p['roughnessFactor'], p['metallicFactor'] = looks[m['name']]
-            m['occlusionTexture'] = {'index': p['metallicRoughnessTexture']['index']}
 
     def bake(self, ob, fine, size, target):
         """Relief of the fine surface and the shade in its corners, as pictures of the game mesh."""
@@ -127,32 +115,6 @@ class Piece:
             out[k] = files.scratch('%s_%s.jpg' % (stem, k))
             files.save(out[k], a if k == 'normal' else files.shrink(a, 2), 85)
         return out
-
-
-def material(name, colour, rough, metal, pics):
-    m = bpy.data.materials.new(name)
-    m.use_nodes = True
-    nt = m.node_tree
-    b = nt.nodes['Principled BSDF']
-    b.inputs['Base Color'].default_value = (*colour, 1)
-    b.inputs['Roughness'].default_value, b.inputs['Metallic'].default_value = rough, metal
-    m.use_backface_culling = True
-    if pics:
-        L = nt.links.new
-
-        def picture(path):
-            t = nt.nodes.new('ShaderNodeTexImage')
-            t.image = bpy.data.images.load(path, check_existing=True)
-            t.image.colorspace_settings.name = 'Non-Color'
-            return t
-        n = nt.nodes.new('ShaderNodeNormalMap')
-        L(picture(pics['normal']).outputs[0], n.inputs['Color'])
-        L(n.outputs[0], b.inputs['Normal'])
-        s = nt.nodes.new('ShaderNodeSeparateColor')
-        L(picture(pics['orm']).outputs[0], s.inputs[0])
-        L(s.outputs[1], b.inputs['Roughness'])
-        L(s.outputs[2], b.inputs['Metallic'])
-    return m
 
 
 def fresh():

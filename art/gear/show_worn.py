@@ -3,7 +3,6 @@
 blender -b --factory-startup --python show_worn.py -- <picture.png> <view> <piece>[@dx,dy,dz] ...
 View: front, back, left, right, head, face, legs, hips, neck; add :N for N pixels. A piece is a file under assets/.
 """
-import json
 import os
 import sys
 import numpy as np

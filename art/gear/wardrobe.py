@@ -14,8 +14,8 @@ HERE = os.path.dirname(os.path.abspath(__file__))
 sys.path[:0] = [HERE, os.path.join(HERE, '..', 'gloves')]
 import files
 import rig
-from gloves import patch_glb, select
-from piece import Piece, material
+from bake import export, material, select
+from piece import Piece
 from parts import Part, slab
 from sculpt import smooth
 
@@ -146,7 +146,7 @@ def under(ob, shrink, share, colour):
     bm.free()
     fewer(ob, share)
     ob.data.materials.clear()
-    ob.data.materials.append(material('Skin_Underlayer', colour, .85, 0, {}))
+    ob.data.materials.append(material('Skin_Underlayer', {}, colour, .85))
 
 
 def hairdo(kind, ob):
@@ -196,7 +196,7 @@ def hairdo(kind, ob):
     bpy.ops.object.mode_set(mode='OBJECT')
     pics = Piece().bake(game, fine, 512, 'hair_%s.glb' % kind)
     game.data.materials.clear()
-    game.data.materials.append(material('Hair_dark', colour, .74, 0, pics))
+    game.data.materials.append(material('Hair_dark', pics, colour))
     bpy.data.objects.remove(ob)
     return game
 
@@ -242,7 +242,7 @@ def glove(bones, origin):
     bpy.ops.import_scene.gltf(filepath=files.asset('equipment_0320/glove_choco_02.glb'))
     ob = next(o for o in set(bpy.data.objects) - old if o.type == 'MESH')
     ob.name = ob.data.name = 'Equipment_Glove'
-    fewer(ob, .5)
+    fewer(ob, .4)
     for m in ob.data.materials:
         m.name = 'Glove_' + m.name.partition('.')[0]
     q = points(ob) / 1.02
@@ -265,7 +265,7 @@ def main(kind):
             bpy.data.objects.remove(o)
     bones = rig.load(files.SKELETON)
     new, turn = proportions(bones, build)
-    white = lambda name: material(name, (.80, .80, .78), .85, 0, {})
+    white = lambda name: material(name, {}, (.80, .80, .78), .85)
     made = []
     for piece, parts in PIECES.items():
         if kind == 'veteran_catcher' and piece.startswith('Pants'):
@@ -294,7 +294,7 @@ def main(kind):
         if piece in UNDER:
             under(ob, *UNDER[piece])
         elif piece == 'Pants_Main':
-            fewer(ob, .6)
+            fewer(ob, .5)
         elif piece == 'Hair':
             ob = hairdo(kind, ob)
         # new proportions
@@ -317,20 +317,8 @@ def main(kind):
     made.append(glove(bones, new['Hand.L']))
     select(*made, arm)
     path = files.asset('player/modular/%s.glb' % kind)
-    bpy.ops.export_scene.gltf(filepath=path, export_format='GLB', use_selection=True, export_yup=True, export_tangents=True, export_skins=True,
-                              export_animations=False, export_colors=False, export_def_bones=False, export_image_format='AUTO')
-
-    colours = dict(LEATHER, Skin_warm=build['skin'])
-
-    def tint(doc):
-        for m in doc['materials']:
-            m['name'] = m['name'].partition('.')[0]
-            if m['name'] == 'Hair_dark':
-                m['pbrMetallicRoughness'].update(roughnessFactor=.74, metallicFactor=0.0)
-                m['occlusionTexture'] = {'index': m['pbrMetallicRoughness']['metallicRoughnessTexture']['index']}
-            if m['name'] in colours:
-                m['pbrMetallicRoughness']['baseColorFactor'] = [*colours[m['name']], 1]
-    patch_glb(path, tint)
+    factors = {n: dict(baseColorFactor=[*c, 1]) for n, c in dict(LEATHER, Skin_warm=build['skin']).items()}
+    export(path, dict(factors, Hair_dark=dict(roughnessFactor=.74, metallicFactor=0.0)), export_tangents=True, export_skins=True, export_def_bones=False)
     top = max(points(o)[:, 1].max() for o in made if o.name == 'Head')
     print('%s: %d triangles, %d kB, %.2f m tall' % (path, sum(len(p.vertices) - 2 for o in made for p in o.data.polygons), os.path.getsize(path) // 1000, top))
 

@@ -194,6 +194,15 @@ def cleats(name, collar):
         laces.sweep(np.stack([x, top + .0026 - (x / .0175) ** 2 * .0048, z + .004 * x / .0175 * (-1) ** k], 1), rod(.0021, 5, .7), up=(0, 1, .3))
     p.look('Laces', WHITE, .85).parts(laces)
 
+    def guard(x, y, z):
+        """Rubber round the toe and a firm heel."""
+        toe = np.maximum(.030 + .40 * (z - .100), .024 + .12 * np.clip(z - .04, 0, 1))
+        heel = .030 + .075 * smooth(-.085, -.118, z)
+        edge = y - np.where(z > .04, toe, np.where(z < -.07, heel, .027))
+        skin = upper(x, y, z)
+        return smax(np.maximum(skin - .0028, -(skin + .0030)), edge, .0035)
+    p.look('Guard', BLACK, .60).solid(guard, (-.057, .010, -.160), (.056, .112, .161), .0020, 1300, 2)
+
     def sole(x, y, z):
         w, _ = SHOE(z)
         d = np.abs(x) - w * 1.03 - .0015

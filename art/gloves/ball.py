@@ -9,9 +9,9 @@ import numpy as np
 import bpy
 
 sys.path.insert(0, os.path.dirname(os.path.abspath(__file__)))
+import bake
 import files
 import leather
-from gloves import patch_glb, select
 
 R = 0.0366
 FACE, CELLS = 512, 14
@@ -118,45 +118,19 @@ def main():
     me.normals_split_custom_set_from_vertices(verts.tolist())
     ob = bpy.data.objects.new('Baseball', me)
     bpy.context.collection.objects.link(ob)
-    export(ob, 'ball', files.scratch('Baseball.glb'), colour, normal, orm)
+    save(ob, 'ball', files.scratch('Baseball.glb'), colour, normal, orm)
 
 
-def export(ob, kind, path, colour, normal, orm):
+def save(ob, kind, path, colour, normal, orm):
     """Writes one unskinned piece with its pictures."""
-    m = bpy.data.materials.new(kind)
-    m.use_nodes = True
-    nt = m.node_tree
-    b = nt.nodes['Principled BSDF']
-    L = nt.links.new
+    pics = {}
     for k, a in (('colour', colour), ('normal', normal * 0.5 + 0.5), ('orm', orm)):
-        p = files.scratch('%s_%s.jpg' % (kind, k))
-        files.save(p, a, 92)
-        t = nt.nodes.new('ShaderNodeTexImage')
-        t.image = bpy.data.images.load(p)
-        if k == 'colour':
-            L(t.outputs[0], b.inputs['Base Color'])
-            continue
-        t.image.colorspace_settings.name = 'Non-Color'
-        if k == 'normal':
-            n = nt.nodes.new('ShaderNodeNormalMap')
-            L(t.outputs[0], n.inputs['Color'])
-            L(n.outputs[0], b.inputs['Normal'])
-        else:
-            s = nt.nodes.new('ShaderNodeSeparateColor')
-            L(t.outputs[0], s.inputs[0])
-            L(s.outputs[1], b.inputs['Roughness'])
-            L(s.outputs[2], b.inputs['Metallic'])
-    m.use_backface_culling = True
-    ob.data.materials.append(m)
-    select(ob)
-    bpy.ops.export_scene.gltf(filepath=path, export_format='GLB', use_selection=True, export_yup=True,
-                              export_tangents=True, export_animations=False, export_colors=False)
-
-    def occlusion(doc):
-        for m in doc['materials']:
-            m['occlusionTexture'] = {'index': m['pbrMetallicRoughness']['metallicRoughnessTexture']['index']}
-    patch_glb(path, occlusion)
-    print(path, sum(len(p.vertices) - 2 for p in ob.data.polygons), 'triangles', os.path.getsize(path) // 1000, 'kB')
+        pics[k] = files.scratch('%s_%s.jpg' % (kind, k))
+        files.save(pics[k], a, 92)
+    ob.data.materials.append(bake.material(kind, pics))
+    bake.select(ob)
+    bake.export(path, export_tangents=True)
+    print('%s: %d triangles, %d kB' % (path, sum(len(p.vertices) - 2 for p in ob.data.polygons), os.path.getsize(path) // 1000))
 
 
 if __name__ == '__main__':

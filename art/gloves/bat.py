@@ -11,7 +11,7 @@ sys.path.insert(0, os.path.dirname(os.path.abspath(__file__)))
 import files
 import leather
 import lettering
-from ball import export
+from ball import save
 
 LENGTH = 0.86
 BURNT, GOLD = (.16, .07, .03), (.72, .55, .30)
@@ -53,7 +53,7 @@ def main(kind):
                         np.linspace(0.15, 0.60, 13), 0.70, 0.79, LENGTH - 0.022, LENGTH - 0.015, LENGTH - 0.009, LENGTH - 0.0045, LENGTH - 0.0015, LENGTH])
     r = radius(y / LENGTH, *form)
     n = 28
-    a = np.linspace(0, 2 * np.pi, n + 1)
+    a = np.linspace(0, 2 * np.pi, n + 1) - np.pi / 2          # the mark, in the picture's middle, looks to +z
     verts = np.stack([np.cos(a)[None] * r[:, None], np.repeat(y[:, None], n + 1, 1), np.sin(a)[None] * r[:, None]], -1)
     # picture: once round across, the whole length up; ends have their own share of it
     prof = np.r_[0, np.cumsum(np.hypot(np.diff(r), np.diff(y)))]
@@ -149,7 +149,7 @@ def main(kind):
         colour = colour * (1 - inlay[..., None]) + np.array([0.80, 0.58, 0.28]) * inlay[..., None]
         metal, rough, height = inlay, rough * (1 - inlay) + 0.30 * inlay, height - 0.25 * inlay
     normal = leather.normal(height, 4.0)
-    export(ob, 'bat_' + kind, files.asset(file + '.glb'), colour, normal, np.stack([np.ones_like(rough), np.clip(rough, 0.12, 0.9), metal], -1))
+    save(ob, 'bat_' + kind, files.asset(file + '.glb'), colour, normal, np.stack([np.ones_like(rough), np.clip(rough, 0.12, 0.9), metal], -1))
 
 
 if __name__ == '__main__':

@@ -2,9 +2,7 @@
 
 blender -b --factory-startup --python gloves.py -- <key of LOOKS> ...
 """
-import json
 import os
-import struct
 import sys
 import time
 import numpy as np
@@ -20,37 +18,21 @@ import lettering
 import rig
 import shapes
 import sculpt
+from bake import bake_image, bake_into, blur, export, material, mesh_object, relax, select
 
 LOOKS = {  # file, pattern, web; linear colours of body, details, laces, lining; for the shop's gloves also their size
-    'fielder': dict(file='zentrofal/Fielder_Glove_Game.glb', web='i', body=(.48, .185, .070), details=(.19, .060, .026), laces=(.84, .48, .215), lining=(.62, .47, .32)),
-    'pitcher': dict(file='zentrofal/Pitcher_Glove_Game.glb', web='basket', body=(.060, .052, .050), details=(.30, .10, .035), laces=(.62, .33, .13), lining=(.50, .36, .24)),
-    'first_base': dict(file='zentrofal/FirstBase_Mitt_Game.glb', shape='first_base', body=(.74, .36, .145), details=(.25, .085, .035), laces=(.33, .125, .05), lining=(.62, .47, .32)),
-    'catcher': dict(file='player/catcher_modern_v3/catcher_mitt_modern.glb', shape='catcher', body=(.33, .105, .038), details=(.055, .047, .045), laces=(.80, .46, .21), lining=(.50, .36, .24)),
-    'sand': dict(file='equipment_0320/glove_sand_01.glb', web='i', size=.96, body=(.80, .53, .28), details=(.62, .36, .17), laces=(.40, .19, .08), lining=(.70, .58, .42)),
-    'choco': dict(file='equipment_0320/glove_choco_02.glb', web='h', size=1.02, body=(.115, .040, .019), details=(.075, .026, .014), laces=(.58, .32, .14), lining=(.45, .30, .18)),
-    'black': dict(file='equipment_0320/glove_black_03.glb', web='basket', size=.99, body=(.024, .023, .025), details=(.016, .016, .017), laces=(.46, .44, .40), lining=(.22, .20, .19)),
-    'navy': dict(file='equipment_0320/glove_navy_04.glb', web='cross', size=1.0, body=(.020, .045, .125), details=(.66, .36, .15), laces=(.70, .42, .19), lining=(.62, .47, .32)),
-    'burgundy': dict(file='equipment_0320/glove_burgundy_05.glb', web='trapeze', size=1.035, body=(.200, .018, .022), details=(.105, .012, .015), laces=(.82, .60, .32), lining=(.55, .38, .26)),
+    'fielder': dict(file='zentrofal/Fielder_Glove_Game.glb', web='i', body=(.48, .185, .070), details=(.19, .060, .026), laces=(.84, .48, .215), lining=(.31, .235, .16)),
+    'pitcher': dict(file='zentrofal/Pitcher_Glove_Game.glb', web='basket', body=(.060, .052, .050), details=(.30, .10, .035), laces=(.62, .33, .13), lining=(.25, .18, .12)),
+    'first_base': dict(file='zentrofal/FirstBase_Mitt_Game.glb', shape='first_base', body=(.74, .36, .145), details=(.25, .085, .035), laces=(.33, .125, .05), lining=(.31, .235, .16)),
+    'catcher': dict(file='player/catcher_modern_v3/catcher_mitt_modern.glb', shape='catcher', body=(.33, .105, .038), details=(.055, .047, .045), laces=(.80, .46, .21), lining=(.25, .18, .12)),
+    'sand': dict(file='equipment_0320/glove_sand_01.glb', web='i', size=.96, body=(.80, .53, .28), details=(.62, .36, .17), laces=(.40, .19, .08), lining=(.35, .29, .21)),
+    'choco': dict(file='equipment_0320/glove_choco_02.glb', web='h', size=1.02, body=(.115, .040, .019), details=(.075, .026, .014), laces=(.58, .32, .14), lining=(.225, .15, .09)),
+    'black': dict(file='equipment_0320/glove_black_03.glb', web='basket', size=.99, body=(.024, .023, .025), details=(.016, .016, .017), laces=(.46, .44, .40), lining=(.11, .1, .095)),
+    'navy': dict(file='equipment_0320/glove_navy_04.glb', web='cross', size=1.0, body=(.020, .045, .125), details=(.66, .36, .15), laces=(.70, .42, .19), lining=(.31, .235, .16)),
+    'burgundy': dict(file='equipment_0320/glove_burgundy_05.glb', web='trapeze', size=1.035, body=(.200, .018, .022), details=(.105, .012, .015), laces=(.82, .60, .32), lining=(.275, .19, .13)),
 }
+SURFACES = ['body', 'details', 'laces', 'lining']
 SIZE = 2048
-BODY_TRIS = 4400
-
-
-def mesh_object(name, verts, faces):
-    me = bpy.data.meshes.new(name)
-    me.from_pydata(np.asarray(verts).tolist(), [], faces if isinstance(faces, list) else faces.tolist())
-    me.update()
-    me.polygons.foreach_set('use_smooth', np.ones(len(me.polygons), bool))
-    ob = bpy.data.objects.new(name, me)
-    bpy.context.collection.objects.link(ob)
-    return ob
-
-
-def select(*obs):
-    bpy.ops.object.select_all(action='DESELECT')
-    for o in obs:
-        o.select_set(True)
-    bpy.context.view_layer.objects.active = obs[-1]
 
 
 # ---- fine mesh ------------------------------------------------------------------------
@@ -72,19 +54,12 @@ def near(points, queries, reach):
     return np.array([min(tree.find(p)[2], reach) for p in queries])
 
 
-def resample(path, step):
-    path = np.asarray(path, float)
-    s = np.r_[0, np.cumsum(np.linalg.norm(np.diff(path, axis=0), axis=1))]
-    t = np.linspace(0, s[-1], max(2, int(round(s[-1] / step)) + 1))
-    return np.stack([np.interp(t, s, path[:, i]) for i in range(3)], 1)
-
-
 def stitches(paths, bend, pitch=4.4, long=3.1, r=0.55):
     """Threads lying on the leather, one small rounded bar each."""
     verts, faces = [], []
     for path in paths:
-        p = bend(resample(path, pitch))
-        up = bend(resample(path, pitch) + (0, 0, 1)) - p
+        p = bend(shapes.resample(path, pitch))
+        up = bend(shapes.resample(path, pitch) + (0, 0, 1)) - p
         for a, b, u in zip(p[:-1], p[1:], up[:-1]):
             d = (b - a) / max(np.linalg.norm(b - a), 1e-6)
             s = np.cross(d, u)
@@ -113,17 +88,6 @@ def stamp(s):
     return verts, faces
 
 
-def relax(v, q, rounds, share=0.7):
-    """Lets every point drift towards its neighbours."""
-    p = v.copy()
-    e = np.vstack([q[:, [0, 1]], q[:, [1, 2]], q[:, [2, 3]], q[:, [3, 0]]])
-    n = np.bincount(e.ravel(), minlength=len(v))[:, None]
-    for _ in range(rounds):
-        a = np.stack([np.bincount(e[:, 0], p[e[:, 1], k], len(v)) + np.bincount(e[:, 1], p[e[:, 0], k], len(v)) for k in range(3)], 1)
-        p = (1 - share) * p + share * a / n
-    return p
-
-
 def relief(v, q, rounds):
     """How far each point stands out from its surroundings."""
     return ((v - relax(v, q, rounds)) * fine_normals(v, q)).sum(1)
@@ -148,7 +112,7 @@ def fine_detail(s, v, q):
     some = np.clip(leather.noise(tile, 1, 6, 23), 0, 1.2)
     d = 0.24 * at(leather.noise(tile, 2, 9, 22), 220, 77) - 0.30 * at(fold, 230, 133) * at(some, 260, 45)
     for path, deep, wide in s['seams']:
-        pts = resample(path, 1.0)
+        pts = shapes.resample(path, 1.0)
         r = near(pts, v, 12.0)
         d = d - deep * np.exp(-(r / wide) ** 2)
     return v + n * d[:, None]
@@ -298,33 +262,6 @@ def pack(rects, gap=1.6):
 
 # ---- pictures -----------------------------------------------------------------------------
 
-def bake_image(name, size):
-    im = bpy.data.images.new(name, size, size, alpha=False, float_buffer=True)
-    im.colorspace_settings.name = 'Non-Color'
-    return im
-
-
-def bake_into(ob, im, **kw):
-    mat = bpy.data.materials.new('bake')
-    mat.use_nodes = True
-    node = mat.node_tree.nodes.new('ShaderNodeTexImage')
-    node.image = im
-    mat.node_tree.nodes.active = node
-    keep = list(ob.data.materials)
-    ids = [p.material_index for p in ob.data.polygons]
-    ob.data.materials.clear()
-    ob.data.materials.append(mat)
-    bpy.ops.object.bake(**kw)
-    ob.data.materials.clear()
-    for m in keep:
-        ob.data.materials.append(m)
-    if keep:
-        ob.data.polygons.foreach_set('material_index', ids)
-    px = np.zeros(im.size[0] * im.size[1] * 4, np.float32)
-    im.pixels.foreach_get(px)
-    return px.reshape(im.size[1], im.size[0], 4)[..., :3].astype(float)
-
-
 def emit(name, value=None):
     """Glowing material of one colour, or of the mesh's own wear marks."""
     m = bpy.data.materials.new(name)
@@ -374,27 +311,101 @@ def strap_stitches(size, px, charts):
     return H, M, K
 
 
-def blur(a, r):
-    k = np.exp(-np.linspace(-2, 2, 2 * r + 1) ** 2)
-    k /= k.sum()
-    for ax in (0, 1):
-        a = sum(w * np.roll(a, i - r, ax) for i, w in enumerate(k))
-    return a
-
-
-def patch_glb(path, change):
-    raw = open(path, 'rb').read()
-    n = struct.unpack('<I', raw[12:16])[0]
-    doc = json.loads(raw[20:20 + n])
-    rest = raw[20 + n:]
-    change(doc)
-    js = json.dumps(doc, separators=(',', ':')).encode()
-    js += b' ' * (-len(js) % 4)
-    with open(path, 'wb') as f:
-        f.write(struct.pack('<III', 0x46546C67, 2, 20 + len(js) + len(rest)) + struct.pack('<II', len(js), 0x4E4F534A) + js + rest)
-
-
 # ---- the whole ------------------------------------------------------------------------------
+
+class Atlas:
+    """All faces of the glove with their charts: the body's first, then every part's."""
+
+    def __init__(self, pattern, faces, lined, charts):
+        self.verts, self.count = [pattern], len(pattern)
+        self.faces, self.uvs = [tuple(t) for t in faces], [None] * len(faces)
+        self.mats = [SURFACES.index('lining' if k else 'body') for k in lined]
+        self.rects, self.owner, self.stitched = [], [], []
+        for faces_of, t in charts:
+            self.chart(faces_of, t)
+
+    def chart(self, faces_of, uvs):
+        low = np.vstack(list(uvs)).min(0)
+        self.rects.append(tuple(np.vstack(list(uvs)).max(0) - low))
+        self.owner.append([(i, uv - low) for i, uv in zip(faces_of, uvs)])
+
+    def add(self, part):
+        first = len(self.faces)
+        self.verts.append(np.array(part.verts))
+        self.faces += [tuple(i + self.count for i in f) for f in part.faces]
+        self.count += len(part.verts)
+        self.mats += [SURFACES.index(part.material)] * len(part.faces)
+        self.uvs += [None] * len(part.faces)
+        isle = np.array(part.isle)
+        for k in range(isle.max() + 1):
+            own = np.where(isle == k)[0]
+            self.chart(first + own, [np.array(part.uvs[i], float) * part.scale for i in own])
+            if part.stitch:
+                self.stitched.append((len(self.rects) - 1, self.rects[-1], part.stitch))
+
+    def close(self):
+        """Lays the charts out; returns texels a millimetre and the straps' charts with their stitches."""
+        side, pos = pack(self.rects)
+        for own, at in zip(self.owner, pos):
+            for k, uv in own:
+                self.uvs[k] = (uv + at) / side
+        return SIZE / side, [(pos[i], wh, rows(wh)) for i, wh, rows in self.stitched]
+
+    def flat(self, count=None):
+        return np.concatenate([np.asarray(u) for u in self.uvs[:count]]).ravel()
+
+
+def bake_detail(s, fine, body):
+    """Normals, thread, pocket polish and ridges of the fine leather, seen from the game's body."""
+    sv, sf = stitches(s['stitch'], s['bend'])
+    tv, tf = stamp(s)
+    thread = mesh_object('thread', np.vstack([sv, tv]), sf + [tuple(i + len(sv) for i in f) for f in tf])
+    fine.data.materials.append(emit('leather'))
+    thread.data.materials.append(emit('thread', (1, 0, .5)))
+    bpy.context.scene.cycles.samples = 4
+    select(fine, thread, body)
+    kw = dict(use_selected_to_active=True, cage_extrusion=0.003, max_ray_distance=0.007, margin=10)
+    normal = bake_into(body, bake_image('n', SIZE), type='NORMAL', **kw) * 2 - 1
+    normal[(np.linalg.norm(normal, axis=-1) < 0.5) | (normal[..., 2] < 0.05)] = (0, 0, 1)
+    marks = bake_into(body, bake_image('m', SIZE), type='EMIT', **kw)
+    marks[marks.sum(-1) < 0.02] = (0, 0, 0.5)
+    for o in (fine, thread, body):
+        bpy.data.objects.remove(o)
+    return normal, marks
+
+
+def bake_shade(glove):
+    sc = bpy.context.scene
+    sc.cycles.samples, sc.world.light_settings.distance = 40, 0.07
+    select(glove)
+    ao = bake_into(glove, bake_image('ao', SIZE // 2), type='AO', margin=10)[..., 0]
+    return blur(np.kron(ao, np.ones((2, 2))), 2)
+
+
+def paint(normal, marks, ao, px, straps):
+    """Grain over the baked detail, stitches of the straps, soft dirt in the folds."""
+    grain, _ = leather.grain(1024)
+    yy, xx = (np.mgrid[0:SIZE, 0:SIZE] * 5 * 1024 // SIZE) % 1024
+    tile = leather.normal(grain, 1.5)[yy, xx]
+    height, sewn, woven = strap_stitches(SIZE, px, straps)
+    rows = leather.normal(height, px * 0.9)
+    thread = np.clip(marks[..., 0] + sewn, 0, 1)[..., None]
+    normal = normal + (tile * (1 - thread) * 0.8 + rows) * (1, 1, 0)
+    normal /= np.linalg.norm(normal, axis=-1, keepdims=True)
+    worn = np.clip(leather.noise(SIZE, 3, 40, 31)[..., None] * 0.025, -0.1, 0.1)
+    shade = np.clip(ao, 0, 1)[..., None]
+    dirt = 0.62 + 0.38 * np.clip(shade * 1.25, 0, 1) ** np.array([0.8, 1.0, 1.15])
+    ridge = np.clip((marks[..., 2:] - 0.5) * 2, -1, 1) * (1 - thread)
+    polish = marks[..., 1:2] * (1 + 4 * worn)
+    colour = leather.tone(1024)[yy, xx] * (0.80 + worn) * dirt * (1 + 0.34 * np.clip(ridge, 0, 1) + 0.50 * np.clip(ridge, -0.6, 0))
+    colour = colour * (1 - polish * np.array([0.20, 0.25, 0.30]))
+    colour = colour * (1 - thread) + np.array([1.0, 0.985, 0.95]) * (0.7 + 0.3 * shade) * thread
+    colour = colour * (1 - 0.86 * woven[..., None])
+    rough = (0.50 + 0.05 * leather.noise(SIZE, 4, 60, 32) - 0.05 * np.tanh(grain[yy, xx]) + 0.10 * (1 - shade[..., 0]) + 0.25 * thread[..., 0]
+             - 0.10 * polish[..., 0] - 0.12 * np.clip(ridge[..., 0], 0, 1))
+    orm = np.stack([0.25 + 0.75 * np.clip(ao * 1.1, 0, 1), np.clip(rough, 0.3, 0.95), np.zeros_like(rough)], -1)
+    return dict(colour=colour, normal=normal * 0.5 + 0.5, orm=files.shrink(orm, 2))
+
 
 def main(kind):
     t0 = time.time()
@@ -406,170 +417,48 @@ def main(kind):
     sc.cycles.use_denoising = False
     s = getattr(shapes, look['shape'])(1.0) if 'shape' in look else shapes.hand_glove(1.0, look['web'])
     bend = s['bend']
-    v0, q = sculpt.surface(s['F'], s['grid'])
-    v0 = relax(v0, q, 6)
-    v = fine_detail(s, v0, q)
-    fine = mesh_object('fine', bend(v) * 0.001, q)
-    wear(fine, v0, v, q)
-    smooth_src = mesh_object('smooth', bend(v0) * 0.001, q)
-    print('fine mesh', len(v), round(time.time() - t0, 1))
+    calm, quads = sculpt.surface(s['F'], s['grid'])
+    calm = relax(calm, quads, 6)
+    used = fine_detail(s, calm, quads)
+    fine = mesh_object('fine', bend(used) * 0.001, quads)
+    wear(fine, calm, used, quads)
 
-    lv, lf, lp = low_body(s, smooth_src, v0, BODY_TRIS if 'tris' not in s else s['tris'])
-    bpy.data.objects.remove(smooth_src)
-    c = lp[lf]
-    n = np.cross(c[:, 1] - c[:, 0], c[:, 2] - c[:, 0])
-    mid = c.mean(1)
-    lining = np.abs(field_at(s['grid'], s['cav'], mid)) < 1.8
-    label = lining * 2 + (n[:, 2] > 0)
-    label, isle, edge = vote(lf, label)
-    body = mesh_object('body', lv, lf)
-    charts = unwrap(body, lf, isle, edge, lp)
-    print('body', len(lf), 'charts', len(charts), round(time.time() - t0, 1))
-
-    # all parts in one list of faces
-    verts, faces, uvs, mats = [lp], [tuple(t) for t in lf], [None] * len(lf), [3 if l > 1 else 0 for l in label]
-    rects, owner = [], []
-    for i, t in charts:
-        lo = t.reshape(-1, 2).min(0)
-        rects.append(tuple(t.reshape(-1, 2).max(0) - lo))
-        owner.append([(k, uv - lo) for k, uv in zip(i, t)])
-    base = len(lp)
-    names = ['body', 'details', 'laces', 'lining']
-    stitched = []
+    source = mesh_object('smooth', bend(calm) * 0.001, quads)
+    points, faces, pattern = low_body(s, source, calm, s['tris'])
+    bpy.data.objects.remove(source)
+    c = pattern[faces]
+    lined = np.abs(field_at(s['grid'], s['cav'], c.mean(1))) < 1.8
+    palm_side = np.cross(c[:, 1] - c[:, 0], c[:, 2] - c[:, 0])[:, 2] > 0
+    label, isle, edge = vote(faces, lined * 2 + palm_side)
+    body = mesh_object('body', points, faces)
+    atlas = Atlas(pattern, faces, label > 1, unwrap(body, faces, isle, edge, pattern))
     for part in s['parts']:
-        o = len(faces)
-        verts.append(np.array(part.verts))
-        faces += [tuple(i + base for i in f) for f in part.faces]
-        base += len(part.verts)
-        mats += [names.index(part.material)] * len(part.faces)
-        uvs += [None] * len(part.faces)
-        isl = np.array(part.isle)
-        for k in range(isl.max() + 1):
-            idx = np.where(isl == k)[0]
-            pts = [np.array(part.uvs[i], float) * part.scale for i in idx]
-            lo = np.vstack(pts).min(0)
-            wh = np.vstack(pts).max(0) - lo
-            rects.append(tuple(wh))
-            owner.append([(o + i, p - lo) for i, p in zip(idx, pts)])
-            if part.stitch:
-                stitched.append((len(rects) - 1, wh, part.stitch))
-    side, pos = pack(rects)
-    for own, at in zip(owner, pos):
-        for k, uv in own:
-            uvs[k] = (uv + at) / side
-    px = SIZE / side
-    print('atlas %.0f mm, %.2f px a mm, %d faces' % (side, px, len(faces)))
+        atlas.add(part)
+    px, straps = atlas.close()
+    body.data.uv_layers[0].data.foreach_set('uv', atlas.flat(len(faces)))
+    normal, marks = bake_detail(s, fine, body)
 
-    # bake the fine body onto the game body
-    uvl = body.data.uv_layers[0]
-    flat = np.concatenate([uvs[i] for i in range(len(lf))])
-    uvl.data.foreach_set('uv', flat.ravel())
-    sv, sf = stitches(s['stitch'], bend)
-    tv, tf = stamp(s)
-    if tv:
-        sf = sf + [tuple(i + len(sv) for i in f) for f in tf]
-        sv = np.vstack([sv, tv])
-    thread = mesh_object('thread', sv, sf)
-    fine.data.materials.append(emit('leather'))
-    thread.data.materials.append(emit('thread', (1, 0, .5)))
-    sc.cycles.samples = 4
-    select(fine, thread, body)
-    kw = dict(use_selected_to_active=True, cage_extrusion=0.003, max_ray_distance=0.007, margin=10)
-    nrm = bake_into(body, bake_image('n', SIZE), type='NORMAL', **kw) * 2 - 1
-    marks = bake_into(body, bake_image('m', SIZE), type='EMIT', **kw)
-    marks[marks.sum(-1) < 0.02] = (0, 0, 0.5)
-    mask = marks[..., 0]
-    print('baked detail', round(time.time() - t0, 1))
-    bpy.data.objects.remove(fine)
-    bpy.data.objects.remove(thread)
-    bpy.data.objects.remove(body)
-
-    # the glove in one mesh
-    pat = np.vstack(verts)
-    palm = bend(pat) * 0.001
-    glove = mesh_object('Glove_Left', palm, faces)
-    lay = glove.data.uv_layers.new(name='UVMap')
-    lay.data.foreach_set('uv', np.concatenate([np.asarray(u) for u in uvs]).ravel())
-    sc.cycles.samples = 40
-    sc.world.light_settings.distance = 0.07
-    select(glove)
-    ao = bake_into(glove, bake_image('ao', SIZE // 2), type='AO', margin=10)[..., 0]
-    ao = blur(np.kron(ao, np.ones((2, 2))), 2)
-    print('baked shade', round(time.time() - t0, 1))
-
-    # compose: grain over baked detail, stitches of the straps, soft dirt in the folds
-    grain, _ = leather.grain(1024)
-    yy, xx = (np.mgrid[0:SIZE, 0:SIZE] * 5 * 1024 // SIZE) % 1024
-    tile = leather.normal(grain, 1.5)[yy, xx]
-    tone = leather.tone(1024)[yy, xx]
-    empty = np.linalg.norm(nrm, axis=-1) < 0.5
-    nrm[empty | (nrm[..., 2] < 0.05)] = (0, 0, 1)
-    H, M, K = strap_stitches(SIZE, px, [(pos[i], wh, st(wh)) for i, wh, st in stitched])
-    sn = leather.normal(H, px * 0.9)
-    g = (1 - np.clip(mask + M, 0, 1))[..., None]
-    nrm = np.stack([nrm[..., 0] + tile[..., 0] * g[..., 0] * 0.8 + sn[..., 0], nrm[..., 1] + tile[..., 1] * g[..., 0] * 0.8 + sn[..., 1], nrm[..., 2]], -1)
-    nrm /= np.linalg.norm(nrm, axis=-1, keepdims=True)
-    thread = np.clip(mask + M, 0, 1)[..., None]
-    worn = np.clip(leather.noise(SIZE, 3, 40, 31)[..., None] * 0.025, -0.1, 0.1)
-    shade = np.clip(ao, 0, 1)[..., None]
-    dirt = 0.62 + 0.38 * np.clip(shade * 1.25, 0, 1) ** np.array([0.8, 1.0, 1.15])
-    ridge = np.clip((marks[..., 2:] - 0.5) * 2, -1, 1) * (1 - thread)
-    polish = marks[..., 1:2] * (1 + 4 * worn)
-    colour = tone * (0.80 + worn) * dirt * (1 + 0.34 * np.clip(ridge, 0, 1) + 0.50 * np.clip(ridge, -0.6, 0))
-    colour = colour * (1 - polish * np.array([0.20, 0.25, 0.30]))
-    colour = colour * (1 - thread) + np.array([1.0, 0.985, 0.95]) * (0.7 + 0.3 * shade) * thread
-    colour = colour * (1 - 0.86 * K[..., None])
-    rough = 0.50 + 0.05 * leather.noise(SIZE, 4, 60, 32) - 0.05 * np.tanh(grain[yy, xx]) + 0.10 * (1 - shade[..., 0]) + 0.25 * thread[..., 0] - 0.10 * polish[..., 0] - 0.12 * np.clip(ridge[..., 0], 0, 1)
-    orm = np.stack([0.25 + 0.75 * np.clip(ao * 1.1, 0, 1), np.clip(rough, 0.3, 0.95), np.zeros_like(rough)], -1)
-
+    pattern = np.vstack(atlas.verts)
+    glove = mesh_object('Glove_Left', bend(pattern) * 0.001, atlas.faces)
+    glove.data.uv_layers.new(name='UVMap').data.foreach_set('uv', atlas.flat())
     pics = {}
-    for k, a in (('colour', colour), ('normal', nrm * 0.5 + 0.5), ('orm', files.shrink(orm, 2))):
+    for k, a in paint(normal, marks, bake_shade(glove), px, straps).items():
         pics[k] = files.scratch('%s_%s.jpg' % (kind, k))
-        if 'size' in look and k != 'orm':
-            a = files.shrink(a, 2)
-        files.save(pics[k], a, 88 if 'size' in look else 83)
-    images = {k: bpy.data.images.load(p) for k, p in pics.items()}
-    images['normal'].colorspace_settings.name = images['orm'].colorspace_settings.name = 'Non-Color'
-    for name in names:
-        m = bpy.data.materials.new(name)
-        m.use_nodes = True
-        nt = m.node_tree
-        b = nt.nodes['Principled BSDF']
-        tc, tn, to = [nt.nodes.new('ShaderNodeTexImage') for _ in range(3)]
-        tc.image, tn.image, to.image = images['colour'], images['normal'], images['orm']
-        nm, sp = nt.nodes.new('ShaderNodeNormalMap'), nt.nodes.new('ShaderNodeSeparateColor')
-        L = nt.links.new
-        L(tc.outputs[0], b.inputs['Base Color'])
-        L(tn.outputs[0], nm.inputs['Color'])
-        L(nm.outputs[0], b.inputs['Normal'])
-        L(to.outputs[0], sp.inputs[0])
-        L(sp.outputs[1], b.inputs['Roughness'])
-        L(sp.outputs[2], b.inputs['Metallic'])
-        m.use_backface_culling = True
-        glove.data.materials.append(m)
-    glove.data.polygons.foreach_set('material_index', mats)
-
+        half = 'size' in look and k != 'orm'
+        files.save(pics[k], files.shrink(a, 2) if half else a, 88 if half else 83)
+    for name in SURFACES:
+        glove.data.materials.append(material(name, pics))
+    glove.data.polygons.foreach_set('material_index', atlas.mats)
     bm = bmesh.new()
     bm.from_mesh(glove.data)
     bmesh.ops.triangulate(bm, faces=bm.faces)
     bm.to_mesh(glove.data)
     bm.free()
-
+    finish(kind, glove, pattern, s)
     path = files.asset(look['file'])
-    finish(kind, glove, pat, s)
-    bpy.ops.export_scene.gltf(filepath=path, export_format='GLB', use_selection=True, export_yup=True, export_tangents=True,
-                              export_normals=True, export_texcoords=True, export_skins=True, export_morph=True,
-                              export_morph_normal=True, export_animations=False, export_colors=False, export_def_bones=False)
-
-    def tint(doc):
-        for m in doc['materials']:
-            p = m['pbrMetallicRoughness']
-            p['baseColorFactor'] = [*look[m['name']], 1]
-            m['occlusionTexture'] = {'index': p['metallicRoughnessTexture']['index']}
-    patch_glb(path, tint)
-    tris = sum(len(f) - 2 for f in faces)
-    print('%s: %d triangles, %.0f kB, box %s %s, %.1f s' % (path, tris, os.path.getsize(path) / 1000,
-          palm.min(0).round(3), palm.max(0).round(3), time.time() - t0))
+    export(path, {n: dict(baseColorFactor=[*look[n], 1]) for n in SURFACES}, export_tangents=True, export_skins=True, export_morph=True,
+           export_morph_normal=True, export_def_bones=False)
+    print('%s: %d triangles, %d kB, %.0f s' % (look['file'], len(glove.data.polygons), os.path.getsize(path) // 1000, time.time() - t0))
 
 
 def finish(kind, glove, pat, s):

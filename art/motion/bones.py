@@ -62,7 +62,7 @@ def hands(say):
         max(angle(own(d, 'PalmLong.'+d), (0, 1, 0))+angle(own(d, 'PalmNormal.'+d), (0, 0, 1)) for d in 'LR') < .01,
         'hand bones are palm frames: fingers y, out of the palm z')
     say(
-        POCKET[2] > .02 and all(own('R', 'Finger%d_3.R' % f)[2] > own('R', 'Finger%d_1.R' % f)[2] for f in (2, 3, 4, 5)),
+        POCKET[2] > .02 and all(own('R', f'Finger{f}_3.R')[2] > own('R', f'Finger{f}_1.R')[2] for f in (2, 3, 4, 5)),
         'fingers curl, and the pocket lies, on the palm\'s side')
     shut = json.load(open(os.path.join(HERE, '..', 'skeleton.json')))['glove_closed']
     for b, side in (('Glove_Fingers', (0, .12, 0)), ('Glove_Thumb', (-.06, .09, 0))):

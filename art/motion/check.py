@@ -1,8 +1,8 @@
 #!/usr/bin/python3
 """Proves that the committed motion files keep their promises to the game: names, lengths, keys, contact points and
-times,
-planted feet, closed loops, no pops. Reads only what the game reads. Exit code 1 when a line fails.
-   python3 check.py [-v]      -v: also the lines that hold"""
+times, planted feet, closed loops, no pops. Reads only what the game reads. Exit code 1 when a line fails.
+   python3 check.py [-v] [--models]
+-v: also the lines that hold; --models: also whether the player files carry these very clips"""
 import json, os, struct, sys
 import numpy as np
 import bones
@@ -12,6 +12,7 @@ from rig import BALL, POCKET, SK, SOLE
 A = np.array
 HERE = os.path.dirname(os.path.abspath(__file__))
 PLAYER = os.path.join(HERE, '..', '..', 'assets', 'player')
+SKELETON = os.path.join(HERE, '..', 'skeleton.json')
 BONES = [
     'Pelvis', 'Spine', 'Chest', 'Neck', 'Head', 'Clavicle.L', 'UpperArm.L', 'Forearm.L', 'Hand.L', 'Clavicle.R',
     'UpperArm.R', 'Forearm.R', 'Hand.R', 'Thigh.L', 'Shin.L', 'Foot.L', 'Thigh.R', 'Shin.R', 'Foot.R']
@@ -82,7 +83,7 @@ class Frame:
 
 
 class Clip:
-    def __init__(s, name, times, Q, P, fp=False):
+    def __init__(s, name, times, Q, P):
         s.name, s.T, s.Q, s.P = name, times, Q, P
         s.frames = [Frame(q, p, t) for q, p, t in zip(Q, P, times)]
 
@@ -110,11 +111,14 @@ def read_glb(path):
         ).reshape(a['count'], w).astype(float)
     out = {}
     for a in j['animations']:
-        keyed, times = {}, None
+        keyed, times = {}, []
         for c in a['channels']:
             s = a['samplers'][c['sampler']]
             keyed[node[c['target']['node']], c['target']['path']] = read(s['output'])
-            times = read(s['input'])[:, 0]
+            times = max(times, read(s['input'])[:, 0], key=len)
+        for k, v in keyed.items():
+            if len(v) == 2 and len(times) > 2 and np.abs(v[0]-v[1]).max() < 1e-5:       # a still bone needs no more
+                keyed[k] = np.repeat(v[:1], len(times), 0)
         need = [(b, 'rotation') for b in SK.names] + [('Pelvis', 'translation')]
         say(
             all(k in keyed and len(keyed[k]) == len(times) for k in need), a['name'],
@@ -232,6 +236,7 @@ def point(c, t, get, goal, tol, what):
 
 # ---------- the table of what the game asks for ----------
 STILL = lambda t: (0, 0)
+SHUT = {k: A(v) for k, v in json.load(open(SKELETON))['glove_closed'].items() if k != 'about'}
 GAITS = {
     'Walk': (1.0667, (0, 1.5)), 'Jog': (.7667, (0, 3.)), 'Run': (.6667, (0, 5.)), 'BackWalk': (2.2, (0, -1.2)),
     'BackPedal': (1.5, (0, -2.6)), 'ShuffleL': (1.4, (2., 0)), 'ShuffleR': (1.4, (-2., 0))}
@@ -293,6 +298,10 @@ def model_clips():
         for t, p in contacts:
             point(c, t, Frame.pocket, p, .01, 'pocket')
         feet(c, STILL)
+        first, last = contacts[0][0], contacts[-1][0]
+        say(
+            shut(c, first)[1] < .12 and shut(c, last+.09)[0] > .88, n,
+            'glove %.2f closed when the ball comes, %.2f a moment later' % (shut(c, first)[1], shut(c, last+.09)[0]))
         f = c.at(.62*L)
         say(
             np.linalg.norm(f.pocket()-f.ball()) < .05 and np.linalg.norm(
@@ -343,6 +352,17 @@ def model_clips():
     feet(c, STILL, [('L', .44, 1.2)])
 
 
+def shut(c, t):
+    """How far the glove is closed: 0 open, 1 shut."""
+    f = c.at(t)
+    out = []
+    for b, q in SHUT.items():
+        own = f.R['Hand.L'].T @ f.R[b]
+        turn = lambda a, b: np.degrees(np.arccos(np.clip((np.trace(a.T @ b)-1)/2, -1, 1)))
+        out.append(turn(SK.lR[SK.id[b]], own)/turn(SK.lR[SK.id[b]], matrices(q)))
+    return min(out), max(out)
+
+
 def arm_clips():
     clips = read_glb(os.path.join(HERE, 'fp_clips.glb'))
     say(
@@ -353,18 +373,27 @@ def arm_clips():
         len(clips['Ready'].T) == 1 and np.linalg.norm(f.pocket()-A([.14, 1.22, .48])) < .01 and np.linalg.norm(
             f.O['Hand.R']-A([-.12, 1.15, .40])) < .01,
         'Ready', 'one pose: pocket and right wrist in place')
-    shut = json.load(open(os.path.join(HERE, '..', 'skeleton.json')))['glove_closed']
     for n in ('Catch', 'CatchLow', 'CatchJump'):
         c = clips[n]
-        i, j = int(np.searchsorted(c.T, .2-1e-3)), int(np.searchsorted(c.T, .5-1e-3))
-        e = max(1-abs(c.Q[j:, SK.id[b]] @ A(shut[b])).min() for b in ('Glove_Fingers', 'Glove_Thumb'))
-        say(abs(c.T[-1]-1) < 1e-5 and e < 1e-4, n+' (arms)', 'glove closed from 0.5 s to 1.0 s')
-        say(np.abs(c.Q[:i+1]-c.Q[0]).max() < 1e-5, n+' (arms)', 'open to 0.2 s')
+        say(
+            abs(c.T[-1]-1) < 1e-5 and shut(c, .2)[1] < .01 and shut(c, .5)[0] > .99, n+' (arms)',
+            'glove open to 0.2 s, closed from 0.5 s')
         f = c.at(.9)
         d = [np.linalg.norm(f.O['Finger%d_%d.R' % (k, j)]-f.ball()) for k in (2, 3) for j in (2, 3)]
         say(
             .027 < min(d) and max(d) < .055, n+' (arms)',
             'first fingers lie round the ball, %.0f to %.0f mm from its centre' % (min(d)*1000, max(d)*1000))
+
+
+def models():
+    """The player files carry these very clips."""
+    for model, source in (('fielder.glb', 'clips.glb'), ('fp_arms.glb', 'fp_clips.glb')):
+        ours, worn = read_glb(os.path.join(HERE, source)), read_glb(os.path.join(PLAYER, model))
+        old = [n for n, c in ours.items() if n not in worn or len(worn[n].T) != len(c.T)
+               or max(np.abs(worn[n].Q-c.Q).max(), np.abs(worn[n].P-c.P).max()) > 1e-4]
+        say(
+            not old, model,
+            'old or missing: %s; run art/bodies/merge_clips.py' % ' '.join(old) if old else 'up to date')
 
 
 def turned(c, deg):
@@ -468,6 +497,8 @@ def baked_clips():
 
 
 bones.check(say)
+if '--models' in sys.argv:
+    models()
 model_clips()
 arm_clips()
 baked_clips()

@@ -163,7 +163,7 @@ if __name__ == '__main__':
                 p[2] = p[2] + b
             worn[hide] = [np.concatenate(x) for x in zip(*parts)]
         os.makedirs(a.out, exist_ok=True)
-        f = os.path.join(a.out, c.name+'.png')
+        f = os.path.join(a.out, ('fp_' if 'fp' in c.info else '') + c.name + '.png')
         Image.fromarray(
             strip(lib, c, worn[hide], instants(c, a.frames, a.times), a.views.split(','), a.px, step=a.step)).save(f)
         print(f)

@@ -73,6 +73,7 @@ void SurfacePainter::bind_texture(int unit, GLuint texture) {
 const Program& SurfacePainter::use(const std::string& shader) {
     const Program& program = _shaders.get(shader);
     program.use();
+    glDisable(GL_SAMPLE_ALPHA_TO_COVERAGE);
     _program = nullptr;
     return program;
 }
@@ -117,6 +118,12 @@ void SurfacePainter::set_standard(const Program& to, const StandardMaterial& fro
     to.set("has_vertex_color", from.vertex_color ? 1.0f : 0.0f);
 }
 
+// A cut-out's edge covers a share of a pixel's samples: letters and leaves end without steps.
+void SurfacePainter::set_edges(const Material* material) {
+    if (material && material->blend == Blend::cut_out) glEnable(GL_SAMPLE_ALPHA_TO_COVERAGE);
+    else glDisable(GL_SAMPLE_ALPHA_TO_COVERAGE);
+}
+
 void SurfacePainter::set_cull(const Material* material) {
     const Cull cull = material ? material->cull : Cull::back;
     if (cull == Cull::none) return glDisable(GL_CULL_FACE);
@@ -141,6 +148,7 @@ void SurfacePainter::use_material(const Material* wanted) {
         set_parameters(next, shader);
     }
     set_cull(wanted);
+    set_edges(wanted);
 }
 
 // --- forms

@@ -28,6 +28,7 @@ public:
                         const ShaderMaterial* from);  // what the material leaves out gets its default
     void bind_texture(int unit, GLuint texture);
     void set_cull(const Material* material);
+    void set_edges(const Material* material);
 
     int draws = 0, triangles = 0;  // since begin()
 

@@ -12,7 +12,7 @@ struct ArmKey {
     Vec3 hand, along, normal;
 };
 constexpr ArmKey THROW_R[] = {
-    {-1.1, {0.08f, -0.39f, -0.39f}, {-0.12f, -0.68f, -0.72f}, {-0.4f, 0.26f, -0.85f}},
+    {-1.1, {0.08f, -0.39f, -0.39f}, {-0.12f, -0.68f, -0.72f}, {-0.95f, 0.1f, -0.25f}},
     {-0.86, {0.015f, -0.31f, -0.36f}, {-0.62f, -0.22f, -0.75f}, {-0.18f, -0.74f, -0.4f}},
     {-0.69, {0.13f, -0.34f, -0.29f}, {-0.42f, -0.35f, -0.83f}, {-0.16f, -0.81f, -0.53f}},
     {-0.51, {0.3f, -0.41f, -0.1f}, {0.25f, -0.8f, -0.5f}, {0.68f, -0.13f, -0.53f}},
@@ -23,7 +23,7 @@ constexpr ArmKey THROW_R[] = {
     {0.095, {0.04f, -0.13f, -0.51f}, {-0.49f, -0.4f, -0.77f}, {0.12f, -0.91f, 0.18f}},
     {0.22, {-0.22f, -0.33f, -0.39f}, {-0.68f, -0.69f, -0.23f}, {-0.37f, -0.2f, 0.87f}},
     {0.36, {-0.14f, -0.47f, -0.26f}, {-0.32f, -0.93f, -0.19f}, {-0.62f, 0.08f, 0.78f}},
-    {0.64, {0.08f, -0.39f, -0.39f}, {-0.12f, -0.68f, -0.72f}, {-0.4f, 0.26f, -0.85f}},
+    {0.64, {0.08f, -0.39f, -0.39f}, {-0.12f, -0.68f, -0.72f}, {-0.95f, 0.1f, -0.25f}},
 };
 
 struct PointKey {
@@ -85,7 +85,7 @@ Vec3 FpArms::_catch_target(std::string_view kind, const std::optional<Vec3>& pre
     Vec3 target = _default_target(kind);
     if (prediction) {
         target = _to_view(*prediction);
-        target.z = std::min(target.z, target.y <= -0.05f ? -0.34f : -0.4f);
+        target.z = std::min(target.z, float(lerp(-0.4, -0.34, smoothstep(-0.03, -0.07, target.y))));  // off the lens
     }
     if (!(adaptive && kind == "CatchLow")) target = clamp_to_view(target);
     if (!adaptive) {
@@ -106,7 +106,7 @@ void FpArms::update_pose(std::string_view kind, double elapsed, double duration,
         return;
     }
     const bool low = kind == "CatchLow", wall = kind == "CatchJump" && _owner->wall_jump, adaptive = _owner->adaptive_catch;
-    _begin("Catch:" + _owner->action_kind, 0.1);
+    _begin("Catch", 0.1, _owner->action_kind);
     _restore();
     _low_wrist = low;
 
@@ -133,11 +133,13 @@ void FpArms::update_pose(std::string_view kind, double elapsed, double duration,
         normal = glm::normalize(Vec3(0.3f, 0.15f, -0.94f));
     }
     along = lerp(along, _level({0, -0.18f, -0.98f}), 0.55 * gather);
-    _solve_glove(lerp(idle, lerp(met, held, gather), raise), lerp(_level(READY_LONG), along, raise), lerp(_level(READY_NORMAL), normal, raise));
+    Vec3 palm = lerp(_resting(READY_NORMAL), normal, raise);
+    if (low) palm.x += 0.8f * std::sin(float(PI * raise));  // from looking down to looking up, it turns past the thumb's side
+    _solve_glove(lerp(idle, lerp(met, held, gather), raise), lerp(_resting(READY_LONG), along, raise), palm);
 
     const Vec3 pocket = bone_camera(bones.pocket);
     const Vec3 waiting = pocket + Vec3(0.22f, low ? 0.12f : -0.1f, 0.03f), covering = pocket + Vec3(0.15f, low ? 0.11f : 0.035f, 0.045f);
-    Vec3 hand = lerp(lerp(idle + _level(READY_R_OFFSET), waiting, 0.65 * raise), covering, cover);
+    Vec3 hand = lerp(lerp(idle + _resting(READY_R_OFFSET), waiting, 0.65 * raise), covering, cover);
     Vec3 hand_along = lerp(_level({-0.15f, -0.5f, -0.85f}), {-0.6f, -0.25f, -0.76f}, cover);
     Vec3 hand_normal = lerp(_level({-0.1f, -0.8f, -0.4f}), {-0.05f, -0.95f, -0.2f}, cover);
     if (wall) {
@@ -165,7 +167,7 @@ void FpArms::update_throw(double elapsed, double duration, double release) {
     _begin("Throw", 0.22);
     refit_if_due();
     _restore();
-    const std::vector<BonePose> before = skeleton->poses();
+    _hung = skeleton->poses();
     const double t = elapsed - release, recovery = smoothstep(duration - 0.19, duration, elapsed);
     _turn_shoulders(at(THROW_TORSO, t));
 
@@ -187,10 +189,10 @@ void FpArms::update_throw(double elapsed, double duration, double release) {
     _close("Catch", 0.55, window(t, -0.94, -0.78, -0.025, 0.11));
 
     if (recovery > 0) {
-        const std::vector<BonePose> thrown = skeleton->poses();
-        skeleton->set_poses(before);
+        _thrown = skeleton->poses();
+        skeleton->set_poses(_hung);
         _solve_ready();
-        skeleton->edit_poses([&](std::vector<BonePose>& poses) { blend_from(thrown, poses, recovery); });
+        skeleton->edit_poses([&](std::vector<BonePose>& poses) { blend_from(_thrown, poses, recovery); });
     }
     _end();
 }

@@ -5,8 +5,8 @@
 
 #include "engine/visual/model.h"
 #include "scripts/characters/bone_ik.h"
-#include "scripts/players/glove_fit.h"
 #include "scripts/players/player_materials.h"
+#include "scripts/players/zentrofal_equipment.h"
 #include "scripts/profile/shop_catalog.h"
 
 using namespace engine;
@@ -55,8 +55,8 @@ void FpArms::on_enter_tree() {
         mesh->layers = FP_LAYER;
         mesh->shadows = ShadowMode::off;
         mesh->fixed_bounds = Aabb{{-1.5f, -0.5f, -1.5f}, {1.5f, 3, 1.5f}};  // never culled, however the arms reach
-        if (mesh->name.starts_with("Glove_Left")) glove_fit::native(*mesh, *skeleton);
     }
+    zentrofal_equipment::set_glove(model, "");
 
     animation->set_manual(true);
     for (const std::string& name : animation->clip_names()) {
@@ -92,17 +92,29 @@ void FpArms::_learn_frames() {
     }
 }
 
+// Where the whole body has the same bones; once for each body.
+void FpArms::_learn_body() {
+    const Skeleton& avatar = *_owner->avatar_skeleton;
+    if (_known_body == avatar.id()) return;
+    _known_body = avatar.id();
+    _body_shoulders = {avatar.find_bone("UpperArm.L"), avatar.find_bone("UpperArm.R")};
+    _follow_pairs.clear();
+    for (const std::string& name : follow_bones()) {
+        const int here = skeleton->find_bone(name), there = avatar.find_bone(name);
+        if (here >= 0 && there >= 0) _follow_pairs.emplace_back(here, there);
+    }
+}
+
 // --- the fit
 
-std::string FpArms::_equipment() const {
+FpArms::Fit FpArms::_present_fit() const {
     const Node* wardrobe = model->find_child("ModularEquipment");
-    return shop_catalog::active_glove + ":" + std::to_string(wardrobe ? wardrobe->id() : 0) + ":" +
-           model->marks.get<std::string>("equipment_glove");
+    return {camera->screen_units(), camera->fov, shop_catalog::active_glove, model->marks.get<std::string>("equipment_glove"),
+            wardrobe ? wardrobe->id() : 0};
 }
 
 void FpArms::refit_if_due() {
-    const bool same_lens = std::abs(camera->fov - _fitted_fov) < 0.001f && camera->screen_units() == _fitted_size;
-    if (!same_lens || _equipment() != _fitted_equipment) fit_ready();
+    if (_fit != _present_fit()) fit_ready();
 }
 
 void FpArms::fit_ready() {
@@ -125,17 +137,16 @@ void FpArms::fit_ready() {
     }
     _pose_ready();
     _fitting = false;
-    _fitted_size = camera->screen_units();
-    _fitted_fov = camera->fov;
-    _fitted_equipment = _equipment();
+    _fit = _present_fit();
 }
 
 // --- one pose: begin, restore, solve, end
 
-void FpArms::_begin(std::string_view presentation, double fade) {
-    if (presentation == _presentation) return;
+void FpArms::_begin(std::string_view presentation, double fade, std::string_view variant) {
+    if (presentation == _presentation && variant == _variant) return;
     if (!_presentation.empty()) _transition.begin(*skeleton, fade);
     _presentation = presentation;
+    _variant = variant;
 }
 
 void FpArms::_end() { _transition.apply(*skeleton, pose_delta); }
@@ -149,9 +160,10 @@ void FpArms::_restore() {
     skeleton->set_poses(_base_poses);
     if ((_owner->is_diving() && !_fitting) || !_owner->avatar_skeleton) return;
     const Skeleton& avatar = *_owner->avatar_skeleton;
+    _learn_body();
     const Basis unturned = turn_y(-_owner->body_offset);
     for (const Side side : BOTH_SIDES) {
-        const int shoulder = avatar.find_bone(side == Side::L ? "UpperArm.L" : "UpperArm.R");
+        const int shoulder = _body_shoulders[side];
         if (shoulder < 0) continue;
         Vec3 offset = unturned * (_body->to_local(avatar.world_pose(shoulder).origin) - _owner->raw_eye);
         if (!_fitting) {
@@ -163,7 +175,7 @@ void FpArms::_restore() {
         anchor.x = out(side) * clamp(std::abs(anchor.x), SHOULDER_IN, SHOULDER_OUT);
         anchor.z = std::max(anchor.z, SHOULDER_BACK);
         const Vec3 safe = SAFE_SHOULDER * Vec3(out(side), 1, 1);
-        _move_shoulder(side, lerp(anchor, safe, std::max(smoothstep(0.45, 0.95, _pitch), _wall_weight())));
+        _move_shoulder(side, lerp(anchor, safe, std::max(_up(), _wall_weight())));
     }
 }
 
@@ -203,6 +215,7 @@ Vec3 FpArms::clamp_to_view(const Vec3& point) const {
 // Looking up, the glove stays in the picture; looking level, it is where it was asked to be.
 Vec3 FpArms::_visible_pocket(const Vec3& point, bool resting) const {
     Vec3 safe = clamp_to_view(point);
+    safe.x = clamp(point.x, 0.72f * _view.x * safe.z, -0.72f * _view.x * safe.z);  // not along its sight line: that leads far aside
     if (resting) safe.y = clamp(point.y, 0.78f * _view.y * safe.z, -0.25f * _view.y * safe.z);
     return lerp(point, safe, -point.z < 0.1f ? 1 : smoothstep(0.08, 0.3, _pitch));
 }
@@ -219,7 +232,7 @@ void FpArms::_solve_arm(Side side, const Vec3& point, const Vec3& along, const V
     const Vec3 shoulder = bone_camera(arm.upper);
     const float length = glm::length(skeleton->rest(arm.lower).origin) + glm::length(skeleton->rest(arm.end).origin);
     const Vec3 target = shoulder + limit_length(point - shoulder, MOST_REACH * length);
-    const Vec3 hint = elbow.value_or(Vec3(left ? -0.19 : 0.24, lerp(-0.38, 0.16, cover), -0.08));
+    const Vec3 hint = elbow.value_or(Vec3(left ? -0.19 : 0.24, lerp(-0.38, -0.12, cover), -0.08));
     bone_ik::solve(*skeleton, arm, _from_camera * target, _from_camera * (shoulder + _level(hint)));
 
     const Vec3 joint = bone_camera(arm.lower);
@@ -265,7 +278,7 @@ void FpArms::_close(std::string_view kind, double share, double fingers, double 
 
 Vec3 FpArms::right_hand_world() const {
     const Transform hand = skeleton->world_pose(bones.arm.right.end);
-    return hand.origin + hand.basis * (hand_frames.right[1] * 0.065f + hand_frames.right[2] * 0.035f);
+    return hand.origin + hand.basis * (hand_frames.right[1] * 0.1f + hand_frames.right[2] * 0.045f);
 }
 
 // --- still poses
@@ -287,8 +300,8 @@ void FpArms::_solve_ready() {
     }
     const Vec3 pocket = _ready_pocket(sway);
     _ready_wrist = 1;
-    _solve_glove(pocket, _level(READY_LONG), _level(READY_NORMAL), 1);
-    _solve_arm(Side::R, pocket + _level(READY_R_OFFSET), _level(READY_R_LONG), _level(READY_R_NORMAL), 0.25);
+    _solve_glove(pocket, _resting(READY_LONG), _resting(READY_NORMAL));
+    _solve_arm(Side::R, pocket + _resting(READY_R_OFFSET), _resting(READY_R_LONG), _resting(READY_R_NORMAL), 0.25);
     _ready_wrist = 0;
     _close("Catch", 0.62, 0.3);
 }
@@ -298,10 +311,8 @@ void FpArms::pose_hold(double time) {
     refit_if_due();
     _restore();
     const float bounce = float(0.004 * std::sin(5 * time));
-    const double up = smoothstep(0.45, 0.95, _pitch);
     const Vec3 level = _visible_pocket(_level({-0.07f, -0.27f + bounce, -0.4f}));
-    const auto steady = [&](const Vec3& axis) { return lerp(_level(axis), axis, up); };
-    _solve_glove(lerp(level, {-0.15f, -0.24f + bounce, -0.5f}, up), steady({0.2f, 0.7f, -0.68f}), steady({0.25f, 0.35f, 0.9f}));
+    _solve_glove(lerp(level, {-0.15f, -0.24f + bounce, -0.5f}, _up()), _resting({0.2f, 0.7f, -0.68f}), _resting({0.25f, 0.35f, 0.9f}));
     // The bare hand covers the ball.
     _solve_arm(Side::R, bone_camera(bones.pocket) + Vec3(0.1f, 0.03f, 0.05f), {-0.7f, -0.1f, -0.7f}, {-0.3f, -0.4f, 0.85f}, 1);
     _close("Catch", 0.55, 1, 1);
@@ -320,12 +331,7 @@ void FpArms::pose_pitch_ready() {
 void FpArms::follow_body(double weight) {
     const Skeleton* avatar = _owner->avatar_skeleton;
     if (weight <= 0.001 || !avatar) return;
-    if (_follow_pairs.empty()) {
-        for (const std::string& name : follow_bones()) {
-            const int here = skeleton->find_bone(name), there = avatar->find_bone(name);
-            if (here >= 0 && there >= 0) _follow_pairs.emplace_back(here, there);
-        }
-    }
+    _learn_body();
     const Transform from_avatar = skeleton->world_transform().inverse() * avatar->world_transform();
     std::array<Transform, 32> targets;  // all before the first is written: they hang on one another
     size_t count = 0;

@@ -69,6 +69,13 @@ private:
         const engine::Track* track;
         bool finger;  // else of the glove
     };
+    struct Fit {  // what the ready pose was fitted to
+        engine::Vec2 screen{0.0f};
+        float fov = 0;
+        std::string shop_glove, role_glove;
+        uint64_t wardrobe = 0;
+        bool operator==(const Fit&) const = default;
+    };
     struct Grip {
         std::shared_ptr<const engine::Clip> clip;
         std::vector<Part> parts;
@@ -76,12 +83,18 @@ private:
 
     // --- fp_arms.cpp: the rig
     void _learn_frames();
-    void _begin(std::string_view presentation, double fade);
+    void _learn_body();
+    void _begin(std::string_view presentation, double fade, std::string_view variant = {});  // another one fades in, s
     void _end();
     void _restore();
     void _move_shoulder(Side side, const Vec3& to);
     double _wall_weight() const;
     Vec3 _level(const Vec3& direction) const { return _tilt * direction; }
+    double _up() const { return engine::smoothstep(0.45, 0.95, _pitch); }  // 1: he looks for a fly ball
+    // Of hands that wait: level, but they turn up as soon as a look to the sky lifts them.
+    Vec3 _resting(const Vec3& direction) const {
+        return engine::lerp(_level(direction), direction, engine::smoothstep(0.08, 0.5, _pitch));
+    }
     Vec3 _to_view(const Vec3& world) const;
     Vec3 _visible_pocket(const Vec3& point, bool resting = false) const;
     Vec3 _ready_pocket(const Vec3& sway = Vec3(0.0f)) const;
@@ -94,7 +107,7 @@ private:
     void _close(std::string_view kind, double share, double fingers, double glove = 0);
     void _pose_ready();
     void _solve_ready();
-    std::string _equipment() const;
+    Fit _present_fit() const;
     engine::Vec2 _half_view() const;  // tangents of the half angles, across and up
 
     // --- fp_arm_actions.cpp
@@ -113,7 +126,9 @@ private:
     Sided<Basis> _upper_frames, _fore_frames;   // like hand_frames, of the bones before the hand
     std::map<std::string, Grip, std::less<>> _grips;  // by kind of catch
 
-    std::string _presentation;
+    std::vector<engine::BonePose> _hung, _thrown;  // of a throw: before it was solved, and after
+
+    std::string _presentation, _variant;
     PoseTransition _transition;
     double _breath_time = 0;   // s
     double _low_wrist = 0;     // 0..1: more bend that the last catch left to the glove's wrist
@@ -123,8 +138,8 @@ private:
     std::optional<Vec3> _world_target;  // the same for a predicted ball, world
 
     std::vector<glove_visual_bounds::Row> _glove;
-    engine::Vec2 _fitted_size{0.0f};
-    float _fitted_fov = 0;
-    std::string _fitted_equipment;
+    Fit _fit;
+    uint64_t _known_body = 0;                        // id of the skeleton that the next two belong to
+    Sided<int> _body_shoulders{-1, -1};
     std::vector<std::pair<int, int>> _follow_pairs;  // bones here and of the whole body
 };

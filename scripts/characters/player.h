@@ -17,6 +17,7 @@
 #include "scripts/characters/home_tag.h"
 #include "scripts/characters/locomotion.h"
 #include "scripts/characters/running_energy.h"
+#include "scripts/characters/throw_footwork.h"
 
 class FpArms;
 
@@ -139,7 +140,8 @@ public:
     double throw_time = 0, throw_length = 1.7, throw_release = 1.1, throw_rate = 1.3, throw_pace = 1;
     bool throw_hold = false, throw_released_flag = false, throw_release_pending = false;
     std::optional<engine::Vec3> throw_target;      // world; may change until the release
-    bool throw_auto_turn = true;                   // turns to the target by himself
+    bool throw_auto_turn = true;                   // turns to the target by himself; else the player does
+    ThrowFootwork throw_footwork;                  // for that case
     engine::Signal<engine::Vec3, engine::Vec3> throw_released;  // from the hand, to the target; world
 
     bool play_throw(const engine::Vec3& target);
@@ -257,6 +259,7 @@ private:
     void _start_throw(const Vec3& target);
     void _throw_tick(double dt);
     void _pose_throw(double dt);
+    void _turn_hips_over_feet(const engine::BonePose& wanted);
     void _emit_release();
     const BodyMotion* _throw_motion = nullptr;
     const MotionFacts* _throw_facts = nullptr;

@@ -5,6 +5,7 @@
 #include "engine/visual/model.h"
 #include "scripts/characters/player.h"
 #include "scripts/players/glove_fit.h"
+#include "scripts/players/player_materials.h"
 
 using namespace engine;
 
@@ -92,6 +93,7 @@ void Player::_load_avatar() {
     avatar = &add(std::move(model));
     avatar->name = "Avatar";
     avatar->set_rotation({0, PI, 0});
+    player_materials::apply(*avatar);
     for (MeshInstance* mesh : avatar->all<MeshInstance>()) {
         mesh->layers = layers::world;
         if (mesh->name == "FungoBat" || mesh->name == "Hand_Left") {

@@ -46,6 +46,7 @@ void Player::_pose_barehand() {
     if (throw_active || !(barehand_held || holding)) return;
     const auto local = [this](const Vec3& in_body) { return avatar_skeleton->to_local(to_world(in_body)); };
     Vec3 target = local({0.18f, 1.16f, -0.34f});
+    target.y = std::min(target.y, _at(bones.arm.right.upper).y - 0.25f);  // before the chest, also of one who still stoops
     double weight = 1;
     if (holding) {
         const Vec3 taken = barehand_capture_point ? avatar_skeleton->to_local(*barehand_capture_point) : target;

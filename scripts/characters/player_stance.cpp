@@ -8,6 +8,7 @@ using namespace engine;
 
 static constexpr Vec3 SIDEWAYS{1, 0, 0}, UP{0, 1, 0};
 static constexpr double SPLIT_TIME = 0.55;  // s
+static constexpr double READY_HIP = 0.78;   // m, least height of the waiting fielder's hips
 
 static constexpr float outward(Side side) { return side == Side::L ? 1.0f : -1.0f; }
 static constexpr double degrees(double angle) { return angle * PI / 180; }
@@ -98,10 +99,12 @@ void Player::_update_stance_layers(double dt) {
 }
 
 void Player::_pose_ready(double weight) {
-    _sink_hips(0.11 * weight, 0.45);
-    _bend(bones.spine, SIDEWAYS, 0.14 * weight);
-    _bend(bones.chest, SIDEWAYS, 0.1 * weight);
-    _bend(bones.neck, SIDEWAYS, -0.2 * weight);
+    // The stance clip crouches by itself. He must still see over the infield: never deeper than READY_HIP, the trunk bent once.
+    _sink_hips(std::min(0.11, double(_at(bones.pelvis).y) - READY_HIP) * weight, 0.45);
+    const double bent = weight * (1 - locomotion.ready_weight);
+    _bend(bones.spine, SIDEWAYS, 0.14 * bent);
+    _bend(bones.chest, SIDEWAYS, 0.1 * bent);
+    _bend(bones.neck, SIDEWAYS, -0.2 * bent);
     const Vec3 hip = _at(bones.pelvis);
     _place_hand(Side::L, hip + Vec3(0.13f, -0.36f, 0.5f), weight);
     _place_hand(Side::R, hip + Vec3(-0.01f, -0.27f, 0.45f), 0.9 * weight);

@@ -6,6 +6,7 @@ using namespace engine;
 bool Player::play_throw(const Vec3& target) {
     const auto motion = _motions.find(ground_speed() > 1.6 ? "ThrowRun" : "Throw");
     if (loading || throw_active || !avatar_animation || motion == _motions.end()) return false;
+    throw_footwork.begin(*avatar_skeleton, bones, world_position(), target);
     _start_throw(target);
     throw_name = motion->first;
     _throw_motion = &motion->second;
@@ -81,23 +82,42 @@ void Player::_pose_throw(double dt) {
     }
     const double time = _throw_sample_time();
     const double in = smoothstep(0, 0.2, time), out = 1 - smoothstep(throw_length - 0.3, throw_length, time);
-    // Who turns himself plants his own feet.
-    const auto is_clips = [this](int bone) { return throw_auto_turn || !_lower_bones[size_t(bone)]; };
+    BonePose hips = avatar_skeleton->pose(bones.pelvis);
     avatar_skeleton->edit_poses([&](std::vector<BonePose>& poses) {
+        // Who turns himself keeps his legs. What the clip does with the hips is laid on apart.
+        const auto posed = [&](int bone) -> BonePose* {
+            if (throw_auto_turn || !_lower_bones[size_t(bone)]) return &poses[size_t(bone)];
+            return bone == bones.pelvis ? &hips : nullptr;
+        };
         _throw_motion->sample(
             time,
             [&](int bone, const Quat& rotation) {
-                if (!is_clips(bone)) return;
-                const Quat& from = _pose_snapshot[size_t(bone)].rotation;
-                Quat& now = poses[size_t(bone)].rotation;
-                now = slerp(now, in < 1 ? slerp(from, rotation, in) : rotation, out);
+                if (BonePose* now = posed(bone)) {
+                    const Quat& from = _pose_snapshot[size_t(bone)].rotation;
+                    now->rotation = slerp(now->rotation, in < 1 ? slerp(from, rotation, in) : rotation, out);
+                }
             },
             [&](int bone, const Vec3& position) {
-                if (!is_clips(bone)) return;
-                Vec3& now = poses[size_t(bone)].position;
-                now = lerp(now, lerp(_pose_snapshot[size_t(bone)].position, position, in), out);
+                if (BonePose* now = posed(bone)) {
+                    now->position = lerp(now->position, lerp(_pose_snapshot[size_t(bone)].position, position, in), out);
+                }
             });
     });
+    if (throw_auto_turn) return;
+    _turn_hips_over_feet(hips);
+    throw_footwork.apply(*avatar_skeleton, bones, world_position(), ground_speed(), time, throw_release, throw_length, dt);
+}
+
+// The trunk turns as in the clip: half of it by the hips, half by the spine. They travel only as far as the feet are planted.
+void Player::_turn_hips_over_feet(const BonePose& wanted) {
+    const Feet feet = _feet();
+    BonePose hips = avatar_skeleton->pose(bones.pelvis);
+    hips.position = lerp(hips.position, wanted.position, throw_footwork.weight);
+    hips.rotation = slerp(hips.rotation, wanted.rotation, 0.5);
+    avatar_skeleton->set_pose(bones.pelvis, hips);
+    const Quat rest = glm::conjugate(hips.rotation) * wanted.rotation;
+    avatar_skeleton->set_pose_rotation(bones.spine, rest * avatar_skeleton->pose(bones.spine).rotation);
+    _plant(feet, {0.12f, 0.35f, 0.6f});
 }
 
 Vec3 Player::throw_ball_seat(const Vec3& glove_seat) const {

@@ -11,8 +11,6 @@ using namespace engine;
 
 namespace glove_fit {
 
-using MeshMark = std::shared_ptr<Mesh>;
-
 Transform correction(std::string_view kind) {
     constexpr float SCALE = 0.94f;
     if (kind == "kesto") return {turn_x(glm::radians(5.0)) * turn_z(glm::radians(-6.0)) * SCALE, {-0.02f, -0.006f, -0.012f}};
@@ -42,14 +40,34 @@ std::shared_ptr<Mesh> transformed(const std::shared_ptr<Mesh>& source, const Tra
     return made;
 }
 
-void native(MeshInstance& glove, const Skeleton& skeleton) {
+std::shared_ptr<Mesh> on_hand(const std::shared_ptr<Mesh>& glove, const Transform& place, const Skeleton& skeleton) {
     const int hand = skeleton.find_bone("Hand.L");
-    if (!glove.mesh || hand < 0 || glove.mesh->marks.has("glove_wrist_fitted")) return;
-    if (glove.marks.get<MeshMark>("wrist_fit_mesh") == glove.mesh) return;
-    const Transform to_hand = skeleton.global_rest(hand).inverse() * glove.transform();
-    glove.mesh = transformed(glove.mesh, to_hand.inverse() * correction("default") * to_hand);
-    glove.mesh->marks.set("glove_wrist_fitted", true);
-    glove.marks.set("wrist_fit_mesh", glove.mesh);
+    if (hand < 0 || glove->marks.has("glove_wrist_fitted")) return glove;
+    const Transform to_hand = skeleton.global_rest(hand).inverse() * place;
+    const auto fitted = transformed(glove, to_hand.inverse() * correction("default") * to_hand);
+    fitted->marks.set("glove_wrist_fitted", true);
+    return fitted;
+}
+
+void native(MeshInstance& glove, const Skeleton& skeleton) {
+    if (glove.mesh) glove.mesh = on_hand(glove.mesh, glove.transform(), skeleton);
+}
+
+std::vector<std::shared_ptr<Material>> materials(const Mesh& glove, const MeshInstance& on) {
+    static std::map<uint64_t, std::shared_ptr<Material>> unshadowed;
+    std::vector<std::shared_ptr<Material>> shown;
+    if (on.layers != layers::first_person) return shown;
+    for (const Surface& surface : glove.surfaces) {
+        std::shared_ptr<Material>& made = shown.emplace_back();
+        if (!surface.material) continue;
+        std::shared_ptr<Material>& known = unshadowed[surface.material->id()];
+        if (!known) {
+            known = surface.material->copy();
+            known->receives_shadows = false;
+        }
+        made = known;
+    }
+    return shown;
 }
 
 std::shared_ptr<Mesh> default_in_hand() {

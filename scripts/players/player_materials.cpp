@@ -4,15 +4,44 @@
 #include <map>
 #include <tuple>
 
+#include "scripts/players/look_layers.h"
+#include "scripts/players/player_anatomy.h"
+#include "scripts/players/player_surface_detail.h"
+#include "scripts/players/zentrofal_equipment.h"
+
 using namespace engine;
 
 namespace player_materials {
 
+static std::shared_ptr<Texture> weave_normal() { return Texture::load("assets/surfaces/cloth_weave_normal.png", false); }
+static std::shared_ptr<Texture> grain() { return Texture::load("assets/ground_grain.png", false); }
+
+std::shared_ptr<Material> skin(const StandardMaterial& own, bool first_person) {
+    const auto made = std::make_shared<ShaderMaterial>(first_person ? "fp_skin" : "skin");
+    made->set("albedo_tex", own.albedo_texture);
+    made->set("tint", Vec3(0.88f, 0.85f, 0.82f));
+    return made;
+}
+
+std::shared_ptr<Material> garment(const StandardMaterial& own, const ShaderValue& tint, bool first_person) {
+    const auto made = std::make_shared<ShaderMaterial>(first_person ? "fp_garment" : "garment");
+    made->cull = Cull::none;  // one looks into sleeves
+    made->set("albedo_tex", own.albedo_texture);
+    made->set("fold_normal", own.normal_texture);
+    made->set("weave_normal", weave_normal());
+    made->set("tint", tint);
+    return made;
+}
+
+std::shared_ptr<Material> hair() {
+    const auto made = std::make_shared<ShaderMaterial>("hair");
+    made->set("grain_tex", grain());
+    return made;
+}
+
 namespace {
 
 std::shared_ptr<Texture> leather_normal() { return Texture::load("assets/surfaces/leather_normal.png", false); }
-std::shared_ptr<Texture> weave_normal() { return Texture::load("assets/surfaces/cloth_weave_normal.png", false); }
-std::shared_ptr<Texture> grain() { return Texture::load("assets/ground_grain.png", false); }
 
 std::shared_ptr<StandardMaterial> copy_of(const StandardMaterial& own) { return std::dynamic_pointer_cast<StandardMaterial>(own.copy()); }
 
@@ -33,32 +62,9 @@ std::shared_ptr<Material> leather(const StandardMaterial& own, bool first_person
     return made;
 }
 
-std::shared_ptr<Material> skin(const StandardMaterial& own, bool first_person) {
-    const auto made = std::make_shared<ShaderMaterial>(first_person ? "fp_skin" : "skin");
-    made->set("albedo_tex", own.albedo_texture);
-    made->set("tint", Vec3(0.88f, 0.85f, 0.82f));
-    return made;
-}
-
-std::shared_ptr<Material> garment(const StandardMaterial& own, bool first_person) {
-    const auto made = std::make_shared<ShaderMaterial>(first_person ? "fp_garment" : "garment");
-    made->cull = Cull::none;  // one looks into sleeves
-    made->set("albedo_tex", own.albedo_texture);
-    made->set("fold_normal", own.normal_texture);
-    made->set("weave_normal", weave_normal());
-    made->set("tint", Vec3(0.9f, 0.9f, 0.88f));
-    return made;
-}
-
 std::shared_ptr<Material> plain_cloth(const StandardMaterial& own, bool first_person) {
     const auto made = std::make_shared<ShaderMaterial>(first_person ? "fp_cloth" : "player_surface");
     made->set("tint", own.albedo);
-    made->set("grain_tex", grain());
-    return made;
-}
-
-std::shared_ptr<Material> hair() {
-    const auto made = std::make_shared<ShaderMaterial>("hair");
     made->set("grain_tex", grain());
     return made;
 }
@@ -111,7 +117,7 @@ std::shared_ptr<Material> prepared(const StandardMaterial& own, bool first_perso
     if (glove) return leather(own, first_person);
     if (name == "Jersey_letters") return letters(own);
     if (name.starts_with("Skin_warm")) return skin(own, first_person);
-    if (name == "Uniform_cloth") return garment(own, first_person);
+    if (name == "Uniform_cloth") return garment(own, Vec3(0.9f, 0.9f, 0.88f), first_person);
     if (std::ranges::find(SMALL_PARTS, name) != std::end(SMALL_PARTS)) return small_part(own);
     if (name == "Hair_dark") return hair();
     if (name == "Uniform_ivory" || name == "Undershirt_navy") return plain_cloth(own, first_person);
@@ -122,8 +128,12 @@ std::shared_ptr<Material> prepared(const StandardMaterial& own, bool first_perso
 
 void apply(Node& root, bool first_person) {
     static std::map<std::tuple<uint64_t, bool, bool>, std::shared_ptr<Material>> cache;
+    if (zentrofal_equipment::is_new_model(root)) return zentrofal_equipment::prepare_materials(root, first_person);
+    if (!first_person) player_anatomy::install(root);
+    player_surface_detail::prepare(root);
     for (MeshInstance* instance : root.all<MeshInstance>()) {
         const bool glove = instance->name.starts_with("Glove");
+        look_layers::Look look;
         for (size_t i = 0; instance->mesh && i < instance->mesh->surfaces.size(); ++i) {
             const auto* own = dynamic_cast<const StandardMaterial*>(instance->mesh->surfaces[i].material.get());
             if (!own) continue;
@@ -132,9 +142,12 @@ void apply(Node& root, bool first_person) {
                 known->second = prepared(*own, first_person, glove);
                 if (known->second) known->second->name = own->name;
             }
-            if (known->second) instance->set_surface_override(int(i), known->second);
+            look.materials.resize(instance->mesh->surfaces.size());
+            look.materials[i] = known->second;
         }
+        look_layers::put_on(*instance, look_layers::Layer::prepared, std::move(look));
     }
+    player_surface_detail::apply(root, first_person);
 }
 
 }  // namespace player_materials

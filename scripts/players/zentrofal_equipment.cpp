@@ -6,6 +6,7 @@
 
 #include "engine/visual/model.h"
 #include "scripts/players/glove_fit.h"
+#include "scripts/players/look_layers.h"
 
 using namespace engine;
 
@@ -82,12 +83,9 @@ void set_glove(Node* root, std::string_view role) {
     if (!row.mesh || !row.skin) return;
     for (MeshInstance* glove : root->all<MeshInstance>()) {
         if (!glove->name.starts_with("Glove_Left")) continue;
-        glove->mesh = row.mesh;
-        glove->skin = fitted_skin(row, *skeleton, variant);
-        glove->marks.remove("shop_glove_original");
-        glove->marks.remove("wrist_fit_mesh");
-        glove_fit::native(*glove, *skeleton);
-        glove->clear_overrides();
+        look_layers::put_on(*glove, look_layers::Layer::role_glove,
+                            {glove_fit::on_hand(row.mesh, glove->transform(), *skeleton), fitted_skin(row, *skeleton, variant),
+                             glove_fit::materials(*row.mesh, *glove), true});
     }
     root->marks.set("equipment_glove", variant);
 }

@@ -19,6 +19,11 @@ engine::MeshInstance& attach_prop(engine::Skeleton& skeleton, const std::string&
                                   const engine::Transform& placement, const std::string& name,
                                   uint32_t layers = engine::layers::world);
 
+// --- models with a look of their own: umpires
+bool is_new_model(const engine::Node& root);
+// In place of the players' materials. A body that is no umpire's gets its necklace.
+void prepare_materials(engine::Node& root, bool first_person);
+
 // --- role gloves
 struct GloveRow {
     std::shared_ptr<engine::Mesh> mesh;

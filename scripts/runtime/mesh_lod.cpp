@@ -39,16 +39,24 @@ std::shared_ptr<Mesh> reduced(const std::shared_ptr<Mesh>& mesh, double ratio) {
 
 bool lighten(MeshInstance& instance, double ratio) {
     if (!instance.mesh) return false;
-    MeshMark full = instance.marks.get<MeshMark>("full_mesh");
-    if (!full || (instance.mesh != full && instance.mesh != instance.marks.get<MeshMark>("light_mesh"))) {
-        full = instance.mesh;
-        instance.marks.set("full_mesh", full);
-    }
-    const MeshMark wanted = ratio >= 1 ? full : reduced(full, ratio);
+    const MeshMark full = full_mesh(instance), wanted = ratio >= 1 ? full : reduced(full, ratio);
+    instance.marks.set("full_mesh", full);
     instance.marks.set("light_mesh", wanted);
+    instance.marks.set("light_ratio", ratio);
     if (wanted == instance.mesh) return false;
     instance.mesh = wanted;
     return true;
+}
+
+MeshMark full_mesh(const MeshInstance& instance) {
+    const bool light = instance.mesh && instance.mesh == instance.marks.get<MeshMark>("light_mesh");
+    return light ? instance.marks.get<MeshMark>("full_mesh") : instance.mesh;
+}
+
+void show(MeshInstance& instance, MeshMark mesh) {
+    const bool light = full_mesh(instance) != instance.mesh;
+    instance.mesh = std::move(mesh);
+    if (light) lighten(instance, instance.marks.get<double>("light_ratio"));
 }
 
 }  // namespace mesh_lod

@@ -15,4 +15,8 @@ std::shared_ptr<engine::Mesh> reduced(const std::shared_ptr<engine::Mesh>& mesh,
 // meanwhile. True when the mesh changed.
 bool lighten(engine::MeshInstance& instance, double ratio);
 
+// For whoever changes what an instance shows: its mesh in full, and another one at the share it is shown with now.
+std::shared_ptr<engine::Mesh> full_mesh(const engine::MeshInstance& instance);
+void show(engine::MeshInstance& instance, std::shared_ptr<engine::Mesh> mesh);
+
 }  // namespace mesh_lod

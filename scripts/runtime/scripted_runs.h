@@ -1,7 +1,14 @@
 // Unattended runs that check a build: chosen by the game's switches, they print one line a result and quit.
-//   --smoke              counts and measures of the park
-//   --capture-dir=FOLDER a picture of each place of the park
+//   --smoke               counts and measures of the park; the fielder stands on its floor
+//   --capture-dir=FOLDER  a picture of each place of the park and of the fielder; with --capture-character, --capture-motion or
+//                         --capture-catch-eye those shots alone; --capture-ui leaves the screen's buttons on
+//   --fungo-test=COUNT    the autopilot fields so many balls; --fungo-plan=KINDS says which come first
+//   --catch-probe         the paths of the coach's bat and of the glove in each catch
+//   --demo-capture=FOLDER pictures of whole plays. --demo-plan=KINDS, --demo-seed=NUMBER; ball numbers for --demo-third= (seen
+//                         from outside) and --demo-coach= (with the coach's swing); --fast-capture draws at once
 #pragma once
+
+#include <filesystem>
 
 #include "engine/core/task.h"
 
@@ -12,5 +19,10 @@ namespace scripted_runs {
 // Whether one is asked for: then the lobby stays shut.
 bool wanted();
 engine::Task<void> run(Stadium& stadium);
+
+// --- fungo_runs.cpp
+engine::Task<void> fungo_test(Stadium& stadium, int count);
+engine::Task<void> catch_probe(Stadium& stadium);
+engine::Task<void> demo_capture(Stadium& stadium, std::filesystem::path folder);
 
 }  // namespace scripted_runs

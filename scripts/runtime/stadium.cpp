@@ -1,13 +1,20 @@
 #include "runtime/stadium.h"
 
 #include "ballpark/dugout_broadcast.h"
+#include "characters/fp_arms.h"
+#include "engine/app/application.h"
 #include "engine/os/device.h"
 #include "engine/scene/tree.h"
 #include "engine/visual/view.h"
+#include "fielding/fielder_ai.h"
+#include "fielding/hud.h"
+#include "runtime/developer_overlay.h"
+#include "runtime/field_presence.h"
 #include "runtime/impact_feel.h"
 #include "runtime/loading_screen.h"
 #include "runtime/performance_profile.h"
 #include "runtime/scripted_runs.h"
+#include "runtime/settings_store.h"
 #include "runtime/stadium_audio.h"
 #include "runtime/stadium_state.h"
 #include "runtime/ui_kit.h"
@@ -43,16 +50,80 @@ Task<void> Stadium::_create() {
     co_await _loading_step(0.35);
     _build_venue();
     co_await _loading_step(0.4);
+    walker = &make<Player>("Walker");
+    co_await _loading_step(0.47);
 
     character_camera = &make<Camera>("CharacterCamera");
     character_camera->fov = 48;
     goto_view(0);
+    _make_free_roam();
     performance_profile = &add(std::make_unique<PerformanceProfile>(*this));
     stadium_audio = &make<StadiumAudio>("StadiumAudio");
     stadium_audio->setup(read_stadium(*this));
+    code_overlay = &make<CanvasLayer>("CodeOverlay", 6).add(std::make_unique<DeveloperOverlay>());
+    presence = &make<FieldPresence>("FieldPresence");
+    presence->setup(*walker, [this] { return FieldPresence::World{runtime_ready, false, performance_profile->level}; });
     impact_feel = &make<ImpactFeel>("ImpactFeel");
     impact_feel->setup(read_stadium(*this));
+    fungo->impact_feel = impact_feel;
     deferred([this] { run(_prepare_session()); });
+}
+
+void Stadium::_make_free_roam() {
+    auto screen = std::make_unique<Hud>();
+    hud = screen.get();
+    hud->walker = walker;
+    hud->stadium = this;
+    make<CanvasLayer>("TouchControls", 1).add(std::move(screen));
+    fungo = &make<Fungo>("FungoSession");
+    fungo->setup(*walker);
+    assist = &make<FielderAi>("FieldingAssist");
+    assist->setup(*walker, *fungo);
+    assist->assist = true;
+    assist->enabled = false;
+    assist->move_assist = settings_store::read().boolean("play", "move_assist", true);
+    hud->bind_fungo(*fungo);
+}
+
+void Stadium::set_move_assist(bool on) {
+    assist->move_assist = on;
+    if (!on) {
+        walker->assist_input = Vec2(0.0f);
+        walker->assist_sprint = false;
+    }
+    settings_store::update([on](SettingsFile& file) { file.set("play", "move_assist", on); });
+}
+
+// Ball and landing mark are drawn once behind the loading screen.
+Task<void> Stadium::_warm_up_ball() {
+    const Transform eye = walker->camera->world_transform();
+    const Vec3 ahead = -eye.basis[2];
+    fungo->ball->launch(DVec3(eye.origin + ahead * 2.0f), DVec3(ahead * 12.0f));
+    fungo->ball->show_marker(eye.origin + ahead * 3.0f);
+    for (int i = 0; i < 4; ++i) {
+        co_await tree()->next_frame();
+        fungo->ball->advance(1.0 / 60);
+    }
+    fungo->ball->hide_ball();
+}
+
+// The player's record, season and career. A file that cannot be read leaves its store read-only, and the game goes on.
+void Stadium::_ensure_demo() {
+    if (demo_profile) return;
+    demo_profile = std::make_unique<DemoProfile>();
+    demo_profile->load_profile();
+    season.load_progress();
+    career.load_progress();
+    if (!career.read_only) demo_profile->reconcile_economy(json::whole(json::at(career.data, "promotions")));
+}
+
+Error Stadium::apply_stadium_selection(std::string_view id) {
+    if (stadium_definitions::valid_id(id) != id) return Error::invalid_parameter;
+    if (id == stadium_id) return Error::ok;
+    if (!demo_profile) return Error::unconfigured;
+    if (!demo_profile->set_stadium(id).ok) return Error::cannot_create;
+    if (Application* application = Application::current()) application->restart();
+    return Error::ok;
 }
 
 // What the dugouts' televisions show.
@@ -63,27 +134,73 @@ static BroadcastPlay read_broadcast(const Stadium& root) {
 }
 
 Task<void> Stadium::_prepare_session() {
+    co_await _loading_step(0.52);
+    co_await _warm_up_ball();
+    if (!command_line().has("--skip-warmup")) {
+        auto& warmup = make<CatchWarmup>("CatchWarmup");
+        warmup.progress_changed.connect(*this, [this](double value) {
+            if (auto* screen = dynamic_cast<LoadingScreen*>(tree()->first_in_group(LoadingScreen::GROUP))) {
+                screen->set_progress(0.54 + 0.12 * value);
+            }
+        });
+        warmup_report = co_await warmup.run(*walker);
+        warmup.free();
+    }
+    co_await _loading_step(0.91);
+    _ensure_demo();
     dugout_broadcast = &make<DugoutBroadcast>("DugoutBroadcast");
     dugout_broadcast->setup(dugout_tv_screens, [this] { return read_broadcast(*this); });
     co_await _loading_step(1.0);
+    walker->finish_loading();
     runtime_ready = true;
     runtime_prepared.emit();
+    const bool scripted = scripted_runs::wanted();
+    assist->enabled = !scripted || command_line().has("--assist");
+    if (!scripted) fungo->start();
     co_await scripted_runs::run(*this);
 }
 
 void Stadium::goto_view(int index) {
+    if (fungo) {
+        if (index == 1 || index == 3) {
+            fungo_resume = fungo_resume || fungo->running;
+            fungo->stop();
+        } else if (std::exchange(fungo_resume, false)) {
+            fungo->start();
+        }
+        if (hud) hud->_update_score();
+    }
+    if (index == 4) return _show_body();
+
     struct Preset {
-        Vec3 position, target;
+        Vec3 place, target;
     };
-    static constexpr float EYE = 1.62f;
-    static const std::array<Preset, 4> presets{{{{-18, 0.08f, -32}, {0, 1.6f, 0}},
-                                                {{0, 0.08f, 2.6f}, {0, 1.7f, -25}},
-                                                {{10, 0.08f, -94}, {0, 2.5f, -4}},
-                                                {{-39, 18, 19}, {8, 2, -46}}}};
-    Preset preset = presets[size_t(clamp(index, 0, 3))];
-    if (stadium_definition.roof) preset.position.y = std::min(preset.position.y, 15.0f);  // the dome's stands are lower: not into their roof
-    character_camera->set_position(preset.position + Vec3(0, EYE, 0));
-    character_camera->look_at(preset.target);
+    static constexpr std::array<Preset, 4> PRESETS{{{{-18, 0.08f, -32}, {0, 1.6f, 0}},
+                                                    {{0, 0.08f, 2.6f}, {0, 1.7f, -25}},
+                                                    {{10, 0.08f, -94}, {0, 2.5f, -4}},
+                                                    {{-39, 18, 19}, {8, 2, -46}}}};
+    const int view = clamp(index, 0, 3);
+    const bool in_stands = view == 3;
+    Preset preset = PRESETS[size_t(view)];
+    if (stadium_definition.roof) preset.place.y = std::min(preset.place.y, 15.0f);  // the dome's stands are lower: not into their roof
+    walker->camera->make_current();
+    walker->set_view(preset.place, preset.target);
+    walker->set_physics_steps(!in_stands);
+    walker->avatar->visible = !in_stands;
+    walker->set_inspection(false);
+    walker->fp_arms->visible = !in_stands && !walker->loading;
+    walker->clear_input();
+}
+
+// The player's own body, from before him.
+void Stadium::_show_body() {
+    if (walker->world_position().y > 5) goto_view(0);
+    walker->avatar->visible = true;
+    walker->set_inspection(true);
+    walker->clear_input();
+    walker->set_physics_steps(false);
+    character_camera->set_position(walker->to_world({1.6f, 1.35f, -3.1f}));
+    character_camera->look_at(walker->world_position() + Vec3(0, 1, 0));
     character_camera->make_current();
 }
 

@@ -1,49 +1,15 @@
 // What a fielder sees of his own arms: each play at its telling instant, on three screens, looking level, up and down, with each
-// role's glove. The sheets show many small pictures; `arms_look` writes single ones.
-#include "engine/anim/animation_player.h"
+// role's glove.
 #include "gallery/gallery.h"
-#include "scripts/characters/fp_arms.h"
-#include "scripts/players/player_materials.h"
+#include "scripts/characters/throw_lock.h"
 #include "scripts/players/zentrofal_equipment.h"
+#include "support/standing_fielder.h"
 
 using namespace gallery;
 
 namespace {
 
-// A body that stands on the infield with an eye in its head.
-class Fielder : public Node3D, public FpArmsOwner {
-public:
-    void on_enter_tree() override {
-        if (arms) return;
-        Node3D& body = add(models::instance("assets/player/fielder.glb"));
-        player_materials::apply(body);
-        body.set_rotation({0, PI, 0});
-        for (VisualNode* mesh : body.all<VisualNode>()) mesh->layers = layers::third_person;
-        auto* clips = body.find_first<AnimationPlayer>();
-        if (clips->play("Idle")) clips->seek(0);
-        clips->pause();
-        avatar_skeleton = body.find_first<Skeleton>();
-        raw_eye = {0, 1.62f, -0.1f};
-        eye = &make<Camera>("Eye");
-        eye->set_position(raw_eye);
-        eye->fov = 76;
-        eye->near_plane = 0.03f;
-        eye->far_plane = 450;
-        eye->sees = layers::world | layers::first_person;
-        eye->make_current();
-        arms = &eye->make<FpArms>("FPArms");
-        zentrofal_equipment::set_glove(arms->model, "SS");
-    }
-    void look_up(double angle) {
-        pitch = angle;
-        eye->set_rotation({angle, 0, 0});
-        arms->shoulder_offset = {};
-    }
-    Vec3 manual_receive_reference() const override { return to_world({-0.12f, 1.0f, -0.6f}); }
-
-    Camera* eye = nullptr;
-    FpArms* arms = nullptr;
-};
+using Fielder = StandingFielder;
 
 struct Play {
     const char* name;
@@ -67,7 +33,7 @@ const Play PLAYS[] = {
     {"throw_release", [](Fielder& f) { f.arms->update_throw(1.1, 1.74, 1.1); }, Play::Ball::hand},
     {"throw_through", [](Fielder& f) { f.arms->update_throw(1.32, 1.74, 1.1); }},
     {"toss", [](Fielder& f) { f.arms->update_glove_toss(0.36, 0.36); }, Play::Ball::glove},
-    {"pick_up", [](Fielder& f) { f.arms->update_barehand(f.eye->to_world({0.14f, -0.45f, -0.45f}), false); }, Play::Ball::hand},
+    {"pick_up", [](Fielder& f) { f.arms->update_barehand(f.eye->to_world({0.1f, -0.2f, -0.5f}), false); }, Play::Ball::hand},
     {"bare_hold", [](Fielder& f) { f.arms->update_barehand({}, true); }, Play::Ball::hand},
     {"pitch_ready", [](Fielder& f) { f.arms->pose_pitch_ready(); }, Play::Ball::glove},
 };
@@ -126,5 +92,49 @@ SCENE(arms_gloves) {
     for (const char* role : {"P", "1B", "SS"}) {
         zentrofal_equipment::set_glove(set.fielder.arms->model, role);
         for (const int play : {0, 1, 2}) set.picture(PLAYS[play], {960, 540}, std::string(role) + "_" + PLAYS[play].name);
+    }
+}
+
+// Film strips: twelve pictures of each play as it runs, from the waiting hands on.
+SCENE(arms_motion) {
+    Set set(stage);
+    FpArms& arms = *set.fielder.arms;
+    struct Film {
+        const char* name;
+        double length;  // s
+        void (*pose)(Fielder&, double);
+        double in_hand, in_glove_until;  // s: where the ball is shown
+    };
+    const Film films[] = {
+        {"throw", 1.74, [](Fielder& f, double t) { f.arms->update_throw(t, 1.74, 1.1); }, 0.24, 0.24},
+        {"catch", 1.1, [](Fielder& f, double t) { f.action_kind = "Catch"; f.arms->update_pose("Catch", t, 1.1); }, 9, 9},
+        {"toss", 0.84, [](Fielder& f, double t) { f.arms->update_glove_toss(t, 0.36); }, 9, 0.36},
+    };
+    stage.view.size = {480, 270};
+    for (const Film& film : films) {
+        set.show(PLAYS[0]);
+        arms.pose_delta = 1.0 / 120;
+        int shot = 0;
+        for (double t = 0; t < film.length; t += arms.pose_delta) {
+            film.pose(set.fielder, t);
+            if (t < film.length * shot / 11.99) continue;
+            set.ball->visible = t < film.in_glove_until || (t > film.in_hand && t < 1.1);
+            set.ball->set_position(t < film.in_hand ? arms.skeleton->world_pose(arms.bones.pocket).origin : arms.right_hand_world());
+            stage.save(std::string(film.name) + (shot < 10 ? "_0" : "_") + std::to_string(shot));
+            ++shot;
+        }
+    }
+}
+
+// The ring on the base that the thrower looks at, from the infield and from far out.
+SCENE(throw_lock) {
+    Set set(stage);
+    set.picture(PLAYS[1], {960, 540}, "none");
+    ThrowLock& lock = stage.view.make<ThrowLock>("ThrowLock");
+    for (const auto& [name, away] : {std::pair("near", 9.0f), std::pair("base", 20.0f), std::pair("far", 60.0f)}) {
+        const ThrowCandidate second{2, 4, {2, 1.32f, -away}};
+        lock.clear();
+        for (int step = 0; step < 30; ++step) lock.advance(1.0 / 60, set.fielder.eye, {&second, 1}, true);
+        stage.save(name);
     }
 }

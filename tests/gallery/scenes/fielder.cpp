@@ -38,7 +38,9 @@ struct Fielder {
     Vec3 pocket() const { return body.avatar_skeleton->world_pose(body.bones.pocket).origin; }
 };
 
-void ball(Stage& stage, const Vec3& place) { stage.put(shapes::sphere(0.0366f, 16, 8), Color::hex("#f6f2e8"), place); }
+MeshInstance& ball(Stage& stage, const Vec3& place) {
+    return stage.put(shapes::sphere(0.0366f, 16, 8), Color::hex("#f6f2e8"), place);
+}
 
 }  // namespace
 
@@ -66,12 +68,55 @@ SCENE(own_eyes) {
         fielder.run(0.8);
         stage.save(name);
     }
-    body.pitch = -0.2;
-    body.start_dive("DiveGlove", 0);
-    body.clear_input();
-    for (const char* name : {"dive_1", "dive_2", "dive_3", "dive_4", "dive_5", "dive_6"}) {
-        fielder.run(0.4);
+}
+
+// The same eyes when the glove meets the ball, wherever that is from him: pressed on time, or held until it comes.
+SCENE(own_catches) {
+    stage.afternoon();
+    stage.view.samples = 2;
+    stage.view.size = {640, 360};
+    stage.put(shapes::flat_quad(160, 160), Color::hex("#5d7a3c"), {0, 0, 0});
+    Fielder fielder(stage);
+    Player& body = fielder.body;
+    MeshInstance& shown = ball(stage, {});
+    const auto meet = [&](const char* name, const Vec3& at, double pitch, bool held, auto&& press) {
+        body.release_catch();
+        body._finish_action();
+        fielder.place();
+        body.pitch = pitch;
+        const Vec3 place = body.to_world(at);
+        press(place);
+        const double contact = Player::catch_kind(body.action_kind)->contact * (body.action_kind == "CatchJump" ? 1.2 : body.action_duration);
+        for (double t = 0; t < (held ? 0.5 : contact); t += DT) {
+            if (held) {
+                body.set_receive_hint(at);
+                body.fp_receive = place;
+            }
+            fielder.run(DT);
+        }
+        shown.set_position(place);
+        const float miss = glm::distance(body.glove_pocket_world(), place);
+        const float body_miss = glm::distance(fielder.pocket(), place);
+        std::printf("%-12s pocket before the eye %.2f m, of the body %.2f m from the ball\n", name, miss, body_miss);
         stage.save(name);
+        body.fp_receive.reset();
+    };
+    const struct {
+        const char* name;
+        Vec3 at;
+        double pitch;
+    } balls[] = {{"chest", {-0.1f, 1.35f, -0.55f}, 0},       {"left", {-0.6f, 1.4f, -0.45f}, 0},  {"right", {0.4f, 1.0f, -0.5f}, -0.2},
+                 {"low", {-0.1f, 0.15f, -0.8f}, -0.6},       {"high", {-0.2f, 2.0f, -0.35f}, 0.6}, {"over", {-0.15f, 2.4f, -0.3f}, 0.8}};
+    for (const auto& [name, at, pitch] : balls) {
+        meet(name, at, pitch, false, [&](const Vec3& place) { body.play_catch(Player::select_catch(at, 0), place); });
+        meet((std::string("held_") + name).c_str(), at, pitch, true, [&](const Vec3&) { body.hold_catch("Catch"); });
+    }
+    for (const auto& [name, at] : {std::pair("DiveGlove", Vec3(-2.6f, 0.5f, -0.2f)), {"DiveBackhand", {2.6f, 0.5f, -0.3f}},
+                                   {"DiveForward", {0, 0.4f, -2.6f}}, {"SlideCatch", {-0.3f, 0.4f, -1.9f}}}) {
+        meet(name, at, -0.2, false, [&](const Vec3& place) {
+            body.start_dive(name, 0);
+            body.set_dive_target(place);
+        });
     }
 }
 
@@ -123,7 +168,7 @@ SCENE(fielder_plays) {
         float spread;        // m between the copies besides the way made
     };
     for (const Play& play : {Play{"SlideCatch", 5.2f, 0, 0.125, 0.7f}, {"DiveBackhand", 0, 0, 0.19, 1.1f}, {"DiveGlove", 0, 0, 0.19, 1.1f},
-                             {"DiveForward", 5.2f, 0, 0.19, 0.75f}, {"Throw", 0, 0, 0.1, 1.1f}, {"ThrowRun", 5.2f, 0, 0.1, 0.75f},
+                             {"DiveForward", 5.2f, 0, 0.19, 0.75f}, {"Throw", 0, 0, 0.1, 1.1f}, {"Throw aimed", 0, 0, 0.1, 1.1f}, {"ThrowRun", 5.2f, 0, 0.1, 0.75f},
                              {"CatchJump", 0, 0, 0.1, 1.1f}, {"CatchLow", 5.2f, 0, 0.08, 0.75f}}) {
         body._finish_action();
         body.throw_active = false;
@@ -132,6 +177,7 @@ SCENE(fielder_plays) {
         fielder.run(0.7);
         const Vec3 start = body.position();
         const std::string_view kind = play.kind;
+        body.throw_auto_turn = kind != "Throw aimed";
         if (kind.starts_with("Throw")) body.play_throw(start + Vec3(0, 1.3f, -30));
         else if (Player::is_dive(kind)) body.start_dive(kind, play.turn);
         else body.play_catch(kind, kind == "CatchLow" ? std::optional(start + Vec3(-0.1f, 0.2f, -2.9f)) : std::nullopt);
@@ -150,22 +196,93 @@ SCENE(fielder_plays) {
     strip.save();
 }
 
-SCENE(trial) {
-    stage.afternoon();
-    stage.view.size = {640, 360};
-    stage.put(shapes::flat_quad(160, 160), Color::hex("#5d7a3c"), {0, 0, 0});
+// Stances and the rarer plays, one after the other in each row: ready, under a fly ball, a split step and three speeds; the bare
+// hand; the toss out of the glove; a foot on the bag for a high and a low ball; over the fence.
+SCENE(fielder_stances) {
+    Strip strip{stage};
     Fielder fielder(stage);
     Player& body = fielder.body;
-    for (const char* kind : {"DiveGlove", "DiveBackhand", "DiveForward", "SlideCatch"}) {
-        fielder.place();
-        body.start_dive(kind, 0);
-        for (int i = 0; i < 12; ++i) {
-            fielder.run(0.1);
-            const Vec3 glove = body.camera->to_local(body.avatar_skeleton->world_pose(body.bones.pocket).origin);
-            const Vec3 eye = body.camera->position();
-            std::printf("%s %.1f head %.2f %.2f %.2f view %.2f %.2f %.2f glove from eye %.2f %.2f %.2f eye %.2f %.2f %.2f\n", kind, body.action_time, 0.0, 0.0, 0.0, body.dive_view.x, body.dive_view.y, body.dive_view.z, glove.x, glove.y, glove.z, eye.x, eye.y, eye.z);
-            if (i % 2 == 1) stage.save(std::string(kind) + "_" + std::to_string(i));
+    body.set_inspection(true);
+    int column = 0;
+    const auto show = [&](double yaw = PI / 2 + 0.6) {
+        auto twin = models::duplicate(*body.avatar);
+        const Vec3 place((float(column) - float(strip.columns - 1) / 2) * strip.spacing, body.position().y, -strip.row_depth * float(strip.row));
+        twin->set_transform(Transform(turn_y(yaw), place) * body.avatar->transform());
+        stage.view.add(std::move(twin));
+        if (++column == strip.columns) {
+            column = 0;
+            ++strip.row;
         }
-        body._finish_action();
+        return place;
+    };
+    const auto start = [&](const Vec3& where = Vec3(0.0f)) {
+        body.throw_active = body.holding_ball = body.holding_barehand = body.fly_wait = false;
+        body.clear_input();
+        body.clear_base_stretch();
+        body.fp_receive.reset();
+        fielder.place(where);
+    };
+    show();
+    body.ready_stance = false;
+    body.fly_wait = true;
+    fielder.run(1);
+    show();
+    body.fly_wait = false;
+    fielder.run(1);
+    body.split_step();
+    for (const double after : {0.08, 0.24}) {
+        fielder.run(after);
+        show();
     }
+    for (const float stick : {0.5f, 0.75f, 1.0f}) {
+        body.move_input = {0, -stick};
+        fielder.run(1.3);
+        show(-PI / 2);
+        fielder.run(0.18);
+        show(-PI / 2);
+    }
+
+    start();
+    body.fp_receive = body.to_world({0.25f, 0.1f, -0.7f});
+    body.begin_barehand();
+    for (const double after : {0.1, 0.15, 0.3}) {
+        fielder.run(after);
+        const Vec3 place = show();
+        ball(stage, place + turn_y(PI / 2 + 0.6) * body.to_local(*body.fp_receive));
+    }
+    body.barehand_capture_point = body.throw_hand_world();
+    body.holding_ball = body.holding_barehand = true;
+    body.hold_time = 0;
+    body.release_catch();
+    fielder.run(0.3);
+    show();
+    start();
+    body.holding_ball = true;
+    body.play_glove_toss({0, 1.3f, -6});
+    for (int i = 0; i < 6; ++i) {
+        fielder.run(0.1);
+        show();
+    }
+
+    for (const Vec3& ball_from : {Vec3(-0.5f, 1.8f, -3), Vec3(0.3f, 0.3f, -3)}) {
+        start();
+        const Vec3 bag(0.25f, 0, 0.1f);
+        body.play_catch("Catch", Vec3(-0.1f, ball_from.y, -0.9f));
+        body.hold_catch("Catch");
+        for (int i = 0; i < 5; ++i) {
+            for (int step = 0; step < 6; ++step) {
+                body.set_base_stretch(bag, ball_from);
+                fielder.run(DT);
+            }
+            stage.put(shapes::box({0.38f, 0.08f, 0.38f}), Color::hex("#f4f1e6"), show(PI / 2 + 0.3) + turn_y(PI / 2 + 0.3) * bag + Vec3(0, 0.04f, 0));
+        }
+    }
+
+    start({0, 0, -120.5f});
+    body.play_catch("CatchJump");
+    for (int i = 0; i < 10; ++i) {
+        fielder.run(0.12);
+        show();
+    }
+    strip.save();
 }

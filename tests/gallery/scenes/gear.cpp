@@ -65,6 +65,7 @@ SCENE(gear) {
     stage.view.samples = 4;
     stage.put(shapes::flat_quad(60, 60), Color::hex("#5d7a3c"), {0, 0, 0});
     MeshInstance& ball = stage.put(shapes::sphere(0.0366f, 32, 16), Color::hex("#f6f2e8"), HOLD * POCKET);
+    ball.override_material = std::make_shared<ShaderMaterial>("baseball");
 
     const std::pair<const char*, float> gloves[] = {{"zentrofal/Fielder_Glove_Game", 0},     {"zentrofal/Pitcher_Glove_Game", 0},       {"zentrofal/FirstBase_Mitt_Game", 0},
                                                     {"equipment_0320/glove_sand_01", 0.96f}, {"equipment_0320/glove_choco_02", 1.02f},  {"equipment_0320/glove_black_03", 0.99f},
@@ -79,6 +80,15 @@ SCENE(gear) {
             glove->visible = false;
         }
     }
+    // the catcher's mitt has its pocket at its origin and closes by a shape of its own
+    if (Node3D* mitt = bring(stage, "player/catcher_modern_v3/catcher_mitt_modern", HOLD * Transform(POCKET))) {
+        ball.set_position(HOLD * (POCKET + Vec3(0, 0, 0.02f)));
+        for (const float closed : {0.0f, 1.0f}) {
+            for (MeshInstance* mesh : mitt->all<MeshInstance>()) mesh->set_shape_weight(0, closed);
+            picture(stage, closed > 0 ? "mitt_closed" : "mitt_open", EYE, EYE + Vec3(-0.05f, -0.24f, -0.45f), 42, {720, 540});
+        }
+        mitt->visible = false;
+    }
     ball.visible = false;
     int row = 0;
     for (const char* bat : {"zentrofal/Baseball_Bat_Natural", "equipment_0320/bat_maple_01", "equipment_0320/bat_ash_02", "equipment_0320/bat_birch_03",
@@ -86,6 +96,23 @@ SCENE(gear) {
         bring(stage, bat, {Basis(Vec3(0, -1, 0), Vec3(1, 0, 0), Vec3(0, 0, 1)), {-0.43f, 1.75f - 0.09f * float(row++), -4}});
     }
     picture(stage, "bats", {0, 1.52f, -3.1f}, {0, 1.52f, -4}, 38, {1000, 620});
+
+    // worn gear on a shelf, its dyed surfaces in one of the shop's colours
+    int column = 0;
+    const Basis aside = basis_of(Quat(Vec3(0.35f, 0.7f, 0)));
+    for (const char* piece : {"wrist_short", "wrist_long", "wrist_tape", "glove_details", "sliding_mitt", "elbow_compact", "elbow_wrap", "sunglasses", "cleats_low",
+                              "cleats_mid", "shin_guard", "foot_guard", "arm_sleeve"}) {
+        Node3D* node = bring(stage, std::string("equipment_0240/") + piece, {aside, {-20 + 0.25f * float(column % 7), 1.9f - 0.36f * float(column / 7), 0}});
+        ++column;
+        if (!node) continue;
+        for (MeshInstance* mesh : node->all<MeshInstance>()) {
+            for (const Surface& surface : mesh->mesh->surfaces) {
+                const auto material = std::dynamic_pointer_cast<StandardMaterial>(surface.material);
+                if (material && material->name.find("Dye") != std::string::npos) material->albedo = Color::hex("#962f3d");
+            }
+        }
+    }
+    picture(stage, "worn", {-19.25f, 1.8f, 1.45f}, {-19.25f, 1.70f, 0}, 36, {1200, 560});
 
     // catcher and umpire, every piece where the game hangs it
     const Basis turned(Vec3(-1, 0, 0), Vec3(0, 1, 0), Vec3(0, 0, -1));

@@ -2,6 +2,7 @@
 #include "engine/io/json.h"
 #include "gallery/gallery.h"
 #include "scripts/ballpark/baseball.h"
+#include "scripts/fielding/fungo.h"
 #include "scripts/runtime/performance_profile.h"
 #include "scripts/runtime/stadium.h"
 #include "support/temporary_folder.h"
@@ -14,8 +15,9 @@ static void draw_park(Stage& stage, const std::string& park) {
     stage.view.size = {960, 540};
     Stadium& root = stage.view.make<Stadium>("Stadium");
     while (!root.runtime_ready) stage.tree.frame(1 / 60.0);
-    root.performance_profile->select_quality(2, false);
+    root.performance_profile->select_quality(3, false);
     stage.view.scale_3d = 1;
+    root.fungo->stop();
     Camera& camera = *root.character_camera;
     const auto save = [&](const char* name) {
         for (int frame = 0; frame < 8; ++frame) stage.tree.frame(1 / 60.0);
@@ -29,6 +31,7 @@ static void draw_park(Stage& stage, const std::string& park) {
         save(views[view]);
     }
 
+    camera.make_current();
     constexpr float EYE = 1.7f;
     const auto look = [&](const char* name, const Vec3& from, const Vec3& at, float fov = 48) {
         camera.set_position(from);

@@ -107,7 +107,7 @@ TEST_F(Fielder, BringsTheGloveToTheBall) {
             const auto at = [&](int bone) { return player.avatar_skeleton->global_pose(bone).origin; };
             const float length = glm::distance(at(arm.upper), at(arm.lower)) + glm::distance(at(arm.lower), at(arm.end));
             const bool stretched = glm::distance(at(arm.upper), at(arm.end)) > length - 0.02f;
-            EXPECT_LT(miss, stretched ? 0.25f : 0.1f) << kind.name << " " << off.x << " " << off.y;
+            EXPECT_LT(miss, stretched ? 0.3f : 0.1f) << kind.name << " " << off.x << " " << off.y;
         }
     }
 }

@@ -1,0 +1,279 @@
+#include "scripts/fielding/fielder_ai.h"
+
+#include <algorithm>
+
+using namespace engine;
+
+static constexpr double REACTION = 0.16;                   // s
+static constexpr double ACCEL = 14, TOP_SPEED = 6.6;       // m/s², m/s
+static constexpr double DIVE_WAIT = 0.25;                  // s that a dive may be held back
+static constexpr double CHARGE_SPEED = 1.6;                // m/s from which a low ball is taken on the run
+
+// Where the pocket is at the catch, from the feet; body frame, m.
+static Vec3 pocket_offset(std::string_view kind) {
+    if (kind == "CatchLow") return {-0.11f, 0.41f, -0.72f};
+    if (kind == "CatchJump") return {-0.17f, 2.5f, -0.3f};
+    if (kind == "CatchOverhead") return {-0.4f, 2.02f, -0.22f};
+    return {-0.12f, 1.43f, -0.48f};
+}
+
+double FielderAi::contact_lead(std::string_view kind) {
+    static constexpr std::pair<std::string_view, double> LEADS[] = {
+        {"Catch", 0.3},          {"CatchLow", 0.36},      {"CatchJump", 0.38},  {"CatchOverhead", 0.45},
+        {"CatchForehand", 0.42}, {"CatchBackhand", 0.52}, {"CatchCharge", 0.58}};
+    const auto at = std::ranges::find(LEADS, kind, &std::pair<std::string_view, double>::first);
+    return at == std::end(LEADS) ? 0.4 : at->second;
+}
+
+double FielderAi::run_time(double distance, double speed, const Vec2& direction) {
+    const float length = glm::length(direction);
+    const Vec2 way = length < 0.01f ? Vec2(0.0f) : direction / length;
+    const double top = TOP_SPEED * (1 - (1 - Player::SPRINT_SCALE_SIDE) * std::abs(way.x) -
+                                    (1 - Player::SPRINT_SCALE_BACK) * std::max(way.y, 0.0f));
+    const double start = clamp(speed, 0.0, top), speeding_up = (top * top - start * start) / (2 * ACCEL);
+    if (distance <= speeding_up) return (std::sqrt(start * start + 2 * ACCEL * distance) - start) / ACCEL;
+    return (top - start) / ACCEL + (distance - speeding_up) / top;
+}
+
+FielderAi::FielderAi() : Node("FielderAi") {
+    set_physics_priority(-10);
+    set_physics_steps(true);
+}
+
+void FielderAi::setup(Player& fielder, Fungo& session) {
+    walker = &fielder;
+    fungo = &session;
+}
+
+void FielderAi::on_enter_tree() { _random.reseed(4242); }
+
+double FielderAi::_now() const { return _clock; }
+
+// --- the player's buttons
+
+void FielderAi::request(std::string_view kind, bool hold, bool chosen) {
+    if (walker->action_active) {
+        if (hold) walker->hold_catch(walker->action_kind);
+        return;
+    }
+    if (fungo->ball_live()) {
+        queued_kind = kind;
+        queued_explicit = chosen;
+        queued_hold = hold;
+        return;
+    }
+    const std::string now = chosen ? std::string(kind) : fungo->auto_kind();
+    hold ? walker->hold_catch(now) : walker->play_catch(now);
+}
+
+void FielderAi::request_dive(std::string_view kind, double turn) {
+    queued_kind.clear();
+    const Fungo::Dive* dive = Fungo::dive(kind);
+    const double early = dive ? fungo->dive_eta - dive->time : 0;
+    if (fungo->ball_live() && fungo->dive_soon == kind && early > 0.03 && early <= DIVE_WAIT) {
+        dive_kind = kind;
+        dive_aim = turn;
+        dive_time = _now();
+        return;
+    }
+    walker->start_dive(kind, turn);
+}
+
+void FielderAi::release() {
+    queued_hold = false;
+    walker->release_catch();
+}
+
+void FielderAi::_serve_player() {
+    if (!dive_kind.empty()) {
+        const Fungo::Dive* dive = Fungo::dive(dive_kind);
+        const bool due = fungo->dive_soon != dive_kind || (dive && fungo->dive_eta <= dive->time + 0.01) ||
+                         _now() - dive_time >= DIVE_WAIT || !fungo->ball_live();
+        if (due) {
+            const std::string kind = std::exchange(dive_kind, {});
+            if (fungo->ball_live() || !walker->action_active) walker->start_dive(kind, dive_aim);
+        }
+    }
+    if (!queued_kind.empty() && !walker->action_active && fungo->ball_live() && fungo->intercept_time < 0.12) {
+        _press(queued_explicit ? queued_kind : fungo->auto_kind());
+        pressed = true;
+    }
+}
+
+// --- what it does with the body
+
+bool FielderAi::_press(std::string_view kind) {
+    if (!assist) {
+        walker->play_catch(kind);
+        return true;
+    }
+    if (queued_kind.empty()) return false;
+    const bool dive = Player::is_dive(kind);
+    const std::string chosen = queued_explicit && !dive ? queued_kind : std::string(kind);
+    queued_hold && !dive ? walker->hold_catch(chosen) : walker->play_catch(chosen);
+    queued_kind.clear();
+    return walker->action_active;
+}
+
+bool FielderAi::_press_hinted_dive() {
+    const Fungo::Dive* dive = assist ? nullptr : Fungo::dive(walker->dive_hint);
+    if (!dive || fungo->dive_eta > dive->time + timing_error + 0.02) return false;
+    pressed = _press(dive->kind);
+    return true;
+}
+
+void FielderAi::_steer(const Vec2& stick) {
+    if (!assist) {
+        walker->move_input = stick;
+    } else {
+        walker->assist_input = move_assist ? stick : Vec2(0.0f);
+    }
+}
+
+void FielderAi::_look_at(const Vec3& point, double rate, double dt) {
+    if (assist) return;
+    const Vec3 way = point - walker->camera->world_position();
+    const double level = glm::length(Vec2(way.x, way.z)), share = std::min(1.0, dt * rate);
+    if (level < 0.4) return;
+    const Vec3 from_feet = point - walker->world_position();
+    if (glm::length(Vec2(from_feet.x, from_feet.z)) > 3 && (!fungo->ball_live() || fungo->intercept_time > 0.9)) {
+        walker->set_basis(turn_y(lerp_angle(walker->yaw(), yaw_of(way.x, way.z), share)));
+    }
+    const double up = clamp(std::atan2(double(way.y), level), Player::MIN_PITCH, Player::MAX_PITCH);
+    walker->pitch = lerp(walker->pitch, up, share);
+}
+
+FielderAi::Vec2 FielderAi::_local_way(const Vec3& to) const {
+    const Vec3 local = (to - walker->world_position()) * walker->transform().basis;
+    return {local.x, local.z};
+}
+
+void FielderAi::_run_to(const Vec3& spot, double from) {
+    const Vec2 way = _local_way(spot);
+    const double distance = glm::length(way);
+    _steer(distance > from ? way * float(clamp(distance / 0.55, 0.2, 1.0) / distance) : Vec2(0.0f));
+}
+
+// --- the plan
+
+std::optional<FielderAi::Pick> FielderAi::_reachable(const Fungo::Ahead& at, double reaction) const {
+    const float height = at.point.y - walker->world_position().y;
+    const std::string kind = Player::select_catch({0, height, 0}, 0);
+    Vec3 spot = at.point - walker->transform().basis * pocket_offset(kind);
+    spot.y = walker->world_position().y;
+    const Vec2 way = _local_way(spot);
+    const double distance = std::max(0.0, glm::length(way) - 0.1);
+    const double needed = reaction + run_time(distance, walker->ground_speed(), way) + contact_lead(kind) / 2;
+    if (needed > at.time) return {};
+    return Pick{spot, at.time, kind};
+}
+
+std::optional<FielderAi::Pick> FielderAi::_pick(const std::vector<Fungo::Ahead>& path) const {
+    const double reaction = std::max(0.0, REACTION - fungo->live_time), feet = walker->world_position().y;
+    for (int stage = 0; stage < 3; ++stage) {  // easy heights first, a jump last
+        for (size_t i = 0; i < path.size(); ++i) {
+            const double height = path[i].point.y - feet;
+            if (path[i].time < 0.06 || height > (stage == 2 ? 2.55 : 2.25)) continue;
+            const double rise = i + 1 < path.size() ? (path[i + 1].point.y - path[i].point.y) * Fungo::SAMPLE_RATE : 0;
+            if (stage == 0 && height > 1.85 && rise >= -7) continue;
+            if (const auto pick = _reachable(path[i], reaction)) return pick;
+        }
+    }
+    return {};
+}
+
+bool FielderAi::_caught_after_bounce(const Pick& pick, const std::vector<Fungo::Ahead>& path) const {
+    return std::ranges::any_of(path, [&](const Fungo::Ahead& at) { return at.time < pick.arrive && at.point.y < 0.06f; });
+}
+
+std::optional<FielderAi::Vec3> FielderAi::_chase_goal(const std::vector<Fungo::Ahead>& path) const {
+    std::optional<Vec3> goal, ground;
+    float nearest = INFINITY;
+    for (const Fungo::Ahead& at : path) {
+        const float distance = glm::length(_local_way(at.point));
+        if (at.time >= 0.05 && at.point.y - walker->world_position().y < 1.6f && distance < nearest) {
+            nearest = distance;
+            goal = at.point;
+        }
+        if (!ground && at.point.y < 0.06f) ground = at.point;
+    }
+    if (!fungo->ball_bounced && ground && _local_way(*ground).y < -1) return ground;
+    return goal;
+}
+
+// Nothing on the path can be reached standing. True when that settles the tick.
+bool FielderAi::_without_pick(const std::vector<Fungo::Ahead>& path, double dt) {
+    if (_press_hinted_dive()) {
+        _watch_ball(dt);
+        return true;
+    }
+    const bool dive_considered = !assist && !walker->dive_hint.empty();
+    const std::string kind = fungo->auto_kind();
+    if (!dive_considered && fungo->intercept && glm::distance(*fungo->intercept, fungo->pocket_world()) < 1.1f &&
+        fungo->intercept_time < contact_lead(kind) + 0.02) {
+        pressed = _press(kind);
+        _watch_ball(dt);
+        return true;
+    }
+    const auto goal = _chase_goal(path);
+    if (!goal || glm::length(_local_way(*goal)) <= 1) return false;
+    _steer(glm::normalize(_local_way(*goal)));
+    _watch_ball(dt);
+    return true;
+}
+
+void FielderAi::_plan(double dt) {
+    const bool live = fungo->ball_live();
+    if (!live) {
+        last_arrive = INFINITY;
+        if (assist) queued_kind.clear();
+    }
+    if (walker->throw_active) {
+        if (assist) _steer(Vec2(0.0f));
+        return;
+    }
+    using Phase = Fungo::Phase;
+    if (fungo->phase == Phase::transfer || fungo->phase == Phase::throwing || fungo->phase == Phase::relay) {
+        _steer(Vec2(0.0f));
+        return _look_at(fungo->ball->world_position(), 6, dt);
+    }
+    if (!live) {
+        _steer(Vec2(0.0f));
+        pressed = false;
+        timing_error = assist ? 0 : _random.range(-0.03, 0.03) * (1 - 0.7 * skill);
+        return _look_at(home_look, 3, dt);
+    }
+
+    const std::vector<Fungo::Ahead> path = fungo->trajectory_from_now();
+    std::optional<Pick> pick = _pick(path);
+    const bool idle = !pressed && !walker->action_active;
+    if (pick && idle && !fungo->ball_bounced && fungo->current != "grounder" && _caught_after_bounce(*pick, path)) pick.reset();
+    if (!pick && idle && _without_pick(path, dt)) return;
+    if (!pick) {
+        if (idle && last_arrive < 0.6) pressed = _press(last_kind);
+        _steer(Vec2(0.0f));
+        return _watch_ball(dt);
+    }
+    if (!idle) {
+        walker->is_diving() ? _steer(Vec2(0.0f)) : _run_to(pick->spot, 0.15);
+        return _watch_ball(dt);
+    }
+
+    const double speed = walker->ground_speed();
+    const std::string kind = pick->kind == "CatchLow" && speed > CHARGE_SPEED ? "CatchCharge" : pick->kind;
+    last_arrive = pick->arrive;
+    last_kind = kind;
+    _run_to(pick->spot, 0.06);
+    _watch_ball(dt);
+    const bool short_of = glm::length(_local_way(pick->spot)) > 0.6 + pick->arrive * speed * 0.85;
+    if (short_of && _press_hinted_dive()) return;
+    if (short_of && pick->arrive > 0.22) return;
+    if (pick->arrive <= contact_lead(kind) + timing_error) pressed = _press(kind);
+}
+
+void FielderAi::physics_step(double dt) {
+    _clock += dt;
+    if (!enabled || !walker || !fungo || walker->paused) return;
+    _plan(dt);
+    if (assist) _serve_player();
+}

@@ -1,0 +1,72 @@
+// Works out in every tick where the human's fielder should run and when his catch must begin so that the glove meets the ball.
+// As an assist it holds the player's own presses back for the right moment and offers its way of running; as an autopilot it plays
+// alone. Reads the forecast of fungo practice, never the future; the stadium root keeps one assist, scripted runs add an autopilot.
+#pragma once
+
+#include <optional>
+#include <string>
+
+#include "engine/core/random.h"
+#include "scripts/fielding/fungo.h"
+
+class FielderAi : public engine::Node {
+public:
+    FielderAi();
+    void setup(Player& fielder, Fungo& session);
+    void on_enter_tree() override;
+
+    Player* walker = nullptr;
+    Fungo* fungo = nullptr;
+    bool enabled = true;
+    bool assist = false;      // else the autopilot
+    bool move_assist = true;  // as an assist: also runs, while the player leaves stick and keys alone
+    double skill = 1;         // of the autopilot, 0..1
+    double timing_error = 0;  // s, of the autopilot for the coming ball
+    bool pressed = false;     // something was started for this ball
+
+    std::string queued_kind;  // the player's press that waits, "" for none
+    bool queued_explicit = false, queued_hold = false;  // he chose that kind himself; he keeps the button down
+    std::string dive_kind;    // his dive that waits
+    double dive_aim = 0, dive_time = 0;  // rad; s of the request, on the ticks' clock
+
+    double last_arrive = INFINITY;  // s, of the last point that could be reached
+    std::string last_kind = "Catch";
+    engine::Vec3 home_look{0, 1.4f, 0};
+
+    // --- the player's buttons
+    void request(std::string_view kind, bool hold, bool chosen);
+    void request_dive(std::string_view kind, double turn);
+    void release();
+    void physics_step(double dt) override;
+
+    static double contact_lead(std::string_view kind);  // s between press and ball
+    // s to run so far in a direction of the body's frame, from a speed on.
+    static double run_time(double distance, double speed, const engine::Vec2& direction);
+
+private:
+    using Vec2 = engine::Vec2;
+    using Vec3 = engine::Vec3;
+    struct Pick {
+        Vec3 spot;           // for the feet, world
+        double arrive;       // s
+        std::string kind;
+    };
+    std::optional<Pick> _pick(const std::vector<Fungo::Ahead>& path) const;
+    std::optional<Pick> _reachable(const Fungo::Ahead& at, double needed_before) const;
+    bool _caught_after_bounce(const Pick& pick, const std::vector<Fungo::Ahead>& path) const;
+    void _plan(double dt);
+    bool _without_pick(const std::vector<Fungo::Ahead>& path, double dt);
+    std::optional<Vec3> _chase_goal(const std::vector<Fungo::Ahead>& path) const;
+    void _run_to(const Vec3& spot, double from);
+    bool _press(std::string_view kind);
+    bool _press_hinted_dive();
+    void _serve_player();
+    void _steer(const Vec2& stick);
+    void _look_at(const Vec3& point, double rate, double dt);
+    void _watch_ball(double dt) { _look_at(fungo->ball->world_position(), 10, dt); }
+    Vec2 _local_way(const Vec3& to) const;  // level, body frame, m
+    double _now() const;                    // s on the ticks' clock
+
+    engine::Random _random{4242};
+    double _clock = 0;
+};

@@ -1,0 +1,247 @@
+// What is foretold of the ball in play, and how it is judged.
+#include <algorithm>
+#include <span>
+
+#include "scripts/fielding/fielding_receive.h"
+#include "scripts/fielding/fungo.h"
+
+using namespace engine;
+using fielding_receive::distance_to_segment;
+
+// --- tables
+
+std::optional<Fungo::Window> Fungo::window(std::string_view kind) {
+    static constexpr std::pair<std::string_view, Window> WINDOWS[] = {
+        {"Catch", {0.1, 0.62}},         {"CatchLow", {0.14, 0.7}},      {"CatchJump", {0.16, 0.8}},  {"CatchOverhead", {0.25, 0.9}},
+        {"CatchForehand", {0.2, 0.75}}, {"CatchBackhand", {0.3, 0.8}},  {"CatchCharge", {0.35, 0.8}}, {"DiveForward", {0.22, 1.0}},
+        {"DiveGlove", {0.22, 1.0}},     {"DiveBackhand", {0.22, 1.0}}, {"SlideCatch", {0.12, 0.8}}};
+    const auto at = std::ranges::find(WINDOWS, kind, &std::pair<std::string_view, Window>::first);
+    return at == std::end(WINDOWS) ? std::nullopt : std::optional(at->second);
+}
+
+const std::array<Fungo::Dive, 4> Fungo::DIVES = {
+    {{"DiveGlove", {-2.39f, 0.61f, -0.17f}, Vec3(-2.75f, 0.28f, -0.16f), 0.48},
+     {"DiveBackhand", {2.47f, 0.65f, -0.26f}, Vec3(2.84f, 0.32f, -0.25f), 0.48},
+     {"DiveForward", {0.173f, 0.613f, -2.391f}, Vec3(0.157f, 0.277f, -2.747f), 0.48},
+     {"SlideCatch", {-0.3f, 0.39f, -1.93f}, {}, 0.32}}};
+
+const Fungo::Dive* Fungo::dive(std::string_view kind) {
+    const auto at = std::ranges::find(DIVES, kind, &Dive::kind);
+    return at == DIVES.end() ? nullptr : &*at;
+}
+
+static constexpr double LOW_BALL = 0.35;       // m: lower ones are taken at a dive's low reach
+static constexpr double CARRY_TIME = 0.3;      // s in which a dive loses the running speed by e
+
+// --- the path ahead
+
+std::span<const Vec3> Fungo::_next_samples(size_t count) const {
+    const size_t from = std::min(size_t(live_time * SAMPLE_RATE + 1e-6), samples.size());
+    return std::span(samples).subspan(from, std::min(count, samples.size() - from));
+}
+
+double Fungo::_time_of(const Vec3& sample) const { return double(&sample - samples.data()) / SAMPLE_RATE - live_time; }
+
+std::vector<Fungo::Ahead> Fungo::trajectory_from_now() const {
+    std::vector<Ahead> path;
+    const auto rest = _next_samples(samples.size());
+    path.reserve(rest.size());
+    for (const Vec3& point : rest) path.push_back({point, _time_of(point)});
+    return path;
+}
+
+const Vec3* Fungo::_nearest_sample(size_t count, const std::vector<Vec3>& places) const {
+    const Vec3* best = nullptr;
+    float nearest_yet = INFINITY;
+    for (const Vec3& point : _next_samples(count)) {
+        for (const Vec3& place : places) {
+            const float distance = glm::distance(point, place);
+            if (distance >= nearest_yet) continue;
+            nearest_yet = distance;
+            best = &point;
+        }
+    }
+    return best;
+}
+
+void Fungo::_update_intercept() {
+    if (resolved) return;
+    if (fielder->is_diving() && fielder->dive_reach_world && fielder->dive_reach_low_world) {
+        if (const Vec3* at = _nearest_sample(120, {*fielder->dive_reach_world, *fielder->dive_reach_low_world})) {
+            intercept = *at;
+            fielder->set_predicted_landing_point(*at);
+        }
+        return;
+    }
+    const Vec3* at = _nearest_sample(240, {pocket_world()});
+    if (!at) return;
+    intercept = *at;
+    intercept_time = _time_of(*at);
+    if (intercept_time < 2.2) fielder->set_predicted_landing_point(_receive_point());
+}
+
+// Where the body's glove should meet the ball: before the eyes, or ahead of the feet.
+Fungo::Vec3 Fungo::_receive_point() const {
+    constexpr float BEFORE_EYE = 0.5f, AHEAD = 0.62f, LOW = 0.8f;  // m
+    const Vec3 eye = fielder->camera->world_position();
+    const float feet = fielder->world_position().y;
+    const Vec3* previous = nullptr;
+    for (const Vec3& point : _next_samples(240)) {
+        const float distance = glm::distance(point, eye);
+        if (previous && distance > glm::distance(*previous, eye) + 0.001f) break;
+        if (distance <= BEFORE_EYE && point.y - feet > LOW) {
+            if (!previous) return point;
+            // Where the way from the one before enters the sphere.
+            const Vec3 way = point - *previous, from = *previous - eye;
+            const float a = glm::dot(way, way), b = glm::dot(from, way), c = glm::dot(from, from) - BEFORE_EYE * BEFORE_EYE;
+            const float root = b * b - a * c;
+            if (c <= 0 || a <= 0 || root < 0) return point;
+            return *previous + way * clamp((-b - std::sqrt(root)) / a, 0.0f, 1.0f);
+        }
+        previous = &point;
+    }
+    if (intercept->y - feet >= LOW) return *intercept;
+    for (const Vec3& point : _next_samples(240)) {
+        if (point.y - feet < LOW && -fielder->to_local(point).z <= AHEAD) return point;
+    }
+    return *intercept;
+}
+
+void Fungo::_update_view_intercept() {
+    if (manual_controls) {
+        fielder->set_receive_hint(fielding_receive::approach_hint(*fielder, ball));
+        fielder->fp_receive = fielding_receive::target(*fielder, *ball);
+        return;
+    }
+    fielder->fp_receive.reset();
+    if (fielder->inspecting) return;
+    if (const Vec3* at = _nearest_sample(180, {fielder->camera->to_world({-0.1f, -0.1f, -0.5f})})) fielder->fp_receive = *at;
+}
+
+void Fungo::_update_dive_hint() {
+    fielder->dive_hint.clear();
+    dive_eta = 0;
+    dive_soon.clear();
+    if (resolved || fielder->is_diving() || fielder->throw_active || !fielder->on_floor()) return;
+
+    const Vec3 run = Vec3(fielder->velocity.x, 0, fielder->velocity.z) * fielder->transform().basis;
+    const double lying = ball_physics::RADIUS + 0.01;
+    bool bounced = ball_bounced;
+    const Dive* best = nullptr;
+    double best_score = INFINITY, turn = 0, eta = 0;
+    for (const Vec3& point : _next_samples(96)) {
+        const double time = _time_of(point);
+        const bool bounced_before = bounced;
+        bounced = bounced || (time > 0 && point.y <= ball_physics::ground_height(point.x, point.z) + lying);
+        if (time < 0.04) continue;
+        const Vec3 at = fielder->to_local(point);
+        const bool within_reach = std::abs(at.x) < 1.2f && at.y < 2.35f && at.z > -1.35f && at.z < 0.7f;
+        if (within_reach && (ball_bounced || !bounced_before)) return;  // he gets it standing
+        for (const Dive& kind : DIVES) {
+            const bool slide = kind.kind == "SlideCatch", low = kind.low && at.y < LOW_BALL;
+            if (slide && (run.z > -2.6f || bounced_before)) continue;
+            const Vec3& reach = low ? *kind.low : kind.reach;
+            const double contact = low ? DIVE_TIME_LOW : kind.time;
+            const Vec3 carry = slide ? Vec3(0.0f) : run * float(CARRY_TIME * (1 - std::exp(-contact / CARRY_TIME)));
+            const Vec2 off(at.x - carry.x, at.z - carry.z), to(reach.x, reach.z);
+            const double angle = wrap_angle(std::atan2(off.y, off.x) - std::atan2(to.y, to.x));
+            const double beyond = glm::length(off) - glm::length(to);
+            if (std::abs(angle) >= (slide ? 0.35 : 0.85) || beyond <= -1.1 || beyond >= 0.55 || at.y >= (slide ? 0.95f : 1.4f)) continue;
+            const double score = 2.5 * std::abs(time - contact) + std::abs(beyond) + std::abs(at.y - reach.y) + 0.4 * std::abs(angle);
+            if (score >= best_score) continue;
+            best_score = score;
+            best = &kind;
+            turn = -angle;
+            eta = time - contact + kind.time;
+        }
+    }
+    if (!best) return;
+    dive_eta = eta;
+    if (eta < 1.3) {
+        dive_soon = best->kind;
+        dive_soon_turn = turn;
+    }
+    if (eta > 0.2 && eta < 0.85) {
+        fielder->dive_hint = best->kind;
+        fielder->dive_turn = turn;
+    }
+}
+
+std::string Fungo::auto_kind() const {
+    if (!ball_live() || !intercept) return "Catch";
+    return kind_for(fielder->to_local(*intercept), fielder->velocity, current);
+}
+
+std::string Fungo::kind_for(const Vec3& in_body_frame, const Vec3& velocity, std::string_view) const {
+    return Player::select_catch(in_body_frame, -(velocity * fielder->transform().basis).z);
+}
+
+// --- judging
+
+void Fungo::_judge() {
+    if (resolved) return;
+    const Vec3 from = ball->previous_position, to = ball->world_position();
+    if (fielder->action_active && !press_seen) {
+        press_seen = true;
+        press_kind = fielder->action_kind;
+        press_lead = intercept_time;
+    }
+    if (_judge_glove(from, to)) {
+        _resolve("caught");
+    } else if (_hits_body(from, to)) {
+        const DVec3 v = ball->velocity();
+        const double x = rng.range(-1, 1), z = rng.range(-1, 1);
+        ball->deflect({-0.18 * v.x + x, 0.18, -0.18 * v.z + z});
+        _resolve("body");
+    } else {
+        _judge_passing(to);
+    }
+}
+
+bool Fungo::_judge_glove(const Vec3& from, const Vec3& to) {
+    if (manual_controls) {
+        const Vec3 glove = view_pocket_world(false);
+        const bool taken = fielding_receive::contact(*fielder, from, to, _last_pocket);
+        _last_pocket = glove;
+        if (fielding_receive::can_receive(*fielder)) nearest = std::min(nearest, distance_to_segment(glove, from, to));
+        return taken;
+    }
+    if (!fielder->action_active) return false;
+    const std::optional<Window> open = window(fielder->action_kind);
+    if (!open || fielder->action_time < open->from || fielder->action_time > open->to) return false;
+    const Vec3 glove = fielder->is_diving() ? pocket_world() : view_pocket_world(false);
+    const double distance = distance_to_segment(glove, from, to), now = glm::distance(to, glove);
+    nearest = std::min(nearest, distance);
+    const bool armed = std::isfinite(_armed_distance);
+    if (distance > CATCH_RADIUS) return armed;
+    // Taken when it comes no nearer any more.
+    if (armed && (now >= _armed_distance || now < 0.06)) return true;
+    _armed_distance = now;
+    return false;
+}
+
+bool Fungo::_hits_body(const Vec3& from, const Vec3& to) {
+    const Vec3 feet = fielder->world_position();
+    if (fielder->action_active || to.y - feet.y >= 1.8f) return false;
+    const auto beside_body = [&](const Vec3& p) { return Vec3(p.x, clamp(p.y, feet.y + 0.1f, feet.y + 1.75f), p.z); };
+    const Vec3 now = beside_body(to);
+    return distance_to_segment({feet.x, now.y, feet.z}, beside_body(from), now) < 0.22;
+}
+
+// A ball that nobody stopped.
+void Fungo::_judge_passing(const Vec3& at) {
+    const DVec3 v = ball->velocity();
+    const Vec3 away = at - (fielder->is_diving() ? pocket_world() : fielder->world_position());
+    const bool leaving = away.x * v.x + away.z * v.z > 0 && glm::length(Vec2(away.x, away.z)) > 1.1f;
+    const bool dive_begins = fielder->is_diving() && fielder->action_time < 0.3;
+    if (leaving && !std::isfinite(_armed_distance) && !dive_begins && live_time > 0.3) {
+        if (nearest > BOBBLE_RADIUS) return _resolve("missed");
+        const double x = rng.range(-1.5, 1.5), up = rng.range(1.0, 2.4), z = rng.range(-1.5, 1.5);
+        ball->deflect({-0.15 * v.x + x, up, -0.15 * v.z + z});
+        _pop->set_world_position(at);
+        _pop->play();
+        return _resolve("bobble");
+    }
+    if (current == "fly" && ball->state.bounces > 0) return _resolve("dropped");
+    if (ball->state.stopped || live_time > FLIGHT) _resolve("missed");
+}

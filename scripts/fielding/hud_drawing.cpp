@@ -1,0 +1,141 @@
+// What the screen of free roam paints over the picture.
+#include "engine/visual/view.h"
+#include "scripts/characters/first_baseman.h"
+#include "scripts/fielding/hud.h"
+#include "scripts/runtime/ui_kit.h"
+
+using namespace engine;
+
+static constexpr Color GOLD = ui_kit::STRIKE, PALE = ui_kit::rgb(0xfff3bd), YELLOW = ui_kit::rgb(0xffe27a);
+static constexpr Color ORANGE = ui_kit::rgb(0xff9a45), RED = ui_kit::OUT, SHADE{0, 0, 0, 0.55f};
+
+// A place in the world beside a frame of the view: there, or where it would be beyond the border.
+namespace {
+struct Mark {
+    Vec2 point;
+    bool inside;
+    Vec2 way;  // from the middle, unit
+};
+}  // namespace
+
+static Mark mark_of(const Vec3& place, const Camera& camera, const Vec2& view, float margin) {
+    const bool behind = camera.is_behind(place);
+    const Vec2 middle = view * 0.5f, room = middle - margin, at = camera.to_screen(place);
+    const Vec2 off = at - middle;  // a point behind comes out mirrored, so that it already leads the right way round
+    if (!behind && std::abs(off.x) <= room.x && std::abs(off.y) <= room.y) return {at, true, {0, 1}};
+    const Vec2 way = glm::length(off) > 0.001f ? glm::normalize(off) : Vec2(0, 1);
+    const float reach = std::min(room.x / std::max(std::abs(way.x), 0.0001f), room.y / std::max(std::abs(way.y), 0.0001f));
+    return {middle + way * reach, false, way};
+}
+
+static void arrow(Canvas& canvas, const Vec2& tip, const Vec2& way, const Color& color, float size) {
+    const Vec2 across(-way.y, way.x), back = tip - way * (1.5f * size);
+    const std::array<Vec2, 3> form{tip, back + across * size, back - across * size};
+    canvas.polygon(form, color);
+    canvas.polyline(form, SHADE.with_alpha(SHADE.a * color.a), 2, true);
+}
+
+void Hud::draw(Canvas& canvas) {
+    if (!ui_visible || !panel || panel->visible()) return;
+    _draw_pad(canvas);
+    if (!fungo) return;
+    const View* view = View::of(*this);
+    if (const Camera* camera = view ? view->camera() : nullptr) {
+        if (fungo->ball_live()) {
+            _draw_ball(canvas, *camera);
+            if (!walker->is_diving()) _draw_ground_help(canvas, *camera);
+        }
+        if (_throwing()) _draw_aim(canvas, *camera);
+    }
+    if (_throwing()) {
+        _draw_power(canvas);
+    } else {
+        canvas.circle(size() * 0.5f, 4.5f, {0, 0, 0, 0.3f});
+        canvas.circle(size() * 0.5f, 3, ui_kit::white(0.55f));
+    }
+}
+
+void Hud::_draw_pad(Canvas& canvas) const {
+    constexpr float RADIUS = 82, CHEVRONS = 64, KNOB = 32;
+    const Vec2 origin = move_id >= 0 ? move_origin : _pad_home();
+    canvas.circle(origin, RADIUS, {0.05f, 0.08f, 0.11f, 0.34f});
+    canvas.ring(origin, RADIUS, ui_kit::white(0.5f), 2.5f);
+    for (int i = 0; i < 8; ++i) {
+        const double angle = i * PI / 4;
+        const Vec2 way(std::cos(angle), std::sin(angle)), across(-way.y, way.x), tip = origin + way * (CHEVRONS + 5);
+        canvas.polyline({tip - way * 8.0f + across * 8.0f, tip, tip - way * 8.0f - across * 8.0f}, ui_kit::white(0.6f), 2.5f);
+    }
+    canvas.circle(move_id >= 0 ? move_pos : origin, KNOB, ui_kit::white(move_id >= 0 ? 0.62f : 0.36f));
+}
+
+void Hud::_draw_ball(Canvas& canvas, const Camera& camera) const {
+    const Vec3 ball = fungo->ball->world_position();
+    const Mark mark = mark_of(ball, camera, size(), 60);
+    if (!mark.inside) return arrow(canvas, mark.point, mark.way, GOLD, 17);
+    const float distance = glm::distance(ball, camera.world_position());
+    if (distance <= 4) return;
+    const float alpha = clamp((distance - 4) / 10, 0.0f, 0.7f);
+    canvas.ring(mark.point, 15, {0, 0, 0, alpha * 0.6f}, 4);
+    canvas.ring(mark.point, 15, PALE.with_alpha(alpha), 2);
+}
+
+// Where a ball along the ground will come past.
+void Hud::_draw_ground_help(Canvas& canvas, const Camera& camera) const {
+    const bool on_ground = fungo->ball_bounced || fungo->current == "grounder" || fungo->current == "dive_grounder";
+    if (!fungo->intercept || !on_ground || fungo->intercept_time > 1.6 || fungo->intercept->y > 0.75f) return;
+    const float alpha = 0.85f * float(clamp(1.6 - fungo->intercept_time, 0.0, 0.6) / 0.6);
+    const Vec3 place(fungo->intercept->x, 0.02f, fungo->intercept->z);
+    const Color color = GOLD.with_alpha(alpha);
+    const Mark mark = mark_of(place, camera, size(), 20);
+    if (!mark.inside) {
+        for (const float up : {58.0f, 80.0f}) {
+            const Vec2 tip(size().x / 2, size().y - up);
+            canvas.polyline({tip + Vec2(-20, -14), tip, tip + Vec2(20, -14)}, color, 5);
+        }
+        return;
+    }
+    Vec3 right = camera.world_transform().basis[0];
+    right.y = 0;
+    const float radius = clamp(glm::distance(camera.to_screen(place + normalized_or(right, {1, 0, 0}) * 0.25f), mark.point), 10.0f, 90.0f);
+    const float squash = clamp(float(std::abs(std::sin(walker->pitch))) + 0.25f, 0.3f, 1.0f);
+    std::array<Vec2, 36> ring;
+    for (size_t i = 0; i < ring.size(); ++i) {
+        const double angle = double(i) * TAU / double(ring.size());
+        ring[i] = mark.point + Vec2(std::cos(angle), std::sin(angle) * squash) * radius;
+    }
+    canvas.polyline(ring, {0, 0, 0, alpha * 0.5f}, 7, true);
+    canvas.polyline(ring, color, 3.5f, true);
+}
+
+void Hud::_draw_aim(Canvas& canvas, const Camera& camera) const {
+    const bool on_target = fungo->aim_on_target();
+    const Color color = on_target ? GOLD : PALE;
+    const Vec2 middle = size() * 0.5f;
+    const float radius = on_target ? 22 : 16;
+    for (const auto& [tone, width] : {std::pair(SHADE, 6.0f), {color, 3.0f}}) {
+        canvas.ring(middle, radius, tone, width);
+        for (const Vec2 way : {Vec2(1, 0), {-1, 0}, {0, 1}, {0, -1}}) {
+            canvas.line(middle + way * (radius + 6), middle + way * (radius + 18), tone, width);
+        }
+    }
+    const Mark base = mark_of(fungo->first_baseman->catch_point(), camera, size(), 70);
+    if (base.inside) return;
+    arrow(canvas, base.point, base.way, GOLD, 20);
+    ui_kit::text(canvas, "1루", base.point - base.way * 56.0f + Vec2(0, 9), 26, GOLD, Align::middle, nullptr, 4);
+}
+
+void Hud::_draw_power(Canvas& canvas) const {
+    const Rect button = catch_buttons[0].button->rect();
+    const Rect bar(button.position.x - 46, button.position.y - 10, 26, button.size.y + 150);
+    const auto part = [&](double from, double to) {
+        return Rect(bar.position.x, bar.end().y - bar.size.y * float(to), bar.size.x, bar.size.y * float(to - from));
+    };
+    canvas.rounded(bar.grown(4), {0.04f, 0.06f, 0.08f, 0.72f}, 6, ui_kit::white(0.4f), 1.5f);
+    canvas.rect(part(Fungo::POWER_OK, Fungo::POWER_ZONE_FROM), YELLOW.with_alpha(0.25f));
+    canvas.rect(part(Fungo::POWER_ZONE_FROM, Fungo::POWER_ZONE_TO), GOLD.with_alpha(0.45f));
+    const double power = fungo->charging ? fungo->power() : 0;
+    const Color fill = power < Fungo::POWER_OK ? ORANGE : power < Fungo::POWER_ZONE_FROM ? YELLOW : power <= Fungo::POWER_ZONE_TO ? GOLD : RED;
+    canvas.rect(part(0, power), fill);
+    const float top = bar.end().y - bar.size.y * float(power);
+    if (power > 0) canvas.line({bar.position.x - 5, top}, {bar.end().x + 5, top}, ui_kit::WHITE, 3);
+}

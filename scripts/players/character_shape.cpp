@@ -1,0 +1,184 @@
+#include "scripts/players/character_shape.h"
+
+#include <algorithm>
+#include <array>
+#include <map>
+#include <tuple>
+
+#include "scripts/characters/fp_arms.h"
+#include "scripts/players/glove_swap.h"
+#include "scripts/players/look_layers.h"
+
+using namespace engine;
+using look_layers::Layer;
+
+namespace character_shape {
+
+namespace {
+
+constexpr const char* KIND = "demo_physique_kind";  // what was asked for, with its prefix
+
+bool is_body_mesh(std::string_view name) {
+    static constexpr std::string_view NAMES[] = {"Body",         "Uniform_Shirt", "Uniform_ShirtDetail", "Uniform_ShirtLower", "Uniform_Pants",
+                                                 "Jersey_Decal", "Belt",          "Belt_Buckle",         "Sleeve_Trim",        "Collar"};
+    for (const std::string_view copy : {"_BatFP", "_RunnerFP", "_RunnerShadow", "_FP"}) {
+        if (name.ends_with(copy)) {
+            name.remove_suffix(copy.size());
+            break;
+        }
+    }
+    return std::ranges::find(NAMES, name) != std::end(NAMES);
+}
+
+// How much wider (x) and deeper (z) a body is than the normal one.
+struct Build {
+    float belly_width, chest_width, belly_back, belly_front, chest_depth, legs;
+};
+constexpr Build THIN{-0.19f, -0.075f, -0.17f, -0.17f, -0.07f, -0.18f}, STOCKY{0.32f, 0.12f, 0.22f, 0.48f, 0.1f, 0.29f};
+
+float soft(float from, float to, float at) { return float(smoothstep(from, to, at)); }
+
+// From hip over knee to ankle, at rest, m.
+using LegAxis = std::array<Vec3, 3>;
+
+LegAxis leg_axis(const Skeleton* skeleton, const char* side) {
+    const float sign = *side == 'L' ? 1.0f : -1.0f;
+    LegAxis axis = {{{sign * 0.1f, 0.99f, 0.015f}, {sign * 0.15f, 0.55f, 0.02f}, {sign * 0.19f, 0.13f, 0.025f}}};
+    const char* bones[] = {"Thigh.", "Shin.", "Foot."};
+    for (size_t i = 0; skeleton && i < 3; ++i) {
+        const int bone = skeleton->find_bone(std::string(bones[i]) + side);
+        if (bone >= 0) axis[i] = skeleton->global_rest(bone).origin;
+    }
+    return axis;
+}
+
+struct Share {
+    float trunk = 0, left = 0, right = 0;
+};
+
+struct Warp {
+    Build build;
+    LegAxis left, right;
+
+    Vec3 trunk(const Vec3& p) const {
+        const float belly = soft(0.79f, 1.02f, p.y) * (1 - soft(1.2f, 1.53f, p.y));
+        const float chest = soft(1.12f, 1.33f, p.y) * (1 - soft(1.43f, 1.57f, p.y));
+        const float belly_depth = build.belly_back + (build.belly_front - build.belly_back) * soft(-0.035f, 0.08f, p.z);
+        return {p.x * (1 + build.belly_width * belly + build.chest_width * chest), p.y,
+                0.015f + (p.z - 0.015f) * (1 + belly_depth * belly + build.chest_depth * chest)};
+    }
+    Vec3 leg(const Vec3& p, const LegAxis& axis) const {
+        const auto& [hip, knee, ankle] = axis;
+        const Vec3 &above = p.y >= knee.y ? hip : knee, &below = p.y >= knee.y ? knee : ankle;
+        const Vec3 middle = lerp(above, below, clamp((above.y - p.y) / std::max(0.001f, above.y - below.y), 0.0f, 1.0f));
+        const float girth = build.legs * soft(0.22f, 0.58f, p.y);
+        return {middle.x + (p.x - middle.x) * (1 + girth), p.y, middle.z + (p.z - middle.z) * (1 + 0.9f * girth)};
+    }
+    Vec3 operator()(const Vec3& p, const Share& share) const {
+        Vec3 moved = p + (trunk(p) - p) * share.trunk;
+        if (share.left > 0) moved += (leg(p, left) - p) * share.left;
+        if (share.right > 0) moved += (leg(p, right) - p) * share.right;
+        return moved;
+    }
+};
+
+// What a bone's weight moves, a bind each.
+std::vector<Share> bind_shares(const Skin& skin, const Skeleton* skeleton) {
+    std::vector<Share> shares;
+    for (const Skin::Bind& bind : skin.binds) {
+        const bool by_place = bind.bone.empty() && skeleton && bind.bone_index >= 0 && bind.bone_index < skeleton->bone_count();
+        const std::string& bone = by_place ? skeleton->bone_name(bind.bone_index) : bind.bone;
+        Share& share = shares.emplace_back();
+        if (bone == "Pelvis" || bone == "Spine" || bone == "Chest") share.trunk = 1;
+        if (bone.starts_with("Clavicle.")) share.trunk = 0.3f;
+        if (bone == "Thigh.L" || bone == "Shin.L") share.left = 1;
+        if (bone == "Thigh.R" || bone == "Shin.R") share.right = 1;
+    }
+    return shares;
+}
+
+void reshape(Surface& surface, const Warp& warp, const std::vector<Share>& binds) {
+    constexpr float STEP = 0.0005f;  // m, of the slope
+    const size_t slots = size_t(surface.weights_per_vertex);
+    for (size_t v = 0; v < surface.positions.size(); ++v) {
+        Share share;
+        for (size_t slot = v * slots; slot < (v + 1) * slots; ++slot) {
+            if (surface.bones[slot] >= binds.size()) continue;
+            const Share& bind = binds[surface.bones[slot]];
+            share.trunk += bind.trunk * surface.weights[slot];
+            share.left += bind.left * surface.weights[slot];
+            share.right += bind.right * surface.weights[slot];
+        }
+        if (share.trunk * share.trunk + share.left * share.left + share.right * share.right < 1e-7f) continue;
+        const Vec3 old = surface.positions[v];
+        Basis slope;
+        for (int axis = 0; axis < 3; ++axis) {
+            Vec3 step(0.0f);
+            step[axis] = STEP;
+            slope[axis] = (warp(old + step, share) - warp(old - step, share)) / (2 * STEP);
+        }
+        surface.positions[v] = warp(old, share);
+        if (v < surface.normals.size()) surface.normals[v] = normalized_or(glm::transpose(glm::inverse(slope)) * surface.normals[v], surface.normals[v]);
+        if (v < surface.tangents.size()) {
+            Vec4& tangent = surface.tangents[v];
+            tangent = Vec4(normalized_or(slope * Vec3(tangent), Vec3(tangent)), tangent.w);
+        }
+    }
+}
+
+// Shared by all bodies of the model, and kept for the run.
+std::shared_ptr<Mesh> reshaped(const std::shared_ptr<Mesh>& source, const std::shared_ptr<Skin>& skin, const Skeleton* skeleton, bool stocky) {
+    static std::map<std::tuple<uint64_t, uint64_t, bool>, std::shared_ptr<Mesh>> cache;
+    std::shared_ptr<Mesh>& mesh = cache[{source->id(), skin->id(), stocky}];
+    if (mesh) return mesh;
+    const Warp warp{stocky ? STOCKY : THIN, leg_axis(skeleton, "L"), leg_axis(skeleton, "R")};
+    const std::vector<Share> binds = bind_shares(*skin, skeleton);
+    mesh = source->copy();
+    mesh->name += stocky ? "_stocky" : "_thin";
+    for (Surface& surface : mesh->surfaces) {
+        surface.shapes.clear();
+        reshape(surface, warp, binds);
+    }
+    return mesh;
+}
+
+// The arms before the eyes of the actor that the body belongs to.
+Node* view_model(const Node& model) {
+    const Node* owner = model.parent();
+    for (int up = 0; owner && up < 3; ++up, owner = owner->parent()) {
+        if (!dynamic_cast<const FpArmsOwner*>(owner)) continue;
+        const auto* arms = owner->find_first<FpArms>();
+        return arms ? arms->model : nullptr;
+    }
+    return nullptr;
+}
+
+}  // namespace
+
+void apply(Node* model, std::string_view asked) {
+    if (!model) return;
+    std::string_view kind = asked;
+    if (kind.starts_with("custom:")) kind.remove_prefix(7);
+    model->visit([&](Node& node) {
+        auto* instance = dynamic_cast<MeshInstance*>(&node);
+        if (!instance || !instance->mesh || !instance->skin || !is_body_mesh(instance->name)) return true;
+        if (kind == "thin" || kind == "stocky") {
+            const look_layers::Look normal = look_layers::below(*instance, Layer::shape);
+            look_layers::put_on(*instance, Layer::shape, {reshaped(normal.mesh, normal.skin, instance->skeleton(), kind == "stocky")});
+        } else {
+            look_layers::take_off(*instance, Layer::shape);
+        }
+        return true;
+    });
+    model->marks.set(KIND, std::string(asked));
+    shop_catalog::apply_glove(model);
+    shop_catalog::apply_glove(view_model(*model));
+}
+
+void warmup(Node* model) {
+    if (!model) return;
+    const auto worn = model->marks.get<std::string>(KIND, "normal");
+    for (const std::string& kind : {std::string("thin"), std::string("stocky"), worn}) character_shape::apply(model, kind);
+}
+
+}  // namespace character_shape
