@@ -1,9 +1,9 @@
-// The fielder that the human plays: a capsule that walks, an eye, a whole body that is posed anew in every frame, and the arms
-// before the eye. The stadium root makes one and hands it to all modes. It never decides whether a ball was caught and never moves
-// the ball: those who do read the glove here, and write the outcome back.
+// The fielder that the human plays: a capsule that walks, an eye, a whole body that is posed anew in every frame, and
+// the arms before the eye. The stadium root makes one and hands it to all modes. It never decides whether a ball was
+// caught and never moves the ball: those who do read the glove here, and write the outcome back.
 //
-// Frames. World: m, y up. Body: x to the fielder's right, -z ahead. Skeleton: the avatar's own, +x to his left, +z ahead. Eye: the
-// camera's. The avatar stands turned by pi + body_offset.
+// Frames. World: m, y up. Body: x to the fielder's right, -z ahead. Skeleton: the avatar's own, +x to his left, +z
+// ahead. Eye: the camera's. The avatar stands turned by pi + body_offset.
 #pragma once
 
 #include <array>
@@ -70,6 +70,8 @@ public:
     std::vector<engine::MeshInstance*> fp_torso;      // copies without head and arms, for his own eye
     bool inspecting = false;                          // the view from outside
     void set_inspection(bool enabled);
+    double mesh_glove_ratio = 0.5;                    // of the glove's triangles before his own eye
+    int lighten_avatar();                             // after changing it; meshes that are others now
     void set_equipment_role(std::string_view role);   // the glove that goes with the position
     // While the body stands in for the pitcher and its frame step rests: hides what would stand before the eye.
     void set_pitch_view_culling(bool enabled, double look_pitch = 0, double look_yaw = 0);
@@ -187,9 +189,6 @@ private:
     void _load_avatar();
     void _find_clips();
     void _cut_torso(engine::MeshInstance& source);
-    engine::MeshInstance& _add_copy(const engine::MeshInstance& source, std::string name, std::shared_ptr<engine::Mesh> mesh);
-    void _close_waist(const engine::MeshInstance& shirt);
-    engine::MeshInstance* _fp_waist = nullptr;                    // in place of the torso while that is hidden
     bool _torso_allowed(const engine::MeshInstance& copy) const;
     void _show_lower(bool shown);
     void _show_torso(bool shown);
@@ -207,11 +206,15 @@ private:
     void _update_ground_view(double dt);
 
     // --- player_stance.cpp: the skeleton's frame
-    using Feet = Sided<engine::Transform>;
+    struct Foot {
+        engine::Transform place;
+        Vec3 thigh;  // from the hip to the knee
+    };
+    using Feet = Sided<Foot>;
     const Vec3& _at(int bone) const { return avatar_skeleton->global_pose(bone).origin; }
     void _bend(int bone, const Vec3& axis, double angle);
     Feet _feet() const;
-    void _plant(const Feet& feet, const Vec3& pole);              // pole from the foot, x outward
+    void _plant(const Feet& feet);                                // after the hips have moved
     void _move_pelvis(const Vec3& by);
     void _sink_hips(double sink, double back_share = 0.55);
     void _place_hand(Side side, const Vec3& target, double weight);
@@ -231,7 +234,7 @@ private:
     double _flight_time() const;
     void _follow_prediction();
     void _advance_action(double dt);
-    bool _launch_jump(double dt);                                 // before the body moves; true in the tick of the take-off
+    bool _launch_jump(double dt);                                 // before the body moves; true when it takes off
     bool _airborne() const { return action_active && jump_started && jump_landed_time < 0; }
     static double jump_clip_lift(double fraction);                // m, that the clip itself rises
     void _end_jump_or_action();                                   // after it
@@ -240,12 +243,14 @@ private:
     const char* _wanted_receive_pose() const;
     void _fade_catch_pose();
     const BodyMotion* _action_motion = nullptr;                   // the clip that is being laid on the body
+    std::vector<engine::BonePose> _action_from;                   // the body as the action found it; see _remember_pose
     std::vector<engine::BonePose> _catch_pose_from;
     double _catch_pose_blend = 1;
     double _lock_fraction = 0;                                    // of the clip, when a followed prediction ended
     std::optional<uint64_t> _fly_ball_tick;                       // when a falling fly ball was last reported
 
     // --- player_catch_pose.cpp
+    void _remember_pose();
     void _pose_action(double dt);
     void _reach_for_target(double fraction, double weight);
     void _get_down(double drop, const Vec3& target);

@@ -105,10 +105,12 @@ void Player::_pose_throw(double dt) {
     });
     if (throw_auto_turn) return;
     _turn_hips_over_feet(hips);
-    throw_footwork.apply(*avatar_skeleton, bones, world_position(), ground_speed(), time, throw_release, throw_length, dt);
+    throw_footwork.apply(*avatar_skeleton, bones, world_position(), ground_speed(), time, throw_release, throw_length,
+                         dt);
 }
 
-// The trunk turns as in the clip: half of it by the hips, half by the spine. They travel only as far as the feet are planted.
+// The trunk turns as in the clip: half of it by the hips, half by the spine. They travel only as far as the feet are
+// planted.
 void Player::_turn_hips_over_feet(const BonePose& wanted) {
     const Feet feet = _feet();
     BonePose hips = avatar_skeleton->pose(bones.pelvis);
@@ -117,7 +119,7 @@ void Player::_turn_hips_over_feet(const BonePose& wanted) {
     avatar_skeleton->set_pose(bones.pelvis, hips);
     const Quat rest = glm::conjugate(hips.rotation) * wanted.rotation;
     avatar_skeleton->set_pose_rotation(bones.spine, rest * avatar_skeleton->pose(bones.spine).rotation);
-    _plant(feet, {0.12f, 0.35f, 0.6f});
+    _plant(feet);
 }
 
 Vec3 Player::throw_ball_seat(const Vec3& glove_seat) const {

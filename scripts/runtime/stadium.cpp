@@ -182,7 +182,7 @@ void Stadium::goto_view(int index) {
     const int view = clamp(index, 0, 3);
     const bool in_stands = view == 3;
     Preset preset = PRESETS[size_t(view)];
-    if (stadium_definition.roof) preset.place.y = std::min(preset.place.y, 15.0f);  // the dome's stands are lower: not into their roof
+    if (in_stands && stadium_definition.roof) preset.place.y = 15;  // the dome's stands are lower: not into their roof
     walker->camera->make_current();
     walker->set_view(preset.place, preset.target);
     walker->set_physics_steps(!in_stands);
