@@ -1,9 +1,10 @@
-// The processor's time for a frame of the built park, as a shortstop and as the camera in the stands see it. Like bench/render.cpp
-// it tells Mesa's driver to do nothing.
+// The processor's time for a frame of each built park, as a shortstop, the batter, a centre fielder and the camera in the stands see
+// it. Like bench/render.cpp it tells Mesa's driver to do nothing.
 #include <benchmark/benchmark.h>
 
 #include <cstdlib>
 
+#include "engine/io/json.h"
 #include "engine/render/offscreen_context.h"
 #include "engine/render/renderer.h"
 #include "engine/scene/tree.h"
@@ -13,29 +14,39 @@ using namespace engine;
 
 namespace {
 
-void park_frame(benchmark::State& state) {
+void park_frame(benchmark::State& state, std::string_view park, int view) {
     static const auto context = OffscreenContext::create();
     static const auto renderer = context ? Renderer::create() : nullptr;
     if (!renderer) return state.SkipWithError("no OpenGL");
     files::set_resource_root(SOURCE_DIR);
+    files::set_user_root(std::filesystem::temp_directory_path() / "park_bench");
+    files::write_whole(files::user_path("demo_profile.json"), json::write({{"stadium_id", park}}));
     Tree tree;
-    View& view = tree.root().make<View>("Window");
-    view.size = {1600, 900};
-    Stadium& stadium = view.make<Stadium>("Stadium");
+    View& window = tree.root().make<View>("Window");
+    window.size = {1600, 900};
+    Stadium& stadium = window.make<Stadium>("Stadium");
     for (int frame = 0; frame < 600 && !stadium.runtime_ready; ++frame) tree.frame(1 / 60.0);
-    stadium.goto_view(int(state.range(0)));
+    stadium.goto_view(view);
     tree.frame(1 / 60.0);
-    renderer->draw(view);
-    for (auto _ : state) renderer->draw(view);
+    renderer->draw(window);
+    for (auto _ : state) {
+        tree.frame(1 / 60.0);
+        renderer->draw(window);
+    }
     state.counters["draws"] = renderer->counts().draws;
     state.counters["triangles"] = renderer->counts().triangles;
 }
-BENCHMARK(park_frame)->Arg(0)->Arg(3)->Unit(benchmark::kMillisecond);
 
 }  // namespace
 
 int main(int argc, char** argv) {
     setenv("GALLIUM_NOOP", "1", 0);
+    for (const std::string_view park : stadium_definitions::IDS) {
+        const char* views[] = {"shortstop", "home", "outfield", "stands"};
+        for (int view = 0; view < 4; ++view) {
+            benchmark::RegisterBenchmark((std::string(park) + "/" + views[view]).c_str(), park_frame, park, view)->Unit(benchmark::kMillisecond);
+        }
+    }
     benchmark::Initialize(&argc, argv);
     benchmark::RunSpecifiedBenchmarks();
 }

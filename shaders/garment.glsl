@@ -20,6 +20,6 @@ void main() {
     // Light hardly reaches into a crease.
     float open = mix(1.0, clamp(fold.z * 2.0 - 1.0, 0.0, 1.0), 0.55);
     // Washed white gives back some four fifths of the light: folds stay readable in the sun.
-    pixel_colour = vec4(cloth(texture(albedo_tex, uv).rgb * tint * (0.84 * open), normal), 1.0);
+    pixel_colour = vec4(cloth(texture(albedo_tex, uv).rgb * tint * (0.78 * open), normal), 1.0);
 }
 #endif

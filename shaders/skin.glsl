@@ -6,7 +6,11 @@ uniform sampler2D albedo_tex;
 uniform vec3 tint;               // default 1 1 1
 
 void main() {
-    vec3 albedo = texture(albedo_tex, uv).rgb * tint;
+    vec3 albedo = texture(albedo_tex, uv, -1.0).rgb * tint;  // a mouth is a thin line
+#ifndef FIRST_PERSON
+    // From some way off, lips and cheeks need more colour than before one's own eyes: darker and lighter than bare skin alike.
+    albedo = pow(albedo, vec3(1.4)) * vec3(1.22, 1.52, 1.83);
+#endif
     vec3 normal = normalize(side);
     float blood = noise(rest * 45.0) * 0.6 + noise(rest * 130.0) * 0.4 - 0.5;
     albedo *= 1.0 + blood * vec3(0.10, -0.16, -0.20);
@@ -17,7 +21,7 @@ void main() {
         albedo *= 1.0 + (pores - 0.5) * 0.10 * near;
         sheen += (pores - 0.5) * 0.5 * near;
     }
-    vec3 colour = lit(albedo, 0.48, 0.0, sheen, vec3(0.22, 0.10, 0.06), normal, place);
+    vec3 colour = lit(albedo, 0.6, 0.0, sheen, vec3(0.15, 0.09, 0.07), normal, place);
     pixel_colour = vec4(with_fog(colour, place), 1.0);
 }
 #endif

@@ -16,7 +16,8 @@ void main() {
     vec3 d = normalize(ray);
     float away = 1.0 - acos(clamp(abs(d.y), 0.0, 1.0)) / 1.5707963;   // 0 at the horizon, 1 overhead
     float share = clamp(1.0 - pow(1.0 - away, 1.0 / max(curve, 0.01)), 0.0, 1.0);
-    vec3 colour = d.y >= 0.0 ? mix(horizon, top, share) : mix(ground_horizon, ground_bottom, share);
+    vec3 above = mix(horizon, top, share), below = mix(ground_horizon, ground_bottom, share);
+    vec3 colour = d.y >= 0.0 ? above : mix(below, horizon, smoothstep(-0.07, 0.0, d.y));   // haze hides where the ground ends
     if (sun_size > 0.0 && d.y > 0.0) {
         float off = acos(clamp(dot(d, sun_direction.xyz), -1.0, 1.0));
         colour += sun_light.rgb * (4.0 * (1.0 - smoothstep(0.004, 0.012, off)) + 0.35 * pow(max(1.0 - off / sun_size, 0.0), 3.0));

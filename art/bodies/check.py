@@ -20,7 +20,7 @@ A = np.array
 #  mesh: (its materials, the one bone it hangs on or None)
 FIELDER = {
     "Body": ("Skin_warm", None), "Hand_Left": ("Skin_warm", "Hand.L"), "Glove_Left": ("body details laces lining", None),
-    "Uniform_Shirt": ("Uniform_cloth", None), "Uniform_ShirtLower": ("Uniform_ivory", "Pelvis"), "Uniform_Pants": ("Uniform_cloth", None),
+    "Uniform_Shirt": ("Uniform_cloth", None), "Uniform_ShirtLower": ("Uniform_ivory", None), "Uniform_Pants": ("Uniform_cloth", None),
     "Jersey_Decal": ("Jersey_letters", None), "Sleeve_Trim": ("Undershirt_navy", None), "Collar": ("Undershirt_navy", None),
     "Belt": ("Belt_navy", "Pelvis"), "Belt_Buckle": ("Belt_navy", "Pelvis"), "Head_Cap": ("Cap_fabric", "Head"), "Head_CapButton": ("Cap_fabric", "Head"),
     "Head_Visor": ("Cap_under", "Head"), "Cap_Brim": ("Cap_brim", "Head"), "Hair": ("Hair_dark", "Head"), "Eyes": ("Eye_brown", "Head"),

@@ -185,6 +185,22 @@ def belt_loops(uniform):
     return join(*[ring(uniform.HIPS, ys, offs, 3, a - 0.035, a + 0.035, False) for a in (-2.85, -1.95, -1.25, -0.55, 0.55, 1.25, 1.95, 2.85)])
 
 
+def tucked_shirt(b, uniform):
+    """The jersey's lower end with a rounded top, just under the jersey itself. It is all that a player sees
+    of his own trunk when he looks down, and closes the trousers."""
+    cols = 36
+    a = np.arange(cols) / cols * 2 * np.pi
+    way = np.stack((np.sin(a), 0 * a, np.cos(a)), 1)
+    rows = [outwards(uniform.HIPS, np.tile((0, 1.040, 0.0), (cols, 1)), way, 0.0005)]
+    rim = outwards(uniform.TRUNK, np.tile((0, 1.092, 0.0), (cols, 1)), way, -0.0095)
+    for y, r in ((1.064, 0.890), (1.078, 0.945), (1.094, 0.975), (1.112, 0.960), (1.128, 0.890), (1.143, 0.730), (1.154, 0.500), (1.160, 0.250), (1.162, 0.004)):
+        rows.append(rim * (r, 0, r) + (0, y, 0))
+    v = np.vstack(rows)
+    _, t, uv = sheet(len(rows), cols, lambda i, j: (0, 0, 0), True)
+    v, t, uv, _ = oriented(v, t, uv, v - (0, 1.05, 0))
+    return v, t, uv, None, weights.jersey(v, b, uniform.TRUNK, uniform.SLEEVE)
+
+
 def sleeve_trim(b, uniform):
     """Dark band round both sleeve hems."""
     arm, a = b["UpperArm.R"], np.arange(30) / 30 * 2 * np.pi

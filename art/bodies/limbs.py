@@ -1,8 +1,8 @@
 """Right arm with its hand as a cage: decagon rings down the arm, a palm of five
 columns, hexagon rings on the fingers, the thumb out of a hole in the palm's side.
 
-The arm begins 10 cm below the shoulder joint, in the sleeve: what lies higher could
-only come through the cloth."""
+The arm begins 10 cm below the shoulder joint, with a round end in the sleeve: what
+lies higher could only come through the cloth."""
 from cage import *
 
 ARM, HAND = 0, 1                       # face tags; fingers are 11 .. 15
@@ -14,7 +14,7 @@ CUT = 0.015                            # the left arm ends here, along the hand
 SHAPE = [Profile((-.015, .000, .030, .075, .120, .165, .205, .240, .270, .300, .340, .390, .440, .490, .530, .580), r) for r in
          ((.0310, .0300, .0285, .0325, .0405, .0465, .0500, .0485, .0435, .0430, .0470, .0530, .0565, .0560, .0510, .0430),
           (.0195, .0200, .0215, .0265, .0350, .0405, .0435, .0435, .0415, .0410, .0415, .0440, .0470, .0470, .0440, .0380))]
-ROWS = (.455, .430, .400, .360, .322, .296, .272, .248, .218, .180, .140, .098, .060, .028, .003)
+ROWS = (.450, .428, .400, .360, .322, .296, .272, .248, .218, .180, .140, .098, .060, .028, .003)
 
 #  (bone, share of its length, radius sideways, radius to the palm)
 FINGER = [(0, .62, .0094, .0094), (0, .98, .0094, .0097), (1, .48, .0084, .0086),
@@ -55,10 +55,11 @@ def arm_cage(b, joint):
     """joint: finger joints in the palm frame, as anatomy.Arm has them."""
     cage, H = Cage(), b["Hand.R"]["R"]
     rings = []
-    for s in ROWS:
+    for s, r in ((.4632, .30), (.4625, .72), *((s, 1) for s in ROWS)):
         p, x, z = arm_frame(b, s)
-        a, c = (float(f(s)) * 1.07 for f in SHAPE)
+        a, c = (float(f(s)) * 1.07 * r for f in SHAPE)
         rings.append(cage.ring(p + np.outer(np.cos(DECA) * a, x) - np.outer(np.sin(DECA) * c, z)))
+    cage.face(*rings[0][::-1], tag=ARM)
     for a, c in zip(rings, rings[1:]):
         cage.bridge(a, c, tag=ARM)
 
@@ -103,13 +104,10 @@ def arm(b, field, levels=1):
     o, y = b["Hand.R"]["o"], b["Hand.R"]["R"][1]
     for _ in range(levels):
         V, G, T = subdivide(V, G, T)
-        top = [i for loop in borders(G) for i in loop]
         sides = [{i for f, t in zip(G, T) if (t == ARM) == side for i in f} for side in (True, False)]
         rim = sorted(sides[0] & sides[1])                 # the ring where the left arm is closed
-        edge = V[top].copy()
         for _ in range(3):
-            V = even(lay(V, field), G, field, top, 2)
-            V[top] = edge
+            V = even(lay(V, field), G, field, rim, 2)
             for _ in range(3):
                 V[rim] -= np.outer((V[rim] - o) @ y - CUT, y)
                 V[rim] = lay(V[rim], field, 1)

@@ -81,7 +81,7 @@ def mesh():
 def colour(p, n, ao):
     """The game darkens and cools this picture, so it is painted bright."""
     x, y, z = place(p)
-    ax, upper = np.abs(x), y > SOLE + 0.003 * sstep(0.02, -0.04, z)
+    ax, welt = np.abs(x), SOLE + 0.003 * sstep(0.02, -0.04, z) + 0.0024
     c = cloth(p, ao, (0.310, 0.300, 0.315), 0.55) * (1 + 0.05 * noise(p, 900, 2))[:, None]
     toe = z - 0.176 + 9 * x * x
     c = mix(c, (0.225, 0.218, 0.230), sstep(0.0, 0.001, toe))
@@ -92,5 +92,5 @@ def colour(p, n, ao):
     c = mix(c, (0.160, 0.155, 0.165), (ax < 0.0130) * (z > 0.052) * (z < 0.158) * (n[:, 1] > 0.35))
     c = mix(c, (0.85, 0.80, 0.74), 0.7 * np.maximum(stitches(x, toe - 0.0035), stitches(y, heel + 0.0035)))
     c = mix(c, (0.12, 0.13, 0.17), (np.hypot(x / 0.0265, (z - 0.004) / 0.0400) < 0.93) * (y > 0.08))
-    c = mix(c, (1.00, 0.96, 0.88), ~upper)
+    c = mix(c, (1.00, 0.96, 0.88), sstep(welt + 0.0008, welt - 0.0004, y))
     return mix(c, (0.13, 0.14, 0.17), sstep(0.0095, 0.0088, y))

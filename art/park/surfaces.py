@@ -138,15 +138,15 @@ def dugout_floor():
     joint = smooth(0.0055, 0.0022, np.minimum(np.abs(tx - np.round(tx)), np.abs(ty - np.round(ty))) * tile + 0 * cloud)
     rng = np.random.default_rng(5)
     own = rng.normal(0, 1, (9, 7))[np.floor(ty).astype(int) % 9, np.floor(tx).astype(int) % 7]
-    colour = hex_linear('#34383a') * (1 + 0.05 * own + 0.05 * cloud + 0.05 * fine)[..., None]
+    colour = hex_linear('#484e50') * (1 + 0.05 * own + 0.03 * cloud + 0.05 * fine)[..., None]
     for seed, tone, share in ((31, '#6f7a78', 2.25), (32, '#4b6a58', 2.35), (33, '#15171a', 2.2)):
         colour = lay(colour, hex_linear(tone), 0.8 * smooth(share, share + 0.25, noise(shape, seed, 300, 900)))
     colour = lay(colour, hex_linear('#0c0d0e'), 0.8 * joint)
     # Clay comes in from the field, most of all through the middle and along the rail.
     inward = smooth(1.2, 5.4, y + 0 * x)
-    dust = smooth(0.2, 1.6, 1.35 * inward + 0.34 * cloud + 0.26 * speck - 0.42)
+    dust = smooth(0.3, 1.9, 1.35 * inward + 0.22 * cloud + 0.20 * speck - 0.50)
     lane = smooth(0.50, 0.1, np.abs(y - 1.85) + 0.10 * cloud)          # feet before the benches
-    dust = np.maximum(0.58 * dust, 0.20 * lane * (0.6 + 0.4 * speck.clip(-1, 1)))
+    dust = np.maximum(0.30 * dust, 0.10 * lane * (0.6 + 0.4 * speck.clip(-1, 1)))
     prints = np.zeros(shape, np.float32)
     for _ in range(170):
         px, py, turn = rng.uniform(0, metres[0]), metres[1] * (1 - rng.random() ** 1.5 * 0.8), rng.normal(0, 0.7)
@@ -160,10 +160,10 @@ def dugout_floor():
         studs = smooth(0.45, 0.75, np.cos(u * 160) * np.cos(v * 120))
         spot = np.ix_(rows, cols % shape[1])
         prints[spot] = np.maximum(prints[spot], sole * (0.35 + 0.65 * studs) * rng.uniform(0.25, 0.8))
-    dust = np.clip(dust + 0.34 * prints * (0.5 + 0.5 * speck.clip(-1, 1)), 0, 0.92)
+    dust = np.clip(dust + 0.24 * prints * (0.5 + 0.5 * speck.clip(-1, 1)), 0, 0.92)
     colour = lay(colour, DUST * (1 + 0.10 * fine[..., None]), dust)
     stain = smooth(1.9, 2.5, noise(shape, 24, 8, 60, 0.4))
-    colour = lay(colour, hex_linear('#17140f'), 0.45 * stain)
+    colour = lay(colour, hex_linear('#17140f'), 0.25 * stain)
     height = -0.0016 * joint + 0.00018 * fine + 0.0002 * speck
     # Shells of sunflower seeds and a few flattened gums, thick under the benches' front edge.
     for _ in range(750):
@@ -292,8 +292,8 @@ def vinyl():
     """1 m square of padded-wall vinyl; nothing in it shows a stretch."""
     shape = (512, 512)
     cloud, fine = noise(shape, 81, 1, 20, 0.7), noise(shape, 82, 60, 250, 0.2)
-    colour = hex_linear('#27372f') * (1 + 0.045 * cloud + 0.035 * fine)[..., None]
-    colour = lay(colour, hex_linear('#55604f'), 0.10 * smooth(0.8, 2.4, 0.7 * cloud + 0.5 * fine))
+    colour = hex_linear('#2c4c3b') * (1 + 0.018 * cloud + 0.035 * fine)[..., None]
+    colour = lay(colour, hex_linear('#55604f'), 0.03 * smooth(0.8, 2.4, 0.7 * cloud + 0.5 * fine))
     return save('vinyl', colour, (0.74 + 0.03 * fine + 0.03 * cloud).clip(0, 1), None)
 
 

@@ -3,7 +3,7 @@
 set -e
 cd "$(dirname "$0")"
 out=../../assets
-[ $# -gt 0 ] || set -- ground_grain turf_detail clay_detail field_wear plate_wear afternoon_panorama scoreboard adverts
+[ $# -gt 0 ] || set -- ground_grain turf_detail clay_detail field_wear plate_wear afternoon_panorama foliage scoreboard adverts
 for name in "$@"; do
     case $name in
         ground_grain | afternoon_panorama) target=$out/$name.png ;;

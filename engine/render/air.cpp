@@ -97,7 +97,8 @@ void Air::place(const Environment& air, FrameBlock& frame, SurfacePainter& paint
     const float from_sky = air.ambient_energy * air.ambient_sky_share, rest = 1 - air.ambient_sky_share;
     // Also an even light comes a little more from above: forms stay readable in the shade.
     frame.sky_light = Vec4(even * (rest * 1.08f) + sky.above * from_sky, 0);
-    frame.ground_light = Vec4(even * (rest * 0.86f) + sky.below * from_sky, 0);
+    const Vec3 thrown_up = air.ground_color.linear() * Vec3(frame.sun_light) * std::max(frame.sun_direction.y, 0.0f);
+    frame.ground_light = Vec4(even * (rest * 0.86f) + sky.below * from_sky + thrown_up, 0);
     const Vec3 haze = lerp(air.fog_color.linear(), sky.horizon, double(air.fog_sky_share));
     frame.fog = Vec4(haze, air.fog ? air.fog_density : 0.0f);
     frame.eye_back.w = float(SkyLight::LEVELS - 1);

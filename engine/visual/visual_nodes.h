@@ -151,6 +151,7 @@ public:
 
     Color ambient_color{1, 1, 1};
     float ambient_energy = 0.5f, ambient_sky_share = 0;
+    Color ground_color{0, 0, 0};           // lit by the sun it throws light up at walls, roofs and chins; black: none
 
     bool fog = false;
     Color fog_color{0.6f, 0.7f, 0.8f};

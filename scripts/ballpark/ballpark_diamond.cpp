@@ -13,6 +13,7 @@ namespace {
 constexpr float CHALK_HEIGHT = 0.028f;
 constexpr float MOUND_RADIUS = 2.7432f, MOUND_SLOPE = 1.95f;
 constexpr float WALL_DEPTH = 0.24f;
+const Color MODEL_PAD = Color::hex("#27372f");  // the model is made for this colour of the walls
 const Vec3 MOUND_CENTER{0, 0, -17.9832f};
 const Vec3 UP{0, 1, 0};
 
@@ -135,7 +136,10 @@ void Ballpark::_boundary() {
         build->beam(outfield ? "yellow" : "darksteel", a + rail, b + rail, 0.035, 6);
         _box_collision((a + b) * 0.5f + up * 0.5f, {length + 0.08f, height, 0.28f}, yaw);
     }
-    stadium_asset_pack::batch(*this, "Fence_Padding", pads);
+    const Color pad = static_cast<ShaderMaterial&>(*materials.at("pad")).get<Color>("tint");
+    const Color hue(pad.r / MODEL_PAD.r, pad.g / MODEL_PAD.g, pad.b / MODEL_PAD.b);
+    const float even = 0.84f / hue.luminance();  // as dark in every park: the ball flies before it
+    stadium_asset_pack::batch(*this, "Fence_Padding", pads, hue * Color(even, even, even));
     stadium_asset_pack::batch(*this, "Fence_Frame", frames);
 
     const Vec3 low(0, float(stadium_definition.foul_wall), 0), high(0, float(stadium_definition.wall), 0);

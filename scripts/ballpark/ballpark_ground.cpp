@@ -5,6 +5,7 @@
 #include "ballpark/ball_physics.h"
 #include "ballpark/ballpark.h"
 #include "ballpark/stadium_finish.h"
+#include "ballpark/stadium_foliage.h"
 #include "ballpark/turf_detail.h"
 #include "ballpark/urban_stadium.h"
 #include "ballpark/venue_architecture.h"
@@ -37,6 +38,7 @@ void Ballpark::_materials() {
         {"chalk", stadium_finish::grained("chalk")},
         {"wood", stadium_finish::grained("bench_wood")},
     };
+    stadium_foliage::leaves(static_cast<StandardMaterial&>(*materials.at("tree")));
     venue_architecture::add_materials(materials, stadium_id);
     if (stadium_id == "urban_night") urban_stadium::add_materials(materials);
     stadium_finish::apply(materials, stadium_id);
@@ -61,6 +63,7 @@ void Ballpark::_lighting() {
     env->ambient_color = Color::hex("#bac9d5");
     env->ambient_sky_share = 0.35f;
     env->ambient_energy = 0.66f;
+    env->ground_color = Color::hex("#6f705c");  // lawn, clay and concrete together
     env->tone = ToneCurve::agx;
     env->exposure = 1;
     env->white = 12;
@@ -119,12 +122,13 @@ void Ballpark::_ground() {
     field_material->set("park_soil_tint", factor(stadium_definition.soil_tint));
     field_material->set("artificial_turf", stadium_id == "dome");
 
-    // One flat mesh inside the wall line, cut into squares of 4 m.
+    // One flat mesh that ends under the wall's pads, cut into squares of 4 m.
     constexpr float CELL = 4;
+    constexpr double UNDER_PADS = 0.1;
     std::vector<Vec2> outline;
     Vec2 low(1e9f), high(-1e9f);
     for (int i = 0; i < 180; ++i) {
-        const Vec3 p = _point(2 * i - 45);
+        const Vec3 p = _edge(2 * i - 45, UNDER_PADS);
         outline.emplace_back(p.x, p.z);
         low = glm::min(low, outline.back());
         high = glm::max(high, outline.back());
@@ -150,6 +154,6 @@ void Ballpark::_ground() {
     make<TurfDetail>("NearTurf").set_tint(factor(stadium_definition.grass_tint));
     _box_collision({0, -0.52f, -50}, {400, 1, 400});
     const bool narrow = stadium_id == "community";
-    _ring("concrete", 45, 315, 0, narrow ? 10 : 42, 0.01, 0.01);
-    _ring("concrete", -45, 45, 0, narrow ? 5 : 16, 0.01, 0.01);
+    _ring("concrete", 45, 315, UNDER_PADS, narrow ? 10 : 42, 0.01, 0.01);
+    _ring("concrete", -45, 45, UNDER_PADS, narrow ? 5 : 16, 0.01, 0.01);
 }

@@ -4,6 +4,7 @@
 #include "engine/visual/model.h"
 #include "engine/visual/view.h"
 #include "players/player_materials.h"
+#include "players/team_appearance.h"
 
 using namespace engine;
 
@@ -30,6 +31,7 @@ void DugoutCrew::setup(const Vec3& center, double yaw, bool opponent) {
         model->set_basis(turn_y(PI));
         Node3D& player = actor.holder->add(std::move(model));
         player_materials::apply(player);
+        team_appearance::apply(&player, away);
         _dress(player);
 
         actor.clock = 1.21 * i + (away ? 1.7 : 0);

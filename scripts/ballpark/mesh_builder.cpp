@@ -18,15 +18,20 @@ Surface& MeshBuilder::stream(std::string_view key, const Vec3& middle) {
 }
 
 void MeshBuilder::triangle(std::string_view key, Vec3 a, Vec3 b, Vec3 c, Vec3 normal, const Color& tint) {
-    const Vec3 across = glm::cross(b - a, c - a);
+    if (glm::dot(normal, normal) < 0.1f) normal = normalized_or(glm::cross(b - a, c - a), {0, 1, 0});
+    add(key, {{{a, normal}, {b, normal}, {c, normal}}}, normal, tint);
+}
+
+void MeshBuilder::add(std::string_view key, const std::array<Corner, 3>& corners, const Vec3& facing, const Color& tint) {
+    const auto& [a, b, c] = corners;
+    const Vec3 across = glm::cross(b.place - a.place, c.place - a.place);
     if (glm::dot(across, across) < 1e-10f) return;
-    if (glm::dot(normal, normal) < 0.1f) normal = glm::normalize(across);
-    Surface& surface = stream(key, (a + b + c) / 3.0f);
-    for (const Vec3& p : {a, b, c}) {
+    Surface& surface = stream(key, (a.place + b.place + c.place) / 3.0f);
+    for (const auto& [p, normal] : corners) {
         surface.positions.push_back(p);
         surface.normals.push_back(normal);
         surface.colors.push_back(tint.vec4());
-        surface.uvs.push_back(std::abs(normal.y) > 0.5f ? Vec2(p.x, p.z) : std::abs(normal.z) >= std::abs(normal.x) ? Vec2(p.x, p.y) : Vec2(p.z, p.y));
+        surface.uvs.push_back(std::abs(facing.y) > 0.5f ? Vec2(p.x, p.z) : std::abs(facing.z) >= std::abs(facing.x) ? Vec2(p.x, p.y) : Vec2(p.z, p.y));
     }
     ++triangle_count;
 }
@@ -34,6 +39,12 @@ void MeshBuilder::triangle(std::string_view key, Vec3 a, Vec3 b, Vec3 c, Vec3 no
 void MeshBuilder::quad(std::string_view key, Vec3 a, Vec3 b, Vec3 c, Vec3 d, Vec3 normal, const Color& tint) {
     triangle(key, a, b, c, normal, tint);
     triangle(key, a, c, d, normal, tint);
+}
+
+void MeshBuilder::round_quad(std::string_view key, const Corner& a, const Corner& b, const Corner& c, const Corner& d, const Color& tint) {
+    const Vec3 facing = normalized_or(a.normal + b.normal + c.normal + d.normal, a.normal);
+    add(key, {a, b, c}, facing, tint);
+    add(key, {a, c, d}, facing, tint);
 }
 
 void MeshBuilder::box(std::string_view key, Vec3 center, Vec3 size, double yaw, const Color& tint) {
@@ -77,14 +88,14 @@ void MeshBuilder::beam(std::string_view key, Vec3 a, Vec3 b, double radius, int 
 }
 
 void MeshBuilder::ellipsoid(std::string_view key, Vec3 center, Vec3 size, const Color& tint, int rings, int sides) {
-    const auto corner = [&](int ring, int side) {
+    const auto corner = [&](int ring, int side) -> Corner {
         const double p = PI * ring / rings, t = TAU * side / sides;
-        return center + Vec3(std::sin(p) * std::cos(t), std::cos(p), std::sin(p) * std::sin(t)) * size * 0.5f;
+        const Vec3 out(DVec3(std::sin(p) * std::cos(t), std::cos(p), std::sin(p) * std::sin(t)));
+        return {center + out * size * 0.5f, glm::normalize(out / size)};
     };
     for (int j = 0; j < rings; ++j) {
         for (int i = 0; i < sides; ++i) {
-            const Vec3 a = corner(j, i), b = corner(j, i + 1), c = corner(j + 1, i + 1), d = corner(j + 1, i);
-            quad(key, a, b, c, d, glm::normalize((a + b + c + d) * 0.25f - center), tint);
+            round_quad(key, corner(j, i), corner(j, i + 1), corner(j + 1, i + 1), corner(j + 1, i), tint);
         }
     }
 }

@@ -4,6 +4,7 @@
 // Corners are given counter-clockwise as seen from the side that shows. Colours are tints of the material, display values.
 #pragma once
 
+#include <array>
 #include <functional>
 #include <map>
 #include <memory>
@@ -25,6 +26,11 @@ public:
                   const engine::Color& tint = {});
     void quad(std::string_view key, engine::Vec3 a, engine::Vec3 b, engine::Vec3 c, engine::Vec3 d, engine::Vec3 normal = {0, 0, 0},
               const engine::Color& tint = {});
+    struct Corner {
+        engine::Vec3 place, normal;
+    };
+    // Of a round thing: shaded smoothly from corner to corner.
+    void round_quad(std::string_view key, const Corner& a, const Corner& b, const Corner& c, const Corner& d, const engine::Color& tint = {});
     void box(std::string_view key, engine::Vec3 center, engine::Vec3 size, double yaw = 0, const engine::Color& tint = {});
     void beam(std::string_view key, engine::Vec3 a, engine::Vec3 b, double radius, int sides = 6, const engine::Color& tint = {});
     void ellipsoid(std::string_view key, engine::Vec3 center, engine::Vec3 size, const engine::Color& tint, int rings = 5, int sides = 8);
@@ -41,6 +47,7 @@ public:
     engine::Vec3 sector_origin{0.0f};
 
 private:
+    void add(std::string_view key, const std::array<Corner, 3>& corners, const engine::Vec3& facing, const engine::Color& tint);
     engine::Surface& stream(std::string_view key, const engine::Vec3& middle);
     void finish(const std::string& key, engine::Surface& surface) const;
     std::vector<std::pair<std::string, engine::Surface>> _streams;  // in the order of their first use

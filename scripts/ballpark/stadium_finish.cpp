@@ -41,7 +41,7 @@ std::shared_ptr<Texture> clamped(const char* resource_name) {
 }
 
 void apply(MaterialTable& materials, const std::string& park_id) {
-    for (const char* key : {"concrete", "concrete_dark", "pad", "dome_ceiling", "dome_panel", "dome_shell", "park_building", "roof"}) {
+    for (const char* key : {"concrete", "concrete_dark", "pad", "dome_ceiling", "dome_panel", "dome_shell", "park_building", "park_ground", "roof"}) {
         const StandardMaterial* plain = standard(materials, key);
         if (!plain) continue;
         const bool dome = std::string_view(key).starts_with("dome_"), padded = std::string_view(key) == "pad";

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "engine/visual/model.h"
+#include "scripts/players/player_materials.h"
 
 using namespace engine;
 
@@ -18,16 +19,6 @@ constexpr double GROUND_TIME = 1.0;     // s lying on the bag
 
 Vec2 ground(const Vec3& v) { return {v.x, v.z}; }
 
-void wear(MeshInstance& mesh, const Color& color) {
-    for (int i = 0; mesh.mesh && i < int(mesh.mesh->surfaces.size()); ++i) {
-        const auto cloth = std::dynamic_pointer_cast<StandardMaterial>(mesh.active_material(i));
-        if (!cloth) continue;
-        auto dyed = std::static_pointer_cast<StandardMaterial>(cloth->copy());
-        dyed->albedo = color;
-        mesh.set_surface_override(i, dyed);
-    }
-}
-
 }  // namespace
 
 BatterRunner::BatterRunner() : Node3D("BatterRunner") {
@@ -41,11 +32,9 @@ void BatterRunner::on_enter_tree() {
     if (!body) return;
     model = &add(std::move(body));
     model->set_rotation({0, PI, 0});
-    // The player materials are put on here.
+    player_materials::apply(*model);
     for (MeshInstance* mesh : model->all<MeshInstance>()) {
         if (mesh->name.starts_with("Glove") || mesh->name == "FungoBat") mesh->visible = false;
-        if (mesh->name == "Uniform_Shirt" || mesh->name == "Uniform_ShirtLower") wear(*mesh, {0.55f, 0.57f, 0.6f});
-        if (mesh->name == "Uniform_Pants") wear(*mesh, {0.62f, 0.63f, 0.66f});
     }
     skeleton = model->find_first<Skeleton>();
     animation = model->find_first<AnimationPlayer>();

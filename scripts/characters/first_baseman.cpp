@@ -2,6 +2,8 @@
 
 #include "engine/visual/model.h"
 #include "scripts/characters/bone_ik.h"
+#include "scripts/players/player_materials.h"
+#include "scripts/players/zentrofal_equipment.h"
 
 using namespace engine;
 
@@ -19,7 +21,8 @@ void FirstBaseman::on_enter_tree() {
     if (!body) return;
     model = &add(std::move(body));
     model->set_rotation({0, PI, 0});
-    // The player materials and the first baseman's mitt (role "1B") are put on here.
+    player_materials::apply(*model);
+    zentrofal_equipment::set_glove(model, "1B");
     for (const char* spare : {"FungoBat", "Hand_Left"}) {
         if (auto* mesh = model->find_first<MeshInstance>(spare)) mesh->visible = false;
     }

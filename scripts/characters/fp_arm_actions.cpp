@@ -41,8 +41,9 @@ constexpr PointKey THROW_TORSO[] = {  // yaw in rad, tilt of the shoulders and l
     {0.22, {0.31f, -0.025f, 0.043f}},   {0.42, {0.07f, -0.01f, 0.01f}},     {0.64, {0, 0, 0}},
 };
 constexpr PointKey TOSS_L[] = {  // the glove's pocket
-    {-0.36, {-0.09f, -0.27f, -0.4f}}, {-0.24, {-0.17f, -0.45f, -0.36f}}, {-0.1, {-0.17f, -0.42f, -0.48f}}, {0.0, {-0.12f, -0.22f, -0.67f}},
-    {0.12, {-0.1f, -0.08f, -0.67f}},  {0.32, {-0.15f, -0.18f, -0.51f}},  {0.5, {-0.18f, -0.36f, -0.42f}},
+    {-0.36, {-0.09f, -0.27f, -0.4f}}, {-0.24, {-0.17f, -0.45f, -0.36f}}, {-0.1, {-0.17f, -0.42f, -0.48f}},
+    {0.0, {-0.12f, -0.22f, -0.67f}},  {0.12, {-0.1f, -0.08f, -0.67f}},   {0.32, {-0.15f, -0.18f, -0.51f}},
+    {0.5, {-0.18f, -0.36f, -0.42f}},
 };
 
 constexpr double RAISE_TIME = 0.15;  // s, until the glove is up
@@ -52,7 +53,9 @@ Vec3 at(std::span<const PointKey> keys, double time) { return key_table::steady(
 
 }  // namespace
 
-double FpArms::contact_time(std::string_view kind) { return kind == "CatchLow" ? 0.34 : kind == "CatchJump" ? 0.24 : 0.28; }
+double FpArms::contact_time(std::string_view kind) {
+    return kind == "CatchLow" ? 0.34 : kind == "CatchJump" ? 0.24 : 0.28;
+}
 
 // --- catching
 
@@ -61,12 +64,14 @@ Vec3 FpArms::_default_target(std::string_view kind) const {
     if (kind == "CatchLow") {
         if (adaptive || !_owner->avatar_skeleton) return _to_view(_owner->manual_receive_reference());
         const int pocket = _owner->avatar_skeleton->find_bone("ReceivePocket");
-        return _to_view(_owner->avatar_skeleton->world_pose(pocket).origin + _body->world_transform().basis * Vec3(0.07f, 0, -0.18f));
+        return _to_view(_owner->avatar_skeleton->world_pose(pocket).origin +
+                        _body->world_transform().basis * Vec3(0.07f, 0, -0.18f));
     }
     if (adaptive) {
         if (_owner->action_kind == "CatchBackhand") return _to_view(_owner->manual_receive_reference());
         const double high = smoothstep(0.22, 0.8, _owner->pitch);
-        if (_owner->tracks_receive_hints() && !_owner->receive_hint_live()) return {-0.15, lerp(-0.17, 0.055, high), -0.52};
+        const bool lost = _owner->tracks_receive_hints() && !_owner->receive_hint_live();
+        if (lost) return {-0.15, lerp(-0.17, 0.055, high), -0.52};
         return {-0.1, lerp(-0.055, 0.055, high), -0.52};
     }
     if (kind != "CatchJump") return {-0.1f, -0.04f, -0.4f};
@@ -77,7 +82,8 @@ Vec3 FpArms::_default_target(std::string_view kind) const {
 Vec3 FpArms::_catch_target(std::string_view kind, const std::optional<Vec3>& prediction) {
     const bool adaptive = _owner->adaptive_catch;
     if (prediction && adaptive) {
-        _world_target = _world_target ? lerp(*_world_target, *prediction, ease_fraction(1 / 0.045, pose_delta)) : *prediction;
+        _world_target =
+            _world_target ? lerp(*_world_target, *prediction, ease_fraction(1 / 0.045, pose_delta)) : *prediction;
         _view_target.reset();
         return _to_view(*_world_target);
     }
@@ -105,7 +111,8 @@ void FpArms::update_pose(std::string_view kind, double elapsed, double duration,
         _world_target.reset();
         return;
     }
-    const bool low = kind == "CatchLow", wall = kind == "CatchJump" && _owner->wall_jump, adaptive = _owner->adaptive_catch;
+    const bool low = kind == "CatchLow", wall = kind == "CatchJump" && _owner->wall_jump;
+    const bool adaptive = _owner->adaptive_catch;
     _begin("Catch", 0.1, _owner->action_kind);
     _restore();
     _low_wrist = low;
@@ -134,11 +141,12 @@ void FpArms::update_pose(std::string_view kind, double elapsed, double duration,
     }
     along = lerp(along, _level({0, -0.18f, -0.98f}), 0.55 * gather);
     Vec3 palm = lerp(_resting(READY_NORMAL), normal, raise);
-    if (low) palm.x += 0.8f * std::sin(float(PI * raise));  // from looking down to looking up, it turns past the thumb's side
+    if (low) palm.x += 0.8f * std::sin(float(PI * raise));  // turns up past the thumb's side
     _solve_glove(lerp(idle, lerp(met, held, gather), raise), lerp(_resting(READY_LONG), along, raise), palm);
 
     const Vec3 pocket = bone_camera(bones.pocket);
-    const Vec3 waiting = pocket + Vec3(0.22f, low ? 0.12f : -0.1f, 0.03f), covering = pocket + Vec3(0.15f, low ? 0.11f : 0.035f, 0.045f);
+    const Vec3 waiting = pocket + Vec3(0.22f, low ? 0.12f : -0.1f, 0.03f),
+               covering = pocket + Vec3(0.15f, low ? 0.11f : 0.035f, 0.045f);
     Vec3 hand = lerp(lerp(idle + _resting(READY_R_OFFSET), waiting, 0.65 * raise), covering, cover);
     Vec3 hand_along = lerp(_level({-0.15f, -0.5f, -0.85f}), {-0.6f, -0.25f, -0.76f}, cover);
     Vec3 hand_normal = lerp(_level({-0.1f, -0.8f, -0.4f}), {-0.05f, -0.95f, -0.2f}, cover);
@@ -176,15 +184,19 @@ void FpArms::update_throw(double elapsed, double duration, double release) {
                  _level(lerp(Vec3(-0.05f, -0.55f, -0.84f), Vec3(-0.1f, 0.55f, -0.83f), aim)),
                  _level(lerp(Vec3(0, 0.8f, -0.55f), Vec3(0.6f, 0.1f, -0.8f), aim)), 0.45 * aim);
 
-    const auto arm = [&](Vec3 ArmKey::*column) { return _level(key_table::steady(std::span<const ArmKey>(THROW_R), t, column)); };
+    const auto arm = [&](Vec3 ArmKey::*column) {
+        return _level(key_table::steady(std::span<const ArmKey>(THROW_R), t, column));
+    };
     const Vec3 hand = arm(&ArmKey::hand), along = arm(&ArmKey::along), normal = arm(&ArmKey::normal);
-    const double lead = window(t, -0.53, -0.16, 0.05, 0.39), across = smoothstep(-0.06, 0.19, t), cover = lerp(0.42, 0.96, lead);
+    const double lead = window(t, -0.53, -0.16, 0.05, 0.39), across = smoothstep(-0.06, 0.19, t),
+                 cover = lerp(0.42, 0.96, lead);
     const Vec3 elbow(lerp(0.3, 0.13, across), lerp(-0.31, 0.14, lead), lerp(0.09, -0.27, across));
     _solve_arm(Side::R, hand, along, normal, cover, elbow);
     const double take = window(t, -0.99, -0.88, -0.74, -0.58);  // the ball, out of the glove
     if (take > 0) {
         const Vec3 palm = _to_view(right_hand_world()) - bone_camera(bones.arm.right.end);
-        _solve_arm(Side::R, lerp(hand, bone_camera(bones.pocket) - palm + Vec3(0.018f, 0.015f, 0.014f), take), along, normal, cover, elbow);
+        _solve_arm(Side::R, lerp(hand, bone_camera(bones.pocket) - palm + Vec3(0.018f, 0.015f, 0.014f), take), along,
+                   normal, cover, elbow);
     }
     _close("Catch", 0.55, window(t, -0.94, -0.78, -0.025, 0.11));
 
@@ -202,7 +214,8 @@ Vec3 FpArms::toss_path(double time) {
     const auto now = key_table::segment(std::span<const PointKey>(TOSS_L), time);
     const Vec3 &p0 = now.previous.value, &p1 = now.from.value, &p2 = now.to.value, &p3 = now.following.value;
     const float u = float(now.way);
-    return 0.5f * (2.0f * p1 + (p2 - p0) * u + (2.0f * p0 - 5.0f * p1 + 4.0f * p2 - p3) * u * u + (3.0f * p1 - p0 - 3.0f * p2 + p3) * u * u * u);
+    return 0.5f * (2.0f * p1 + (p2 - p0) * u + (2.0f * p0 - 5.0f * p1 + 4.0f * p2 - p3) * u * u +
+                   (3.0f * p1 - p0 - 3.0f * p2 + p3) * u * u * u);
 }
 
 void FpArms::update_glove_toss(double elapsed, double release) {
@@ -220,7 +233,8 @@ void FpArms::update_barehand(const Vec3& target, bool held) {
     _begin(held ? "BareHold" : "BareReceive", 0.16);
     _restore();
     _solve_glove(_level({-0.34f, -0.3f, -0.33f}), _level(READY_LONG), _level(READY_NORMAL));  // out of the way
-    _solve_ball_hand(held ? _level({0.17f, -0.28f, -0.38f}) : _to_view(target), _level({-0.08f, -0.35f, -0.93f}), _level({0, 1, 0}), 0.8);
+    _solve_ball_hand(held ? _level({0.17f, -0.28f, -0.38f}) : _to_view(target), _level({-0.08f, -0.35f, -0.93f}),
+                     _level({0, 1, 0}), 0.8);
     _close("Catch", held ? 0.55 : 0.18, 1);
     _low_wrist = 0;
     _end();

@@ -1,7 +1,6 @@
 #include "scripts/characters/fp_arms.h"
 
 #include <algorithm>
-#include <array>
 
 #include "engine/visual/model.h"
 #include "scripts/characters/bone_ik.h"
@@ -20,14 +19,21 @@ constexpr double READY_TOP = 0.76;           // of the picture's height, from it
 constexpr float MOST_REACH = 0.95f;          // of an arm's length
 constexpr double SHOULDER_LAG = 0.18;        // s
 constexpr float SHOULDER_IN = 0.16f, SHOULDER_OUT = 0.28f, SHOULDER_BACK = 0.075f;  // m from the eye
-constexpr Vec3 SAFE_SHOULDER{0.24f, -0.14f, 0.045f};
+constexpr Vec3 SAFE_SHOULDER{0.24f, -0.14f, 0.045f}, LOW_SHOULDER{0.19f, -0.36f, 0.08f};
+constexpr double HAND_TOO_NEAR = 0.12, HAND_CLEAR = 0.22, HAND_GONE = 0.4;  // m from the eye, when it follows the body
+constexpr double SPARED_TIME = 0.3;  // s
 
 constexpr float out(Side side) { return side == Side::L ? -1.0f : 1.0f; }
 
-// What hands over from the whole body to the arms, parents first.
-std::vector<std::string> follow_bones() {
-    std::vector<std::string> names = {"Clavicle.L",    "UpperArm.L", "Forearm.L",  "Hand.L",    "Glove_Fingers", "Glove_Thumb",
-                                      "ReceivePocket", "Clavicle.R", "UpperArm.R", "Forearm.R", "Hand.R"};
+// What hands over from the whole body to the arms, parents first; the hand and what is on it from FOLLOWING_HAND on.
+constexpr size_t FOLLOWING_HAND = 3;
+std::vector<std::string> follow_bones(Side side) {
+    std::vector<std::string> names = {"Clavicle", "UpperArm", "Forearm", "Hand"};
+    for (std::string& name : names) name += side == Side::L ? ".L" : ".R";
+    if (side == Side::L) {
+        names.insert(names.end(), {"Glove_Fingers", "Glove_Thumb", "ReceivePocket"});
+        return names;
+    }
     for (const char finger : {'1', '2', '3', '4', '5'}) {
         for (const char joint : {'1', '2', '3'}) names.push_back(std::string("Finger") + finger + '_' + joint + ".R");
     }
@@ -72,7 +78,8 @@ void FpArms::on_enter_tree() {
         for (const Track& track : grip.clip->tracks) {
             const bool finger = track.bone.starts_with("Finger");
             const int bone = skeleton->find_bone(track.bone);
-            if (bone < 0 || track.kind != Track::Kind::rotation || !(finger || track.bone.starts_with("Glove_"))) continue;
+            if (bone < 0 || track.kind != Track::Kind::rotation || !(finger || track.bone.starts_with("Glove_")))
+                continue;
             grip.parts.push_back({bone, &track, finger});
         }
     }
@@ -98,10 +105,12 @@ void FpArms::_learn_body() {
     if (_known_body == avatar.id()) return;
     _known_body = avatar.id();
     _body_shoulders = {avatar.find_bone("UpperArm.L"), avatar.find_bone("UpperArm.R")};
-    _follow_pairs.clear();
-    for (const std::string& name : follow_bones()) {
-        const int here = skeleton->find_bone(name), there = avatar.find_bone(name);
-        if (here >= 0 && there >= 0) _follow_pairs.emplace_back(here, there);
+    for (const Side side : BOTH_SIDES) {
+        _follow[side].clear();
+        for (const std::string& name : follow_bones(side)) {
+            const int here = skeleton->find_bone(name), there = avatar.find_bone(name);
+            if (here >= 0 && there >= 0) _follow[side].push_back({here, there, {}});
+        }
     }
 }
 
@@ -109,8 +118,8 @@ void FpArms::_learn_body() {
 
 FpArms::Fit FpArms::_present_fit() const {
     const Node* wardrobe = model->find_child("ModularEquipment");
-    return {camera->screen_units(), camera->fov, shop_catalog::active_glove, model->marks.get<std::string>("equipment_glove"),
-            wardrobe ? wardrobe->id() : 0};
+    return {camera->screen_units(), camera->fov, shop_catalog::active_glove,
+            model->marks.get<std::string>("equipment_glove"), wardrobe ? wardrobe->id() : 0};
 }
 
 void FpArms::refit_if_due() {
@@ -151,7 +160,7 @@ void FpArms::_begin(std::string_view presentation, double fade, std::string_view
 
 void FpArms::_end() { _transition.apply(*skeleton, pose_delta); }
 
-// The ready clip's pose, hung on the shoulders of the whole body. The fit is made as if he looked level, whatever he does.
+// The ready clip's pose, hung on the shoulders of the whole body. For the fit he always looks level.
 void FpArms::_restore() {
     const Basis to_eye = _fitting ? Basis(1.0f) : glm::transpose(camera->transform().basis);
     _pitch = _fitting ? 0 : camera->rotation().x;
@@ -168,7 +177,8 @@ void FpArms::_restore() {
         Vec3 offset = unturned * (_body->to_local(avatar.world_pose(shoulder).origin) - _owner->raw_eye);
         if (!_fitting) {
             std::optional<Vec3>& last = shoulder_offset[side];
-            if (last && is_finite(*last) && pose_delta > 0) offset = lerp(*last, offset, ease_fraction(1 / SHOULDER_LAG, pose_delta));
+            if (last && is_finite(*last) && pose_delta > 0)
+                offset = lerp(*last, offset, ease_fraction(1 / SHOULDER_LAG, pose_delta));
             last = offset;
         }
         Vec3 anchor = to_eye * offset;
@@ -182,7 +192,9 @@ void FpArms::_restore() {
 double FpArms::_wall_weight() const {
     if (!_owner->wall_jump || !_owner->action_active) return 0;
     const double up = smoothstep(0, 0.16, _owner->action_time);
-    return _owner->jump_landed_time < 0 ? up : up * (1 - smoothstep(0, 0.28, _owner->action_time - _owner->jump_landed_time));
+    return _owner->jump_landed_time < 0
+               ? up
+               : up * (1 - smoothstep(0, 0.28, _owner->action_time - _owner->jump_landed_time));
 }
 
 void FpArms::_move_shoulder(Side side, const Vec3& to) {
@@ -209,13 +221,15 @@ Vec3 FpArms::clamp_to_view(const Vec3& point) const {
         seen = 10.0f * (glm::length(way) < 0.001f ? Vec2(0, -1) : glm::normalize(way));
     }
     const float away = clamp(depth, 0.36f, 0.62f);
-    return {clamp(seen.x, -0.72f * half.x, 0.72f * half.x) * away, clamp(seen.y, -0.74f * half.y, 0.66f * half.y) * away, -away};
+    return {clamp(seen.x, -0.72f * half.x, 0.72f * half.x) * away,
+            clamp(seen.y, -0.74f * half.y, 0.66f * half.y) * away, -away};
 }
 
 // Looking up, the glove stays in the picture; looking level, it is where it was asked to be.
 Vec3 FpArms::_visible_pocket(const Vec3& point, bool resting) const {
     Vec3 safe = clamp_to_view(point);
-    safe.x = clamp(point.x, 0.72f * _view.x * safe.z, -0.72f * _view.x * safe.z);  // not along its sight line: that leads far aside
+    const float aside = -0.72f * _view.x * safe.z;
+    safe.x = clamp(point.x, -aside, aside);  // not along its sight line, which leads far aside
     if (resting) safe.y = clamp(point.y, 0.78f * _view.y * safe.z, -0.25f * _view.y * safe.z);
     return lerp(point, safe, -point.z < 0.1f ? 1 : smoothstep(0.08, 0.3, _pitch));
 }
@@ -226,7 +240,8 @@ Vec3 FpArms::_ready_pocket(const Vec3& sway) const {
 
 // --- solving
 
-void FpArms::_solve_arm(Side side, const Vec3& point, const Vec3& along, const Vec3& normal, double cover, std::optional<Vec3> elbow) {
+void FpArms::_solve_arm(Side side, const Vec3& point, const Vec3& along, const Vec3& normal, double cover,
+                        std::optional<Vec3> elbow) {
     const Limb& arm = bones.arm[side];
     const bool left = side == Side::L;
     const Vec3 shoulder = bone_camera(arm.upper);
@@ -236,7 +251,8 @@ void FpArms::_solve_arm(Side side, const Vec3& point, const Vec3& along, const V
     bone_ik::solve(*skeleton, arm, _from_camera * target, _from_camera * (shoulder + _level(hint)));
 
     const Vec3 joint = bone_camera(arm.lower);
-    const Vec3 upper = normalized_or(joint - shoulder, {0, -1, 0}), fore = normalized_or(bone_camera(arm.end) - joint, {0, 0, -1});
+    const Vec3 upper = normalized_or(joint - shoulder, {0, -1, 0}),
+               fore = normalized_or(bone_camera(arm.end) - joint, {0, 0, -1});
     Vec3 fingers = normalized_or(along, fore);
     if (!left) fingers = normalized_or(lerp(fore, fingers, cover), fore);
     const double limit = glm::radians(left ? 32 + 8 * std::max(_low_wrist, _ready_wrist) : 22 + 4 * _ready_wrist);
@@ -272,7 +288,8 @@ void FpArms::_close(std::string_view kind, double share, double fingers, double 
     if (grip == _grips.end()) return;
     for (const Part& part : grip->second.parts) {
         const Quat closed = part.track->rotation_at(share * grip->second.clip->length);
-        skeleton->set_pose_rotation(part.bone, slerp(skeleton->pose(part.bone).rotation, closed, part.finger ? fingers : glove));
+        skeleton->set_pose_rotation(part.bone,
+                                    slerp(skeleton->pose(part.bone).rotation, closed, part.finger ? fingers : glove));
     }
 }
 
@@ -312,9 +329,11 @@ void FpArms::pose_hold(double time) {
     _restore();
     const float bounce = float(0.004 * std::sin(5 * time));
     const Vec3 level = _visible_pocket(_level({-0.07f, -0.27f + bounce, -0.4f}));
-    _solve_glove(lerp(level, {-0.15f, -0.24f + bounce, -0.5f}, _up()), _resting({0.2f, 0.7f, -0.68f}), _resting({0.25f, 0.35f, 0.9f}));
+    _solve_glove(lerp(level, {-0.15f, -0.24f + bounce, -0.5f}, _up()), _resting({0.2f, 0.7f, -0.68f}),
+                 _resting({0.25f, 0.35f, 0.9f}));
     // The bare hand covers the ball.
-    _solve_arm(Side::R, bone_camera(bones.pocket) + Vec3(0.1f, 0.03f, 0.05f), {-0.7f, -0.1f, -0.7f}, {-0.3f, -0.4f, 0.85f}, 1);
+    _solve_arm(Side::R, bone_camera(bones.pocket) + Vec3(0.1f, 0.03f, 0.05f), {-0.7f, -0.1f, -0.7f},
+               {-0.3f, -0.4f, 0.85f}, 1);
     _close("Catch", 0.55, 1, 1);
     _end();
 }
@@ -323,34 +342,70 @@ void FpArms::pose_pitch_ready() {
     _restore();
     for (const Side side : BOTH_SIDES) _move_shoulder(side, {0.22f * out(side), -0.23f, 0.12f});
     _solve_glove({-0.12f, -0.34f, -0.51f}, {0.12f, 0.78f, -0.61f}, {0.15f, 0.5f, 0.85f});
-    _solve_arm(Side::R, bone_camera(bones.pocket) + Vec3(0.11f, -0.03f, 0.07f), {-0.65f, -0.1f, -0.75f}, {-0.3f, 0.1f, 0.95f}, 0.18);
+    _solve_arm(Side::R, bone_camera(bones.pocket) + Vec3(0.11f, -0.03f, 0.07f), {-0.65f, -0.1f, -0.75f},
+               {-0.3f, 0.1f, 0.95f}, 0.18);
 }
 
 // --- after the pose
 
 void FpArms::follow_body(double weight) {
     const Skeleton* avatar = _owner->avatar_skeleton;
-    if (weight <= 0.001 || !avatar) return;
+    if (weight <= 0.001 || !avatar) {
+        _spared = {};
+        return;
+    }
     _learn_body();
     const Transform from_avatar = skeleton->world_transform().inverse() * avatar->world_transform();
-    std::array<Transform, 32> targets;  // all before the first is written: they hang on one another
-    size_t count = 0;
-    for (const auto& [here, there] : _follow_pairs) {
-        targets[count++] = interpolate(skeleton->global_pose(here).orthonormalized(),
-                                       (from_avatar * avatar->global_pose(there)).orthonormalized(), weight);
+    for (const Side side : BOTH_SIDES) {
+        // A lying man has his hands before his face: those the eye is spared until they are gone.
+        float nearest = INFINITY;
+        for (size_t i = 0; i < _follow[side].size(); ++i) {
+            Follow& bone = _follow[side][i];
+            bone.wanted = (from_avatar * avatar->global_pose(bone.there)).orthonormalized();
+            if (i >= FOLLOWING_HAND) nearest = std::min(nearest, glm::length(_to_camera * bone.wanted.origin));
+        }
+        const double recovered = nearest > HAND_GONE ? pose_delta / SPARED_TIME : 0;
+        _spared[side] = std::max(smoothstep(HAND_CLEAR, HAND_TOO_NEAR, nearest), _spared[side] - recovered);
+        const double share = weight * (1 - smoothstep(0, 1, _spared[side]));
+        if (share <= 0) continue;
+        // All before the first is written: they hang on one another.
+        for (Follow& bone : _follow[side]) {
+            bone.wanted = interpolate(skeleton->global_pose(bone.here).orthonormalized(), bone.wanted, share);
+        }
+        for (const Follow& bone : _follow[side]) bone_ik::set_pose(*skeleton, bone.here, bone.wanted);
+        _clear_eye(side);
     }
-    for (size_t i = 0; i < count; ++i) bone_ik::set_pose(*skeleton, _follow_pairs[i].first, targets[i]);
+}
+
+// An arm that passes the eye starts from farther below; the hand stays where it is.
+void FpArms::_clear_eye(Side side) {
+    const Limb& arm = bones.arm[side];
+    const Vec3 shoulder = bone_camera(arm.upper), elbow = bone_camera(arm.lower), hand = bone_camera(arm.end);
+    const auto distance = [](const Vec3& from, const Vec3& to) {
+        const Vec3 way = to - from;
+        return glm::length(from + way * clamp(-glm::dot(from, way) / std::max(glm::dot(way, way), 1e-6f), 0.0f, 1.0f));
+    };
+    const double close = 1 - smoothstep(0.1, 0.2, std::min(distance(shoulder, elbow), distance(elbow, hand)));
+    if (close <= 0) return;
+    const Vec3 from = Vec3(LOW_SHOULDER.x * out(side), LOW_SHOULDER.y, LOW_SHOULDER.z) - hand;
+    const float length = glm::distance(shoulder, elbow) + glm::distance(elbow, hand);
+    const Transform held = skeleton->global_pose(arm.end);
+    _move_shoulder(side, lerp(shoulder, hand + limit_length(from, MOST_REACH * length), close));
+    bone_ik::solve(*skeleton, arm, held.origin, _from_camera * (lerp(shoulder, hand, 0.5) + Vec3(0, -0.5f, 0)));
+    bone_ik::set_pose(*skeleton, arm.end, held);
 }
 
 void FpArms::keep_off_lens(double min_depth) {
-    const Vec2 half = _half_view();
+    // On a wide screen a diver's glove at the ball is in the picture, too: it must not be moved there and not elsewhere.
+    const float up = _half_view().y, aside = up * 16 / 9;
     for (const Side side : BOTH_SIDES) {
         const Limb& arm = bones.arm[side];
         const Vec3 hand = bone_camera(arm.end);
         const float depth = -hand.z;
         if (depth < 0.03f || depth >= min_depth) continue;
         const Vec2 seen = Vec2(hand) / depth;
-        if (std::abs(seen.x) > 1.3f * half.x || std::abs(seen.y) > 1.3f * half.y) continue;
-        bone_ik::solve(*skeleton, arm, _from_camera * (Vec3(seen, -1) * float(min_depth)), skeleton->global_pose(arm.lower).origin);
+        if (std::abs(seen.x) > aside || std::abs(seen.y) > 1.3f * up) continue;
+        bone_ik::solve(*skeleton, arm, _from_camera * (Vec3(seen, -1) * float(min_depth)),
+                       skeleton->global_pose(arm.lower).origin);
     }
 }

@@ -1,8 +1,8 @@
-// The arms and the glove that a player sees before his own eye. A child of that eye's camera; the camera's parent, an FpArmsOwner,
-// poses them once in every frame. They touch neither the whole body nor the ball, and decide nothing.
+// The arms and the glove that a player sees before his own eye. A child of that eye's camera; the camera's parent, an
+// FpArmsOwner, poses them once in every frame. They touch neither the whole body nor the ball, and decide nothing.
 //
-// Points and directions are in camera space: m, x right, y up, -z ahead. What is called level turns with the eye to the sides but
-// not up and down: there, too, x is right and -z ahead.
+// Points and directions are in camera space: m, x right, y up, -z ahead. What is called level turns with the eye to the
+// sides but not up and down: there, too, x is right and -z ahead.
 #pragma once
 
 #include <map>
@@ -33,15 +33,16 @@ public:
 
     // --- once a frame: the time step, one of the poses, then follow_body and, where its weight counts, keep_off_lens
     double pose_delta = 1.0 / 60;  // s since the last pose
-    // Reaches for the ball: "Catch", "CatchLow" or "CatchJump", the ball being in the glove at contact_time. Any other kind stands
-    // ready. Elapsed and duration in s; the prediction is where the ball will be, world.
-    void update_pose(std::string_view kind, double elapsed, double duration, std::optional<engine::Vec3> prediction = {});
+    // Reaches for the ball: "Catch", "CatchLow" or "CatchJump", the ball being in the glove at contact_time. Any other
+    // kind stands ready. Elapsed and duration in s; the prediction is where the ball will be, world.
+    void update_pose(std::string_view kind, double elapsed, double duration,
+                     std::optional<engine::Vec3> prediction = {});
     static double contact_time(std::string_view kind);                          // s from the start
-    void update_throw(double elapsed, double duration, double release);         // s; the ball leaves the hand at the release
+    void update_throw(double elapsed, double duration, double release);  // s; the ball leaves the hand at the release
     void update_glove_toss(double elapsed, double release);                     // s
-    void update_barehand(const engine::Vec3& target, bool held);                // takes the ball there (world), or shows it
+    void update_barehand(const engine::Vec3& target, bool held);  // takes the ball there (world), or shows it
     void pose_hold(double time);                                                // s that the ball has been in the glove
-    void pose_pitch_ready();                                                    // the pitcher before and after his delivery
+    void pose_pitch_ready();  // the pitcher before and after his delivery
     void follow_body(double weight);                                            // 1: the arms of the whole body
     void keep_off_lens(double min_depth = 0.42);                                // m
 
@@ -49,21 +50,23 @@ public:
     engine::Vec3 right_hand_world() const;                                      // where the bare hand holds a ball
     engine::Vec3 bone_camera(int bone) const { return _to_camera * skeleton->global_pose(bone).origin; }
     engine::Vec3 clamp_to_view(const engine::Vec3& point) const;
-    static engine::Vec3 toss_path(double time);                                 // level, of the tossing glove; s from the release
+    static engine::Vec3 toss_path(double time);  // level, of the tossing glove; s from the release
 
     // --- the fit: a waiting glove's top stands at 0.76 of the picture's height, whatever screen and glove
     double idle_y = -0.39;  // m, level height of its pocket
     void fit_ready();
     void refit_if_due();    // screen, lens or glove are others than at the last fit
 
-    Sided<std::optional<engine::Vec3>> shoulder_offset;  // m, level, from the eye; cleared when the view jumps: nothing glides there
+    // Level, from the eye, m. Cleared when the view jumps: nothing glides there.
+    Sided<std::optional<engine::Vec3>> shoulder_offset;
 
 private:
     using Vec3 = engine::Vec3;
     using Basis = engine::Basis;
     // Waiting hands, level: fingers and palm of the glove; the bare hand, from the pocket.
     static constexpr Vec3 READY_LONG{0.1f, 0.42f, -0.9f}, READY_NORMAL{0.12f, 0.1f, -0.99f};
-    static constexpr Vec3 READY_R_OFFSET{0.16f, -0.06f, 0.02f}, READY_R_LONG{-0.05f, -0.35f, -0.94f}, READY_R_NORMAL{-0.95f, 0.1f, -0.25f};
+    static constexpr Vec3 READY_R_OFFSET{0.16f, -0.06f, 0.02f};
+    static constexpr Vec3 READY_R_LONG{-0.05f, -0.35f, -0.94f}, READY_R_NORMAL{-0.95f, 0.1f, -0.25f};
     struct Part {
         int bone;
         const engine::Track* track;
@@ -88,6 +91,7 @@ private:
     void _end();
     void _restore();
     void _move_shoulder(Side side, const Vec3& to);
+    void _clear_eye(Side side);
     double _wall_weight() const;
     Vec3 _level(const Vec3& direction) const { return _tilt * direction; }
     double _up() const { return engine::smoothstep(0.45, 0.95, _pitch); }  // 1: he looks for a fly ball
@@ -141,5 +145,10 @@ private:
     Fit _fit;
     uint64_t _known_body = 0;                        // id of the skeleton that the next two belong to
     Sided<int> _body_shoulders{-1, -1};
-    std::vector<std::pair<int, int>> _follow_pairs;  // bones here and of the whole body
+    struct Follow {
+        int here, there;  // bones of the arms and of the whole body
+        engine::Transform wanted;
+    };
+    Sided<std::vector<Follow>> _follow;
+    Sided<double> _spared;  // 0..1: how far a hand keeps from the eye instead of following
 };

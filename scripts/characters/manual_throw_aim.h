@@ -1,5 +1,5 @@
-// Where a throw goes that is aimed by looking alone: to a base near the look, a little towards where he looks, else straight
-// along it. Stateless.
+// Where a throw goes that is aimed by looking alone: to a base near the look, a little towards where he looks, else
+// straight along it. Stateless.
 #pragma once
 
 #include "scripts/characters/throw_lock.h"

@@ -70,6 +70,8 @@ public:
     std::vector<engine::MeshInstance*> fp_torso;      // copies without head and arms, for his own eye
     bool inspecting = false;                          // the view from outside
     void set_inspection(bool enabled);
+    double mesh_glove_ratio = 0.5;                    // of the glove's triangles before his own eye
+    int lighten_avatar();                             // after changing it; meshes that are others now
     void set_equipment_role(std::string_view role);   // the glove that goes with the position
     // While the body stands in for the pitcher and its frame step rests: hides what would stand before the eye.
     void set_pitch_view_culling(bool enabled, double look_pitch = 0, double look_yaw = 0);
@@ -207,11 +209,15 @@ private:
     void _update_ground_view(double dt);
 
     // --- player_stance.cpp: the skeleton's frame
-    using Feet = Sided<engine::Transform>;
+    struct Foot {
+        engine::Transform place;
+        Vec3 thigh;  // from the hip to the knee
+    };
+    using Feet = Sided<Foot>;
     const Vec3& _at(int bone) const { return avatar_skeleton->global_pose(bone).origin; }
     void _bend(int bone, const Vec3& axis, double angle);
     Feet _feet() const;
-    void _plant(const Feet& feet, const Vec3& pole);              // pole from the foot, x outward
+    void _plant(const Feet& feet);                                // after the hips have moved
     void _move_pelvis(const Vec3& by);
     void _sink_hips(double sink, double back_share = 0.55);
     void _place_hand(Side side, const Vec3& target, double weight);
@@ -240,12 +246,14 @@ private:
     const char* _wanted_receive_pose() const;
     void _fade_catch_pose();
     const BodyMotion* _action_motion = nullptr;                   // the clip that is being laid on the body
+    std::vector<engine::BonePose> _action_from;                   // the body as the action found it; see _remember_pose
     std::vector<engine::BonePose> _catch_pose_from;
     double _catch_pose_blend = 1;
     double _lock_fraction = 0;                                    // of the clip, when a followed prediction ended
     std::optional<uint64_t> _fly_ball_tick;                       // when a falling fly ball was last reported
 
     // --- player_catch_pose.cpp
+    void _remember_pose();
     void _pose_action(double dt);
     void _reach_for_target(double fraction, double weight);
     void _get_down(double drop, const Vec3& target);

@@ -3,9 +3,11 @@
 
 #include "engine/core/log.h"
 #include "engine/visual/model.h"
+#include "scripts/characters/fp_arms.h"
 #include "scripts/characters/player.h"
 #include "scripts/players/glove_fit.h"
 #include "scripts/players/player_materials.h"
+#include "scripts/runtime/mesh_lod.h"
 
 using namespace engine;
 
@@ -196,7 +198,7 @@ void Player::_close_waist(const MeshInstance& shirt) {
     if (pelvis == binds.end()) return;
     Surface waist = tucked_in(shirt.mesh->surfaces.front(), int(pelvis - binds.begin()));
     waist.material = shirt.active_material(0);
-    _fp_waist = &_add_copy(shirt, "Waist_FP", Mesh::of(std::move(waist)));
+    _fp_waist = &_add_copy(shirt, "Uniform_ShirtWaist_FP", Mesh::of(std::move(waist)));
     _fp_waist->visible = false;
 }
 
@@ -222,7 +224,18 @@ void Player::set_inspection(bool enabled) {
         _lower_hidden = false;
     }
     _show_torso(!enabled);
+    lighten_avatar();
     _show_arms();
+}
+
+int Player::lighten_avatar() {
+    constexpr double FOR_SHADOWS = 0.12;
+    int changed = 0;
+    for (MeshInstance* mesh : upper_meshes) changed += mesh_lod::lighten(*mesh, inspecting ? 1 : FOR_SHADOWS);
+    for (MeshInstance* mesh : fp_arms->all<MeshInstance>()) {
+        if (mesh->name.starts_with("Glove_Left")) changed += mesh_lod::lighten(*mesh, mesh_glove_ratio);
+    }
+    return changed;
 }
 
 void Player::_update_visibility() {

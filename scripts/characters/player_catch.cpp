@@ -75,6 +75,7 @@ void Player::play_catch(std::string_view kind, std::optional<Vec3> ball) {
     catch_reach_weight = 0;
     _catch_pose_blend = 1;
     if (is_dive(kind)) _begin_dive();
+    _remember_pose();
 }
 
 void Player::hold_catch(std::string_view kind) {

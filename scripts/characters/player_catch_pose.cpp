@@ -9,6 +9,17 @@ using namespace engine;
 static constexpr float GLOVE_ABOVE = 0.05f;  // m from the ball's point to where the glove's goes
 static constexpr float NEAR_ABOVE = 0.06f;   // m of height that the arm alone makes up for
 
+// An arm that swung back and dives ahead may go round either way. Its way is chosen once, by where it arrives: the sign of the
+// rotation keeps it.
+void Player::_remember_pose() {
+    _action_from = avatar_skeleton->poses();
+    const auto towards = [this](int bone, const Quat& rotation) {
+        Quat& from = _action_from[size_t(bone)].rotation;
+        if (glm::dot(from, rotation) < 0) from = -from;
+    };
+    _action_motion->sample(_dive_blend_in(), towards, [](int, const Vec3&) {});
+}
+
 void Player::_pose_action(double dt) {
     if (!action_active || !_action_motion) return;
     const bool diving = is_diving(), airborne = _airborne();
@@ -21,29 +32,31 @@ void Player::_pose_action(double dt) {
 
     double remaining = action_duration - action_time;
     if (jump_started) remaining = airborne ? 1.0 : LANDING - (action_time - jump_landed_time);
-    const double weight = smoothstep(0, _dive_blend_in(), action_time) * smoothstep(0, 0.18, remaining);
+    const double in = smoothstep(0, _dive_blend_in(), action_time), out = smoothstep(0, 0.18, remaining), weight = in * out;
     catch_reach_weight = smoothstep(0, 0.65 * contact, fraction) * (1 - smoothstep(std::min(contact + 0.46, 0.95), 1.0, fraction));
 
     const bool stoops_running = (action_kind == "CatchLow" || low_backhand()) && lower_body_weight < 1;
     const Feet feet = _feet();
     avatar_skeleton->edit_poses([&](std::vector<BonePose>& poses) {
-        const auto share = [&](int bone) { return _lower_bones[size_t(bone)] ? weight * lower_body_weight : weight; };
+        const double legs_share = weight * lower_body_weight;
         const float lift = action_kind == "CatchJump" ? float(jump_clip_lift(fraction)) : 0.0f;  // the real jump carries the height
         _action_motion->sample(
             fraction * _action_motion->length(),
             [&](int bone, const Quat& rotation) {
                 Quat& now = poses[size_t(bone)].rotation;
-                now = slerp(now, rotation, share(bone));
+                now = _lower_bones[size_t(bone)]
+                          ? slerp(now, rotation, legs_share)
+                          : slerp(now, glm::mix(_action_from[size_t(bone)].rotation, rotation, float(in)), out);
             },
             [&](int bone, const Vec3& position) {
                 Vec3& now = poses[size_t(bone)].position;
-                now = lerp(now, position - Vec3(0, bone == bones.pelvis ? lift : 0, 0), share(bone));
+                now = lerp(now, position - Vec3(0, bone == bones.pelvis ? lift : 0, 0), _lower_bones[size_t(bone)] ? legs_share : weight);
             });
     });
     if (stoops_running) {
         const double stoop = catch_reach_weight * (1 - lower_body_weight) * weight;
         _move_pelvis({0, -0.4 * stoop * (1 - 0.65 * smoothstep(0.55, 0.83, fraction)), 0.1 * stoop});
-        _plant(feet, {0, 0.3f, 0.55f});
+        _plant(feet);
     }
     _reach_for_target(fraction, weight);
 

@@ -118,7 +118,7 @@ void Player::_pose_base_stretch(double dt) {
     way = normalized_or({way.x, 0, way.z}, {0, 0, 1});
 
     const Feet feet = _feet();
-    const Transform &stays = feet[_stretch_foot], &goes = feet[other(_stretch_foot)];
+    const Transform &stays = feet[_stretch_foot].place, &goes = feet[other(_stretch_foot)].place;
     const Vec3 goal = Vec3(anchor.x, goes.origin.y, anchor.z) + way * STRIDE;
     const Vec3 hip = _at(bones.pelvis);
     const float drop = receive ? clamp((1.45f - receive->y) * 0.55f, 0.1f, 0.4f) : 0.38f;

@@ -18,14 +18,18 @@ void Player::_bend(int bone, const Vec3& axis, double angle) {
 }
 
 Player::Feet Player::_feet() const {
-    return {avatar_skeleton->global_pose(bones.leg.left.end), avatar_skeleton->global_pose(bones.leg.right.end)};
+    const auto foot = [this](const Limb& leg) {
+        return Foot{avatar_skeleton->global_pose(leg.end), _at(leg.lower) - _at(leg.upper)};
+    };
+    return {foot(bones.leg.left), foot(bones.leg.right)};
 }
 
-void Player::_plant(const Feet& feet, const Vec3& pole) {
+void Player::_plant(const Feet& feet) {
     for (const Side side : BOTH_SIDES) {
-        const Vec3 knee(outward(side) * pole.x, pole.y, pole.z);
-        bone_ik::solve(*avatar_skeleton, bones.leg[side], feet[side].origin, feet[side].origin + knee);
-        bone_ik::set_rotation(*avatar_skeleton, bones.leg[side].end, feet[side].basis);
+        // The knee stays on its side of the leg, also of one that is drawn up behind; a straight leg bends ahead.
+        const Vec3 knee = _at(bones.leg[side].upper) + feet[side].thigh + Vec3(0, 0, 0.25f);
+        bone_ik::solve(*avatar_skeleton, bones.leg[side], feet[side].place.origin, knee);
+        bone_ik::set_rotation(*avatar_skeleton, bones.leg[side].end, feet[side].place.basis);
     }
 }
 
@@ -38,7 +42,7 @@ void Player::_move_pelvis(const Vec3& by) {
 void Player::_sink_hips(double sink, double back_share) {
     const Feet feet = _feet();
     _move_pelvis({0, -sink, -sink * back_share});
-    _plant(feet, {0.12f, 0.35f, 0.6f});
+    _plant(feet);
 }
 
 void Player::_place_hand(Side side, const Vec3& target, double weight) {

@@ -117,7 +117,7 @@ void Player::_turn_hips_over_feet(const BonePose& wanted) {
     avatar_skeleton->set_pose(bones.pelvis, hips);
     const Quat rest = glm::conjugate(hips.rotation) * wanted.rotation;
     avatar_skeleton->set_pose_rotation(bones.spine, rest * avatar_skeleton->pose(bones.spine).rotation);
-    _plant(feet, {0.12f, 0.35f, 0.6f});
+    _plant(feet);
 }
 
 Vec3 Player::throw_ball_seat(const Vec3& glove_seat) const {

@@ -7,7 +7,8 @@ using namespace engine;
 static constexpr float STEP = 0.34f, GIVE = 0.035f, LIFT = 0.075f;  // m
 static constexpr float MOST_PULL = 0.72f;  // m; a foot that the clip has farther away is left to it
 
-void ThrowFootwork::begin(const Skeleton& skeleton, const PlayerBones& bones, const Vec3& root_position, const Vec3& target) {
+void ThrowFootwork::begin(const Skeleton& skeleton, const PlayerBones& bones, const Vec3& root_position,
+                          const Vec3& target) {
     origin = root_position;
     weight = 0;
     forward = normalized_or(Vec3(target.x - root_position.x, 0, target.z - root_position.z), {0, 0, -1});
@@ -17,10 +18,11 @@ void ThrowFootwork::begin(const Skeleton& skeleton, const PlayerBones& bones, co
     }
 }
 
-void ThrowFootwork::apply(Skeleton& skeleton, const PlayerBones& bones, const Vec3& root_position, double speed, double time,
-                          double release, double length, double dt) {
+void ThrowFootwork::apply(Skeleton& skeleton, const PlayerBones& bones, const Vec3& root_position, double speed,
+                          double time, double release, double length, double dt) {
     if (!anchors.left || !anchors.right) return;
-    const double still = (1 - smoothstep(0.45, 2.2, speed)) * (1 - smoothstep(0.16, 0.65, glm::distance(root_position, origin)));
+    const double still =
+        (1 - smoothstep(0.45, 2.2, speed)) * (1 - smoothstep(0.16, 0.65, glm::distance(root_position, origin)));
     const double within = smoothstep(0, 0.22, time) * (1 - smoothstep(length - 0.32, length, time));
     weight = move_toward(weight, still * within, 9 * std::max(dt, 0.0));
     if (weight < 0.001) return;

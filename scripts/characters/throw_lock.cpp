@@ -37,9 +37,9 @@ MeshInstance& add_light(Node3D& parent, const char* name, Surface surface, Image
 void ThrowLock::on_enter_tree() {
     visible = false;
     if (disc) return;
-    disc = &add_light(*this, "Disc", shapes::flat_quad(4.4f, 4.4f),
-                      radial_gradient(128, {{0, chalk(0.1f)}, {0.42f, chalk(0.2f)}, {0.78f, clay(0.75f)}, {0.9f, chalk(0.95f)}, {1, chalk(0)}}),
-                      false);
+    const std::vector<ColorStop> ring = {
+        {0, chalk(0.1f)}, {0.42f, chalk(0.2f)}, {0.78f, clay(0.75f)}, {0.9f, chalk(0.95f)}, {1, chalk(0)}};
+    disc = &add_light(*this, "Disc", shapes::flat_quad(4.4f, 4.4f), radial_gradient(128, ring), false);
     beam = &add_light(*this, "Beam", shapes::upright_quad(1.5f, 5.5f),
                       linear_gradient(8, 64, {{0, chalk(0)}, {0.55f, chalk(0.16f)}, {1, chalk(0.62f)}}, true), true);
     beam->set_position({0, 2.75f, 0});
@@ -51,8 +51,8 @@ Vec2 ThrowLock::offset_to(const Camera& camera, const Vec3& point) {
     return {wrap_angle(yaw_of(way.x, way.z) - yaw_of(look.x, look.z)), height(way) - height(look)};
 }
 
-const ThrowCandidate* ThrowLock::nearest(const Camera& camera, std::span<const ThrowCandidate> candidates, const Vec2& limits,
-                                         bool only_within) {
+const ThrowCandidate* ThrowLock::nearest(const Camera& camera, std::span<const ThrowCandidate> candidates,
+                                         const Vec2& limits, bool only_within) {
     const ThrowCandidate* found = nullptr;
     float best = INFINITY;
     for (const ThrowCandidate& candidate : candidates) {
@@ -87,7 +87,9 @@ int ThrowLock::advance(double dt, const Camera* camera, std::span<const ThrowCan
         }
         if (away_age >= RELEASE_SECONDS) base = 0, away_age = 0;
     }
-    if (const auto now = locked(); base && now != candidates.end()) set_world_position({now->point.x, HEIGHT, now->point.z});
+    if (const auto now = locked(); base && now != candidates.end()) {
+        set_world_position({now->point.x, HEIGHT, now->point.z});
+    }
     _show(dt);
     return base;
 }

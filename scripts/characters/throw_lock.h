@@ -1,5 +1,5 @@
-// Locks the base that a player with the ball looks at, and shows a ring with a column of light there. Owned by the match, which
-// throws at the locked base; it never throws itself.
+// Locks the base that a player with the ball looks at, and shows a ring with a column of light there. Owned by the
+// match, which throws at the locked base; it never throws itself.
 #pragma once
 
 #include <span>

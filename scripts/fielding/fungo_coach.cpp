@@ -9,6 +9,7 @@ using namespace engine;
 
 // The bat as the right hand holds it, the body at rest; m, skeleton space.
 static constexpr Vec3 KNOB{-0.6707f, 0.9991f, 0.1787f}, TIP{-0.0543f, 1.2528f, 0.6369f};
+static constexpr Color NAVY{0.13f, 0.17f, 0.3f};  // of his shirt
 static constexpr float HAND_GAP = 0.1f;  // m between the hands along the bat
 
 FungoCoach::FungoCoach() : Node3D("FungoCoach") {
@@ -63,8 +64,8 @@ void FungoCoach::_dress() {
             const auto cloth = mesh->active_material(i);
             if (!cloth) continue;
             const auto navy = cloth->copy();
-            if (auto* plain = dynamic_cast<StandardMaterial*>(navy.get())) plain->albedo = {0.13f, 0.17f, 0.3f};
-            if (auto* shaded = dynamic_cast<ShaderMaterial*>(navy.get())) shaded->set("tint", Color(0.09f, 0.13f, 0.22f));
+            if (auto* plain = dynamic_cast<StandardMaterial*>(navy.get())) plain->albedo = NAVY;
+            if (auto* shaded = dynamic_cast<ShaderMaterial*>(navy.get())) shaded->set("tint", NAVY);
             mesh->set_surface_override(i, navy);
         }
     }

@@ -263,6 +263,7 @@ void Hud::frame_step(double dt) {
     if (_status_elapsed >= 0.4) {
         _status_elapsed = 0;
         label->set_text("데모 버전");
+        _update_score();  // others start and stop the session, too
         if (const PerformanceProfile* profile = stadium->performance_profile) {
             const std::string quality = std::string("화질:") + PerformanceProfile::NAMES[size_t(profile->level)];
             if (quality_button->text() != quality) {

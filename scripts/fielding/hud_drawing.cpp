@@ -21,7 +21,7 @@ struct Mark {
 static Mark mark_of(const Vec3& place, const Camera& camera, const Vec2& view, float margin) {
     const bool behind = camera.is_behind(place);
     const Vec2 middle = view * 0.5f, room = middle - margin, at = camera.to_screen(place);
-    const Vec2 off = at - middle;  // a point behind comes out mirrored, so that it already leads the right way round
+    const Vec2 off = behind ? middle - at : at - middle;  // a point behind comes out mirrored
     if (!behind && std::abs(off.x) <= room.x && std::abs(off.y) <= room.y) return {at, true, {0, 1}};
     const Vec2 way = glm::length(off) > 0.001f ? glm::normalize(off) : Vec2(0, 1);
     const float reach = std::min(room.x / std::max(std::abs(way.x), 0.0001f), room.y / std::max(std::abs(way.y), 0.0001f));

@@ -8,6 +8,7 @@
 #include "scripts/characters/fp_arms.h"
 #include "scripts/players/glove_swap.h"
 #include "scripts/players/look_layers.h"
+#include "scripts/players/personal_look.h"
 
 using namespace engine;
 using look_layers::Layer;
@@ -19,8 +20,9 @@ namespace {
 constexpr const char* KIND = "demo_physique_kind";  // what was asked for, with its prefix
 
 bool is_body_mesh(std::string_view name) {
-    static constexpr std::string_view NAMES[] = {"Body",         "Uniform_Shirt", "Uniform_ShirtDetail", "Uniform_ShirtLower", "Uniform_Pants",
-                                                 "Jersey_Decal", "Belt",          "Belt_Buckle",         "Sleeve_Trim",        "Collar"};
+    static constexpr std::string_view NAMES[] = {
+        "Body",         "Uniform_Shirt", "Uniform_ShirtDetail", "Uniform_ShirtLower", "Uniform_Pants",
+        "Jersey_Decal", "Belt",          "Belt_Buckle",         "Sleeve_Trim",        "Collar"};
     for (const std::string_view copy : {"_BatFP", "_RunnerFP", "_RunnerShadow", "_FP"}) {
         if (name.ends_with(copy)) {
             name.remove_suffix(copy.size());
@@ -118,7 +120,9 @@ void reshape(Surface& surface, const Warp& warp, const std::vector<Share>& binds
             slope[axis] = (warp(old + step, share) - warp(old - step, share)) / (2 * STEP);
         }
         surface.positions[v] = warp(old, share);
-        if (v < surface.normals.size()) surface.normals[v] = normalized_or(glm::transpose(glm::inverse(slope)) * surface.normals[v], surface.normals[v]);
+        if (v < surface.normals.size())
+            surface.normals[v] =
+                normalized_or(glm::transpose(glm::inverse(slope)) * surface.normals[v], surface.normals[v]);
         if (v < surface.tangents.size()) {
             Vec4& tangent = surface.tangents[v];
             tangent = Vec4(normalized_or(slope * Vec3(tangent), Vec3(tangent)), tangent.w);
@@ -127,7 +131,8 @@ void reshape(Surface& surface, const Warp& warp, const std::vector<Share>& binds
 }
 
 // Shared by all bodies of the model, and kept for the run.
-std::shared_ptr<Mesh> reshaped(const std::shared_ptr<Mesh>& source, const std::shared_ptr<Skin>& skin, const Skeleton* skeleton, bool stocky) {
+std::shared_ptr<Mesh> reshaped(const std::shared_ptr<Mesh>& source, const std::shared_ptr<Skin>& skin,
+                               const Skeleton* skeleton, bool stocky) {
     static std::map<std::tuple<uint64_t, uint64_t, bool>, std::shared_ptr<Mesh>> cache;
     std::shared_ptr<Mesh>& mesh = cache[{source->id(), skin->id(), stocky}];
     if (mesh) return mesh;
@@ -158,21 +163,29 @@ Node* view_model(const Node& model) {
 void apply(Node* model, std::string_view asked) {
     if (!model) return;
     std::string_view kind = asked;
-    if (kind.starts_with("custom:")) kind.remove_prefix(7);
+    const bool personal = kind.starts_with("custom:");
+    if (personal) kind.remove_prefix(7);
     model->visit([&](Node& node) {
         auto* instance = dynamic_cast<MeshInstance*>(&node);
         if (!instance || !instance->mesh || !instance->skin || !is_body_mesh(instance->name)) return true;
         if (kind == "thin" || kind == "stocky") {
             const look_layers::Look normal = look_layers::below(*instance, Layer::shape);
-            look_layers::put_on(*instance, Layer::shape, {reshaped(normal.mesh, normal.skin, instance->skeleton(), kind == "stocky")});
+            look_layers::put_on(*instance, Layer::shape,
+                                {reshaped(normal.mesh, normal.skin, instance->skeleton(), kind == "stocky")});
         } else {
             look_layers::take_off(*instance, Layer::shape);
         }
         return true;
     });
     model->marks.set(KIND, std::string(asked));
-    shop_catalog::apply_glove(model);
-    shop_catalog::apply_glove(view_model(*model));
+    for (Node* body : {model, view_model(*model)}) {
+        if (personal) {
+            character_appearance::apply(body, character_appearance::active());
+        } else {
+            character_appearance::restore(body);
+            shop_catalog::apply_glove(body);
+        }
+    }
 }
 
 void warmup(Node* model) {

@@ -21,7 +21,8 @@ std::vector<Vec3> skinned_points(const MeshInstance& glove, const Skeleton& skel
             Vec3 point(0.0f);
             for (size_t slot = i * slots; slot < (i + 1) * slots; ++slot) {
                 const size_t bind = surface.bones[slot];
-                if (surface.weights[slot] > 0.0001f && bind < binds.size()) point += surface.weights[slot] * (binds[bind] * surface.positions[i]);
+                if (surface.weights[slot] > 0.0001f && bind < binds.size())
+                    point += surface.weights[slot] * (binds[bind] * surface.positions[i]);
             }
             points.push_back(point);
         }
@@ -38,10 +39,13 @@ std::vector<Vec3> attached_points(const MeshInstance& glove) {
 }
 
 std::array<Vec3, 14> extremes(const std::vector<Vec3>& points) {
-    static constexpr Vec3 DIRECTIONS[7] = {{1, 0, 0}, {0, 1, 0}, {0, 0, 1}, {1, 1, 1}, {-1, 1, 1}, {1, -1, 1}, {1, 1, -1}};
+    static constexpr Vec3 DIRECTIONS[7] = {{1, 0, 0},  {0, 1, 0},  {0, 0, 1}, {1, 1, 1},
+                                           {-1, 1, 1}, {1, -1, 1}, {1, 1, -1}};
     std::array<Vec3, 14> found;
     for (size_t i = 0; i < 7; ++i) {
-        const auto less = [&](const Vec3& a, const Vec3& b) { return glm::dot(a, DIRECTIONS[i]) < glm::dot(b, DIRECTIONS[i]); };
+        const auto less = [&](const Vec3& a, const Vec3& b) {
+            return glm::dot(a, DIRECTIONS[i]) < glm::dot(b, DIRECTIONS[i]);
+        };
         found[i * 2] = *std::min_element(points.begin(), points.end(), less);
         found[i * 2 + 1] = *std::max_element(points.begin(), points.end(), less);
     }
@@ -53,16 +57,19 @@ std::array<Vec3, 14> extremes(const std::vector<Vec3>& points) {
 std::vector<Row> capture(const Node& root) {
     std::vector<Row> rows;
     for (const MeshInstance* glove : root.all<MeshInstance>()) {
-        if (glove->name.find("Glove") == std::string::npos || !glove->mesh || !glove->visible || glove->layers == 0) continue;
+        if (glove->name.find("Glove") == std::string::npos || !glove->mesh || !glove->visible || glove->layers == 0)
+            continue;
         Skeleton* skeleton = nullptr;
         if (glove->skin) {
             skeleton = glove->skeleton();
-        } else if (const auto* hand = dynamic_cast<const BoneAttachment*>(glove->parent()); hand && hand->bone_name() == "Hand.L") {
+        } else if (const auto* hand = dynamic_cast<const BoneAttachment*>(glove->parent());
+                   hand && hand->bone_name() == "Hand.L") {
             skeleton = dynamic_cast<Skeleton*>(hand->parent());
         }
         const int bone = skeleton ? skeleton->find_bone("Hand.L") : -1;
         if (bone < 0) continue;
-        const std::vector<Vec3> points = glove->skin ? skinned_points(*glove, *skeleton, bone) : attached_points(*glove);
+        const std::vector<Vec3> points =
+            glove->skin ? skinned_points(*glove, *skeleton, bone) : attached_points(*glove);
         if (!points.empty()) rows.push_back({skeleton, bone, extremes(points)});
     }
     return rows;

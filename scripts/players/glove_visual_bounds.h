@@ -1,5 +1,5 @@
-// Where a worn glove reaches, by a few extreme points that follow the left hand. For those who fit the glove into a picture. The
-// glove counts as rigid: folding fingers move no point.
+// Where a worn glove reaches, by a few extreme points that follow the left hand. For those who fit the glove into a
+// picture. The glove counts as rigid: folding fingers move no point.
 #pragma once
 
 #include <array>

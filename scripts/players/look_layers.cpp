@@ -19,6 +19,15 @@ struct Stack {
     std::array<std::optional<Look>, size_t(Layer::count)> looks;
 };
 
+void dye(Look& look, const Dye& with) {
+    look.materials.resize(look.mesh->surfaces.size());
+    for (size_t i = 0; i < look.materials.size(); ++i) {
+        const auto& own = look.mesh->surfaces[i].material;
+        if (!own) continue;
+        if (auto dyed = with(look.materials[i] ? *look.materials[i] : *own, *own, i)) look.materials[i] = std::move(dyed);
+    }
+}
+
 Look seen(const Stack& stack, Layer end) {
     Look sum = stack.ground;
     for (size_t i = 0; i < size_t(end); ++i) {
@@ -31,6 +40,7 @@ Look seen(const Stack& stack, Layer end) {
         for (size_t surface = 0; surface < look.materials.size(); ++surface) {
             if (look.materials[surface]) sum.materials[surface] = look.materials[surface];
         }
+        if (look.dye && sum.mesh) dye(sum, look.dye);
     }
     return sum;
 }
@@ -41,7 +51,8 @@ Stack stack_of(const MeshInstance& instance) {
     const auto mesh = mesh_lod::full_mesh(instance);
     if (mesh == stack.shown) return stack;
     if (!stack.shown) {
-        for (size_t i = 0; mesh && i < mesh->surfaces.size(); ++i) stack.ground.materials.push_back(instance.surface_override(int(i)));
+        for (size_t i = 0; mesh && i < mesh->surfaces.size(); ++i)
+            stack.ground.materials.push_back(instance.surface_override(int(i)));
     }
     stack.ground.mesh = stack.shown = mesh;
     stack.ground.skin = instance.skin;
@@ -56,7 +67,8 @@ void show(MeshInstance& instance, Stack stack) {
     if (stack.shown != look.mesh) mesh_lod::show(instance, look.mesh);
     stack.shown = look.mesh;
     instance.skin = look.skin;
-    for (size_t i = 0; look.mesh && i < look.mesh->surfaces.size(); ++i) instance.set_surface_override(int(i), look.material(i));
+    for (size_t i = 0; look.mesh && i < look.mesh->surfaces.size(); ++i)
+        instance.set_surface_override(int(i), look.material(i));
     instance.marks.set(MARK, std::move(stack));
 }
 
@@ -79,13 +91,6 @@ bool wears(const MeshInstance& instance, Layer layer) {
     return instance.marks.has(MARK) && stack_of(instance).looks[size_t(layer)].has_value();
 }
 
-Look below(const MeshInstance& instance, Layer layer) {
-    Look look = seen(stack_of(instance), layer);
-    look.materials.resize(look.mesh ? look.mesh->surfaces.size() : 0);
-    for (size_t i = 0; i < look.materials.size(); ++i) {
-        if (!look.materials[i]) look.materials[i] = look.mesh->surfaces[i].material;
-    }
-    return look;
-}
+Look below(const MeshInstance& instance, Layer layer) { return seen(stack_of(instance), layer); }
 
 }  // namespace look_layers

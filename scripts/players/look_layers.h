@@ -2,6 +2,7 @@
 // is worked out from all that are on, so they may come and go in any order. Marks and overrides of the file stay untouched below.
 #pragma once
 
+#include <functional>
 #include <memory>
 #include <vector>
 
@@ -12,18 +13,25 @@ namespace look_layers {
 // Later ones lie over earlier ones.
 enum class Layer : uint8_t { prepared, role_glove, shape, personal, shop_glove, team, count };
 
+// Another material for a surface that shows `base` and came with `own`; none leaves it.
+using Dye = std::function<std::shared_ptr<engine::Material>(const engine::Material& base, const engine::Material& own,
+                                                            size_t surface)>;
+
 struct Look {
     std::shared_ptr<engine::Mesh> mesh;  // none: the one below
     std::shared_ptr<engine::Skin> skin;  // likewise
     std::vector<std::shared_ptr<engine::Material>> materials;  // of each surface; none: as below
     bool another_model = false;          // has surfaces of its own: materials from below do not reach it
-    std::shared_ptr<engine::Material> material(size_t surface) const { return surface < materials.size() ? materials[surface] : nullptr; }
+    Dye dye;                             // over what lies below, also when that changes later
+    std::shared_ptr<engine::Material> material(size_t surface) const {
+        return surface < materials.size() ? materials[surface] : nullptr;
+    }
 };
 
 void put_on(engine::MeshInstance& instance, Layer layer, Look look);
 void take_off(engine::MeshInstance& instance, Layer layer);
 bool wears(const engine::MeshInstance& instance, Layer layer);
-// What would be seen without this layer and all above it: the full mesh, and each surface's material, none without one.
+// What would be seen without this layer and all above it: the full mesh, its skin, and the materials that are not the mesh's own.
 Look below(const engine::MeshInstance& instance, Layer layer);
 
 }  // namespace look_layers

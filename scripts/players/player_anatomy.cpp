@@ -28,7 +28,8 @@ public:
 
 void install(Node& model) {
     for (Skeleton* skeleton : model.all<Skeleton>()) {
-        if (skeleton->find_bone("Head") >= 0 && !skeleton->find_child("NaturalNeck")) skeleton->make<NaturalNeck>("NaturalNeck", model);
+        if (skeleton->find_bone("Head") >= 0 && !skeleton->find_child("NaturalNeck"))
+            skeleton->make<NaturalNeck>("NaturalNeck", model);
     }
 }
 

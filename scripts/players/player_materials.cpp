@@ -6,6 +6,7 @@
 
 #include "scripts/players/look_layers.h"
 #include "scripts/players/player_anatomy.h"
+#include "scripts/players/player_mesh_repair.h"
 #include "scripts/players/player_surface_detail.h"
 #include "scripts/players/zentrofal_equipment.h"
 
@@ -43,14 +44,19 @@ namespace {
 
 std::shared_ptr<Texture> leather_normal() { return Texture::load("assets/surfaces/leather_normal.png", false); }
 
-std::shared_ptr<StandardMaterial> copy_of(const StandardMaterial& own) { return std::dynamic_pointer_cast<StandardMaterial>(own.copy()); }
+std::shared_ptr<StandardMaterial> copy_of(const StandardMaterial& own) {
+    return std::dynamic_pointer_cast<StandardMaterial>(own.copy());
+}
 
 std::shared_ptr<Material> leather(const StandardMaterial& own, bool first_person) {
     const auto made = copy_of(own);
     const bool trim = own.name == "laces" || own.name == "details";
     made->cull = Cull::none;
     made->receives_shadows = !first_person;
-    made->albedo = Color::hex(own.name == "body" ? "#8b623f" : own.name == "details" ? "#66452c" : own.name == "laces" ? "#3b2a21" : "#b29e76");
+    made->albedo = Color::hex(own.name == "body"      ? "#8b623f"
+                              : own.name == "details" ? "#66452c"
+                              : own.name == "laces"   ? "#3b2a21"
+                                                      : "#b29e76");
     made->metallic = 0;
     made->roughness = trim ? 0.87f : 0.66f;
     made->roughness_texture = nullptr;
@@ -124,12 +130,33 @@ std::shared_ptr<Material> prepared(const StandardMaterial& own, bool first_perso
     return nullptr;
 }
 
+// A body of another make covers what the older model had apart.
+void hide_obsolete_parts(Node& root) {
+    static constexpr std::string_view OBSOLETE[] = {
+        "Belt",           "Belt_Buckle", "Collar",       "Eyebrows",    "Eyelashes",           "Eyes",        "Hair",
+        "Head_CapButton", "Head_Visor",  "Jersey_Decal", "Sleeve_Trim", "Uniform_ShirtDetail", "Cleat_Detail"};
+    const auto* shirt = root.find_first<MeshInstance>("Uniform_Shirt");
+    const auto* cloth =
+        shirt && shirt->mesh && !shirt->mesh->surfaces.empty() ? shirt->mesh->surfaces.front().material.get() : nullptr;
+    if (!cloth || !cloth->name.starts_with("Kov_")) return;
+    root.marks.set("surface_detail_v080", true);
+    for (MeshInstance* part : root.all<MeshInstance>()) {
+        if (part->name == "Uniform_Shirt") part->marks.set("shirt_topology_repaired", true);
+        if (part->name == "Cleat_Pair") part->marks.set("cleat_collar_repaired", true);
+        if (std::ranges::find(OBSOLETE, part->name) == std::end(OBSOLETE)) continue;
+        part->visible = false;
+        part->marks.set("kov_obsolete", true);
+    }
+}
+
 }  // namespace
 
 void apply(Node& root, bool first_person) {
     static std::map<std::tuple<uint64_t, bool, bool>, std::shared_ptr<Material>> cache;
     if (zentrofal_equipment::is_new_model(root)) return zentrofal_equipment::prepare_materials(root, first_person);
     if (!first_person) player_anatomy::install(root);
+    hide_obsolete_parts(root);
+    player_mesh_repair::apply(root);
     player_surface_detail::prepare(root);
     for (MeshInstance* instance : root.all<MeshInstance>()) {
         const bool glove = instance->name.starts_with("Glove");

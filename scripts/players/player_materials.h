@@ -11,7 +11,8 @@ void apply(engine::Node& root, bool first_person = false);
 
 // The game's own skin, cloth with folds, and hair, from a file's plain ones.
 std::shared_ptr<engine::Material> skin(const engine::StandardMaterial& own, bool first_person);
-std::shared_ptr<engine::Material> garment(const engine::StandardMaterial& own, const engine::ShaderValue& tint, bool first_person);
+std::shared_ptr<engine::Material> garment(const engine::StandardMaterial& own, const engine::ShaderValue& tint,
+                                          bool first_person);
 std::shared_ptr<engine::Material> hair();
 
 }  // namespace player_materials

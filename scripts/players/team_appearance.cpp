@@ -22,7 +22,9 @@ std::string uniform_kind(const std::string& instance, const Material& own, size_
     if (instance.starts_with("Sleeve_Trim")) return "trim";
     if (own.name.starts_with("Undershirt_navy") || own.name == "Belt_navy") return "undershirt";
     if (instance.starts_with("Protection_") && surface == 0) {
-        return instance == "Protection_Head" ? "protection_helmet" : instance == "Protection_Chest" ? "protection_chest" : "protection_leg";
+        return instance == "Protection_Head"    ? "protection_helmet"
+               : instance == "Protection_Chest" ? "protection_chest"
+                                                : "protection_leg";
     }
     return {};
 }
@@ -58,16 +60,11 @@ std::shared_ptr<Material> red_variant(const Material& base, const Material& own,
 }
 
 void make_red(MeshInstance& instance) {
-    const look_layers::Look home = look_layers::below(instance, Layer::team);
-    look_layers::Look red;
-    for (size_t i = 0; i < home.materials.size(); ++i) {
-        const auto& own = home.mesh->surfaces[i].material;
-        const std::string kind = own ? uniform_kind(instance.name, *own, i) : "";
-        if (kind.empty()) continue;
-        red.materials.resize(home.materials.size());
-        red.materials[i] = red_variant(*home.materials[i], *own, kind);
-    }
-    if (!red.materials.empty()) look_layers::put_on(instance, Layer::team, std::move(red));
+    const auto red = [name = instance.name](const Material& base, const Material& own, size_t surface) {
+        const std::string kind = uniform_kind(name, own, surface);
+        return kind.empty() ? nullptr : red_variant(base, own, kind);
+    };
+    look_layers::put_on(instance, Layer::team, {.dye = red});
 }
 
 }  // namespace

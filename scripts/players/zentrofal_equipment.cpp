@@ -5,6 +5,7 @@
 #include <tuple>
 
 #include "engine/visual/model.h"
+#include "scripts/players/equipment_collection.h"
 #include "scripts/players/glove_fit.h"
 #include "scripts/players/look_layers.h"
 
@@ -14,23 +15,27 @@ namespace zentrofal_equipment {
 
 std::unique_ptr<Node3D> instance_asset(const std::string& name) { return models::instance("assets/zentrofal/" + name + ".glb"); }
 
-std::shared_ptr<Mesh> prop_mesh(const std::string& name) {
-    static std::map<std::string, std::shared_ptr<Mesh>> cache;
-    std::shared_ptr<Mesh>& prop = cache[name];
-    if (prop) return prop;
-    prop = std::make_shared<Mesh>();
-    prop->name = name;
-    const auto model = instance_asset(name);
-    if (!model) return prop;
-    for (const MeshInstance* piece : model->all<MeshInstance>()) {
+std::shared_ptr<Mesh> in_one_piece(const Node3D& model) {
+    const auto whole = std::make_shared<Mesh>();
+    for (const MeshInstance* piece : model.all<MeshInstance>()) {
         if (!piece->mesh) continue;
         for (size_t i = 0; i < piece->mesh->surfaces.size(); ++i) {
-            Surface& surface = prop->surfaces.emplace_back();
-            surface.append(piece->mesh->surfaces[i], transform_below(*piece, *model));
+            Surface& surface = whole->surfaces.emplace_back();
+            surface.append(piece->mesh->surfaces[i], transform_below(*piece, model));
             surface.lods = piece->mesh->surfaces[i].lods;
             surface.material = piece->active_material(int(i));
         }
     }
+    return whole;
+}
+
+std::shared_ptr<Mesh> prop_mesh(const std::string& name) {
+    static std::map<std::string, std::shared_ptr<Mesh>> cache;
+    std::shared_ptr<Mesh>& prop = cache[name];
+    if (prop) return prop;
+    const auto model = instance_asset(name);
+    prop = model ? in_one_piece(*model) : std::make_shared<Mesh>();
+    prop->name = name;
     return prop;
 }
 
@@ -92,7 +97,8 @@ void set_glove(Node* root, std::string_view role) {
 
 std::shared_ptr<Mesh> bat_mesh(const Vec3& knob, const Vec3& tip, const std::string& asked) {
     constexpr float MODEL_LENGTH = 0.86f;  // m, along +y from the knob
-    const std::string colour = asked == "Orange" || asked == "Brown" ? asked : "Natural";
+    const bool collected = equipment_collection::has(asked);
+    const std::string colour = collected || asked == "Orange" || asked == "Brown" ? asked : "Natural";
     static std::map<std::tuple<std::string, std::array<float, 6>>, std::shared_ptr<Mesh>> cache;
     std::shared_ptr<Mesh>& bat = cache[{colour, {knob.x, knob.y, knob.z, tip.x, tip.y, tip.z}}];
     if (bat) return bat;
@@ -101,7 +107,8 @@ std::shared_ptr<Mesh> bat_mesh(const Vec3& knob, const Vec3& tip, const std::str
     if (glm::dot(x, x) < 0.001f) x = glm::cross(y, Vec3(1, 0, 0));
     x = glm::normalize(x);
     const Transform placement({x, y * (glm::distance(knob, tip) / MODEL_LENGTH), glm::cross(x, y)}, knob);
-    return bat = glove_fit::transformed(prop_mesh("Baseball_Bat_" + colour), placement);
+    const auto source = collected ? equipment_collection::mesh(colour) : prop_mesh("Baseball_Bat_" + colour);
+    return bat = glove_fit::transformed(source, placement);
 }
 
 std::shared_ptr<Mesh> skinned_bat(const Vec3& knob, const Vec3& tip, const std::string& colour, const Skin& skin) {

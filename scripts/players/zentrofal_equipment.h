@@ -13,6 +13,7 @@ namespace zentrofal_equipment {
 std::unique_ptr<engine::Node3D> instance_asset(const std::string& name);  // the caller's own; none without its file
 
 // --- props
+std::shared_ptr<engine::Mesh> in_one_piece(const engine::Node3D& model);  // all its meshes, in the model's own space
 std::shared_ptr<engine::Mesh> prop_mesh(const std::string& name);  // of all the model's pieces; an empty one without its file
 // Hangs a prop on a bone. The placement is in the skeleton's space, the body at rest.
 engine::MeshInstance& attach_prop(engine::Skeleton& skeleton, const std::string& bone, const std::string& asset,
@@ -37,7 +38,7 @@ std::shared_ptr<engine::Skin> fitted_skin(const GloveRow& row, const engine::Ske
 void set_glove(engine::Node* root, std::string_view role);
 
 // --- bats, from knob to tip; thickness does not stretch
-// Colour: "Natural", "Brown", "Orange"; any other is natural.
+// Colour: "Natural", "Brown", "Orange", or a bat of the shop's collection; any other is natural.
 std::shared_ptr<engine::Mesh> bat_mesh(const engine::Vec3& knob, const engine::Vec3& tip, const std::string& colour = "Natural");
 // Hangs on the right hand by the given skin; the caller's own.
 std::shared_ptr<engine::Mesh> skinned_bat(const engine::Vec3& knob, const engine::Vec3& tip, const std::string& colour,

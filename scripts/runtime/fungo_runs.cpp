@@ -149,8 +149,10 @@ struct Demo {
     Task<void> save(std::string label) {
         Application& application = *Application::current();
         if (command_line().has("--fast-capture")) {
+            application.view().draws_3d = true;
             stadium.hud->request_redraw();
             for (int i = 0; i < 2; ++i) application.draw_now();
+            application.view().draws_3d = false;  // until the next picture
         } else {
             co_await stadium.tree()->next_drawn();
         }
@@ -252,6 +254,7 @@ Task<void> demo_capture(Stadium& stadium, std::filesystem::path folder) {
     if (const std::string seed = command_line().value("--demo-seed"); !seed.empty()) fungo.rng.reseed(std::atoll(seed.c_str()));
     fungo.scripted = plan;
     Demo demo{stadium, folder};
+    Application::current()->view().draws_3d = !command_line().has("--fast-capture");
     fungo.judged.connect(stadium, [&](const std::string& how, const std::string&) { demo.outcome = how; });
     fungo.relayed.connect(stadium, [&](const std::string& how, const std::string&) { demo.relay = how; });
     fungo.start();

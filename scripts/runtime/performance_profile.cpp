@@ -7,6 +7,9 @@
 #include "engine/os/device.h"
 #include "engine/scene/tree.h"
 #include "engine/visual/view.h"
+#include "scripts/characters/fp_arms.h"
+#include "scripts/characters/player.h"
+#include "scripts/runtime/mesh_lod.h"
 #include "scripts/runtime/settings_store.h"
 #include "scripts/runtime/stadium.h"
 
@@ -103,6 +106,7 @@ void PerformanceProfile::_apply_tier() {
         view->shadow_settings.distance = tier.shadow_distance;
         view->shadow_settings.filter = tier.shadow_filter;
     }
+    _lighten_avatar();
     if (_stadium.sun) _stadium.sun->shadows = level > 0;
     if (Environment* air = _stadium.env) {
         air->glow = level == 3 && !_web_mobile && !battery_saver;
@@ -110,6 +114,18 @@ void PerformanceProfile::_apply_tier() {
         air->contrast = tier.contrast;
         air->saturation = 0.96f;
         air->brightness = 1;
+    }
+}
+
+void PerformanceProfile::_lighten_avatar() {
+    _avatar_timer = 0;
+    const Player* walker = _stadium.walker;
+    if (!walker) return;
+    // Before his own eye the upper body throws shadows only.
+    for (MeshInstance* mesh : walker->upper_meshes) mesh_lod::lighten(*mesh, walker->inspecting ? 1 : 0.12);
+    if (!walker->fp_arms || !walker->fp_arms->model) return;
+    for (MeshInstance* mesh : walker->fp_arms->model->all<MeshInstance>()) {
+        if (mesh->name == "Glove_Left") mesh_lod::lighten(*mesh, level == 3 ? 1 : 0.5);
     }
 }
 
@@ -153,7 +169,7 @@ void PerformanceProfile::set_auto_frame_rate(bool on) {
 }
 
 void PerformanceProfile::frame_step(double dt) {
-    if (!_stadium.runtime_ready || !device().focused) return;
+    if (!_stadium.runtime_ready || !device().focused || (_stadium.walker && _stadium.walker->paused)) return;
     elapsed += dt;
     const float ms = float(dt * 1000);
     if (frame_ms.size() < RING) {
@@ -162,6 +178,8 @@ void PerformanceProfile::frame_step(double dt) {
         frame_ms[_next_frame++ % RING] = ms;
     }
     stalls += ms > 50;
+    _avatar_timer += dt;
+    if (_avatar_timer >= 1) _lighten_avatar();  // someone may have put on another glove or body
     if (_automated) return;
     if (elapsed > 3) _adapt(dt);
     _report_timer += dt;

@@ -42,6 +42,7 @@ public:
 private:
     int _valid_fps(int rate) const;
     void _apply_tier();
+    void _lighten_avatar();
     void _adapt(double dt);
     double render_scale() const;
     void _set_render_scale(double scale);

@@ -2,11 +2,14 @@
 
 #include "ballpark/dugout_broadcast.h"
 #include "characters/fp_arms.h"
+#include "engine/app/application.h"
 #include "engine/os/device.h"
 #include "engine/scene/tree.h"
 #include "engine/visual/view.h"
 #include "fielding/fielder_ai.h"
 #include "fielding/hud.h"
+#include "runtime/developer_overlay.h"
+#include "runtime/field_presence.h"
 #include "runtime/impact_feel.h"
 #include "runtime/loading_screen.h"
 #include "runtime/performance_profile.h"
@@ -57,6 +60,9 @@ Task<void> Stadium::_create() {
     performance_profile = &add(std::make_unique<PerformanceProfile>(*this));
     stadium_audio = &make<StadiumAudio>("StadiumAudio");
     stadium_audio->setup(read_stadium(*this));
+    code_overlay = &make<CanvasLayer>("CodeOverlay", 6).add(std::make_unique<DeveloperOverlay>());
+    presence = &make<FieldPresence>("FieldPresence");
+    presence->setup(*walker, [this] { return FieldPresence::World{runtime_ready, false, performance_profile->level}; });
     impact_feel = &make<ImpactFeel>("ImpactFeel");
     impact_feel->setup(read_stadium(*this));
     fungo->impact_feel = impact_feel;
@@ -101,6 +107,25 @@ Task<void> Stadium::_warm_up_ball() {
     fungo->ball->hide_ball();
 }
 
+// The player's record, season and career. A file that cannot be read leaves its store read-only, and the game goes on.
+void Stadium::_ensure_demo() {
+    if (demo_profile) return;
+    demo_profile = std::make_unique<DemoProfile>();
+    demo_profile->load_profile();
+    season.load_progress();
+    career.load_progress();
+    if (!career.read_only) demo_profile->reconcile_economy(json::whole(json::at(career.data, "promotions")));
+}
+
+Error Stadium::apply_stadium_selection(std::string_view id) {
+    if (stadium_definitions::valid_id(id) != id) return Error::invalid_parameter;
+    if (id == stadium_id) return Error::ok;
+    if (!demo_profile) return Error::unconfigured;
+    if (!demo_profile->set_stadium(id).ok) return Error::cannot_create;
+    if (Application* application = Application::current()) application->restart();
+    return Error::ok;
+}
+
 // What the dugouts' televisions show.
 static BroadcastPlay read_broadcast(const Stadium& root) {
     BroadcastPlay play;
@@ -122,6 +147,7 @@ Task<void> Stadium::_prepare_session() {
         warmup.free();
     }
     co_await _loading_step(0.91);
+    _ensure_demo();
     dugout_broadcast = &make<DugoutBroadcast>("DugoutBroadcast");
     dugout_broadcast->setup(dugout_tv_screens, [this] { return read_broadcast(*this); });
     co_await _loading_step(1.0);
@@ -155,8 +181,10 @@ void Stadium::goto_view(int index) {
                                                     {{-39, 18, 19}, {8, 2, -46}}}};
     const int view = clamp(index, 0, 3);
     const bool in_stands = view == 3;
+    Preset preset = PRESETS[size_t(view)];
+    if (in_stands && stadium_definition.roof) preset.place.y = 15;  // the dome's stands are lower: not into their roof
     walker->camera->make_current();
-    walker->set_view(PRESETS[size_t(view)].place, PRESETS[size_t(view)].target);
+    walker->set_view(preset.place, preset.target);
     walker->set_physics_steps(!in_stands);
     walker->avatar->visible = !in_stands;
     walker->set_inspection(false);

@@ -6,11 +6,14 @@
 #include "engine/ui/controls.h"
 #include "fielding/catch_warmup.h"
 #include "profile/career_progress.h"
+#include "profile/demo_profile.h"
 #include "profile/season_progress.h"
 #include "runtime/control_preferences.h"
 
+class DeveloperOverlay;
 class DugoutBroadcast;
 class FielderAi;
+class FieldPresence;
 class Fungo;
 class Hud;
 class ImpactFeel;
@@ -31,8 +34,11 @@ public:
     FielderAi* assist = nullptr; // steers and times for the player
     PerformanceProfile* performance_profile = nullptr;
     StadiumAudio* stadium_audio = nullptr;
+    DeveloperOverlay* code_overlay = nullptr;
+    FieldPresence* presence = nullptr;  // footprints, dust, steps
     ImpactFeel* impact_feel = nullptr;
     DugoutBroadcast* dugout_broadcast = nullptr;
+    std::unique_ptr<DemoProfile> demo_profile;  // once the session is being prepared
     engine::Handle<engine::ConfirmDialog> back_dialog;  // asks whether to quit
 
     engine::Camera* character_camera = nullptr;  // free: for views from outside and the lobby's background
@@ -48,6 +54,9 @@ public:
     // 0 shortstop, 1 behind home plate, 2 centre field, 3 high in the stands, 4 the player's own body.
     void goto_view(int index);
     void set_move_assist(bool on);  // kept in the settings
+    // Saves the park in the player's profile and starts anew in it. invalid_parameter: there is no such park; unconfigured: there
+    // is no profile yet; cannot_create: it could not be saved.
+    engine::Error apply_stadium_selection(std::string_view id);
 
 private:
     engine::Task<void> _create();
@@ -56,6 +65,7 @@ private:
     static std::string _chosen_park();
     engine::Task<void> _warm_up_ball();
     void _make_free_roam();
+    void _ensure_demo();
     void _show_body();
     void _ask_to_quit();
 };

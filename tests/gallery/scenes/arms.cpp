@@ -1,5 +1,5 @@
-// What a fielder sees of his own arms: each play at its telling instant, on three screens, looking level, up and down, with each
-// role's glove.
+// What a fielder sees of his own arms: each play at its telling instant, on three screens, looking level, up and down,
+// with each role's glove.
 #include "gallery/gallery.h"
 #include "scripts/characters/throw_lock.h"
 #include "scripts/players/zentrofal_equipment.h"
@@ -33,7 +33,8 @@ const Play PLAYS[] = {
     {"throw_release", [](Fielder& f) { f.arms->update_throw(1.1, 1.74, 1.1); }, Play::Ball::hand},
     {"throw_through", [](Fielder& f) { f.arms->update_throw(1.32, 1.74, 1.1); }},
     {"toss", [](Fielder& f) { f.arms->update_glove_toss(0.36, 0.36); }, Play::Ball::glove},
-    {"pick_up", [](Fielder& f) { f.arms->update_barehand(f.eye->to_world({0.1f, -0.2f, -0.5f}), false); }, Play::Ball::hand},
+    {"pick_up", [](Fielder& f) { f.arms->update_barehand(f.eye->to_world({0.1f, -0.2f, -0.5f}), false); },
+     Play::Ball::hand},
     {"bare_hold", [](Fielder& f) { f.arms->update_barehand({}, true); }, Play::Ball::hand},
     {"pitch_ready", [](Fielder& f) { f.arms->pose_pitch_ready(); }, Play::Ball::glove},
 };
@@ -91,7 +92,8 @@ SCENE(arms_gloves) {
     Set set(stage);
     for (const char* role : {"P", "1B", "SS"}) {
         zentrofal_equipment::set_glove(set.fielder.arms->model, role);
-        for (const int play : {0, 1, 2}) set.picture(PLAYS[play], {960, 540}, std::string(role) + "_" + PLAYS[play].name);
+        for (const int play : {0, 1, 2})
+            set.picture(PLAYS[play], {960, 540}, std::string(role) + "_" + PLAYS[play].name);
     }
 }
 
@@ -107,7 +109,12 @@ SCENE(arms_motion) {
     };
     const Film films[] = {
         {"throw", 1.74, [](Fielder& f, double t) { f.arms->update_throw(t, 1.74, 1.1); }, 0.24, 0.24},
-        {"catch", 1.1, [](Fielder& f, double t) { f.action_kind = "Catch"; f.arms->update_pose("Catch", t, 1.1); }, 9, 9},
+        {"catch", 1.1,
+         [](Fielder& f, double t) {
+             f.action_kind = "Catch";
+             f.arms->update_pose("Catch", t, 1.1);
+         },
+         9, 9},
         {"toss", 0.84, [](Fielder& f, double t) { f.arms->update_glove_toss(t, 0.36); }, 9, 0.36},
     };
     stage.view.size = {480, 270};
@@ -119,7 +126,8 @@ SCENE(arms_motion) {
             film.pose(set.fielder, t);
             if (t < film.length * shot / 11.99) continue;
             set.ball->visible = t < film.in_glove_until || (t > film.in_hand && t < 1.1);
-            set.ball->set_position(t < film.in_hand ? arms.skeleton->world_pose(arms.bones.pocket).origin : arms.right_hand_world());
+            set.ball->set_position(t < film.in_hand ? arms.skeleton->world_pose(arms.bones.pocket).origin
+                                                    : arms.right_hand_world());
             stage.save(std::string(film.name) + (shot < 10 ? "_0" : "_") + std::to_string(shot));
             ++shot;
         }

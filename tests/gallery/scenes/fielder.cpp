@@ -95,9 +95,6 @@ SCENE(own_catches) {
             fielder.run(DT);
         }
         shown.set_position(place);
-        const float miss = glm::distance(body.glove_pocket_world(), place);
-        const float body_miss = glm::distance(fielder.pocket(), place);
-        std::printf("%-12s pocket before the eye %.2f m, of the body %.2f m from the ball\n", name, miss, body_miss);
         stage.save(name);
         body.fp_receive.reset();
     };
@@ -144,10 +141,6 @@ SCENE(fielder_catches) {
             strip.copy(*body.avatar, column, PI + 0.6);
             const Vec3 place((float(column) - float(strip.columns - 1) / 2) * strip.spacing, 0, -strip.row_depth * float(strip.row));
             ball(stage, place + turn_y(PI + 0.6) * body.to_local(target));
-            if (off != Vec3(0.0f)) {
-                std::printf("%-14s off %4.1f %4.1f: glove %.3f m from the ball\n", kind.name.data(), off.x, off.y,
-                            glm::distance(fielder.pocket(), target));
-            }
         }
         ++strip.row;
     }

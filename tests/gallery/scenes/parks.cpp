@@ -19,6 +19,8 @@ static void draw_park(Stage& stage, const std::string& park) {
     Camera& camera = *root.character_camera;
     const auto save = [&](const char* name) {
         for (int frame = 0; frame < 8; ++frame) stage.tree.frame(1 / 60.0);
+        View& broadcast = *root.find_first<View>("LiveBroadcastViewport");
+        if (broadcast.update != View::Update::never) stage.renderer.draw(broadcast);
         stage.save(name);
     };
     const char* views[] = {"shortstop", "home", "outfield", "stands"};

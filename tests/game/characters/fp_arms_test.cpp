@@ -23,7 +23,8 @@ struct FirstPersonArms : testing::Test {
     double wrist_bend(Side side) const {
         const Limb& arm = arms->bones.arm[side];
         const Vec3 fore = glm::normalize(arms->bone_camera(arm.end) - arms->bone_camera(arm.lower));
-        const Vec3 fingers = glm::transpose(fielder->eye->world_transform().basis) * arms->skeleton->world_pose(arm.end).basis * arms->hand_frames[side][1];
+        const Vec3 fingers = glm::transpose(fielder->eye->world_transform().basis) *
+                             arms->skeleton->world_pose(arm.end).basis * arms->hand_frames[side][1];
         return glm::degrees(std::acos(clamp(glm::dot(fore, fingers), -1.0f, 1.0f)));
     }
     Tree tree;
@@ -75,7 +76,8 @@ TEST_F(FirstPersonArms, GloveMeetsTheBallWhereItWillBe) {
     for (const Case& c : cases) {
         SCOPED_TRACE(c.kind);
         arms->pose_delta = 1;  // no fade
-        for (int i = 0; i < 2; ++i) arms->update_pose(c.kind, FpArms::contact_time(c.kind), 1.2, fielder->eye->to_world(c.ball));
+        for (int i = 0; i < 2; ++i)
+            arms->update_pose(c.kind, FpArms::contact_time(c.kind), 1.2, fielder->eye->to_world(c.ball));
         EXPECT_LT(glm::distance(pocket(), c.met), 0.02f) << pocket().x << " " << pocket().y << " " << pocket().z;
     }
 }
@@ -89,11 +91,13 @@ TEST_F(FirstPersonArms, MovesWithoutJumpsWithinWhatWristsCanDo) {
     };
     const Play plays[] = {
         {"ready", 0.4, [](StandingFielder& f, double) { f.arms->update_pose("", 0, 0); }},
-        {"catch", 1.1, [](StandingFielder& f, double t) { f.action_kind = "Catch", f.arms->update_pose("Catch", t, 1.1); }},
+        {"catch", 1.1,
+         [](StandingFielder& f, double t) { f.action_kind = "Catch", f.arms->update_pose("Catch", t, 1.1); }},
         {"hold", 0.4, [](StandingFielder& f, double t) { f.arms->pose_hold(t); }},
         {"throw", 1.74, [](StandingFielder& f, double t) { f.arms->update_throw(t, 1.74, 1.1); }},
         {"ready again", 0.4, [](StandingFielder& f, double) { f.arms->update_pose("", 0, 0); }},
-        {"low catch", 1.1, [](StandingFielder& f, double t) { f.action_kind = "CatchLow", f.arms->update_pose("CatchLow", t, 1.1); }},
+        {"low catch", 1.1,
+         [](StandingFielder& f, double t) { f.action_kind = "CatchLow", f.arms->update_pose("CatchLow", t, 1.1); }},
         {"toss", 0.86, [](StandingFielder& f, double t) { f.arms->update_glove_toss(t, 0.36); }},
         {"bare hand", 0.4, [](StandingFielder& f, double) { f.arms->update_barehand({}, true); }},
     };
@@ -113,7 +117,8 @@ TEST_F(FirstPersonArms, MovesWithoutJumpsWithinWhatWristsCanDo) {
                     if (!first) {
                         fastest = std::max(fastest, glm::distance(hand.origin, last[side].origin) / arms->pose_delta);
                         const Quat turned = quat_of(hand.basis) * glm::conjugate(quat_of(last[side].basis));
-                        fastest_turn = std::max(fastest_turn, 2 * std::acos(std::min(1.0, double(std::abs(turned.w)))) / arms->pose_delta);
+                        const double angle = 2 * std::acos(std::min(1.0, double(std::abs(turned.w))));
+                        fastest_turn = std::max(fastest_turn, angle / arms->pose_delta);
                     }
                     last[side] = hand;
                 }
@@ -142,7 +147,8 @@ TEST_F(FirstPersonArms, FollowsTheBodyWhollyOrNotAtAll) {
     arms->follow_body(1);
     const Skeleton& body = *fielder->avatar_skeleton;
     for (const char* name : {"Hand.L", "ReceivePocket", "Forearm.R", "Finger2_3.R"}) {
-        const Transform here = arms->skeleton->world_pose(arms->skeleton->find_bone(name)), there = body.world_pose(body.find_bone(name));
+        const Transform here = arms->skeleton->world_pose(arms->skeleton->find_bone(name)),
+                        there = body.world_pose(body.find_bone(name));
         EXPECT_LT(glm::distance(here.origin, there.origin), 0.0005f) << name;
         EXPECT_GT(std::abs(glm::dot(quat_of(here.basis), quat_of(there.basis))), 0.99999f) << name;
     }
@@ -151,7 +157,8 @@ TEST_F(FirstPersonArms, FollowsTheBodyWhollyOrNotAtAll) {
 TEST_F(FirstPersonArms, HandsBeforeTheLensAreMovedAwayOnTheirSightLine) {
     const int hand = arms->bones.arm.right.end;
     arms->pose_delta = 1;
-    for (const auto& [ball, moved] : {std::pair(Vec3(0.1f, -0.08f, -0.32f), true), {Vec3(0.45f, -0.25f, -0.2f), false}}) {
+    for (const auto& [ball, moved] :
+         {std::pair(Vec3(0.1f, -0.08f, -0.32f), true), {Vec3(0.45f, -0.25f, -0.2f), false}}) {
         for (int i = 0; i < 2; ++i) arms->update_barehand(fielder->eye->to_world(ball), false);
         const Vec3 before = arms->bone_camera(hand);
         ASSERT_LT(-before.z, 0.4f);
@@ -165,8 +172,10 @@ TEST(ArmCurves, PassTheKeysWithoutSwingingBeyond) {
     struct Key {
         double time, yaw;
     };
-    const Key torso[] = {{-1.1, 0}, {-0.78, -0.08}, {-0.43, -0.36}, {-0.24, -0.39}, {-0.07, 0.16}, {0.06, 0.41}, {0.22, 0.31}, {0.42, 0.07}, {0.64, 0}};
-    for (const auto& [time, yaw] : {std::pair(-0.155, -0.1663), {0.0, 0.3354}, {0.1, 0.4005}, {0.06, 0.41}, {-2.0, 0.0}, {2.0, 0.0}}) {
+    const Key torso[] = {{-1.1, 0},    {-0.78, -0.08}, {-0.43, -0.36}, {-0.24, -0.39}, {-0.07, 0.16},
+                         {0.06, 0.41}, {0.22, 0.31},   {0.42, 0.07},   {0.64, 0}};
+    for (const auto& [time, yaw] :
+         {std::pair(-0.155, -0.1663), {0.0, 0.3354}, {0.1, 0.4005}, {0.06, 0.41}, {-2.0, 0.0}, {2.0, 0.0}}) {
         EXPECT_NEAR(key_table::steady(std::span<const Key>(torso), time, &Key::yaw), yaw, 0.0001) << time;
     }
     EXPECT_LT(glm::distance(FpArms::toss_path(-0.05), Vec3(-0.1463f, -0.3269f, -0.5825f)), 0.0001f);

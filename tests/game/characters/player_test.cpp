@@ -3,6 +3,7 @@
 
 #include "engine/io/files.h"
 #include "engine/scene/tree.h"
+#include "scripts/characters/fp_arms.h"
 #include "scripts/characters/player.h"
 
 using namespace engine;
@@ -263,4 +264,32 @@ TEST_F(Fielder, SeesHimselfWithoutHeadAndArms) {
     EXPECT_FALSE(torso_shown(-0.6));
     EXPECT_FALSE(torso_shown(-0.5));
     EXPECT_TRUE(torso_shown(-0.45));
+}
+
+// What the picture's near edge cuts open looks like a shard.
+TEST_F(Fielder, SeesNoArmPassThroughHisEyeWhenHeDives) {
+    const FpArms& arms = *player.fp_arms;
+    for (const auto& [dive, ball] : {std::pair("DiveGlove", Vec3(-2.6f, 0.5f, -0.2f)),
+                                     {"DiveBackhand", {2.6f, 0.5f, -0.3f}},
+                                     {"DiveForward", {0, 0.4f, -2.6f}},
+                                     {"SlideCatch", {-0.3f, 0.4f, -1.9f}}}) {
+        player._finish_action();
+        player.set_view(Vec3(0.0f), {0, 1.7f, -10});
+        run(0.6);
+        ASSERT_TRUE(player.start_dive(dive, 0));
+        player.set_dive_target(player.to_world(ball));
+        float nearest = INFINITY;  // of all that lies before the eye
+        for (double t = 0; t < 2.6; t += DT) {
+            run(DT);
+            for (const Side side : BOTH_SIDES) {
+                const Limb& arm = arms.bones.arm[side];
+                const Vec3 joints[] = {arms.bone_camera(arm.upper), arms.bone_camera(arm.lower), arms.bone_camera(arm.end)};
+                for (int step = 0; step < 20; ++step) {
+                    const Vec3 point = lerp(joints[step / 10], joints[step / 10 + 1], step % 10 * 0.1);
+                    if (point.z < 0) nearest = std::min(nearest, glm::length(point));
+                }
+            }
+        }
+        EXPECT_GT(nearest, 0.09f) << dive;
+    }
 }

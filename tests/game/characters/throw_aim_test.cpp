@@ -87,7 +87,8 @@ TEST(ThrowFootwork, StandingThrowerSlidesNoFoot) {
                 EXPECT_EQ(right, sampled);
                 continue;
             }
-            if (t > 0.3 && t < release - 0.6) slid = std::max({slid, double(glm::distance(left, from.left)), double(glm::distance(right, from.right))});
+            const double moved = std::max(glm::distance(left, from.left), glm::distance(right, from.right));
+            if (t > 0.3 && t < release - 0.6) slid = std::max(slid, moved);
             if (t > 0.3 && t < length - 0.4) lifted = std::max(lifted, double(left.y - from.left.y));
             if (t < release + 0.1) stepped = from.left.z - left.z;
         }

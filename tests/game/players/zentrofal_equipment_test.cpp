@@ -18,12 +18,15 @@ struct Equipment : testing::Test {
 }  // namespace
 
 TEST_F(Equipment, RoleGlovesFitEveryBodyOnce) {
-    const auto fielder = models::instance("assets/player/fielder.glb"), arms = models::instance("assets/player/fp_arms.glb");
+    const auto fielder = models::instance("assets/player/fielder.glb"),
+               arms = models::instance("assets/player/fp_arms.glb");
     std::shared_ptr<Mesh> last;
-    for (const auto& [role, changes] : {std::pair("P", true), {"1B", true}, {"2B", true}, {"SS", false}, {"C", false}, {"P", true}}) {
+    for (const auto& [role, changes] :
+         {std::pair("P", true), {"1B", true}, {"2B", true}, {"SS", false}, {"C", false}, {"P", true}}) {
         SCOPED_TRACE(role);
         for (Node3D* body : {fielder.get(), arms.get()}) zentrofal_equipment::set_glove(body, role);
-        const auto *worn = fielder->find_first<MeshInstance>("Glove_Left"), *seen = arms->find_first<MeshInstance>("Glove_Left");
+        const auto *worn = fielder->find_first<MeshInstance>("Glove_Left"),
+                   *seen = arms->find_first<MeshInstance>("Glove_Left");
         EXPECT_EQ(worn->mesh != last, changes);
         EXPECT_EQ(worn->mesh, seen->mesh);  // nothing is made twice
         last = worn->mesh;
@@ -32,7 +35,8 @@ TEST_F(Equipment, RoleGlovesFitEveryBodyOnce) {
         // The pocket lies behind the place where the hand receives the ball.
         const auto rows = glove_visual_bounds::capture(*fielder);
         ASSERT_EQ(rows.size(), 1u);
-        const Vec3 low(rows[0].points[0].x, rows[0].points[2].y, rows[0].points[4].z), high(rows[0].points[1].x, rows[0].points[3].y, rows[0].points[5].z);
+        const Vec3 low(rows[0].points[0].x, rows[0].points[2].y, rows[0].points[4].z),
+            high(rows[0].points[1].x, rows[0].points[3].y, rows[0].points[5].z);
         const Vec3 ball(-0.012f, 0.135f, 0.04f);
         EXPECT_TRUE(glm::all(glm::lessThan(low, ball)) && glm::all(glm::greaterThan(high, ball)));
         EXPECT_NEAR(high.y - low.y, 0.3, 0.06);
@@ -49,7 +53,9 @@ TEST_F(Equipment, GloveBoundsLeaveOutWhatDoesNotShow) {
     // One that hangs rigidly on the hand; another on the wrong bone.
     auto* skeleton = fielder->find_first<Skeleton>();
     for (const char* bone : {"Hand.L", "Hand.R"}) {
-        skeleton->make<BoneAttachment>("Holder", bone).make<MeshInstance>("MyGlove", Mesh::of(shapes::box(Vec3(0.2f)))).set_position({0, 0.1f, 0});
+        skeleton->make<BoneAttachment>("Holder", bone)
+            .make<MeshInstance>("MyGlove", Mesh::of(shapes::box(Vec3(0.2f))))
+            .set_position({0, 0.1f, 0});
     }
     const auto rows = glove_visual_bounds::capture(*fielder);
     ASSERT_EQ(rows.size(), 1u);

@@ -1,0 +1,182 @@
+// What players wear: every layer comes off as it went on, whoever else changed something meanwhile.
+#include "engine/scene/tree.h"
+#include "game/characters/player_body.h"
+#include "scripts/players/character_shape.h"
+#include "scripts/players/personal_look.h"
+#include "scripts/players/player_materials.h"
+#include "scripts/players/team_appearance.h"
+#include "scripts/players/zentrofal_equipment.h"
+#include "scripts/runtime/mesh_lod.h"
+
+using namespace engine;
+
+namespace {
+
+struct Seen {
+    Mesh* mesh;
+    Skin* skin;
+    std::vector<Material*> materials;
+    bool operator==(const Seen&) const = default;
+};
+
+std::map<std::string, Seen> seen(const Node& model) {
+    std::map<std::string, Seen> all;
+    for (const MeshInstance* instance : model.all<MeshInstance>()) {
+        Seen& one = all[instance->name] = {instance->mesh.get(), instance->skin.get(), {}};
+        for (int i = 0; i < int(instance->mesh->surfaces.size()); ++i)
+            one.materials.push_back(instance->active_material(i).get());
+    }
+    return all;
+}
+
+struct Dressed : PlayerBody {
+    Dressed() { player_materials::apply(*model); }
+    const MeshInstance& mesh(const char* name) const { return *model->find_first<MeshInstance>(name); }
+    std::string worn(const char* name, int surface = 0) const { return mesh(name).active_material(surface)->name; }
+    std::string shader(const char* name) const {
+        const auto* material = dynamic_cast<const ShaderMaterial*>(mesh(name).active_material(0).get());
+        return material ? material->shader : "standard";
+    }
+};
+
+// One vertex that hangs on one bone, on the game's own skeleton.
+Vec3 shaped(const char* kind, const char* bone, const Vec3& at) {
+    Dressed body;
+    const auto& belt = body.mesh("Belt");
+    auto mesh = std::make_shared<Mesh>();
+    Surface& surface = mesh->surfaces.emplace_back();
+    surface.positions = {at};
+    surface.weights_per_vertex = 4;
+    const auto bind = std::ranges::find(belt.skin->binds, bone, &Skin::Bind::bone) - belt.skin->binds.begin();
+    surface.bones = {uint16_t(bind), 0, 0, 0};
+    surface.weights = {1, 0, 0, 0};
+    const_cast<MeshInstance&>(belt).mesh = mesh;
+    character_shape::apply(body.model.get(), kind);
+    return belt.mesh->surfaces[0].positions[0];
+}
+
+}  // namespace
+
+TEST(Looks, ComeOffAsTheyWentOn) {
+    Dressed body;
+    Node* model = body.model.get();
+    zentrofal_equipment::set_glove(model, "SS");
+    const auto home = seen(*model);
+    Appearance own;
+    own.enabled = true;
+    character_appearance::set_active(own, character_appearance::NAVY_SKIN);
+    const struct {
+        const char* what;
+        std::function<void()> on, off;
+    } changes[] = {
+        {"team", [&] { team_appearance::apply(model, true); }, [&] { team_appearance::apply(model, false); }},
+        {"build", [&] { character_shape::apply(model, "stocky"); }, [&] { character_shape::apply(model, "normal"); }},
+        {"own look", [&] { character_appearance::apply(model, own); }, [&] { character_appearance::restore(model); }},
+        {"glove", [&] { zentrofal_equipment::set_glove(model, "P"); }, [&] { zentrofal_equipment::set_glove(model, "SS"); }},
+    };
+    // On in one order and off in every other.
+    std::vector<int> order = {0, 1, 2, 3};
+    do {
+        for (const auto& change : changes) {
+            const auto before = seen(*model);
+            change.on();
+            EXPECT_TRUE(seen(*model) != before) << change.what;
+        }
+        player_materials::apply(*model);  // prepared once more in between: nothing is lost
+        EXPECT_EQ(body.worn("Uniform_Shirt"), "Opponent_jersey");
+        for (const int i : order) changes[i].off();
+        EXPECT_TRUE(seen(*model) == home);
+    } while (std::ranges::next_permutation(order).found);
+    character_appearance::set_active({});
+}
+
+TEST(Looks, OfOneFileShareTheirMaterials) {
+    Dressed one, other;
+    EXPECT_EQ(seen(*one.model), seen(*other.model));
+    team_appearance::apply(one.model.get(), true);
+    team_appearance::apply(other.model.get(), true);
+    EXPECT_EQ(seen(*one.model), seen(*other.model));
+}
+
+TEST(Looks, EachPartHasItsCloth) {
+    Dressed body;
+    const struct {
+        const char *mesh, *shader, *red;
+    } parts[] = {{"Body", "skin", "Skin_warm"},
+                 {"Uniform_Shirt", "garment", "Opponent_jersey"},
+                 {"Uniform_Pants", "garment", "Uniform_cloth"},
+                 {"Uniform_ShirtDetail", "standard", "Opponent_jersey"},
+                 {"Sleeve_Trim", "player_surface", "Opponent_trim"},
+                 {"Belt", "standard", "Opponent_undershirt"},
+                 {"Hair", "hair", "Hair_dark"},
+                 {"Head_Cap", "standard", "Opponent_cap"},
+                 {"Cleat_Pair", "standard", "Opponent_cap"},
+                 {"Glove_Left", "standard", "body"}};
+    for (const auto& part : parts) EXPECT_EQ(body.shader(part.mesh), part.shader) << part.mesh;
+    team_appearance::apply(body.model.get(), true);
+    for (const auto& part : parts) EXPECT_EQ(body.worn(part.mesh), part.red) << part.mesh;
+    EXPECT_EQ(body.shader("Head_Cap"), "team_fabric");
+}
+
+TEST(Looks, FirstPersonArmsGetTheirOwnTwins) {
+    files::set_resource_root(SOURCE_DIR);
+    const auto arms = models::instance("assets/player/fp_arms.glb");
+    player_materials::apply(*arms, true);
+    const auto material = [&](const char* mesh) { return arms->find_first<MeshInstance>(mesh)->active_material(0); };
+    EXPECT_EQ(dynamic_cast<ShaderMaterial&>(*material("FP_Skin")).shader, "fp_skin");
+    EXPECT_EQ(dynamic_cast<ShaderMaterial&>(*material("FP_Sleeves")).shader, "fp_garment");
+    EXPECT_FALSE(material("Glove_Left")->receives_shadows);
+    EXPECT_EQ(arms->find("NaturalNeck"), nullptr);
+    EXPECT_EQ(arms->find("Cleat_Detail"), nullptr);
+}
+
+TEST(Looks, KeepTheDetailTheyAreShownWith) {
+    Dressed body;
+    auto& shirt = const_cast<MeshInstance&>(body.mesh("Uniform_Shirt"));
+    const auto full = shirt.mesh;
+    mesh_lod::lighten(shirt, 0.12);
+    const auto light = shirt.mesh;
+    ASSERT_NE(light, full);
+    character_shape::apply(body.model.get(), "thin");
+    EXPECT_EQ(shirt.mesh->surfaces[0].indices.size(), light->surfaces[0].indices.size());
+    EXPECT_EQ(mesh_lod::full_mesh(shirt)->surfaces[0].indices.size(), full->surfaces[0].indices.size());
+    character_shape::apply(body.model.get(), "normal");
+    EXPECT_EQ(shirt.mesh, light);
+    mesh_lod::lighten(shirt, 1);
+    EXPECT_EQ(shirt.mesh, full);
+}
+
+TEST(CharacterShape, MovesTrunkAndLegsOnly) {
+    const Vec3 trunk(0.1f, 1.1f, 0.1f);
+    const struct {
+        const char *kind, *bone;
+        Vec3 at, moved;
+    } cases[] = {
+        {"stocky", "Spine", trunk, {0.132f, 1.1f, 0.1408f}}, {"thin", "Chest", trunk, {0.081f, 1.1f, 0.08555f}},
+        {"custom:thin", "Pelvis", trunk, {0.081f, 1.1f, 0.08555f}}, {"pitcher", "Spine", trunk, trunk},
+        {"stocky", "Foot.L", {0.2f, 0.7f, 0}, {0.2f, 0.7f, 0}}, {"stocky", "Shin.L", {0.2f, 0.2f, 0}, {0.2f, 0.2f, 0}},
+        {"thin", "UpperArm.R", trunk, trunk},
+    };
+    for (const auto& [kind, bone, at, moved] : cases) {
+        EXPECT_LT(glm::distance(shaped(kind, bone, at), moved), 2e-5f) << kind << " " << bone;
+    }
+    // About the leg's own axis.
+    const Vec3 thigh(0.2f, 0.7f, 0.08f), wide = shaped("stocky", "Thigh.L", thigh), slim = shaped("thin", "Thigh.L", thigh);
+    EXPECT_GT(wide.x, thigh.x);
+    EXPECT_LT(slim.x, thigh.x);
+    EXPECT_NEAR((wide.x - thigh.x) / (slim.x - thigh.x), -0.29 / 0.18, 1e-3);
+}
+
+TEST(NaturalNeck, IsDrawnShorterAndNeverAddsUp) {
+    Dressed body;
+    Skeleton& skeleton = *body.skeleton;
+    const int head = skeleton.find_bone("Head"), neck = skeleton.find_bone("Neck");
+    const float posed = glm::distance(skeleton.global_pose(head).origin, skeleton.global_pose(neck).origin);
+    for (int frame = 0; frame < 3; ++frame) {
+        skeleton.set_pose_rotation(neck, skeleton.pose(neck).rotation);
+        const float drawn = glm::distance(skeleton.drawn_pose(head).origin, skeleton.drawn_pose(neck).origin);
+        EXPECT_NEAR(posed - drawn, std::min(0.055f, 0.52f * posed), 1e-5f);
+    }
+    skeleton.set_pose_position(head, Vec3(0.0f));
+    EXPECT_TRUE(is_finite(skeleton.drawn_pose(head).origin));
+}
