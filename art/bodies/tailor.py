@@ -109,7 +109,7 @@ def jersey(b, uniform):
     n = gradient(f, V.astype(np.float32), 2e-3)
     for l in hems:
         s = np.sign(V[l[0], 0])
-        V, F, T = turn_in(V, F, T, l, -n[l], -ay * [s, 1, 1], .055, .60)
+        V, F, T = turn_in(V, F, T, l, -n[l], -ay * [s, 1, 1], .034, .60)
     V, F, T = turn_in(V, F, T, neck, -n[neck] * [1, .2, 1], np.array([0, -1.0, 0]), .016)
     return V, F, T
 
@@ -133,7 +133,7 @@ def sleeve(b, uniform):
         for _ in range(3):
             V[hem] -= np.outer((V[hem] - arm["o"]) @ y - SLEEVE[-1][0], y)
             V[hem] = lay(V[hem], f, 1)
-    return turn_in(V, F, T, hem, -gradient(f, V.astype(np.float32), 2e-3)[hem], -y, .055, .60)
+    return turn_in(V, F, T, hem, -gradient(f, V.astype(np.float32), 2e-3)[hem], -y, .034, .60)
 
 
 HIP_COLS = np.radians([0, 20, 43, 67, 86, 93, 113, 137, 160, 180])

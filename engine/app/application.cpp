@@ -36,11 +36,11 @@ std::filesystem::path user_folder(const std::string& name) {
 
 std::string system_locale() {
     for (const char* variable : {"LC_ALL", "LC_MESSAGES", "LANG"}) {
-        if (const char* value = std::getenv(variable); value && *value && std::string(value) != "C") {
-            return std::string(value).substr(0, std::string(value).find('.'));
-        }
+        const char* value = std::getenv(variable);
+        const std::string locale = value ? std::string(value).substr(0, std::string(value).find('.')) : "";
+        if (!locale.empty() && locale != "C" && locale != "POSIX") return locale;
     }
-    return "ko_KR";
+    return "ko_KR";  // the game's own
 }
 
 IVec2 parse_size(const std::string& text) {

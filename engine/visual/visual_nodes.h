@@ -115,7 +115,7 @@ public:
     float near_plane = 0.05f, far_plane = 300;
     uint32_t sees = layers::world | layers::third_person;
     Vec2 offset{0.0f};                     // m: moves the eye in its own x and y, not the node
-    Vec2 lens_shift{0.0f};                 // off-axis lens: what is seen moves this way, in shares of the half height
+    Vec2 lens_shift{0.0f};                 // off-axis lens: the view moves this way without turning, in half heights
 
     void make_current();                   // of the view it is in
     bool current() const;

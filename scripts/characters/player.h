@@ -1,9 +1,9 @@
-// The fielder that the human plays: a capsule that walks, an eye, a whole body that is posed anew in every frame, and the arms
-// before the eye. The stadium root makes one and hands it to all modes. It never decides whether a ball was caught and never moves
-// the ball: those who do read the glove here, and write the outcome back.
+// The fielder that the human plays: a capsule that walks, an eye, a whole body that is posed anew in every frame, and
+// the arms before the eye. The stadium root makes one and hands it to all modes. It never decides whether a ball was
+// caught and never moves the ball: those who do read the glove here, and write the outcome back.
 //
-// Frames. World: m, y up. Body: x to the fielder's right, -z ahead. Skeleton: the avatar's own, +x to his left, +z ahead. Eye: the
-// camera's. The avatar stands turned by pi + body_offset.
+// Frames. World: m, y up. Body: x to the fielder's right, -z ahead. Skeleton: the avatar's own, +x to his left, +z
+// ahead. Eye: the camera's. The avatar stands turned by pi + body_offset.
 #pragma once
 
 #include <array>
@@ -189,9 +189,6 @@ private:
     void _load_avatar();
     void _find_clips();
     void _cut_torso(engine::MeshInstance& source);
-    engine::MeshInstance& _add_copy(const engine::MeshInstance& source, std::string name, std::shared_ptr<engine::Mesh> mesh);
-    void _close_waist(const engine::MeshInstance& shirt);
-    engine::MeshInstance* _fp_waist = nullptr;                    // in place of the torso while that is hidden
     bool _torso_allowed(const engine::MeshInstance& copy) const;
     void _show_lower(bool shown);
     void _show_torso(bool shown);
@@ -237,7 +234,7 @@ private:
     double _flight_time() const;
     void _follow_prediction();
     void _advance_action(double dt);
-    bool _launch_jump(double dt);                                 // before the body moves; true in the tick of the take-off
+    bool _launch_jump(double dt);                                 // before the body moves; true when it takes off
     bool _airborne() const { return action_active && jump_started && jump_landed_time < 0; }
     static double jump_clip_lift(double fraction);                // m, that the clip itself rises
     void _end_jump_or_action();                                   // after it

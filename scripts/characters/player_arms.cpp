@@ -34,7 +34,8 @@ void Player::reset_first_person_pose() {
 }
 
 Vec3 Player::glove_pocket_world() const {
-    return inspecting ? avatar_skeleton->world_pose(bones.pocket).origin : fp_arms->skeleton->world_pose(fp_arms->bones.pocket).origin;
+    if (inspecting) return avatar_skeleton->world_pose(bones.pocket).origin;
+    return fp_arms->skeleton->world_pose(fp_arms->bones.pocket).origin;
 }
 
 Vec3 Player::throw_hand_world() const {
@@ -73,7 +74,8 @@ void Player::_pose_catching_arms() {
     const CatchKind* known = catch_kind(action_kind);
     const std::string_view kind = low_backhand() ? "CatchLow" : known ? known->fp_kind : std::string_view(action_kind);
     const double duration = jump_started && jump_landed_time >= 0 ? jump_landed_time + LANDING : action_duration;
-    // The arms meet the ball at a moment of their own: it falls on the body's. Over the fence they keep the jump's time.
+    // The arms meet the ball at a moment of their own: it falls on the body's. Over the fence they keep the jump's
+    // time.
     const double pace = action_active && !wall_jump ? FpArms::contact_time(kind) / std::max(_hold_point(), 0.05) : 1;
     std::optional<Vec3> target = fp_receive;
     if (!target) target = adaptive_catch && kind == "CatchLow" ? manual_receive_reference() : catch_target_world;

@@ -20,7 +20,8 @@ constexpr double degrees(double angle) { return angle * PI / 180; }
 bool latch(bool on, double value, double enter, double leave) { return value > (on ? leave : enter); }
 
 bool is_lower_mesh(std::string_view name) {
-    static constexpr std::string_view NAMES[] = {"Uniform_Pants", "Uniform_ShirtLower", "Waistband", "Belt", "Belt_Buckle"};
+    static constexpr std::string_view NAMES[] = {"Uniform_Pants", "Uniform_ShirtLower", "Waistband", "Belt",
+                                                 "Belt_Buckle"};
     static constexpr std::string_view BEGINNINGS[] = {"Cleat_", "Sole_", "Lace_"};
     return std::ranges::find(NAMES, name) != std::end(NAMES) ||
            std::ranges::any_of(BEGINNINGS, [&](std::string_view part) { return name.starts_with(part); });
@@ -31,9 +32,11 @@ bool is_torso_mesh(std::string_view name) {
 }
 
 bool is_cut_bone(std::string_view bone, std::string_view mesh) {
-    static constexpr std::string_view NAMES[] = {"Head",   "UpperArm.L", "UpperArm.R",    "Forearm.L",   "Forearm.R",
-                                                 "Hand.L", "Hand.R",     "Glove_Fingers", "Glove_Thumb", "ReceivePocket"};
-    return std::ranges::find(NAMES, bone) != std::end(NAMES) || bone.starts_with("Finger") || (bone == "Neck" && mesh == "Body");
+    static constexpr std::string_view NAMES[] = {
+        "Head",   "UpperArm.L", "UpperArm.R",    "Forearm.L",   "Forearm.R",
+        "Hand.L", "Hand.R",     "Glove_Fingers", "Glove_Thumb", "ReceivePocket"};
+    return std::ranges::find(NAMES, bone) != std::end(NAMES) || bone.starts_with("Finger") ||
+           (bone == "Neck" && mesh == "Body");
 }
 
 // The surface without every triangle that touches a cut bone's share of the body.
@@ -52,39 +55,12 @@ Surface without_bones(const Surface& source, const std::vector<bool>& cut_binds)
     const size_t corners = source.indices.empty() ? source.positions.size() : source.indices.size();
     for (size_t corner = 0; corner + 2 < corners; corner += 3) {
         uint32_t triangle[3];
-        for (size_t i = 0; i < 3; ++i) triangle[i] = source.indices.empty() ? uint32_t(corner + i) : source.indices[corner + i];
+        for (size_t i = 0; i < 3; ++i) {
+            triangle[i] = source.indices.empty() ? uint32_t(corner + i) : source.indices[corner + i];
+        }
         if (std::ranges::none_of(triangle, is_cut)) left.indices.insert(left.indices.end(), triangle, triangle + 3);
     }
     return left;
-}
-
-// A shirt drawn in over the belt, rigid on the hips. Without it one would look into the trousers while the trunk is hidden.
-Surface tucked_in(const Surface& shirt, int pelvis_bind) {
-    // At rest, m. The middle stands above the belt, the rim within it.
-    constexpr float BELT = 1.055f, GATHERED = 1.2f, RISE = 0.07f, WIDE = 0.174f, DEEP = 0.126f;
-    Surface waist = shirt;
-    waist.normals.resize(waist.positions.size());
-    waist.weights_per_vertex = 4;
-    waist.bones.assign(waist.positions.size() * 4, uint16_t(pelvis_bind));
-    waist.weights.assign(waist.positions.size() * 4, 0.0f);
-    for (size_t i = 0; i < waist.positions.size(); ++i) {
-        waist.weights[i * 4] = 1;
-        Vec3& at = waist.positions[i];
-        const float way = clamp((at.y - BELT) / (GATHERED - BELT), 0.0f, 1.0f) * float(PI / 2);
-        const Vec3 out = normalized_or({at.x / WIDE, 0, at.z / DEEP}, {0, 0, 1});
-        at = Vec3(out.x * WIDE, std::min(at.y, BELT), out.z * DEEP + 0.006f) * Vec3(std::cos(way), 1, std::cos(way));
-        at.y += RISE * std::sin(way);
-        waist.normals[i] = glm::normalize(out * std::cos(way) * 0.5f + Vec3(0, 0.3f + std::sin(way), 0));
-    }
-    waist.lods.clear();
-    waist.indices.clear();
-    for (size_t corner = 0; corner + 2 < shirt.indices.size(); corner += 3) {
-        const auto* triangle = &shirt.indices[corner];
-        const auto gathered = [&](uint32_t vertex) { return shirt.positions[vertex].y >= GATHERED; };
-        if (!std::all_of(triangle, triangle + 3, gathered)) waist.indices.insert(waist.indices.end(), triangle, triangle + 3);
-    }
-    waist.tangents.clear();  // the folds belong to the trunk
-    return waist;
 }
 
 }  // namespace
@@ -109,7 +85,6 @@ void Player::_load_avatar() {
     }
     for (MeshInstance* mesh : upper_meshes) {
         if (is_torso_mesh(mesh->name)) _cut_torso(*mesh);
-        if (mesh->name == "Uniform_Shirt") _close_waist(*mesh);
     }
 
     avatar_skeleton = avatar->find_first<Skeleton>();
@@ -121,14 +96,15 @@ void Player::_load_avatar() {
     }
     _hand_frames = hand_frames(*avatar_skeleton);
     _lower_bones.resize(size_t(avatar_skeleton->bone_count()));
-    for (const int bone : {bones.pelvis, bones.leg.left.upper, bones.leg.left.lower, bones.leg.left.end, bones.leg.right.upper,
-                           bones.leg.right.lower, bones.leg.right.end}) {
+    const Limb &left = bones.leg.left, &right = bones.leg.right;
+    for (const int bone : {bones.pelvis, left.upper, left.lower, left.end, right.upper, right.lower, right.end}) {
         if (bone >= 0) _lower_bones[size_t(bone)] = true;
     }
     if (avatar_animation) _find_clips();
 
     if (bones.head < 0) log_error("Animated head joint is required for the first-person camera");
-    head_attachment = &avatar_skeleton->make<BoneAttachment>("EyeAnchor", bones.head < 0 ? "" : avatar_skeleton->bone_name(bones.head));
+    const std::string head = bones.head < 0 ? "" : avatar_skeleton->bone_name(bones.head);
+    head_attachment = &avatar_skeleton->make<BoneAttachment>("EyeAnchor", head);
 }
 
 void Player::_find_clips() {
@@ -173,33 +149,17 @@ void Player::_cut_torso(MeshInstance& source) {
         mesh->surfaces.push_back(std::move(left));
     }
     if (mesh->surfaces.empty()) return;
-    MeshInstance& copy = _add_copy(source, source.name + "_FP", std::move(mesh));
+    mesh->name = source.name + "_FP";
+    MeshInstance& copy = source.parent()->make<MeshInstance>(mesh->name, mesh);
+    copy.skin = source.skin;
+    copy.set_transform(source.transform());
+    copy.set_skeleton(source.skeleton());
+    copy.shadows = ShadowMode::off;
     if (source.marks.get<bool>("kov_obsolete")) {
         copy.marks.set("kov_obsolete", true);
         copy.visible = false;
     }
     fp_torso.push_back(&copy);
-}
-
-MeshInstance& Player::_add_copy(const MeshInstance& source, std::string name, std::shared_ptr<Mesh> mesh) {
-    mesh->name = name;
-    MeshInstance& copy = source.parent()->make<MeshInstance>(std::move(name), std::move(mesh));
-    copy.skin = source.skin;
-    copy.set_transform(source.transform());
-    copy.set_skeleton(source.skeleton());
-    copy.shadows = ShadowMode::off;
-    return copy;
-}
-
-void Player::_close_waist(const MeshInstance& shirt) {
-    if (!shirt.mesh || shirt.mesh->surfaces.empty() || !shirt.skin) return;
-    const auto& binds = shirt.skin->binds;
-    const auto pelvis = std::ranges::find(binds, "Pelvis", &Skin::Bind::bone);
-    if (pelvis == binds.end()) return;
-    Surface waist = tucked_in(shirt.mesh->surfaces.front(), int(pelvis - binds.begin()));
-    waist.material = shirt.active_material(0);
-    _fp_waist = &_add_copy(shirt, "Uniform_ShirtWaist_FP", Mesh::of(std::move(waist)));
-    _fp_waist->visible = false;
 }
 
 bool Player::_torso_allowed(const MeshInstance& copy) const {
@@ -212,7 +172,6 @@ void Player::_show_lower(bool shown) {
 
 void Player::_show_torso(bool shown) {
     for (MeshInstance* copy : fp_torso) copy->visible = shown && _torso_allowed(*copy);
-    if (_fp_waist) _fp_waist->visible = !shown && !inspecting && !_lower_hidden && !_pitch_view_body_hidden;
 }
 
 void Player::set_inspection(bool enabled) {
@@ -252,10 +211,11 @@ void Player::_update_visibility() {
 void Player::set_pitch_view_culling(bool enabled, double look_pitch, double look_yaw) {
     if (!enabled && !_pitch_view_culling) return;
     _pitch_view_culling = enabled && !inspecting;
-    const bool was = _pitch_view_body_hidden;
-    _pitch_view_body_hidden = _pitch_view_culling && (latch(was, -look_pitch, 0.95, 0.8) ||
-                                                      latch(was, std::abs(wrap_angle(look_yaw)), degrees(65), degrees(50)));
+    const bool was = _pitch_view_body_hidden, down = latch(was, -look_pitch, 0.95, 0.8);
+    const bool aside = latch(was, std::abs(wrap_angle(look_yaw)), degrees(65), degrees(50));
+    _pitch_view_body_hidden = _pitch_view_culling && (down || aside);
     _show_arm_sleeves(!_pitch_view_body_hidden);
-    _show_lower(!_pitch_view_body_hidden);
+    _lower_hidden = _pitch_view_body_hidden;
+    _show_lower(!_lower_hidden);
     _show_torso(!inspecting && !_pitch_view_body_hidden);
 }

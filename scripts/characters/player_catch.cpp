@@ -119,7 +119,8 @@ void Player::set_receive_hint(std::optional<Vec3> in_body_frame) {
     receive_hint_age = 0;
 }
 
-void Player::set_ball_flight(const Vec3& position, const Vec3& ball_velocity, double ball_gravity, double ground_height) {
+void Player::set_ball_flight(const Vec3& position, const Vec3& ball_velocity, double ball_gravity,
+                             double ground_height) {
     const double g = std::max(ball_gravity, 0.01), height = std::max(position.y - ground_height, 0.0);
     if (height > 0.7 && ball_velocity.y < -3) _fly_ball_tick = tree() ? tree()->ticks() : 0;
     const double up = ball_velocity.y, time = (up + std::sqrt(up * up + 2 * g * height)) / g;
@@ -132,7 +133,9 @@ double Player::catch_assist_radius() const {
     return diving ? 0.52 : 0.4;
 }
 
-bool Player::low_backhand() const { return action_kind == "CatchBackhand" && receive_hint_live() && receive_hint_local->y < 0.75f; }
+bool Player::low_backhand() const {
+    return action_kind == "CatchBackhand" && receive_hint_live() && receive_hint_local->y < 0.75f;
+}
 
 Vec3 Player::manual_receive_reference() const {
     if (barehand_held) return to_world({0.18f, 0.08f, -0.76f});

@@ -9,8 +9,8 @@ using namespace engine;
 static constexpr float GLOVE_ABOVE = 0.05f;  // m from the ball's point to where the glove's goes
 static constexpr float NEAR_ABOVE = 0.06f;   // m of height that the arm alone makes up for
 
-// An arm that swung back and dives ahead may go round either way. Its way is chosen once, by where it arrives: the sign of the
-// rotation keeps it.
+// An arm that swung back and dives ahead may go round either way. Its way is chosen once, by where it arrives: the
+// sign of the rotation keeps it.
 void Player::_remember_pose() {
     _action_from = avatar_skeleton->poses();
     const auto towards = [this](int bone, const Quat& rotation) {
@@ -32,25 +32,28 @@ void Player::_pose_action(double dt) {
 
     double remaining = action_duration - action_time;
     if (jump_started) remaining = airborne ? 1.0 : LANDING - (action_time - jump_landed_time);
-    const double in = smoothstep(0, _dive_blend_in(), action_time), out = smoothstep(0, 0.18, remaining), weight = in * out;
-    catch_reach_weight = smoothstep(0, 0.65 * contact, fraction) * (1 - smoothstep(std::min(contact + 0.46, 0.95), 1.0, fraction));
+    const double in = smoothstep(0, _dive_blend_in(), action_time), out = smoothstep(0, 0.18, remaining);
+    const double weight = in * out, legs_weight = weight * lower_body_weight;
+    catch_reach_weight =
+        smoothstep(0, 0.65 * contact, fraction) * (1 - smoothstep(std::min(contact + 0.46, 0.95), 1.0, fraction));
 
     const bool stoops_running = (action_kind == "CatchLow" || low_backhand()) && lower_body_weight < 1;
     const Feet feet = _feet();
     avatar_skeleton->edit_poses([&](std::vector<BonePose>& poses) {
-        const double legs_share = weight * lower_body_weight;
-        const float lift = action_kind == "CatchJump" ? float(jump_clip_lift(fraction)) : 0.0f;  // the real jump carries the height
+        // The real jump carries the height.
+        const float lift = action_kind == "CatchJump" ? float(jump_clip_lift(fraction)) : 0.0f;
         _action_motion->sample(
             fraction * _action_motion->length(),
             [&](int bone, const Quat& rotation) {
                 Quat& now = poses[size_t(bone)].rotation;
                 now = _lower_bones[size_t(bone)]
-                          ? slerp(now, rotation, legs_share)
+                          ? slerp(now, rotation, legs_weight)
                           : slerp(now, glm::mix(_action_from[size_t(bone)].rotation, rotation, float(in)), out);
             },
             [&](int bone, const Vec3& position) {
                 Vec3& now = poses[size_t(bone)].position;
-                now = lerp(now, position - Vec3(0, bone == bones.pelvis ? lift : 0, 0), _lower_bones[size_t(bone)] ? legs_share : weight);
+                const Vec3 wanted = position - Vec3(0, bone == bones.pelvis ? lift : 0, 0);
+                now = lerp(now, wanted, _lower_bones[size_t(bone)] ? legs_weight : weight);
             });
     });
     if (stoops_running) {
@@ -75,8 +78,8 @@ void Player::_pose_action(double dt) {
         const Limb &left = bones.leg.left, &right = bones.leg.right;
         for (const auto& [bone, angle] : {std::pair(left.upper, -0.3), {left.lower, 0.58}, {left.end, -0.2},
                                           {right.upper, 0.1}, {right.lower, 0.3}, {right.end, -0.12}}) {
-            const Quat turned = avatar_skeleton->pose(bone).rotation * glm::angleAxis(float(angle * tuck), Vec3(1, 0, 0));
-            avatar_skeleton->set_pose_rotation(bone, turned);
+            const Quat turn = glm::angleAxis(float(angle * tuck), Vec3(1, 0, 0));
+            avatar_skeleton->set_pose_rotation(bone, avatar_skeleton->pose(bone).rotation * turn);
         }
     }
 }
@@ -91,7 +94,8 @@ void Player::_reach_for_target(double fraction, double weight) {
         if (fixed && fraction >= contact) catch_target_locked = true;
     }
     // A prediction that is still followed keeps the reach up.
-    const double settled = std::max(contact, catch_uses_prediction ? (catch_target_locked ? _lock_fraction : fraction) : 0);
+    const double followed = catch_target_locked ? _lock_fraction : fraction;
+    const double settled = catch_uses_prediction ? std::max(contact, followed) : contact;
     const double reach =
         smoothstep(0, 0.65 * contact, fraction) * (1 - smoothstep(settled + 0.14, settled + 0.46, fraction)) * weight;
     if (reach <= 0) return;
@@ -119,7 +123,8 @@ void Player::_get_down(double drop, const Vec3& target) {
         double least_hip, factor, most;  // m above the lower foot, share of the drop, m
     };
     const bool underhand = action_kind == "CatchLow" || low_backhand();
-    const Stoop stoop = !adaptive_catch ? Stoop{0.56, 0.46, 0.29} : underhand ? Stoop{0.32, 1.25, 0.45} : Stoop{0.4, 0.8, 0.34};
+    Stoop stoop{0.56, 0.46, 0.29};
+    if (adaptive_catch) stoop = underhand ? Stoop{0.32, 1.25, 0.45} : Stoop{0.4, 0.8, 0.34};
     const double ground = std::min(_at(bones.leg.left.end).y, _at(bones.leg.right.end).y);
     const double room = std::max(_at(bones.pelvis).y - ground - stoop.least_hip, 0.0);
     const double sink = clamp(drop * stoop.factor, 0.0, std::min(stoop.most, room));

@@ -35,7 +35,8 @@ void Player::_begin_dive() {
     _dive_from_run = ground_speed() > 2.2;
     lower_body_weight = _dive_from_run ? 0 : 1;
     const auto reached = [this](const Vec3& glove, double seconds) {
-        return to_world(turn_y(_dive_offset) * glove) + _dive_carry * float(CARRY_TIME * (1 - std::exp(-seconds / CARRY_TIME)));
+        const Vec3 carried = _dive_carry * float(CARRY_TIME * (1 - std::exp(-seconds / CARRY_TIME)));
+        return to_world(turn_y(_dive_offset) * glove) + carried;
     };
     const Vec3 reach = _dive_facts->reach.value_or(Vec3(0, 0.6f, 0));
     dive_reach_world = reached(reach, NORMAL_BALL);
@@ -69,7 +70,8 @@ Basis Player::_head_in_body() const {
 Vec3 Player::_head_follow_angles() const {
     if (!is_diving() || inspecting) return Vec3(0.0f);
     const Vec3 turned = euler_from_basis(_head_in_body() * glm::transpose(_dive_head));
-    const double share = smoothstep(0, 0.12, action_time) * (1 - smoothstep(action_duration - 0.55, action_duration - 0.1, action_time));
-    return Vec3(clamp(0.6f * turned.x, -0.9f, 0.7f), clamp(0.8f * turned.y, -1.3f, 1.3f), clamp(0.45f * turned.z, -0.6f, 0.6f)) *
-           float(share);
+    const double out = 1 - smoothstep(action_duration - 0.55, action_duration - 0.1, action_time);
+    const Vec3 followed(clamp(0.6f * turned.x, -0.9f, 0.7f), clamp(0.8f * turned.y, -1.3f, 1.3f),
+                        clamp(0.45f * turned.z, -0.6f, 0.6f));
+    return followed * float(smoothstep(0, 0.12, action_time) * out);
 }

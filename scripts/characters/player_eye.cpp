@@ -34,7 +34,8 @@ void Player::_update_camera(double dt) {
     }
 
     Vec3 eye = *stable_eye + Vec3(0, 0, 0.05 * smoothstep(-0.7, -1.2, pitch));
-    if (!diving) eye += running_camera_offset(speed, locomotion.phase) * float(throw_active ? 1 - _throw_body_weight() : 1);
+    const double bob = throw_active ? 1 - _throw_body_weight() : 1;
+    if (!diving) eye += running_camera_offset(speed, locomotion.phase) * float(bob);
     if (near_outfield_wall()) _keep_eye_inside_fence(eye);
     if (!diving && dt > 0) eye.y = float(move_toward(height_before, eye.y, RISE_LIMIT * dt));
     camera->set_position(eye);
@@ -81,7 +82,8 @@ void Player::_update_ground_view(double dt) {
         const bool fly_ball = _fly_ball_tick && tree() && tree()->ticks() - *_fly_ball_tick <= FLY_BALL_MEMORY;
         if ((low_ball || low_catch) && !fly_ball) wanted = smoothstep(-0.62, -0.18, pitch);
     }
-    ground_view = dt <= 0 ? wanted : lerp(ground_view, wanted, ease_fraction(1 / (wanted > ground_view ? 0.22 : 0.4), dt));
+    const double seconds = wanted > ground_view ? 0.22 : 0.4;
+    ground_view = dt <= 0 ? wanted : lerp(ground_view, wanted, ease_fraction(1 / seconds, dt));
     const double shown = ground_view < 0.002 ? 0 : ground_view;
-    camera->lens_shift.y = float(2 * GROUND_VIEW_SHIFT * shown);  // of the half height
+    camera->lens_shift.y = -float(2 * GROUND_VIEW_SHIFT * shown);  // in half heights; downwards
 }

@@ -1,4 +1,5 @@
-// The rarer plays: over the fence, with the bare hand, out of the glove, with a foot on the bag. Skeleton frame unless said.
+// The rarer plays: over the fence, with the bare hand, out of the glove, with a foot on the bag. Skeleton frame unless
+// said.
 #include "scripts/ballpark/ball_physics.h"
 #include "scripts/characters/bone_ik.h"
 #include "scripts/characters/fp_arms.h"
@@ -46,7 +47,8 @@ void Player::_pose_barehand() {
     if (throw_active || !(barehand_held || holding)) return;
     const auto local = [this](const Vec3& in_body) { return avatar_skeleton->to_local(to_world(in_body)); };
     Vec3 target = local({0.18f, 1.16f, -0.34f});
-    target.y = std::min(target.y, _at(bones.arm.right.upper).y - 0.25f);  // before the chest, also of one who still stoops
+    // Before the chest, also while he still stoops.
+    target.y = std::min(target.y, _at(bones.arm.right.upper).y - 0.25f);
     double weight = 1;
     if (holding) {
         const Vec3 taken = barehand_capture_point ? avatar_skeleton->to_local(*barehand_capture_point) : target;
@@ -75,7 +77,8 @@ bool Player::play_glove_toss(const Vec3& target) {
 }
 
 void Player::_pose_glove_toss() {
-    const double weight = smoothstep(0, 0.12, throw_time) * (1 - smoothstep(TOSS_LENGTH - 0.16, TOSS_LENGTH, throw_time));
+    const double out = 1 - smoothstep(TOSS_LENGTH - 0.16, TOSS_LENGTH, throw_time);
+    const double weight = smoothstep(0, 0.12, throw_time) * out;
     const auto local = [this](const Vec3& in_body) { return avatar_skeleton->to_local(to_world(in_body)); };
     const Vec3 pocket = local(FpArms::toss_path(throw_time - throw_release) + Vec3(0, 1.48f, 0));
     _place_hand(Side::L, pocket - (_at(bones.pocket) - _at(bones.arm.left.end)), weight);
@@ -85,12 +88,15 @@ void Player::_pose_glove_toss() {
 // --- with a foot on the bag
 
 void Player::set_base_stretch(std::optional<Vec3> base, std::optional<Vec3> receive) {
-    if (!base || level_distance(*base, world_position()) > 0.85f || is_diving() || throw_active || ground_speed() > 1.6) {
+    const bool busy = is_diving() || throw_active || ground_speed() > 1.6;
+    if (!base || busy || level_distance(*base, world_position()) > 0.85f) {
         clear_base_stretch();
         return;
     }
     if (!_stretch_anchor || glm::distance(*_stretch_anchor, *base) > 0.1f) {
-        const auto from_bag = [&](Side side) { return level_distance(avatar_skeleton->world_pose(bones.leg[side].end).origin, *base); };
+        const auto from_bag = [&](Side side) {
+            return level_distance(avatar_skeleton->world_pose(bones.leg[side].end).origin, *base);
+        };
         _stretch_foot = from_bag(Side::L) <= from_bag(Side::R) ? Side::L : Side::R;
     }
     _stretch_anchor = base;

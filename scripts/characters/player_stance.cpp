@@ -1,4 +1,5 @@
-// How the fielder holds himself between the plays, laid over the gait, and the limb tools that the plays share. Skeleton frame.
+// How the fielder holds himself between the plays, laid over the gait, and the limb tools that the plays share.
+// Skeleton frame.
 #include <algorithm>
 
 #include "scripts/characters/bone_ik.h"
@@ -75,7 +76,9 @@ void Player::_update_split_step(double dt) {
         if (!action_active) avatar->set_position(Vec3(0.0f));
         return;
     }
-    const auto wave = [this](double from, double length) { return std::sin(PI * clamp((split_time - from) / length, 0.0, 1.0)); };
+    const auto wave = [this](double from, double length) {
+        return std::sin(PI * clamp((split_time - from) / length, 0.0, 1.0));
+    };
     avatar->set_position({0, 0.045 * wave(0, 0.16), 0});
     _sink_hips(0.075 * wave(0.12, 0.4) - 0.03 * wave(0, 0.1), 0.25);
 }
@@ -84,7 +87,7 @@ void Player::_update_split_step(double dt) {
 double Player::_action_share() const {
     double share = 0;
     if (action_active) {
-        share = smoothstep(0, _dive_blend_in(), action_time) * smoothstep(0, 0.18, std::max(0.0, action_duration - action_time));
+        share = smoothstep(0, _dive_blend_in(), action_time) * smoothstep(0, 0.18, action_duration - action_time);
     }
     return throw_active ? std::max(share, _throw_weight(throw_time)) : share;
 }
@@ -103,7 +106,8 @@ void Player::_update_stance_layers(double dt) {
 }
 
 void Player::_pose_ready(double weight) {
-    // The stance clip crouches by itself. He must still see over the infield: never deeper than READY_HIP, the trunk bent once.
+    // The stance clip crouches by itself. He must still see over the infield: never deeper than READY_HIP, the trunk
+    // bent once.
     _sink_hips(std::min(0.11, double(_at(bones.pelvis).y) - READY_HIP) * weight, 0.45);
     const double bent = weight * (1 - locomotion.ready_weight);
     _bend(bones.spine, SIDEWAYS, 0.14 * bent);

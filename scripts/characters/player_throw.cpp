@@ -105,10 +105,12 @@ void Player::_pose_throw(double dt) {
     });
     if (throw_auto_turn) return;
     _turn_hips_over_feet(hips);
-    throw_footwork.apply(*avatar_skeleton, bones, world_position(), ground_speed(), time, throw_release, throw_length, dt);
+    throw_footwork.apply(*avatar_skeleton, bones, world_position(), ground_speed(), time, throw_release, throw_length,
+                         dt);
 }
 
-// The trunk turns as in the clip: half of it by the hips, half by the spine. They travel only as far as the feet are planted.
+// The trunk turns as in the clip: half of it by the hips, half by the spine. They travel only as far as the feet are
+// planted.
 void Player::_turn_hips_over_feet(const BonePose& wanted) {
     const Feet feet = _feet();
     BonePose hips = avatar_skeleton->pose(bones.pelvis);

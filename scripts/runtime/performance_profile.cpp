@@ -7,9 +7,7 @@
 #include "engine/os/device.h"
 #include "engine/scene/tree.h"
 #include "engine/visual/view.h"
-#include "scripts/characters/fp_arms.h"
 #include "scripts/characters/player.h"
-#include "scripts/runtime/mesh_lod.h"
 #include "scripts/runtime/settings_store.h"
 #include "scripts/runtime/stadium.h"
 
@@ -119,14 +117,9 @@ void PerformanceProfile::_apply_tier() {
 
 void PerformanceProfile::_lighten_avatar() {
     _avatar_timer = 0;
-    const Player* walker = _stadium.walker;
-    if (!walker) return;
-    // Before his own eye the upper body throws shadows only.
-    for (MeshInstance* mesh : walker->upper_meshes) mesh_lod::lighten(*mesh, walker->inspecting ? 1 : 0.12);
-    if (!walker->fp_arms || !walker->fp_arms->model) return;
-    for (MeshInstance* mesh : walker->fp_arms->model->all<MeshInstance>()) {
-        if (mesh->name == "Glove_Left") mesh_lod::lighten(*mesh, level == 3 ? 1 : 0.5);
-    }
+    if (!_stadium.walker) return;
+    _stadium.walker->mesh_glove_ratio = level == 3 ? 1.0 : 0.5;
+    _stadium.walker->lighten_avatar();
 }
 
 void PerformanceProfile::_resize_budget() {

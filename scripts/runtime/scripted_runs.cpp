@@ -70,6 +70,7 @@ std::vector<Shot> character_shots() {
             {"player_lookdown", [](Stadium& stadium) { look_down(stadium, -1.1); }},
             {"player_firstperson", [](Stadium& stadium) { stadium.goto_view(0); }},
             {"player_face", [whole](Stadium& stadium) {
+                 stadium.walker->ready_stance = false;  // upright, or he crouches out of the picture
                  whole(stadium);
                  stadium.character_camera->set_position(stadium.walker->to_world({0.38f, 1.73f, -1}));
                  stadium.character_camera->look_at(stadium.walker->world_position() + Vec3(0, 1.64f, 0));

@@ -51,7 +51,8 @@ SCENE(own_eyes) {
     stage.put(shapes::flat_quad(160, 160), Color::hex("#5d7a3c"), {0, 0, 0});
     Fielder fielder(stage);
     Player& body = fielder.body;
-    for (const auto& [name, pitch] : {std::pair("level", 0.0), {"low", -0.45}, {"down", -0.8}, {"feet", -1.25}, {"up", 0.5}}) {
+    for (const auto& [name, pitch] :
+         {std::pair("level", 0.0), {"low", -0.45}, {"down", -0.8}, {"feet", -1.25}, {"up", 0.5}}) {
         body.pitch = pitch;
         fielder.run(0.8);
         stage.save(name);
@@ -86,7 +87,8 @@ SCENE(own_catches) {
         body.pitch = pitch;
         const Vec3 place = body.to_world(at);
         press(place);
-        const double contact = Player::catch_kind(body.action_kind)->contact * (body.action_kind == "CatchJump" ? 1.2 : body.action_duration);
+        const double contact = Player::catch_kind(body.action_kind)->contact *
+                               (body.action_kind == "CatchJump" ? 1.2 : body.action_duration);
         for (double t = 0; t < (held ? 0.5 : contact); t += DT) {
             if (held) {
                 body.set_receive_hint(at);
@@ -102,14 +104,17 @@ SCENE(own_catches) {
         const char* name;
         Vec3 at;
         double pitch;
-    } balls[] = {{"chest", {-0.1f, 1.35f, -0.55f}, 0},       {"left", {-0.6f, 1.4f, -0.45f}, 0},  {"right", {0.4f, 1.0f, -0.5f}, -0.2},
-                 {"low", {-0.1f, 0.15f, -0.8f}, -0.6},       {"high", {-0.2f, 2.0f, -0.35f}, 0.6}, {"over", {-0.15f, 2.4f, -0.3f}, 0.8}};
+    } balls[] = {{"chest", {-0.1f, 1.35f, -0.55f}, 0}, {"left", {-0.6f, 1.4f, -0.45f}, 0},
+                 {"right", {0.4f, 1.0f, -0.5f}, -0.2}, {"low", {-0.1f, 0.15f, -0.8f}, -0.6},
+                 {"high", {-0.2f, 2.0f, -0.35f}, 0.6}, {"over", {-0.15f, 2.4f, -0.3f}, 0.8}};
     for (const auto& [name, at, pitch] : balls) {
         meet(name, at, pitch, false, [&](const Vec3& place) { body.play_catch(Player::select_catch(at, 0), place); });
         meet((std::string("held_") + name).c_str(), at, pitch, true, [&](const Vec3&) { body.hold_catch("Catch"); });
     }
-    for (const auto& [name, at] : {std::pair("DiveGlove", Vec3(-2.6f, 0.5f, -0.2f)), {"DiveBackhand", {2.6f, 0.5f, -0.3f}},
-                                   {"DiveForward", {0, 0.4f, -2.6f}}, {"SlideCatch", {-0.3f, 0.4f, -1.9f}}}) {
+    for (const auto& [name, at] : {std::pair("DiveGlove", Vec3(-2.6f, 0.5f, -0.2f)),
+                                   {"DiveBackhand", {2.6f, 0.5f, -0.3f}},
+                                   {"DiveForward", {0, 0.4f, -2.6f}},
+                                   {"SlideCatch", {-0.3f, 0.4f, -1.9f}}}) {
         meet(name, at, -0.2, false, [&](const Vec3& place) {
             body.start_dive(name, 0);
             body.set_dive_target(place);
@@ -117,7 +122,8 @@ SCENE(own_catches) {
     }
 }
 
-// Each catch as the ball meets the glove: where the clip has it, and with the ball 0.3 m off to each side, above and below.
+// Each catch as the ball meets the glove: where the clip has it, and with the ball 0.3 m off to each side, above and
+// below.
 SCENE(fielder_catches) {
     Strip strip{stage};
     strip.columns = 11;
@@ -139,7 +145,8 @@ SCENE(fielder_catches) {
             const Vec3 target = fielder.pocket() + off;
             if (off != Vec3(0.0f)) contact(target);
             strip.copy(*body.avatar, column, PI + 0.6);
-            const Vec3 place((float(column) - float(strip.columns - 1) / 2) * strip.spacing, 0, -strip.row_depth * float(strip.row));
+            const Vec3 place((float(column) - float(strip.columns - 1) / 2) * strip.spacing, 0,
+                             -strip.row_depth * float(strip.row));
             ball(stage, place + turn_y(PI + 0.6) * body.to_local(target));
         }
         ++strip.row;
@@ -156,13 +163,19 @@ SCENE(fielder_plays) {
     body.set_inspection(true);
     struct Play {
         const char* kind;
-        float speed;  // m/s at the start
+        float speed;         // m/s at the start
         double turn, apart;  // rad, s between the copies
         float spread;        // m between the copies besides the way made
     };
-    for (const Play& play : {Play{"SlideCatch", 5.2f, 0, 0.125, 0.7f}, {"DiveBackhand", 0, 0, 0.19, 1.1f}, {"DiveGlove", 0, 0, 0.19, 1.1f},
-                             {"DiveForward", 5.2f, 0, 0.19, 0.75f}, {"Throw", 0, 0, 0.1, 1.1f}, {"Throw aimed", 0, 0, 0.1, 1.1f}, {"ThrowRun", 5.2f, 0, 0.1, 0.75f},
-                             {"CatchJump", 0, 0, 0.1, 1.1f}, {"CatchLow", 5.2f, 0, 0.08, 0.75f}}) {
+    for (const Play& play : {Play{"SlideCatch", 5.2f, 0, 0.125, 0.7f},
+                             {"DiveBackhand", 0, 0, 0.19, 1.1f},
+                             {"DiveGlove", 0, 0, 0.19, 1.1f},
+                             {"DiveForward", 5.2f, 0, 0.19, 0.75f},
+                             {"Throw", 0, 0, 0.1, 1.1f},
+                             {"Throw aimed", 0, 0, 0.1, 1.1f},
+                             {"ThrowRun", 5.2f, 0, 0.1, 0.75f},
+                             {"CatchJump", 0, 0, 0.1, 1.1f},
+                             {"CatchLow", 5.2f, 0, 0.08, 0.75f}}) {
         body._finish_action();
         body.throw_active = false;
         fielder.place();
@@ -189,8 +202,8 @@ SCENE(fielder_plays) {
     strip.save();
 }
 
-// Stances and the rarer plays, one after the other in each row: ready, under a fly ball, a split step and three speeds; the bare
-// hand; the toss out of the glove; a foot on the bag for a high and a low ball; over the fence.
+// Stances and the rarer plays, one after the other in each row: ready, under a fly ball, a split step and three speeds;
+// the bare hand; the toss out of the glove; a foot on the bag for a high and a low ball; over the fence.
 SCENE(fielder_stances) {
     Strip strip{stage};
     Fielder fielder(stage);
@@ -199,7 +212,8 @@ SCENE(fielder_stances) {
     int column = 0;
     const auto show = [&](double yaw = PI / 2 + 0.6) {
         auto twin = models::duplicate(*body.avatar);
-        const Vec3 place((float(column) - float(strip.columns - 1) / 2) * strip.spacing, body.position().y, -strip.row_depth * float(strip.row));
+        const Vec3 place((float(column) - float(strip.columns - 1) / 2) * strip.spacing, body.position().y,
+                         -strip.row_depth * float(strip.row));
         twin->set_transform(Transform(turn_y(yaw), place) * body.avatar->transform());
         stage.view.add(std::move(twin));
         if (++column == strip.columns) {
@@ -267,7 +281,8 @@ SCENE(fielder_stances) {
                 body.set_base_stretch(bag, ball_from);
                 fielder.run(DT);
             }
-            stage.put(shapes::box({0.38f, 0.08f, 0.38f}), Color::hex("#f4f1e6"), show(PI / 2 + 0.3) + turn_y(PI / 2 + 0.3) * bag + Vec3(0, 0.04f, 0));
+            stage.put(shapes::box({0.38f, 0.08f, 0.38f}), Color::hex("#f4f1e6"),
+                      show(PI / 2 + 0.3) + turn_y(PI / 2 + 0.3) * bag + Vec3(0, 0.04f, 0));
         }
     }
 

@@ -1,6 +1,7 @@
 // How players are dressed and coloured: near and far, both teams, three builds, what their own eyes see, an umpire.
 #include "engine/io/json.h"
 #include "gallery/gallery.h"
+#include "scripts/fielding/fungo.h"
 #include "scripts/players/character_shape.h"
 #include "scripts/players/glove_swap.h"
 #include "scripts/players/player_materials.h"
@@ -130,7 +131,12 @@ static void draw_in_park(Stage& stage, const char* park) {
     files::write_whole(files::user_path("demo_profile.json"), json::write({{"stadium_id", park}}));
     stage.view.size = {1280, 800};
     Stadium& root = stage.view.make<Stadium>("Stadium");
-    while (!root.runtime_ready) stage.tree.frame(1 / 60.0);
+    while (!root.runtime_ready) {
+        stage.tree.frame(1 / 60.0);
+        stage.tree.drawn();  // warm-ups wait for pictures that nobody needs here
+    }
+    root.fungo->stop();
+    for (CanvasLayer* layer : root.all<CanvasLayer>()) layer->visible = false;
     root.performance_profile->select_quality(2, false);
     stage.view.scale_3d = 1;
     dressed(stage, {-0.7f, 0, -20}, 0.4, "assets/player/fielder.glb", "FieldStance");

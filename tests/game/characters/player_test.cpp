@@ -75,8 +75,9 @@ TEST(FielderCatches, AreChosenByWhereTheBallIs) {
         Vec3 ball;
         double speed;
         const char* kind;
-    } cases[] = {{{0, 2.3f, 0}, 0, "CatchJump"},        {{0, 1.9f, 0}, 0, "CatchOverhead"}, {{0.3f, 1, 0}, 0, "CatchBackhand"},
-                 {{0, 0.5f, 0}, 2, "CatchCharge"},      {{0, 0.5f, 0}, 0, "CatchLow"},      {{-0.5f, 1.4f, 0}, 0, "CatchForehand"},
+    } cases[] = {{{0, 2.3f, 0}, 0, "CatchJump"},     {{0, 1.9f, 0}, 0, "CatchOverhead"},
+                 {{0.3f, 1, 0}, 0, "CatchBackhand"}, {{0, 0.5f, 0}, 2, "CatchCharge"},
+                 {{0, 0.5f, 0}, 0, "CatchLow"},      {{-0.5f, 1.4f, 0}, 0, "CatchForehand"},
                  {{0.5f, 1.4f, 0}, 0, "Catch"}};
     for (const auto& [at, speed, kind] : cases) EXPECT_STREQ(Player::select_catch(at, speed), kind);
 }
@@ -106,7 +107,8 @@ TEST_F(Fielder, BringsTheGloveToTheBall) {
             const float miss = glm::distance(catch_at(ball), ball);
             const Limb& arm = player.bones.arm.left;
             const auto at = [&](int bone) { return player.avatar_skeleton->global_pose(bone).origin; };
-            const float length = glm::distance(at(arm.upper), at(arm.lower)) + glm::distance(at(arm.lower), at(arm.end));
+            const float length =
+                glm::distance(at(arm.upper), at(arm.lower)) + glm::distance(at(arm.lower), at(arm.end));
             const bool stretched = glm::distance(at(arm.upper), at(arm.end)) > length - 0.02f;
             EXPECT_LT(miss, stretched ? 0.3f : 0.1f) << kind.name << " " << off.x << " " << off.y;
         }
@@ -210,7 +212,8 @@ TEST_F(Fielder, CarriesHisRunIntoADive) {
     run(1);
     const double speed = player.ground_speed();
     ASSERT_TRUE(player.start_dive("DiveForward", 0));
-    EXPECT_NEAR(player.position().z + standing - player.dive_reach_world->z, speed * 0.3 * (1 - std::exp(-0.48 / 0.3)), 0.01);
+    EXPECT_NEAR(player.position().z + standing - player.dive_reach_world->z, speed * 0.3 * (1 - std::exp(-0.48 / 0.3)),
+                0.01);
 
     // The view turns alone; the body follows when it is up again.
     const double yaw = player.yaw();
@@ -283,7 +286,8 @@ TEST_F(Fielder, SeesNoArmPassThroughHisEyeWhenHeDives) {
             run(DT);
             for (const Side side : BOTH_SIDES) {
                 const Limb& arm = arms.bones.arm[side];
-                const Vec3 joints[] = {arms.bone_camera(arm.upper), arms.bone_camera(arm.lower), arms.bone_camera(arm.end)};
+                const Vec3 joints[] = {arms.bone_camera(arm.upper), arms.bone_camera(arm.lower),
+                                       arms.bone_camera(arm.end)};
                 for (int step = 0; step < 20; ++step) {
                     const Vec3 point = lerp(joints[step / 10], joints[step / 10 + 1], step % 10 * 0.1);
                     if (point.z < 0) nearest = std::min(nearest, glm::length(point));
@@ -292,4 +296,26 @@ TEST_F(Fielder, SeesNoArmPassThroughHisEyeWhenHeDives) {
         }
         EXPECT_GT(nearest, 0.09f) << dive;
     }
+}
+
+TEST_F(Fielder, SeesMoreGroundWhileALowBallComes) {
+    const auto ground_height = [&](double seconds, auto&& each_tick) {
+        for (double t = 0; t < seconds; t += DT) {
+            each_tick();
+            tree.physics_tick(DT);  // only counts: he is stepped here
+            run(DT);
+        }
+        const Vec4 seen = player.camera->projection(16.0f / 9) * Vec4(0, -1, -4, 1);
+        return seen.y / seen.w;  // -1 is the lower edge
+    };
+    const auto low_ball = [&] { player.set_receive_hint(Vec3(0, 0.3f, -5)); };
+    const float plain = ground_height(0.1, [] {});
+    EXPECT_NEAR(ground_height(2, low_ball), plain + 2 * Player::GROUND_VIEW_SHIFT, 0.01);
+    player.holding_ball = true;
+    EXPECT_NEAR(ground_height(4, low_ball), plain, 0.01);
+    player.holding_ball = false;
+    EXPECT_NEAR(ground_height(2, [&] {
+                    low_ball();
+                    player.set_ball_flight({0, 9, -5}, {0, -8, 2}, 9.81);
+                }), plain, 0.01);
 }
