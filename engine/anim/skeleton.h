@@ -112,6 +112,7 @@ protected:
 private:
     friend class Skeleton;
     void attach();
+    void detach();
     Skeleton* _skeleton = nullptr;
     bool _active = true;
 };
