@@ -9,7 +9,7 @@
 #include "engine/render/offscreen_context.h"
 #include "engine/render/renderer.h"
 #include "engine/scene/tree.h"
-#include "runtime/stadium.h"
+#include "scripts/runtime/stadium.h"
 
 using namespace engine;
 
