@@ -1,5 +1,5 @@
-// The processor's time for a frame of each built park, as a shortstop, the batter, a centre fielder and the camera in the stands see
-// it. Like bench/render.cpp it tells Mesa's driver to do nothing.
+// The processor's time for a frame of each built park, as a shortstop, the batter, a centre fielder and the camera in
+// the stands see it. Like bench/render.cpp it tells Mesa's driver to do nothing.
 #include <benchmark/benchmark.h>
 
 #include <cstdlib>
@@ -49,7 +49,8 @@ int main(int argc, char** argv) {
     for (const std::string_view park : stadium_definitions::IDS) {
         const char* views[] = {"shortstop", "home", "outfield", "stands"};
         for (int view = 0; view < 4; ++view) {
-            benchmark::RegisterBenchmark((std::string(park) + "/" + views[view]).c_str(), park_frame, park, view)->Unit(benchmark::kMillisecond);
+            benchmark::RegisterBenchmark((std::string(park) + "/" + views[view]).c_str(), park_frame, park, view)
+                ->Unit(benchmark::kMillisecond);
         }
     }
     benchmark::Initialize(&argc, argv);

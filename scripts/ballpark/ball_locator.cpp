@@ -49,7 +49,8 @@ void BallLocator::draw(Canvas& canvas) {
         canvas.ring(_point, _radius, {1, 0.87f, 0.54f, 0.8f}, 1.4f);
     } else if (_shown == Shown::arrow) {
         const Vec2 d = _direction, p(-d.y, d.x);
-        const std::array<Vec2, 4> dart{_point + d * 11.0f, _point - d * 8.0f + p * 7.0f, _point - d * 5.0f, _point - d * 8.0f - p * 7.0f};
+        const std::array<Vec2, 4> dart{_point + d * 11.0f, _point - d * 8.0f + p * 7.0f, _point - d * 5.0f,
+                                       _point - d * 8.0f - p * 7.0f};
         canvas.polygon(dart, {0.93f, 0.77f, 0.37f, 0.88f});
         canvas.polyline(dart, {0, 0, 0, 0.7f}, 2, true);
     }

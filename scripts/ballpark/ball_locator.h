@@ -1,4 +1,5 @@
-// A ring round the live ball on screen, or an arrow at the screen's edge towards it. Child of its ball; takes no pointer.
+// A ring round the live ball on screen, or an arrow at the screen's edge towards it. Child of its ball; takes no
+// pointer.
 #pragma once
 
 #include "engine/ui/control.h"

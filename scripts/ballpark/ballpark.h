@@ -1,8 +1,10 @@
-// The ballpark in code: field, diamond, walls, stands, seats, people, scoreboard and lights of the selected park, built once when
-// the main scene starts. Base of the stadium root, which runs the steps in order and owns everything that plays in here.
+// The ballpark in code: field, diamond, walls, stands, seats, people, scoreboard and lights of the selected park, built
+// once when the main scene starts. Base of the stadium root, which runs the steps in order and owns everything that
+// plays in here.
 //
-// World frame: metres, y up, the back point of home plate at the origin, centre field along -z, first base on the +x side. A park
-// angle (degrees) names the direction (sin a, 0, -cos a): 0 centre field, +45 the right-field line, 180 behind home.
+// World frame: metres, y up, the back point of home plate at the origin, centre field along -z, first base on the +x
+// side. A park angle (degrees) names the direction (sin a, 0, -cos a): 0 centre field, +45 the right-field line, 180
+// behind home.
 #pragma once
 
 #include <array>
@@ -49,8 +51,8 @@ public:
                engine::Vec3 normal = {0, 1, 0});
     void _wall_ring(std::string_view key, double a0, double a1, double offset, double bottom, double top);
     void _box_collision(const engine::Vec3& center, const engine::Vec3& size, double yaw = 0);
-    engine::Node3D& _text(const std::string& message, const engine::Vec3& position, double pixel_size, const engine::Color& color,
-                          double yaw = 0, double near_fade = 0);
+    engine::Node3D& _text(const std::string& message, const engine::Vec3& position, double pixel_size,
+                          const engine::Color& color, double yaw = 0, double near_fade = 0);
 
     // --- the build, in two halves so that a loading screen may move on between them
     void _build_field(const std::string& park_id);  // makes the park the active one

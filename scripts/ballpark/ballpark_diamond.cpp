@@ -48,7 +48,8 @@ void Ballpark::_diamond() {
         }
     }
     _mound();
-    place(*this, "Pitching_Rubber", "ZentrofalPitchingRubber", Transform(Vec3(0, 0.289f, float(-(PITCH_DISTANCE + 0.0762)))));
+    place(*this, "Pitching_Rubber", "ZentrofalPitchingRubber",
+          Transform(Vec3(0, 0.289f, float(-(PITCH_DISTANCE + 0.0762)))));
 }
 
 void Ballpark::_realistic_base(const Vec3& position) {
@@ -68,8 +69,8 @@ void Ballpark::_line(Vec3 a, Vec3 b, double width) {
 void Ballpark::_batter_box(double center_x) {
     const auto corners = [&](double by) {
         const float x = float(center_x), w = float(0.61 + by), near = float(0.46 + by), far = float(-1.37 - by);
-        return std::array<Vec3, 4>{Vec3(x - w, CHALK_HEIGHT, near), Vec3(x + w, CHALK_HEIGHT, near), Vec3(x + w, CHALK_HEIGHT, far),
-                                   Vec3(x - w, CHALK_HEIGHT, far)};
+        return std::array<Vec3, 4>{Vec3(x - w, CHALK_HEIGHT, near), Vec3(x + w, CHALK_HEIGHT, near),
+                                   Vec3(x + w, CHALK_HEIGHT, far), Vec3(x - w, CHALK_HEIGHT, far)};
     };
     const auto outer = corners(0.0325), inner = corners(-0.0325);
     for (size_t i = 0; i < 4; ++i) {
@@ -89,7 +90,8 @@ void Ballpark::_mound() {
     };
     for (int ring = 0; ring < RINGS; ++ring) {
         for (int side = 0; side < SIDES; ++side) {
-            const Vec3 a = point(ring, side), b = point(ring + 1, side), c = point(ring + 1, side + 1), d = point(ring, side + 1);
+            const Vec3 a = point(ring, side), b = point(ring + 1, side), c = point(ring + 1, side + 1),
+                       d = point(ring, side + 1);
             mound.quad("mound", a, b, c, d, glm::normalize(glm::cross(b - a, c - a)));
         }
     }
@@ -120,7 +122,8 @@ void Ballpark::_boundary() {
 
         const auto stretched = [&](float wide, float high, float deep) {
             const Basis turned = turn_y(yaw);
-            return Transform({turned[0] * (length / wide), turned[1] * (height / high), turned[2]}, (a + b) * 0.5f + out * deep);
+            return Transform({turned[0] * (length / wide), turned[1] * (height / high), turned[2]},
+                             (a + b) * 0.5f + out * deep);
         };
         pads.push_back(stretched(1.2f, 1.8165f, 0.0925f));
         frames.push_back(stretched(3.6f, 1.95f, 0.18f));
@@ -150,13 +153,16 @@ void Ballpark::_boundary() {
         stadium_asset_pack::spawn(*this, "Foul_Pole", p, std::atan2(-wing.z, wing.x));
     }
 
-    for (const auto& [angle, distance] : {std::pair{-43.0, stadium_definition.line}, {0.0, stadium_definition.center}, {43.0, stadium_definition.line}}) {
+    for (const auto& [angle, distance] : {std::pair{-43.0, stadium_definition.line},
+                                          {0.0, stadium_definition.center},
+                                          {43.0, stadium_definition.line}}) {
         _text(format("%.0f", distance), _edge(angle, -0.145, 1.5), 0.013, Color::hex("#e0dcc5"), _yaw(angle) + PI, 1.4);
     }
 
     for (int i = 0; i < 8; ++i) {
         const Vec3 p0 = _edge(142 + 9.5 * i, -0.35, 1.2), p1 = _edge(151.5 + 9.5 * i, -0.35, 1.2), along = p1 - p0;
-        Node3D& module = stadium_asset_pack::spawn(*this, "Backstop_Module", (p0 + p1) * 0.5f, std::atan2(-along.z, along.x));
+        Node3D& module =
+            stadium_asset_pack::spawn(*this, "Backstop_Module", (p0 + p1) * 0.5f, std::atan2(-along.z, along.x));
         module.set_scale({glm::length(along) / 6.0f, 1, 1});
     }
 }

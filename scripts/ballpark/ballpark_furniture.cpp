@@ -33,9 +33,11 @@ void Ballpark::_scoreboard() {
     for (const double side : {-1.0, 1.0}) {
         const Vec3 foot = _edge(side * 5.4 * double(s), offset, 0);
         build->beam("darksteel", foot, foot + Vec3(0, height, 0), 0.46 * double(s), 8);
-        build->beam("darksteel", middle + Vec3(-10 * side, -17, 0.6) * s, middle + Vec3(10 * side, -8.4, 0.6) * s, 0.13 * double(s), 6);
+        build->beam("darksteel", middle + Vec3(-10 * side, -17, 0.6) * s, middle + Vec3(10 * side, -8.4, 0.6) * s,
+                    0.13 * double(s), 6);
     }
-    build->beam("darksteel", middle + Vec3(-15, -8.4f, 0.6f) * s, middle + Vec3(15, -8.4f, 0.6f) * s, 0.14 * double(s), 6);
+    build->beam("darksteel", middle + Vec3(-15, -8.4f, 0.6f) * s, middle + Vec3(15, -8.4f, 0.6f) * s, 0.14 * double(s),
+                6);
 }
 
 void Ballpark::_furniture() {

@@ -13,8 +13,8 @@ constexpr double TREAD = 0.84, LOWER_RISE = 0.405, UPPER_RISE = 0.47;  // m, of 
 constexpr double SECTION_LENGTH = 13, SEAT_WIDTH = 0.54;              // m
 const Vec3 UP{0, 1, 0};
 
-const std::array<Color, 5> SHIRTS = {Color::hex("#b7b2a4"), Color::hex("#496175"), Color::hex("#835d51"), Color::hex("#d1cebe"),
-                                     Color::hex("#4b5d50")};
+const std::array<Color, 5> SHIRTS = {Color::hex("#b7b2a4"), Color::hex("#496175"), Color::hex("#835d51"),
+                                     Color::hex("#d1cebe"), Color::hex("#4b5d50")};
 const Color SKIN = Color::hex("#c39b7c"), HAIR = Color::hex("#382e28"), TROUSERS = Color::hex("#35414a");
 
 }  // namespace
@@ -111,7 +111,8 @@ std::vector<double> Ballpark::_section_breaks(double start, double finish) const
     const int count = int(std::ceil((finish - start) * 4));
     const auto angle = [&](double i) { return lerp(start, finish, i / count); };
     std::vector<double> reached{0};  // m along the line 5 m beyond the wall
-    for (int i = 1; i <= count; ++i) reached.push_back(reached.back() + glm::length(_edge(angle(i), 5) - _edge(angle(i - 1), 5)));
+    for (int i = 1; i <= count; ++i)
+        reached.push_back(reached.back() + glm::length(_edge(angle(i), 5) - _edge(angle(i - 1), 5)));
     const int sections = std::max(1, int(std::ceil(reached.back() / SECTION_LENGTH)));
     std::vector<double> breaks{start};
     for (int j = 1; j < sections; ++j) {
@@ -148,11 +149,13 @@ void Ballpark::_populate_seats(double start, double finish, const Tier& tier) {
                 ++crowd_count;
             }
             if (!tier.aisles) continue;
-            build->box("concrete", _edge(aisle, depth - 0.22 * TREAD, floor + 0.1), {1.15, 0.2, 0.5 * TREAD}, _yaw(aisle));
+            build->box("concrete", _edge(aisle, depth - 0.22 * TREAD, floor + 0.1), {1.15, 0.2, 0.5 * TREAD},
+                       _yaw(aisle));
         }
         if (!tier.aisles) continue;
         build->beam("steel", _edge(aisle, tier.front + 1, tier.base + 0.9),
-                    _edge(aisle, tier.front + tier.rows * TREAD - 0.4, tier.base + (tier.rows - 1) * tier.rise + 0.9), 0.025, 5);
+                    _edge(aisle, tier.front + tier.rows * TREAD - 0.4, tier.base + (tier.rows - 1) * tier.rise + 0.9),
+                    0.025, 5);
         for (int r = 0; r < tier.rows; r += 4) {
             const Vec3 foot = _edge(aisle, tier.front + (r + 0.5) * TREAD, tier.base + r * tier.rise);
             build->beam("steel", foot, foot + UP * 0.9f, 0.025, 5);
@@ -171,23 +174,30 @@ std::shared_ptr<Mesh> chair_mesh(const MaterialTable& materials) {
     const auto curve = [](float x) { return 0.18f + 0.14f * (x / 0.43f) * (x / 0.43f); };
     for (int i = 0; i < 4; ++i) {
         const float x0 = -0.215f + 0.1075f * float(i), x1 = x0 + 0.1075f, z0 = curve(x0), z1 = curve(x1);
-        chair.quad("navy", {x0, 0.48f, z0}, {x0, 0.95f, z0 + 0.07f}, {x1, 0.95f, z1 + 0.07f}, {x1, 0.48f, z1}, {0, 0, -1});
-        chair.quad("navy", {x0, 0.48f, z0 + 0.04f}, {x1, 0.48f, z1 + 0.04f}, {x1, 0.95f, z1 + 0.11f}, {x0, 0.95f, z0 + 0.11f}, {0, 0, 1});
-        chair.quad("navy", {x0, 0.95f, z0 + 0.07f}, {x0, 0.95f, z0 + 0.11f}, {x1, 0.95f, z1 + 0.11f}, {x1, 0.95f, z1 + 0.07f}, UP);
+        chair.quad("navy", {x0, 0.48f, z0}, {x0, 0.95f, z0 + 0.07f}, {x1, 0.95f, z1 + 0.07f}, {x1, 0.48f, z1},
+                   {0, 0, -1});
+        chair.quad("navy", {x0, 0.48f, z0 + 0.04f}, {x1, 0.48f, z1 + 0.04f}, {x1, 0.95f, z1 + 0.11f},
+                   {x0, 0.95f, z0 + 0.11f}, {0, 0, 1});
+        chair.quad("navy", {x0, 0.95f, z0 + 0.07f}, {x0, 0.95f, z0 + 0.11f}, {x1, 0.95f, z1 + 0.11f},
+                   {x1, 0.95f, z1 + 0.07f}, UP);
     }
     return chair.as_mesh();
 }
 
 std::shared_ptr<Mesh> chair_far_mesh(const MaterialTable& materials) {
     MeshBuilder chair(&materials);
-    chair.quad("navy", {-0.215f, 0.48f, 0.2f}, {-0.215f, 0.95f, 0.27f}, {0.215f, 0.95f, 0.27f}, {0.215f, 0.48f, 0.2f}, {0, 0, -1});
-    chair.quad("navy", {-0.215f, 0.44f, -0.23f}, {-0.215f, 0.44f, 0.17f}, {0.215f, 0.44f, 0.17f}, {0.215f, 0.44f, -0.23f}, UP);
+    chair.quad("navy", {-0.215f, 0.48f, 0.2f}, {-0.215f, 0.95f, 0.27f}, {0.215f, 0.95f, 0.27f}, {0.215f, 0.48f, 0.2f},
+               {0, 0, -1});
+    chair.quad("navy", {-0.215f, 0.44f, -0.23f}, {-0.215f, 0.44f, 0.17f}, {0.215f, 0.44f, 0.17f},
+               {0.215f, 0.44f, -0.23f}, UP);
     return chair.as_mesh();
 }
 
 std::shared_ptr<Mesh> human_mesh(const MaterialTable& materials, const Color& shirt) {
     MeshBuilder person(&materials);
-    const auto beam = [&](const Color& color, Vec3 a, Vec3 b, double radius) { person.beam("people", a, b, radius, 6, color); };
+    const auto beam = [&](const Color& color, Vec3 a, Vec3 b, double radius) {
+        person.beam("people", a, b, radius, 6, color);
+    };
     person.ellipsoid("people", {0, 0.83f, -0.03f}, {0.42f, 0.63f, 0.26f}, shirt, 5, 8);
     person.ellipsoid("people", {0, 1.25f, -0.05f}, {0.22f, 0.27f, 0.23f}, SKIN, 5, 8);
     person.ellipsoid("people", {0, 1.34f, -0.025f}, {0.225f, 0.15f, 0.23f}, HAIR, 3, 8);
@@ -203,7 +213,9 @@ std::shared_ptr<Mesh> human_mesh(const MaterialTable& materials, const Color& sh
 
 std::shared_ptr<Mesh> human_mid_mesh(const MaterialTable& materials, const Color& shirt) {
     MeshBuilder person(&materials);
-    const auto beam = [&](const Color& color, Vec3 a, Vec3 b, double radius) { person.beam("people", a, b, radius, 4, color); };
+    const auto beam = [&](const Color& color, Vec3 a, Vec3 b, double radius) {
+        person.beam("people", a, b, radius, 4, color);
+    };
     person.ellipsoid("people", {0, 0.83f, -0.03f}, {0.42f, 0.63f, 0.26f}, shirt, 4, 6);
     person.ellipsoid("people", {0, 1.25f, -0.05f}, {0.22f, 0.27f, 0.23f}, SKIN, 4, 6);
     person.ellipsoid("people", {0, 1.34f, -0.025f}, {0.225f, 0.15f, 0.23f}, HAIR, 2, 6);
@@ -227,8 +239,9 @@ struct Band {
 };
 
 // In chunks that are small and stand close together, so that each has a distance of its own.
-void make_multimesh(const std::shared_ptr<Mesh>& mesh, const std::vector<Transform>& placements, const std::vector<Color>& colors,
-                    Node& parent, const std::string& label, Band band, size_t chunk_size) {
+void make_multimesh(const std::shared_ptr<Mesh>& mesh, const std::vector<Transform>& placements,
+                    const std::vector<Color>& colors, Node& parent, const std::string& label, Band band,
+                    size_t chunk_size) {
     constexpr float WIDEST = 28;  // m from the first of a chunk
     int chunk = 0;
     for (size_t first = 0, last; first < placements.size(); first = last) {
@@ -264,9 +277,12 @@ void Ballpark::_seats_and_crowds() {
     for (size_t i = 0; i < SHIRTS.size(); ++i) {
         const std::vector<Transform>& people = _crowd_transforms[i];
         const std::string group = std::to_string(i);
-        make_multimesh(human_mesh(materials, SHIRTS[i]), people, {}, *crowd_root, "PeopleNear" + group, {0, CROWD_NEAR}, 96);
-        make_multimesh(human_mid_mesh(materials, SHIRTS[i]), people, {}, *crowd_root, "PeopleFar" + group, {CROWD_NEAR, CROWD_MID}, 96);
-        make_multimesh(human_dot_mesh(materials, SHIRTS[i]), people, {}, *crowd_root, "PeopleDot" + group, {CROWD_MID, 0}, 96);
+        make_multimesh(human_mesh(materials, SHIRTS[i]), people, {}, *crowd_root, "PeopleNear" + group, {0, CROWD_NEAR},
+                       96);
+        make_multimesh(human_mid_mesh(materials, SHIRTS[i]), people, {}, *crowd_root, "PeopleFar" + group,
+                       {CROWD_NEAR, CROWD_MID}, 96);
+        make_multimesh(human_dot_mesh(materials, SHIRTS[i]), people, {}, *crowd_root, "PeopleDot" + group,
+                       {CROWD_MID, 0}, 96);
     }
     _seat_transforms.clear();
     _seat_colors.clear();

@@ -15,7 +15,8 @@ constexpr double TRAIL_SPEED = 9;                              // m/s
 void Baseball::on_enter_tree() {
     name = "Baseball";
     if (_ball) return;
-    const auto part = [this](const char* part_name, Surface surface, std::shared_ptr<Material> material, bool on_ground) -> MeshInstance* {
+    const auto part = [this](const char* part_name, Surface surface, std::shared_ptr<Material> material,
+                             bool on_ground) -> MeshInstance* {
         surface.material = std::move(material);
         auto& made = make<MeshInstance>(part_name, Mesh::of(std::move(surface)));
         made.shadows = ShadowMode::off;
@@ -132,7 +133,8 @@ void Baseball::frame_step(double dt) {
     if (live) {
         const double ground = ball_physics::ground_height(at.x, at.z), height = std::max(0.0, at.y - ground);
         const float size = float(0.11 + 0.035 * height);
-        _shadow->set_transform({Basis(Vec3(size, 0, 0), Vec3(0, 1, 0), Vec3(0, 0, size)), {at.x, float(ground) + 0.008f, at.z}});
+        _shadow->set_transform(
+            {Basis(Vec3(size, 0, 0), Vec3(0, 1, 0), Vec3(0, 0, size)), {at.x, float(ground) + 0.008f, at.z}});
         _shade->set("strength", float(clamp(0.6 / (1 + 0.45 * height), 0.12, 0.6)));
         _update_trail(camera, visual);
     }
@@ -174,7 +176,8 @@ void Baseball::_update_trail(const Camera* camera, double visual) {
     const float clear = std::max(camera->near_plane + 0.15f, 0.35f);
     double nearest = std::numeric_limits<double>::infinity();
     for (const Vec3& point : _trail) {
-        if (-(glm::dot(point - eye.origin, eye.basis[2])) < clear) return _trail.clear();  // not through the viewer's face
+        if (-(glm::dot(point - eye.origin, eye.basis[2])) < clear)
+            return _trail.clear();  // not through the viewer's face
         nearest = std::min(nearest, double(glm::length(point - eye.origin)));
     }
     const double proximity = smoothstep(0.8, 2.0, nearest);

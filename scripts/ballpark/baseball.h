@@ -1,5 +1,6 @@
-// The visible ball of a mode: carries its flight state, tells of bounces and walls, can be held, and draws itself so that it stays
-// readable on a small screen. Made and owned by the mode that plays with it. It never moves by itself: its owner calls advance.
+// The visible ball of a mode: carries its flight state, tells of bounces and walls, can be held, and draws itself so
+// that it stays readable on a small screen. Made and owned by the mode that plays with it. It never moves by itself:
+// its owner calls advance.
 #pragma once
 
 #include <functional>

@@ -79,7 +79,8 @@ void DugoutBroadcast::frame_step(double dt) {
     _apply_quality(play.quality);
     _since_picture += dt;
     if (_since_picture < frame_interval) return;
-    _since_picture = std::fmod(_since_picture, frame_interval);  // what is left over counts: the rate holds at any frame time
+    _since_picture =
+        std::fmod(_since_picture, frame_interval);  // what is left over counts: the rate holds at any frame time
     _aim(play);
     _write_caption(play);
     _view->request();
@@ -109,6 +110,6 @@ void DugoutBroadcast::_aim(const BroadcastPlay& play) {
 void DugoutBroadcast::_write_caption(const BroadcastPlay& play) {
     if (!play.match) return _caption->set_text("LIVE  달보린 · 연습 중계");
     const GameState& now = *play.match;
-    _caption->set_text(format("LIVE  %d회%s   원정 %d : %d 홈   %dB %dS %dO", now.inning, now.half == 0 ? "초" : "말", now.score[0],
-                              now.score[1], now.balls, now.strikes, now.outs));
+    _caption->set_text(format("LIVE  %d회%s   원정 %d : %d 홈   %dB %dS %dO", now.inning, now.half == 0 ? "초" : "말",
+                              now.score[0], now.score[1], now.balls, now.strikes, now.outs));
 }

@@ -1,5 +1,5 @@
-// The live picture on the televisions of both dugouts: one off-screen view for all, drawn only while a screen is near and in sight.
-// Child of the stadium root, which tells it what is being played.
+// The live picture on the televisions of both dugouts: one off-screen view for all, drawn only while a screen is near
+// and in sight. Child of the stadium root, which tells it what is being played.
 #pragma once
 
 #include <functional>

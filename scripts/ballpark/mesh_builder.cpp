@@ -22,7 +22,8 @@ void MeshBuilder::triangle(std::string_view key, Vec3 a, Vec3 b, Vec3 c, Vec3 no
     add(key, {{{a, normal}, {b, normal}, {c, normal}}}, normal, tint);
 }
 
-void MeshBuilder::add(std::string_view key, const std::array<Corner, 3>& corners, const Vec3& facing, const Color& tint) {
+void MeshBuilder::add(std::string_view key, const std::array<Corner, 3>& corners, const Vec3& facing,
+                      const Color& tint) {
     const auto& [a, b, c] = corners;
     const Vec3 across = glm::cross(b.place - a.place, c.place - a.place);
     if (glm::dot(across, across) < 1e-10f) return;
@@ -31,7 +32,9 @@ void MeshBuilder::add(std::string_view key, const std::array<Corner, 3>& corners
         surface.positions.push_back(p);
         surface.normals.push_back(normal);
         surface.colors.push_back(tint.vec4());
-        surface.uvs.push_back(std::abs(facing.y) > 0.5f ? Vec2(p.x, p.z) : std::abs(facing.z) >= std::abs(facing.x) ? Vec2(p.x, p.y) : Vec2(p.z, p.y));
+        surface.uvs.push_back(std::abs(facing.y) > 0.5f                  ? Vec2(p.x, p.z)
+                              : std::abs(facing.z) >= std::abs(facing.x) ? Vec2(p.x, p.y)
+                                                                         : Vec2(p.z, p.y));
     }
     ++triangle_count;
 }
@@ -41,7 +44,8 @@ void MeshBuilder::quad(std::string_view key, Vec3 a, Vec3 b, Vec3 c, Vec3 d, Vec
     triangle(key, a, c, d, normal, tint);
 }
 
-void MeshBuilder::round_quad(std::string_view key, const Corner& a, const Corner& b, const Corner& c, const Corner& d, const Color& tint) {
+void MeshBuilder::round_quad(std::string_view key, const Corner& a, const Corner& b, const Corner& c, const Corner& d,
+                             const Color& tint) {
     const Vec3 facing = normalized_or(a.normal + b.normal + c.normal + d.normal, a.normal);
     add(key, {a, b, c}, facing, tint);
     add(key, {a, c, d}, facing, tint);

@@ -33,7 +33,9 @@ void add_strip(Surface& strip, const Ballpark& root, double start, double span, 
     const bool mirrored = glm::dot(root._edge(start + span, OFFSET) - root._edge(start, OFFSET), right) < 0;
     for (int k = 0; k < facets; ++k) {
         const double a0 = start + FACET * k, a1 = a0 + FACET;
-        const auto u = [&](int edge) { return mirrored ? 1 - float(edge) / float(facets) : float(edge) / float(facets); };
+        const auto u = [&](int edge) {
+            return mirrored ? 1 - float(edge) / float(facets) : float(edge) / float(facets);
+        };
         const uint32_t first = uint32_t(strip.positions.size());
         strip.positions.insert(strip.positions.end(), {root._edge(a0, OFFSET, bottom), root._edge(a0, OFFSET, top),
                                                        root._edge(a1, OFFSET, top), root._edge(a1, OFFSET, bottom)});
@@ -48,7 +50,8 @@ void add_strip(Surface& strip, const Ballpark& root, double start, double span, 
 void StadiumAds::setup(const Ballpark& root) {
     std::vector<std::pair<std::string, Surface>> strips;  // one an art, in the order of their first use
     const auto add = [&](const Place& place, double span, double bottom, double top) {
-        auto at = std::find_if(strips.begin(), strips.end(), [&](const auto& strip) { return strip.first == place.art; });
+        auto at =
+            std::find_if(strips.begin(), strips.end(), [&](const auto& strip) { return strip.first == place.art; });
         if (at == strips.end()) at = strips.insert(at, {place.art, Surface()});
         add_strip(at->second, root, place.angle, span, bottom, top);
     };
@@ -84,6 +87,7 @@ void StadiumAds::_wing_board(const Ballpark& root, double angle, const char* art
     board.set_transform({turn_y(yaw + PI), middle - root._outward(angle) * 0.38f});
 
     for (const float side : {-5.2f, 5.2f}) {
-        steel_box("AdWingPost", {0.5f, 12, 0.5f}, middle + Vec3(0, -9.6f, 0) + turn_y(yaw) * Vec3(side, 0, 0)).shadows = ShadowMode::off;
+        steel_box("AdWingPost", {0.5f, 12, 0.5f}, middle + Vec3(0, -9.6f, 0) + turn_y(yaw) * Vec3(side, 0, 0)).shadows =
+            ShadowMode::off;
     }
 }

@@ -1,5 +1,5 @@
-// The advertising boards: strips on the outfield wall and the backstop, and two large boards on posts beside centre field. Child of
-// the stadium root; built once, then still.
+// The advertising boards: strips on the outfield wall and the backstop, and two large boards on posts beside centre
+// field. Child of the stadium root; built once, then still.
 #pragma once
 
 #include "engine/visual/visual_nodes.h"

@@ -23,14 +23,17 @@ Node3D& spawn(Node& parent, const std::string& asset, const Vec3& position, doub
     return parent.add(std::move(model));
 }
 
-void box(Node& parent, const Vec3& position, const Vec3& size) { parent.make<BoxShape>("Collision", size).set_position(position); }
+void box(Node& parent, const Vec3& position, const Vec3& size) {
+    parent.make<BoxShape>("Collision", size).set_position(position);
+}
 
 void batch(Node& parent, const std::string& asset, const std::vector<Transform>& transforms, const Color& tint) {
     if (transforms.empty()) return;
     const auto model = load(asset);
     for (const MeshInstance* piece : model->all<MeshInstance>()) {
         std::vector<MultiMesh::Instance> instances;
-        for (const Transform& transform : transforms) instances.push_back({transform * piece->transform(), tint.vec4()});
+        for (const Transform& transform : transforms)
+            instances.push_back({transform * piece->transform(), tint.vec4()});
         auto& many = parent.make<MultiMesh>(asset + "_Batch");
         many.mesh = piece->mesh;
         many.shadows = ShadowMode::off;

@@ -11,10 +11,12 @@ class Ballpark;
 namespace stadium_asset_pack {
 
 // A new copy under the parent, named after the asset. An empty node where the model is missing.
-engine::Node3D& spawn(engine::Node& parent, const std::string& asset, const engine::Vec3& position = {0, 0, 0}, double yaw = 0);
+engine::Node3D& spawn(engine::Node& parent, const std::string& asset, const engine::Vec3& position = {0, 0, 0},
+                      double yaw = 0);
 void box(engine::Node& parent, const engine::Vec3& position, const engine::Vec3& size);
 // One batch a mesh of the model; the tint may be above 1.
-void batch(engine::Node& parent, const std::string& asset, const std::vector<engine::Transform>& transforms, const engine::Color& tint = {});
+void batch(engine::Node& parent, const std::string& asset, const std::vector<engine::Transform>& transforms,
+           const engine::Color& tint = {});
 
 // One furnished dugout with its light, its television (told to the root) and its crew.
 void dugout(Ballpark& root, double angle);

@@ -41,10 +41,12 @@ std::shared_ptr<Texture> clamped(const char* resource_name) {
 }
 
 void apply(MaterialTable& materials, const std::string& park_id) {
-    for (const char* key : {"concrete", "concrete_dark", "pad", "dome_ceiling", "dome_panel", "dome_shell", "park_building", "park_ground", "roof"}) {
+    for (const char* key : {"concrete", "concrete_dark", "pad", "dome_ceiling", "dome_panel", "dome_shell",
+                            "park_building", "park_ground", "roof", "shadow"}) {
         const StandardMaterial* plain = standard(materials, key);
         if (!plain) continue;
-        const bool dome = std::string_view(key).starts_with("dome_"), padded = std::string_view(key) == "pad";
+        const bool dome = std::string_view(key).starts_with("dome_"),
+                   padded = std::string_view(key) == "pad" || std::string_view(key) == "shadow";
         auto surface = grained("stadium_surface");
         surface->set("tint", plain->albedo);
         surface->set("finish", padded ? 0.78f : dome ? 0.67f : 0.94f);

@@ -1,5 +1,5 @@
-// Materials of the ballpark: plain ones in code, and the last pass that gives concrete, pads and roofs their own shader.
-// Stateless.
+// Materials of the ballpark: plain ones in code, and the last pass that gives concrete, pads and roofs their own
+// shader. Stateless.
 #pragma once
 
 #include "ballpark/mesh_builder.h"
@@ -7,7 +7,8 @@
 namespace stadium_finish {
 
 // Lit, seen from both sides, tinted by the vertices.
-std::shared_ptr<engine::StandardMaterial> material(const engine::Color& color, double roughness = 0.9, double metallic = 0.0);
+std::shared_ptr<engine::StandardMaterial> material(const engine::Color& color, double roughness = 0.9,
+                                                   double metallic = 0.0);
 // Other colours for materials that the table has; before apply.
 void retint(MaterialTable& materials, std::initializer_list<std::pair<const char*, const char*>> colors);
 // A shader that needs the grey grain alone.

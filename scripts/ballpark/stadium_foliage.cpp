@@ -9,7 +9,8 @@ void crown(MeshBuilder& build, const Vec3& base, double height, const Color& tin
     const float h = float(height);
     const Vec3 size = Vec3(0.52f, 0.61f, 0.52f) * h;
     for (int lobe = 0; lobe < 3; ++lobe) {
-        const Vec3 centre = base + Vec3(0.15f * float(lobe - 1), 0.67f + 0.09f * float(lobe % 2), lobe == 1 ? 0.07f : -0.06f) * h;
+        const Vec3 centre =
+            base + Vec3(0.15f * float(lobe - 1), 0.67f + 0.09f * float(lobe % 2), lobe == 1 ? 0.07f : -0.06f) * h;
         const Color shade = tint * Color(0.95f + 0.035f * float(lobe), 1, 0.95f);
         const auto corner = [&](int band, int segment) -> MeshBuilder::Corner {
             const double up = PI * band / BANDS, around = TAU * segment / SEGMENTS;
@@ -19,8 +20,8 @@ void crown(MeshBuilder& build, const Vec3& base, double height, const Color& tin
         };
         for (int band = 0; band < BANDS; ++band) {
             for (int segment = 0; segment < SEGMENTS; ++segment) {
-                build.round_quad("tree", corner(band, segment), corner(band, segment + 1), corner(band + 1, segment + 1),
-                                 corner(band + 1, segment), shade);
+                build.round_quad("tree", corner(band, segment), corner(band, segment + 1),
+                                 corner(band + 1, segment + 1), corner(band + 1, segment), shade);
             }
         }
     }

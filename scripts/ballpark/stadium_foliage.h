@@ -5,7 +5,8 @@
 
 namespace stadium_foliage {
 
-// Three rippled lobes of leaves over a trunk that the caller builds. base: foot of the trunk; height in m, of the whole tree.
+// Three rippled lobes of leaves over a trunk that the caller builds. base: foot of the trunk; height in m, of the whole
+// tree.
 void crown(MeshBuilder& build, const engine::Vec3& base, double height, const engine::Color& tint);
 
 // Gives the material of the crowns its leaves, with gaps between them.

@@ -35,7 +35,8 @@ TurfDetail::TurfDetail() {
     all.reserve(CELLS * CELLS * BLADES);
     for (int cell = 0; cell < CELLS * CELLS; ++cell) {
         for (Instance copy : prototypes) {
-            copy.transform.origin += Vec3(float(cell % CELLS - CELLS / 2) * CELL, 0, float(cell / CELLS - CELLS / 2) * CELL);
+            copy.transform.origin +=
+                Vec3(float(cell % CELLS - CELLS / 2) * CELL, 0, float(cell / CELLS - CELLS / 2) * CELL);
             all.push_back(copy);
         }
     }

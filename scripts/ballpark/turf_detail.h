@@ -1,5 +1,5 @@
-// Single blades of grass round a low camera: one patch of 16 by 16 m that moves along in whole cells, so that no blade is seen to
-// jump. Child of the stadium root.
+// Single blades of grass round a low camera: one patch of 16 by 16 m that moves along in whole cells, so that no blade
+// is seen to jump. Child of the stadium root.
 #pragma once
 
 #include "engine/visual/visual_nodes.h"

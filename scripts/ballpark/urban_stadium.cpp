@@ -16,14 +16,16 @@ void add_materials(MaterialTable& materials) {
                  {"city_glass", "#304458", false},
                  {"city_window", "#c2aa80", true},
                  {"city_concourse", "#9d8263", true}};
-    for (const auto& [key, color, unlit] : added) materials[key] = venue_architecture::material(Color::hex(color), unlit);
+    for (const auto& [key, color, unlit] : added)
+        materials[key] = venue_architecture::material(Color::hex(color), unlit);
     materials["city_light"] = venue_architecture::lamp(Color::hex("#e1edfa"));
     stadium_finish::retint(materials, {{"pad", "#233544"}, {"navy", "#263d50"}, {"roof", "#333f4a"}});
 }
 
 void light_night(Ballpark& root) {
     Environment& env = *root.env;
-    env.sky = {Color::hex("#081329"), Color::hex("#31445c"), Color::hex("#111a22"), Color::hex("#283848"), env.sky.curve, 0};
+    env.sky = {Color::hex("#081329"), Color::hex("#31445c"), Color::hex("#111a22"),
+               Color::hex("#283848"), env.sky.curve,         0};
     env.ambient_color = Color::hex("#bdcddd");
     env.ambient_energy = 0.63f;
     env.ambient_sky_share = 0;
@@ -69,7 +71,8 @@ void light_tower(Ballpark& root, double angle) {
     build.box("darksteel", top, {9, 3.1f, 0.3f}, yaw);
     for (int row = 0; row < 3; ++row) {
         for (int column = 0; column < 9; ++column) {
-            build.box("city_light", foot + turn_y(yaw) * Vec3(-4.0f + float(column), 35.0f + float(row), -0.2f), {0.64f, 0.55f, 0.08f}, yaw);
+            build.box("city_light", foot + turn_y(yaw) * Vec3(-4.0f + float(column), 35.0f + float(row), -0.2f),
+                      {0.64f, 0.55f, 0.08f}, yaw);
         }
     }
 }

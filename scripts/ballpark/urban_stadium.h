@@ -1,4 +1,5 @@
-// The night park in the city: its colours, its lights, and the towers round it. Stateless; builds into the park's architecture.
+// The night park in the city: its colours, its lights, and the towers round it. Stateless; builds into the park's
+// architecture.
 #pragma once
 
 #include "ballpark/mesh_builder.h"

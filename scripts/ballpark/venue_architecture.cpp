@@ -20,9 +20,10 @@ void add_materials(MaterialTable& materials, const std::string& park_id) {
     const struct {
         const char *key, *color;
         bool unlit;
-    } added[] = {{"park_ground", "#586247", false}, {"park_river", "#607d86", false},  {"park_building", "#c1b9a7", false},
-                 {"dome_shell", "#38434e", false},  {"dome_ceiling", "#9da9af", false}, {"dome_panel", "#737f88", false},
-                 {"dome_light", "#e3edf2", true},   {"dome_ribbon", "#284354", true}};
+    } added[] = {{"park_ground", "#586247", false},   {"park_river", "#607d86", false},
+                 {"park_building", "#c1b9a7", false}, {"dome_shell", "#38434e", false},
+                 {"dome_ceiling", "#9da9af", false},  {"dome_panel", "#737f88", false},
+                 {"dome_light", "#e3edf2", true},     {"dome_ribbon", "#284354", true}};
     for (const auto& [key, color, unlit] : added) materials[key] = material(Color::hex(color), unlit);
     if (park_id == "community") {
         stadium_finish::retint(materials, {{"pad", "#354941"}, {"navy", "#40534c"}});
@@ -42,7 +43,9 @@ void lamp_post(Ballpark& root, double angle) {
     const double yaw = root._yaw(angle);
     build.beam("steel", foot, top, 0.16, 8);
     build.box("darksteel", top, {3.5f, 1.25f, 0.2f}, yaw);
-    for (int i = 0; i < 4; ++i) build.box("dome_light", foot + turn_y(yaw) * Vec3(-1.25f + 0.83f * float(i), 18, -0.15f), {0.57f, 0.68f, 0.08f}, yaw);
+    for (int i = 0; i < 4; ++i)
+        build.box("dome_light", foot + turn_y(yaw) * Vec3(-1.25f + 0.83f * float(i), 18, -0.15f), {0.57f, 0.68f, 0.08f},
+                  yaw);
 }
 
 void park_trees(Ballpark& root) {
@@ -64,7 +67,8 @@ void distant_houses(Ballpark& root) {
         const float height = float(root.rng.range(7, 16));
         build.box("park_building", foot + Vec3(0, height / 2, 0), {14, height, 10});
         build.box("roof", foot + Vec3(0, height + 0.12f, 0), {15, 0.24f, 11});
-        for (int floor = 1; floor < int(height / 3); ++floor) build.box("distant", foot + Vec3(0, 3.0f * float(floor), 5.03f), {11.5f, 0.95f, 0.06f});
+        for (int floor = 1; floor < int(height / 3); ++floor)
+            build.box("distant", foot + Vec3(0, 3.0f * float(floor), 5.03f), {11.5f, 0.95f, 0.06f});
     }
 }
 
@@ -95,7 +99,8 @@ void community_surroundings(Ballpark& root) {
 
 Vec3 roof_point(double radial, double angle) {
     using namespace stadium_definitions;
-    return Vec3(ROOF_CENTER + DVec3(ROOF_RADII.x * radial * std::cos(angle), ROOF_RISE * std::sqrt(std::max(0.0, 1 - radial * radial)),
+    return Vec3(ROOF_CENTER + DVec3(ROOF_RADII.x * radial * std::cos(angle),
+                                    ROOF_RISE * std::sqrt(std::max(0.0, 1 - radial * radial)),
                                     ROOF_RADII.y * radial * std::sin(angle)));
 }
 

@@ -1,5 +1,5 @@
-// What surrounds the field in two of the parks: a riverside green with houses beyond, and the hall of the dome, whose ceiling is
-// the very surface that a high ball meets. Stateless; builds into the park's architecture.
+// What surrounds the field in two of the parks: a riverside green with houses beyond, and the hall of the dome, whose
+// ceiling is the very surface that a high ball meets. Stateless; builds into the park's architecture.
 #pragma once
 
 #include "ballpark/mesh_builder.h"

@@ -1,4 +1,5 @@
-// Every park from the places where one plays and waits: the standing views, close ones of what lies underfoot, and the ball.
+// Every park from the places where one plays and waits: the standing views, close ones of what lies underfoot, and the
+// ball.
 #include "engine/io/json.h"
 #include "engine/os/device.h"
 #include "gallery/gallery.h"

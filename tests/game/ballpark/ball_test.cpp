@@ -85,7 +85,9 @@ TEST_F(Ball, LeavesATrailOnlyWhereItIsFastAndNotInTheViewersFace) {
         const char* what;
         DVec3 from, velocity;
         bool trail;
-    } cases[] = {{"fast", {-3, 1.6, -15}, {30, 3, 0}, true}, {"slow", {0, 1.6, -15}, {8, 1, 0}, false}, {"past the eye", {0.2, 1.6, -3}, {0, 0, 40}, false}};
+    } cases[] = {{"fast", {-3, 1.6, -15}, {30, 3, 0}, true},
+                 {"slow", {0, 1.6, -15}, {8, 1, 0}, false},
+                 {"past the eye", {0.2, 1.6, -3}, {0, 0, 40}, false}};
     for (const auto& [what, from, velocity, expected] : cases) {
         ball->launch(from, velocity);
         fly(4);

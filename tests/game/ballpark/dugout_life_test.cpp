@@ -90,7 +90,8 @@ TEST_F(Television, TellsTheScoreAndTurnsToTheBall) {
     play.live = true;
     pictures();
     EXPECT_EQ(camera.fov, 52);
-    EXPECT_GT(glm::dot(-camera.world_transform().basis[2], glm::normalize(ball.position() - camera.position())), 0.999f);
+    EXPECT_GT(glm::dot(-camera.world_transform().basis[2], glm::normalize(ball.position() - camera.position())),
+              0.999f);
 }
 
 TEST_F(DugoutLife, TheCrewRestsWhileNobodyIsNear) {

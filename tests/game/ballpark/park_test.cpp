@@ -41,11 +41,13 @@ protected:
         return *made;
     }
     static int count(const Node& parent, std::string_view start) {
-        return int(std::count_if(parent.children().begin(), parent.children().end(), [&](const auto& child) { return child->name.starts_with(start); }));
+        return int(std::count_if(parent.children().begin(), parent.children().end(),
+                                 [&](const auto& child) { return child->name.starts_with(start); }));
     }
 };
 
-INSTANTIATE_TEST_SUITE_P(All, Parks, testing::ValuesIn(PARKS), [](const auto& one) { return std::string(one.param.park); });
+INSTANTIATE_TEST_SUITE_P(All, Parks, testing::ValuesIn(PARKS),
+                         [](const auto& one) { return std::string(one.param.park); });
 
 }  // namespace
 
@@ -101,7 +103,8 @@ TEST_P(Parks, AdvertsReadFromTheField) {
         if (!strip->name.starts_with("Ad_")) continue;
         const Surface& surface = strip->mesh->surfaces[0];
         for (size_t i = 0; i + 2 < surface.indices.size(); i += 3) {
-            const Vec3 facing = strip->world_transform().basis * surface.normals[surface.indices[i]], right = glm::cross(Vec3(0, 1, 0), facing);
+            const Vec3 facing = strip->world_transform().basis * surface.normals[surface.indices[i]],
+                       right = glm::cross(Vec3(0, 1, 0), facing);
             float same_way = 0;
             for (size_t k = 0; k < 3; ++k) {
                 const uint32_t from = surface.indices[i + k], to = surface.indices[i + (k + 1) % 3];
