@@ -1,5 +1,5 @@
 #include "engine/app/application.h"
-#include "runtime/boot.h"
+#include "scripts/runtime/boot.h"
 
 int main(int count, char** texts) {
     return engine::Application::run(count, texts, {}, [](engine::Application& application) {

@@ -11,6 +11,7 @@ set(RULES_SOURCES
     fielding/catch_timing.cpp
     fielding/fielding_focus.cpp
     fielding/fielding_opportunities.cpp
+    lobby/license_notices.cpp
     match/match_rules.cpp
     match/match_rules_record.cpp
     match/pitcher_state.cpp

@@ -19,14 +19,6 @@ void AnimationPlayer::add_clip(std::shared_ptr<const Clip> clip, std::string_vie
     _clips[key] = std::move(clip);
 }
 
-void AnimationPlayer::remove_clip(std::string_view name) {
-    const std::string key = full_name(name);
-    if (key.empty()) return;
-    if (_current == key) stop();
-    _clips.erase(key);
-    std::erase(_names, key);
-}
-
 std::string AnimationPlayer::full_name(std::string_view name) const {
     if (name.empty()) return {};
     if (_clips.contains(name)) return std::string(name);
@@ -51,7 +43,6 @@ bool AnimationPlayer::play(std::string_view name, double fade, bool restart) {
         _time = 0;
     }
     _current = key;
-    _bound_to = nullptr;
     _playing = true;
     return true;
 }
@@ -91,9 +82,9 @@ void AnimationPlayer::write_pose() {
     Skeleton* body = skeleton();
     const auto at = _clips.find(_current);
     if (!_active || !body || at == _clips.end()) return;
-    if (_bound_to != body || _bound_bones != body->bone_count() || _binding.clip() != at->second) {
+    if (_bound_to != body->id() || _bound_bones != body->bone_count() || _binding.clip() != at->second) {
         _binding = ClipBinding(at->second, *body);
-        _bound_to = body;
+        _bound_to = body->id();
         _bound_bones = body->bone_count();
     }
     _pose = body->poses();

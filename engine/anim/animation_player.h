@@ -16,7 +16,6 @@ public:
     void set_skeleton(Skeleton* skeleton);
 
     void add_clip(std::shared_ptr<const Clip> clip, std::string_view library = {});
-    void remove_clip(std::string_view name);
     const std::vector<std::string>& clip_names() const { return _names; }  // in the order of adding
     std::string full_name(std::string_view name) const;                    // "" when there is none
     std::shared_ptr<const Clip> clip(std::string_view name) const;
@@ -50,7 +49,7 @@ private:
     mutable Handle<Skeleton> _skeleton;
     std::string _current;
     ClipBinding _binding;
-    const Skeleton* _bound_to = nullptr;
+    uint64_t _bound_to = 0;  // the skeleton's id
     int _bound_bones = 0;
     double _time = 0, _fade = 0, _fade_left = 0;
     std::vector<BonePose> _fade_from, _pose;

@@ -50,15 +50,6 @@ bool Clip::ends_as_it_begins() const {
     });
 }
 
-std::shared_ptr<Clip> Clip::copy() const {
-    auto other = std::make_shared<Clip>();
-    other->name = name;
-    other->length = length;
-    other->loop = loop;
-    other->tracks = tracks;
-    return other;
-}
-
 ClipBinding::ClipBinding(std::shared_ptr<const Clip> clip, const Skeleton& skeleton) : _clip(std::move(clip)) {
     for (const Track& track : _clip->tracks) {
         if (const int bone = skeleton.find_bone(track.bone); bone >= 0 && !track.times.empty()) _entries.push_back({&track, bone});

@@ -36,7 +36,7 @@ public:
 
     const Track* find(std::string_view bone, Track::Kind kind) const;
     bool ends_as_it_begins() const;
-    std::shared_ptr<Clip> copy() const;  // deep
+    std::shared_ptr<Clip> copy() const { return std::make_shared<Clip>(*this); }
 };
 
 // The tracks of a clip beside the bones of a skeleton, found once.

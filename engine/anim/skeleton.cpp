@@ -174,6 +174,7 @@ BoneAttachment::~BoneAttachment() {
 
 void BoneAttachment::set_bone(std::string bone_name) {
     _bone_name = std::move(bone_name);
+    _bone = -1;
     pose_changed();
 }
 
@@ -182,6 +183,7 @@ void BoneAttachment::parent_changed() {
     if (skeleton != _skeleton) {
         if (_skeleton) std::erase(_skeleton->_attachments, this);
         _skeleton = skeleton;
+        _bone = -1;
         if (_skeleton) _skeleton->_attachments.push_back(this);
     }
     _local_stale = true;
@@ -197,7 +199,8 @@ void BoneAttachment::refresh_local() const {
     _local_stale = false;
     if (!_skeleton) return;
     _skeleton->_attachment_read = true;
-    if (const int bone = _skeleton->find_bone(_bone_name); bone >= 0) _local = _skeleton->drawn_pose(bone);
+    if (_bone < 0) _bone = _skeleton->find_bone(_bone_name);
+    if (_bone >= 0) _local = _skeleton->drawn_pose(_bone);
 }
 
 }  // namespace engine

@@ -56,7 +56,6 @@ public:
     }
     const Transform& global_pose(int bone) const;        // in skeleton space
     Transform world_pose(int bone) const { return world_transform() * global_pose(bone); }
-    uint64_t pose_version() const { return _version; }   // grows with every change
 
     // --- what is drawn: the pose after the modifiers
     const Transform& drawn_pose(int bone) const;
@@ -92,7 +91,7 @@ private:
     bool _attachment_read = true;  // one has taken up its place since they were last told of a change
     mutable std::vector<Transform> _drawn;
     mutable uint64_t _drawn_version = 0;
-    uint64_t _version = 1, _told_version = 0;
+    uint64_t _version = 1, _told_version = 0;  // grows with every change of the pose
     Connection _before_draw = 0;
 };
 
@@ -132,6 +131,7 @@ private:
     friend class Skeleton;
     void pose_changed();
     std::string _bone_name;
+    mutable int _bone = -1;  // its place, once found
     Skeleton* _skeleton = nullptr;
 };
 

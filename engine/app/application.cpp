@@ -1,7 +1,6 @@
 #include "engine/app/application.h"
 
 #include <algorithm>
-#include <clocale>
 #include <cstdlib>
 #include <thread>
 
@@ -54,6 +53,8 @@ IVec2 parse_size(const std::string& text) {
 
 int Application::run(int count, char** texts, const Options& options, const std::function<void(Application&)>& start) {
     const CommandLine& line = command_line() = CommandLine::parse(count, texts);
+    Device& record = device();
+    const Device before = record;  // the window's and the loop's services end with them
     Application application;
     application._options = options;
     application._start = start;
@@ -68,9 +69,8 @@ int Application::run(int count, char** texts, const Options& options, const std:
     if (!headless) {
         application._window = offscreen ? Window::in_memory(pixels, embedded) : Window::on_screen(options, pixels, embedded);
         if (application._window) application._renderer = Renderer::create();
-        if (!application._renderer) return 1;
+        if (!application._renderer) return record = before, 1;
     }
-    Device& record = device();
     record.headless = headless;
     record.locale = system_locale();
     record.renderer = application._renderer ? application._renderer->name() : "none";
@@ -100,8 +100,7 @@ int Application::run(int count, char** texts, const Options& options, const std:
     } while (application._restarts);
     application._tree.reset();
     running = nullptr;
-    record.quit = nullptr;
-    record.set_frame_cap = record.set_physics_rate = nullptr;
+    record = before;
     return application._exit_code;
 }
 
@@ -119,7 +118,7 @@ void Application::set_size(IVec2 pixels) {
     if (changed) _tree->view_resized.emit();
 }
 
-int Application::loop() {
+void Application::loop() {
     double last = clocks::seconds(), owed = 0;
     _due = last;
     while (!_over && !_restarts) {
@@ -150,7 +149,6 @@ int Application::loop() {
         _frame_seconds = clocks::seconds() - now;
         if (_fixed_dt == 0) wait_for_next(now);
     }
-    return _exit_code;
 }
 
 void Application::draw_now() {

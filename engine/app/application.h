@@ -45,7 +45,7 @@ public:
 
 private:
     Application() = default;
-    int loop();
+    void loop();
     void set_size(IVec2 pixels);
     void wait_for_next(double frame_start);
 

@@ -111,6 +111,7 @@ struct Voice::State {
     std::optional<Vec3> direction;
     bool paused = false;
     int feed_rate = 0;
+    size_t fed = 0;  // samples in the source's queue, played ones among them
     // Without a device, time alone goes on.
     bool silent = false;
     double silent_since = 0, silent_from = 0;
@@ -131,7 +132,8 @@ struct Voice::State {
         }
         source = filter = 0;
         feed_rate = 0;
-        silent = false;
+        fed = 0;
+        paused = silent = false;
         sound.reset();
     }
     bool open() {
@@ -152,7 +154,6 @@ Voice::~Voice() = default;
 void Voice::start(const std::shared_ptr<Sound>& sound, double from_seconds) {
     const bool heard = _state->open();
     _state->sound = sound;
-    _state->paused = false;
     if (!heard) {
         _state->silent = true;
         _state->silent_since = clocks::seconds();
@@ -175,7 +176,7 @@ void Voice::apply() {
     const Vec3 at = state.direction.value_or(Vec3(0.0f));
     alSourcei(state.source, AL_SOURCE_RELATIVE, AL_TRUE);
     alSource3f(state.source, AL_POSITION, at.x, at.y, at.z);
-    if (state.highs < 0.999 && state.device.lock()->filters) {
+    if ((state.filter || state.highs < 0.999) && state.device.lock()->filters) {
         if (!state.filter) {
             alGenFilters(1, &state.filter);
             alFilteri(state.filter, AL_FILTER_TYPE, AL_FILTER_LOWPASS);
@@ -249,6 +250,9 @@ bool Voice::feed(const int16_t* samples, size_t count) {
     for (; done > 0; --done) {
         ALuint old = 0;
         alSourceUnqueueBuffers(_state->source, 1, &old);
+        ALint bytes = 0;
+        alGetBufferi(old, AL_SIZE, &bytes);
+        _state->fed -= size_t(bytes) / 2;
         alDeleteBuffers(1, &old);
     }
     alGetSourcei(_state->source, AL_BUFFERS_QUEUED, &queued);
@@ -257,6 +261,7 @@ bool Voice::feed(const int16_t* samples, size_t count) {
     alGenBuffers(1, &buffer);
     alBufferData(buffer, AL_FORMAT_MONO16, samples, ALsizei(count * 2), _state->feed_rate);
     alSourceQueueBuffers(_state->source, 1, &buffer);
+    _state->fed += count;
     ALint now = 0;
     alGetSourcei(_state->source, AL_SOURCE_STATE, &now);
     if (now != AL_PLAYING) alSourcePlay(_state->source);
@@ -265,12 +270,8 @@ bool Voice::feed(const int16_t* samples, size_t count) {
 
 double Voice::fed_seconds() const {
     if (!_state->feed_rate || _state->device.expired()) return 0;
-    ALint queued = 0, done = 0, size = 0, buffer = 0;
-    alGetSourcei(_state->source, AL_BUFFERS_QUEUED, &queued);
-    alGetSourcei(_state->source, AL_BUFFERS_PROCESSED, &done);
-    alGetSourcei(_state->source, AL_BUFFER, &buffer);
-    if (buffer) alGetBufferi(ALuint(buffer), AL_SIZE, &size);
-    return std::max(0.0, double(queued - done) * size / 2.0 / _state->feed_rate - position());
+    if (!playing()) return 0;  // it ran dry
+    return std::max(0.0, double(_state->fed) / _state->feed_rate - position());
 }
 
 namespace {

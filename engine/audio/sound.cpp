@@ -107,10 +107,7 @@ Error Sound::decode(const Bytes& file, Sound& out) {
 }
 
 std::shared_ptr<Sound> Sound::copy(bool looping) const {
-    auto other = std::make_shared<Sound>();
-    other->rate = rate;
-    other->channels = channels;
-    other->samples = samples;
+    auto other = std::make_shared<Sound>(*this);
     other->loop = looping;
     return other;
 }

@@ -7,6 +7,10 @@
 
 namespace engine {
 
+// One channel between display values and light; 0..1, may go above.
+float to_linear(float display);
+float to_display(float linear);
+
 struct Color {
     float r = 1, g = 1, b = 1, a = 1;  // 0..1; tints may be above 1
 
@@ -21,6 +25,7 @@ struct Color {
     // Of the stored values, not of light.
     constexpr float luminance() const { return 0.2126f * r + 0.7152f * g + 0.0722f * b; }
     Vec3 linear() const;
+    static Color of_linear(const Vec3& light, float alpha = 1.0f);
     Vec4 vec4() const { return {r, g, b, a}; }
     bool operator==(const Color&) const = default;
 };

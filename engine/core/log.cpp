@@ -2,14 +2,21 @@
 
 #include <cstdio>
 #include <mutex>
+#include <utility>
 
 namespace engine {
 
 static std::mutex mutex;
 static LogCapture* capture = nullptr;
 
-LogCapture::LogCapture() : _outer(capture) { capture = this; }
-LogCapture::~LogCapture() { capture = _outer; }
+LogCapture::LogCapture() {
+    const std::lock_guard lock(mutex);
+    _outer = std::exchange(capture, this);
+}
+LogCapture::~LogCapture() {
+    const std::lock_guard lock(mutex);
+    capture = _outer;
+}
 
 static void write(const char* mark, std::string_view text) {
     const std::lock_guard lock(mutex);

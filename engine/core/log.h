@@ -11,7 +11,7 @@ void log_info(std::string_view text);     // standard output, flushed
 void log_warning(std::string_view text);
 void log_error(std::string_view text);
 
-// While one lives, warnings and errors are kept here and not printed. Main thread; they may be nested.
+// While one lives, warnings and errors of every thread are kept here and not printed. They may be nested.
 class LogCapture {
 public:
     LogCapture();

@@ -34,13 +34,14 @@ class Object {
 public:
     Object() : _id(next_id()), _life(std::make_shared<bool>(true)) {}
     virtual ~Object() { end_life(); }
-    Object(const Object&) = delete;
     Object& operator=(const Object&) = delete;
 
     uint64_t id() const { return _id; }
     Marks marks;
 
 protected:
+    // A copy has the same marks and is another object: with an id of its own, and nobody points at it yet.
+    Object(const Object& other) : Object() { marks = other.marks; }
     // From here on every handle reads as empty. The destructor does it in any case; who tears down in steps does it first.
     void end_life() { *_life = false; }
 

@@ -34,6 +34,7 @@ public:
         for (auto& entry : _state->entries) {
             if (entry.connection == connection) entry.connection = 0;
         }
+        _state->drop_dead();
     }
     bool is_connected(Connection connection) const {
         return connection != 0 && std::any_of(_state->entries.begin(), _state->entries.end(),
@@ -49,7 +50,8 @@ public:
             const Handler handler = state->entries[i].handler;  // the list may grow in here
             handler(args...);
         }
-        if (--state->depth == 0) std::erase_if(state->entries, [](const Entry& e) { return !e.lives(); });
+        --state->depth;
+        state->drop_dead();
         state->waiting.resume_all();
     }
 
@@ -68,9 +70,13 @@ private:
         std::vector<Entry> entries;
         WaitList waiting;
         Connection last = 0;
-        int depth = 0;
+        int depth = 0;  // of emissions under way: they count on the list's places
+        void drop_dead() {
+            if (depth == 0) std::erase_if(entries, [](const Entry& e) { return !e.lives(); });
+        }
     };
     Connection add(Handle<Object> listener, bool bound, Handler handler) {
+        _state->drop_dead();  // a signal that is never emitted must not fill up
         _state->entries.push_back({++_state->last, listener, bound, std::move(handler)});
         return _state->last;
     }

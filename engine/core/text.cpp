@@ -6,23 +6,31 @@
 
 namespace engine {
 
+// The character that begins there, and how many bytes it takes; U+FFFD and one byte where none does.
+static std::pair<char32_t, size_t> take_character(std::string_view text) {
+    constexpr std::pair<char32_t, size_t> DAMAGED(U'\ufffd', 1);
+    const uint8_t first = uint8_t(text.front());
+    if (first < 0x80) return {first, 1};
+    const size_t length = first < 0xc0 ? 0 : first < 0xe0 ? 2 : first < 0xf0 ? 3 : first < 0xf8 ? 4 : 0;
+    if (length == 0 || length > text.size()) return DAMAGED;
+    char32_t code = first & (0x7f >> length);
+    for (size_t i = 1; i < length; ++i) {
+        const uint8_t next = uint8_t(text[i]);
+        if ((next & 0xc0) != 0x80) return DAMAGED;
+        code = code << 6 | (next & 0x3f);
+    }
+    constexpr char32_t LEAST[] = {0, 0, 0x80, 0x800, 0x10000};  // below it the text was longer than need be
+    const bool sound = code >= LEAST[length] && code <= 0x10ffff && !(code >= 0xd800 && code < 0xe000);
+    return sound ? std::pair(code, length) : DAMAGED;
+}
+
 std::u32string to_utf32(std::string_view text) {
     std::u32string out;
     out.reserve(text.size());
-    for (size_t i = 0; i < text.size();) {
-        const uint8_t first = uint8_t(text[i]);
-        const int more = first < 0x80 ? 0 : first >= 0xf0 && first < 0xf5 ? 3 : first >= 0xe0 ? (first < 0xf0 ? 2 : -1) : first >= 0xc2 ? 1 : -1;
-        char32_t code = more <= 0 ? first : first & (0x3f >> more);
-        bool sound = more >= 0 && i + size_t(more) < text.size() + (more == 0);
-        for (int k = 1; sound && k <= more; ++k) {
-            const uint8_t next = uint8_t(text[i + size_t(k)]);
-            sound = (next & 0xc0) == 0x80;
-            code = code << 6 | (next & 0x3f);
-        }
-        static constexpr char32_t least[] = {0, 0x80, 0x800, 0x10000};
-        sound = sound && code >= least[std::max(more, 0)] && code <= 0x10ffff && !(code >= 0xd800 && code < 0xe000);
-        out.push_back(sound ? code : U'\ufffd');
-        i += sound ? size_t(more) + 1 : 1;
+    while (!text.empty()) {
+        const auto [character, length] = take_character(text);
+        out.push_back(character);
+        text.remove_prefix(length);
     }
     return out;
 }

@@ -9,10 +9,9 @@
 
 #include <nlohmann/json.hpp>
 
+#include "engine/io/json_fwd.h"
+
 namespace engine {
-
-using Json = nlohmann::ordered_json;
-
 namespace json {
 
 // Nothing for damaged texts, for nesting over 128 levels and for trailing rubbish.

@@ -144,8 +144,6 @@ void SettingsFile::erase(std::string_view section, std::string_view key) {
     if (found != _sections.end()) found->erase(key);
 }
 
-void SettingsFile::erase_section(std::string_view section) { _sections.erase(section); }
-
 static std::vector<std::string> names_of(const Json& object) {
     std::vector<std::string> names;
     for (const auto& item : object.items()) names.push_back(item.key());

@@ -34,7 +34,6 @@ public:
 
     void set(std::string_view section, std::string_view key, Json value);
     void erase(std::string_view section, std::string_view key);
-    void erase_section(std::string_view section);
     std::vector<std::string> sections() const;
     std::vector<std::string> keys(std::string_view section) const;
 

@@ -45,6 +45,8 @@ struct Device {
     };
     std::function<void(const KeyboardRequest&)> show_keyboard;
     std::function<void()> hide_keyboard;
+    // Asks the player where the system wants his leave ("android.permission.RECORD_AUDIO"); none: everything is allowed.
+    std::function<void(const std::string& permission, std::function<void(bool granted)> answer)> ask_permission;
     std::function<void(bool)> capture_mouse;                // hidden and kept: relative motion only
     enum class WindowMode { window, maximised, full_screen, exclusive };
     std::function<void(WindowMode)> set_window_mode;

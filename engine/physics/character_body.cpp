@@ -49,7 +49,6 @@ void CharacterBody::push_out(const Shapes& shapes, Vec3& at, Vec3& motion) {
             velocity.y = std::max(velocity.y, 0.0f);
             motion.y = std::max(motion.y, 0.0f);
             _on_floor = true;
-            _floor_normal = hit.normal;
             continue;
         }
         // A steep face is a wall: it pushes sideways, so that nobody climbs it.
@@ -73,7 +72,6 @@ void CharacterBody::snap_to_floor(const Shapes& shapes, Vec3& at) {
         if (std::abs(floor.distance) > TOUCH) continue;
         at.y -= drop;
         _on_floor = true;
-        _floor_normal = floor.normal;
         return;
     }
 }

@@ -20,7 +20,6 @@ public:
 
     Vec3 velocity{0.0f};                    // m/s, world
     bool on_floor() const { return _on_floor; }
-    const Vec3& floor_normal() const { return _floor_normal; }
 
     // Moves by velocity * dt and leaves in velocity what the hits let through.
     void move_and_slide(double dt);
@@ -36,7 +35,6 @@ private:
     float floor_y() const { return float(std::cos(steepest_floor)); }
 
     bool _on_floor = false;
-    Vec3 _floor_normal{0, 1, 0};
 };
 
 }  // namespace engine

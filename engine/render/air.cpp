@@ -79,7 +79,9 @@ void Air::draw_sky(const Environment& air, const glm::mat4& rays, bool panorama,
 }
 
 void Air::place(const Environment& air, FrameBlock& frame, SurfacePainter& painter) {
-    SkyLight& sky = _skies[air.id()];
+    Known& known = _skies[air.id()];
+    known.air = &air;
+    SkyLight& sky = known.light;
     const bool panorama = air.sky_material != nullptr;
     const bool none = !air.sky_reflections || (air.background == Environment::Background::color && !panorama);
     const Vec3 even = air.ambient_color.linear() * air.ambient_energy;
@@ -104,8 +106,8 @@ void Air::place(const Environment& air, FrameBlock& frame, SurfacePainter& paint
     glBindTexture(GL_TEXTURE_CUBE_MAP, sky.reflections());
 }
 
-void Air::drop_old() {
-    if (_skies.size() > 16) _skies.clear();
+void Air::drop_dead() {
+    std::erase_if(_skies, [](const auto& entry) { return !entry.second.air; });
 }
 
 }  // namespace engine

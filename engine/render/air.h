@@ -18,10 +18,14 @@ public:
     void place(const Environment& air, FrameBlock& frame, SurfacePainter& painter);
     // Where nothing stands. The rays lead from clip space into the world.
     static void draw_sky(const Environment& air, const glm::mat4& rays, bool panorama, SurfacePainter& painter);
-    void drop_old();  // now and then
+    void drop_dead();  // now and then
 
 private:
-    std::unordered_map<uint64_t, SkyLight> _skies;  // by environment
+    struct Known {
+        Handle<const Environment> air;
+        SkyLight light;
+    };
+    std::unordered_map<uint64_t, Known> _skies;  // by environment
 };
 
 }  // namespace engine

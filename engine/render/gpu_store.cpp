@@ -10,10 +10,7 @@ namespace {
 
 constexpr GLuint FIRST_INSTANCE_PLACE = 9;  // as in shaders/lib/frame.glsl
 
-float linear(float display) {
-    return display <= 0.04045f ? display / 12.92f : std::pow((display + 0.055f) / 1.055f, 2.4f);
-}
-std::array<float, 4> linear(const Vec4& c) { return {linear(c.x), linear(c.y), linear(c.z), c.w}; }
+std::array<float, 4> linear(const Vec4& c) { return {to_linear(c.x), to_linear(c.y), to_linear(c.z), c.w}; }
 
 int16_t signed_share(float value) { return int16_t(std::lround(clamp(value, -1.0f, 1.0f) * 32767.0f)); }
 

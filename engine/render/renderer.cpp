@@ -45,7 +45,7 @@ struct Renderer::State {
         painter.begin();
         if (++drawings % 128 == 0) {
             store.drop_dead();
-            airs.drop_old();
+            airs.drop_dead();
         }
     }
     void end() { counts.draws += painter.draws, counts.triangles = painter.triangles; }

@@ -3,44 +3,19 @@
 namespace engine {
 
 InputEvent InputEvent::touch(int index, Vec2 position, bool pressed, bool cancelled) {
-    InputEvent event;
-    event.index = index;
-    event.position = position;
-    event.pressed = pressed;
-    event.cancelled = cancelled;
-    return event;
+    return {.kind = Kind::touch, .index = index, .position = position, .pressed = pressed, .cancelled = cancelled};
 }
 InputEvent InputEvent::drag(int index, Vec2 position, Vec2 relative) {
-    InputEvent event;
-    event.kind = Kind::drag;
-    event.index = index;
-    event.position = position;
-    event.relative = relative;
-    return event;
+    return {.kind = Kind::drag, .index = index, .position = position, .relative = relative};
 }
 InputEvent InputEvent::mouse(MouseButton button, Vec2 position, bool pressed) {
-    InputEvent event;
-    event.kind = Kind::mouse_button;
-    event.button = button;
-    event.position = position;
-    event.pressed = pressed;
-    return event;
+    return {.kind = Kind::mouse_button, .position = position, .pressed = pressed, .button = button};
 }
 InputEvent InputEvent::motion(Vec2 position, Vec2 relative, uint8_t buttons_held) {
-    InputEvent event;
-    event.kind = Kind::mouse_motion;
-    event.position = position;
-    event.relative = relative;
-    event.buttons_held = buttons_held;
-    return event;
+    return {.kind = Kind::mouse_motion, .position = position, .relative = relative, .buttons_held = buttons_held};
 }
 InputEvent InputEvent::key_press(Key key, bool pressed, bool repeat) {
-    InputEvent event;
-    event.kind = Kind::key;
-    event.key = key;
-    event.pressed = pressed;
-    event.repeat = repeat;
-    return event;
+    return {.kind = Kind::key, .pressed = pressed, .repeat = repeat, .key = key};
 }
 
 }  // namespace engine

@@ -32,7 +32,6 @@ void Node::enter(Tree& tree) {
     const Handle<Node> self(this);
     tree_entered();
     on_enter_tree();
-    _entered = true;
     // on_enter_tree may have added children (they have entered already) or freed some.
     for (size_t i = 0; self && i < _children.size(); ++i) {
         if (!_children[i]->_tree) _children[i]->enter(tree);
@@ -44,7 +43,8 @@ void Node::exit() {
         if (i < _children.size() && _children[i]->_tree) _children[i]->exit();
     }
     on_exit_tree();
-    _entered = false;
+    if (_grouped) _tree->leave_groups(*this);
+    _grouped = false;
     _tree = nullptr;
 }
 
@@ -109,8 +109,11 @@ bool Node::is_below(const Node& other) const {
     return false;
 }
 
-void Node::join_group(std::string group) {
-    if (_tree) _tree->_groups[std::move(group)].emplace_back(this);
+void Node::join_group(std::string_view group) {
+    if (!_tree) return;
+    auto& members = _tree->_groups.try_emplace(std::string(group)).first->second;
+    if (std::find(members.begin(), members.end(), this) == members.end()) members.push_back(this);
+    _grouped = true;
 }
 
 void Node::set_frame_steps(bool on) {

@@ -84,7 +84,7 @@ public:
     bool is_inside_tree() const { return _tree != nullptr; }
     virtual void on_enter_tree() {}       // parents first; may make children
     virtual void on_exit_tree() {}        // children first
-    void join_group(std::string group);
+    void join_group(std::string_view group);  // until it leaves the tree
 
     // --- steps. Lower priority runs first over the whole tree; ties in tree order.
     virtual void frame_step(double dt) { (void)dt; }
@@ -125,7 +125,7 @@ private:
     Node* _parent = nullptr;
     Tree* _tree = nullptr;
     std::vector<std::unique_ptr<Node>> _children;
-    bool _frame_steps = false, _physics_steps = false, _input = false, _entered = false;
+    bool _frame_steps = false, _physics_steps = false, _input = false, _grouped = false;
     int _frame_priority = 0, _physics_priority = 0;
     TaskOwner _tasks;
 

@@ -75,18 +75,17 @@ Task<void> Tree::wait_seconds(double seconds) {
 void Tree::defer(std::function<void()> call) { _deferred.push_back(std::move(call)); }
 
 std::vector<Node*> Tree::group(std::string_view name) const {
-    std::vector<Node*> members;
-    if (const auto at = _groups.find(name); at != _groups.end()) {
-        for (const Handle<Node>& node : at->second) {
-            if (node && node->_tree == this) members.push_back(node.get());
-        }
-    }
-    return members;
+    const auto at = _groups.find(name);
+    return at == _groups.end() ? std::vector<Node*>() : at->second;
 }
 
 Node* Tree::first_in_group(std::string_view name) const {
-    const auto members = group(name);
-    return members.empty() ? nullptr : members.front();
+    const auto at = _groups.find(name);
+    return at == _groups.end() || at->second.empty() ? nullptr : at->second.front();
+}
+
+void Tree::leave_groups(Node& node) {
+    for (auto& [name, members] : _groups) std::erase(members, &node);
 }
 
 void Tree::send(InputEvent& event) {

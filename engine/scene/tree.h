@@ -42,7 +42,7 @@ public:
     void defer(std::function<void()> call);  // after this frame's (or tick's) steps
 
     // --- groups, for the few that are looked up from afar
-    std::vector<Node*> group(std::string_view name) const;
+    std::vector<Node*> group(std::string_view name) const;  // in the order of joining
     Node* first_in_group(std::string_view name) const;
 
     // --- input. Order: modal, the nodes' own handlers, controls. The UI sets the first and the last.
@@ -64,12 +64,13 @@ private:
     };
     void step_nodes(Stepping& stepping, bool physics, double dt);
     void finish_steps();
+    void leave_groups(Node& node);
 
     std::unique_ptr<Node> _root;
     Stepping _frame_nodes, _physics_nodes;
     std::vector<std::function<void()>> _deferred;
     std::vector<Handle<Node>> _dying;
-    std::map<std::string, std::vector<Handle<Node>>, std::less<>> _groups;
+    std::map<std::string, std::vector<Node*>, std::less<>> _groups;
     WaitList _next_frame, _next_drawn, _next_tick;
     uint64_t _ticks = 0, _frames = 0;
     double _seconds = 0;

@@ -15,10 +15,12 @@ constexpr int LARGE = 44;
 
 void GlyphStore::wipe(int number) {
     Page& page = _pages[size_t(number)];
-    const auto is_here = [number](const Place& place) { return place.page == number; };
+    // Blanks stand on no page: they go along, or they would gather.
+    const auto is_here = [number](const Place& place) { return place.page == number || place.page < 0; };
     std::erase_if(_places, [&](const auto& entry) { return is_here(entry.second); });
     std::erase_if(_outlines, [&](const auto& entry) {
-        return std::any_of(entry.second.places.begin(), entry.second.places.end(), is_here);
+        const auto& places = entry.second.places;
+        return places.empty() || std::any_of(places.begin(), places.end(), is_here);
     });
     // What else stands there is written over letter by letter.
     Image& image = page.texture->image;

@@ -15,13 +15,6 @@ namespace engine::gltf {
 
 namespace {
 
-Color display_color(double r, double g, double b, double a) {
-    const auto display = [](double v) {
-        return float(v <= 0.0031308 ? v * 12.92 : 1.055 * std::pow(v, 1 / 2.4) - 0.055);
-    };
-    return {display(r), display(g), display(b), float(a)};
-}
-
 template <class V>
 std::vector<V> vectors(const std::vector<float>& numbers) {
     constexpr size_t width = size_t(V::length());
@@ -313,7 +306,7 @@ private:
         if (!numbers) return void(_damaged = true);
         for (size_t i = 0; i + size_t(parts) <= numbers->size(); i += size_t(parts)) {
             const float* c = &(*numbers)[i];
-            surface.colors.push_back(display_color(c[0], c[1], c[2], parts == 4 ? c[3] : 1).vec4());
+            surface.colors.push_back(Color::of_linear({c[0], c[1], c[2]}, parts == 4 ? c[3] : 1).vec4());
         }
     }
 
@@ -388,14 +381,14 @@ private:
         const auto& surface = from.pbrMetallicRoughness;
         made->name = from.name;
         if (const auto& c = surface.baseColorFactor; c.size() == 4)
-            made->albedo = display_color(c[0], c[1], c[2], c[3]);
+            made->albedo = Color::of_linear(Vec3(c[0], c[1], c[2]), float(c[3]));
         made->albedo_texture = texture(surface.baseColorTexture.index, true);
         made->normal_texture = texture(from.normalTexture.index, false);
         made->normal_scale = float(from.normalTexture.scale);
         made->roughness = float(surface.roughnessFactor);
         made->metallic = float(surface.metallicFactor);
         made->roughness_texture = texture(surface.metallicRoughnessTexture.index, false);
-        if (const auto& e = from.emissiveFactor; e.size() == 3) made->emission = display_color(e[0], e[1], e[2], 1);
+        if (const auto& e = from.emissiveFactor; e.size() == 3) made->emission = Color::of_linear(Vec3(e[0], e[1], e[2]));
         made->emission_texture = texture(from.emissiveTexture.index, true);
         made->cull = from.doubleSided ? Cull::none : Cull::back;
         made->blend = from.alphaMode == "MASK"    ? Blend::cut_out

@@ -27,9 +27,6 @@ public:
     enum class Billboard : uint8_t { none, full, upright } billboard = Billboard::none;
 
     virtual std::shared_ptr<Material> copy() const = 0;  // textures stay shared
-
-protected:
-    void copy_to(Material& other) const;
 };
 
 class StandardMaterial : public Material {
@@ -43,7 +40,7 @@ public:
     bool vertex_color = false;    // times the albedo; display values like the albedo
     Vec2 uv_scale{1.0f}, uv_offset{0.0f};
 
-    std::shared_ptr<Material> copy() const override;
+    std::shared_ptr<Material> copy() const override { return std::make_shared<StandardMaterial>(*this); }
 };
 
 using ShaderValue = std::variant<bool, float, Vec2, Vec3, Vec4, Color, std::shared_ptr<Texture>>;
@@ -61,7 +58,7 @@ public:
         const T* held = at == parameters.end() ? nullptr : std::get_if<T>(&at->second);
         return held ? *held : fallback;
     }
-    std::shared_ptr<Material> copy() const override;
+    std::shared_ptr<Material> copy() const override { return std::make_shared<ShaderMaterial>(*this); }
 };
 
 }  // namespace engine

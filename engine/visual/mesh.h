@@ -51,7 +51,7 @@ public:
     const Aabb& bounds() const;          // at rest; worked out once
     void surfaces_changed();             // after changing arrays in place: uploads anew
     uint32_t version() const { return _version; }
-    std::shared_ptr<Mesh> copy() const;  // materials stay shared
+    std::shared_ptr<Mesh> copy() const { return std::make_shared<Mesh>(*this); }  // materials stay shared
 
     static std::shared_ptr<Mesh> of(Surface surface);
 
@@ -67,7 +67,7 @@ struct Skin : Object {
         Transform inverse_rest;
     };
     std::vector<Bind> binds;
-    std::shared_ptr<Skin> copy() const;
+    std::shared_ptr<Skin> copy() const { return std::make_shared<Skin>(*this); }
 };
 
 // --- simple forms, around their own middle unless said

@@ -8,7 +8,7 @@
 #include <string_view>
 
 #include "engine/core/result.h"
-#include "engine/io/json.h"
+#include "engine/io/json_fwd.h"
 
 struct PitchForm {
     int arm_slot = 0;        // index into ARM_SLOTS

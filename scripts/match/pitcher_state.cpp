@@ -18,18 +18,6 @@ constexpr size_t LONGEST_EVENT = 200;  // characters
 constexpr size_t LONGEST_KEY = LONGEST_EVENT + 8;
 constexpr int LAST_KIND = int(pitch_physics::TYPES.size()) - 1;
 
-// The plain counts of a stat line, under the names they are saved by.
-struct Count {
-    const char* name;
-    int64_t PitcherStats::*field;
-};
-constexpr Count COUNTS[] = {
-    {"outs_recorded", &PitcherStats::outs_recorded}, {"hits_allowed", &PitcherStats::hits_allowed},
-    {"runs_allowed", &PitcherStats::runs_allowed},   {"earned_runs", &PitcherStats::earned_runs},
-    {"strikeouts", &PitcherStats::strikeouts},       {"walks", &PitcherStats::walks},
-    {"hit_batters", &PitcherStats::hit_batters},     {"stolen_bases_allowed", &PitcherStats::stolen_bases_allowed},
-};
-
 double finite_within(double value, double low, double high) {
     return std::isfinite(value) ? clamp(value, low, high) : low;
 }
@@ -38,7 +26,7 @@ double finite_within(double value, double low, double high) {
 
 PitcherStats PitcherStats::cleaned() const {
     PitcherStats clean = *this;
-    for (const Count& count : COUNTS) clean.*count.field = clamp<int64_t>(this->*count.field, 0, MOST);
+    for (const PitcherCount& count : PITCHER_COUNTS) clean.*count.field = clamp<int64_t>(this->*count.field, 0, MOST);
     for (int64_t& thrown : clean.pitch_usage) thrown = clamp<int64_t>(thrown, 0, MOST);
     clean.total_pitches = std::accumulate(clean.pitch_usage.begin(), clean.pitch_usage.end(), int64_t(0));
     clean.earned_runs = std::min(clean.earned_runs, clean.runs_allowed);
@@ -48,7 +36,7 @@ PitcherStats PitcherStats::cleaned() const {
 PitcherStats PitcherStats::from(const Value& saved) {
     const Record& record = saved.record();
     PitcherStats stats;
-    for (const Count& count : COUNTS) stats.*count.field = record.at(count.name).whole();
+    for (const PitcherCount& count : PITCHER_COUNTS) stats.*count.field = record.at(count.name).whole();
     const engine::List& usage = record.at("pitch_usage").list();
     const size_t kinds = std::min(usage.size(), stats.pitch_usage.size());
     for (size_t kind = 0; kind < kinds; ++kind) stats.pitch_usage[kind] = usage[kind].whole();
@@ -58,9 +46,8 @@ PitcherStats PitcherStats::from(const Value& saved) {
 
 Record PitcherStats::record() const {
     Record record;
-    record["total_pitches"] = total_pitches;
     record["pitch_usage"] = engine::List(pitch_usage.begin(), pitch_usage.end());
-    for (const Count& count : COUNTS) record[count.name] = this->*count.field;
+    for (const PitcherCount& count : PITCHER_COUNTS) record[count.name] = this->*count.field;
     record["earned_runs_known"] = earned_runs_known;
     return record;
 }
@@ -175,9 +162,8 @@ LaunchModifiers PitcherState::launch_modifiers(int kind, engine::Random& random)
 
 PitcherStats PitcherState::career_snapshot() const {
     PitcherStats career = previous_career;
-    career.total_pitches += total_pitches;
     for (size_t kind = 0; kind < pitch_usage.size(); ++kind) career.pitch_usage[kind] += pitch_usage[kind];
-    for (const Count& count : COUNTS) career.*count.field += this->*count.field;
+    for (const PitcherCount& count : PITCHER_COUNTS) career.*count.field += this->*count.field;
     career.earned_runs_known = previous_career.earned_runs_known && earned_runs_known;
     return career;
 }

@@ -34,6 +34,22 @@ struct PitcherStats {
     static PitcherStats from(const engine::Value& record);  // cleaned
     engine::Record record() const;
 };
+// The plain counts of a stat line, under the names they are saved by.
+struct PitcherCount {
+    const char* name;
+    int64_t PitcherStats::*field;
+};
+inline constexpr std::array<PitcherCount, 9> PITCHER_COUNTS = {{
+    {"total_pitches", &PitcherStats::total_pitches},
+    {"outs_recorded", &PitcherStats::outs_recorded},
+    {"hits_allowed", &PitcherStats::hits_allowed},
+    {"runs_allowed", &PitcherStats::runs_allowed},
+    {"earned_runs", &PitcherStats::earned_runs},
+    {"strikeouts", &PitcherStats::strikeouts},
+    {"walks", &PitcherStats::walks},
+    {"hit_batters", &PitcherStats::hit_batters},
+    {"stolen_bases_allowed", &PitcherStats::stolen_bases_allowed},
+}};
 
 struct LaunchModifiers {
     engine::DVec2 extra_error{0.0};  // m at the plate

@@ -9,7 +9,7 @@
 #include <string>
 #include <string_view>
 
-#include "engine/io/json.h"
+#include "engine/io/json_fwd.h"
 #include "scripts/players/wardrobe_options.h"
 #include "scripts/profile/balance_rules.h"
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "engine/core/math.h"
+#include "engine/io/json.h"
 
 namespace modular_equipment {
 

@@ -5,7 +5,7 @@
 #include <array>
 #include <string_view>
 
-#include "engine/io/json.h"
+#include "engine/io/json_fwd.h"
 
 struct WardrobeOptions {
     bool jersey = true;

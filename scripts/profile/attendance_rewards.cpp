@@ -1,6 +1,7 @@
 #include "scripts/profile/attendance_rewards.h"
 
 #include "engine/core/math.h"
+#include "engine/io/json.h"
 #include "scripts/profile/balance_rules.h"
 
 namespace attendance_rewards {

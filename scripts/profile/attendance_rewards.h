@@ -7,7 +7,7 @@
 #include <string>
 #include <string_view>
 
-#include "engine/io/json.h"
+#include "engine/io/json_fwd.h"
 #include "scripts/players/character_appearance.h"
 
 struct AttendanceState {

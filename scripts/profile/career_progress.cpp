@@ -5,6 +5,7 @@
 
 #include "engine/core/math.h"
 #include "engine/core/text.h"
+#include "engine/io/json.h"
 
 namespace json = engine::json;
 using engine::Json;

@@ -16,7 +16,7 @@
 #include <vector>
 
 #include "engine/core/signal.h"
-#include "engine/io/json.h"
+#include "engine/io/json_fwd.h"
 #include "scripts/match/pitcher_state.h"
 #include "scripts/players/character_appearance.h"
 #include "scripts/profile/attendance_rewards.h"

@@ -4,6 +4,7 @@
 
 #include "engine/core/text.h"
 #include "engine/io/files.h"
+#include "engine/io/json.h"
 #include "scripts/ballpark/pitch_physics.h"
 #include "scripts/ballpark/stadium_definitions.h"
 #include "scripts/profile/demo_profile.h"
@@ -74,35 +75,19 @@ std::array<int, 4> DemoProfile::_set_loadout(std::span<const int> kinds) const {
     return loadout;
 }
 
-namespace {
-
-constexpr int64_t MOST_COUNTED = 100'000'000;
-
-struct Counter {
-    const char* key;
-    int64_t PitcherStats::*field;
-};
-constexpr Counter COUNTERS[] = {
-    {"total_pitches", &PitcherStats::total_pitches}, {"outs_recorded", &PitcherStats::outs_recorded},
-    {"hits_allowed", &PitcherStats::hits_allowed},   {"runs_allowed", &PitcherStats::runs_allowed},
-    {"earned_runs", &PitcherStats::earned_runs},     {"strikeouts", &PitcherStats::strikeouts},
-    {"walks", &PitcherStats::walks},                 {"hit_batters", &PitcherStats::hit_batters},
-    {"stolen_bases_allowed", &PitcherStats::stolen_bases_allowed},
-};
-
-}  // namespace
+static constexpr int64_t MOST_COUNTED = 100'000'000;
 
 Json career_to_json(const PitcherStats& career) {
     Json out = Json::object();
-    for (const Counter& counter : COUNTERS) out[counter.key] = career.*counter.field;
+    for (const PitcherCount& counter : PITCHER_COUNTS) out[counter.name] = career.*counter.field;
     out["pitch_usage"] = career.pitch_usage;
     out["earned_runs_known"] = career.earned_runs_known;
     return out;
 }
 
 bool counts_less(const PitcherStats& career, const PitcherStats& other) {
-    return std::any_of(std::begin(COUNTERS), std::end(COUNTERS),
-                       [&](const Counter& counter) { return career.*counter.field < other.*counter.field; });
+    return std::any_of(PITCHER_COUNTS.begin(), PITCHER_COUNTS.end(),
+                       [&](const PitcherCount& counter) { return career.*counter.field < other.*counter.field; });
 }
 
 std::optional<PitcherStats> DemoProfile::_clean_pitcher_career(const Json& stored) {
@@ -111,10 +96,10 @@ std::optional<PitcherStats> DemoProfile::_clean_pitcher_career(const Json& store
         return json::is_whole(value) && json::whole(value) >= 0 && json::whole(value) <= MOST_COUNTED;
     };
     PitcherStats career;
-    for (const Counter& counter : COUNTERS) {
-        if (!stored.contains(counter.key)) continue;
-        if (!is_count(stored[counter.key])) return {};
-        career.*counter.field = json::whole(stored[counter.key]);
+    for (const PitcherCount& counter : PITCHER_COUNTS) {
+        if (!stored.contains(counter.name)) continue;
+        if (!is_count(stored[counter.name])) return {};
+        career.*counter.field = json::whole(stored[counter.name]);
     }
     const Json& usage = json::at(stored, "pitch_usage");
     if (!usage.is_array() || usage.size() < 4 || usage.size() > career.pitch_usage.size()) return {};

@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "engine/core/text.h"
+#include "engine/io/json.h"
 #include "scripts/ballpark/pitch_physics.h"
 #include "scripts/ballpark/stadium_definitions.h"
 #include "scripts/characters/pitch_form_profile.h"

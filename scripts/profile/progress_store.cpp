@@ -3,16 +3,22 @@
 #include <utility>
 
 #include "engine/io/files.h"
+#include "engine/io/json.h"
 
 namespace files = engine::files;
 using engine::Error;
 
+struct ProgressStore::Held {
+    engine::Json data, defaults;
+};
+
 ProgressStore::ProgressStore(std::string_view file, int64_t size_limit, const Texts& texts, engine::Json defaults)
-    : data(defaults),
+    : _held(std::make_unique<Held>(defaults, defaults)),
+      data(_held->data),
       path(files::user_path(file)),
       _size_limit(size_limit),
-      _texts(texts),
-      _defaults(std::move(defaults)) {}
+      _texts(texts) {}
+ProgressStore::~ProgressStore() = default;
 
 bool ProgressStore::_refuse(std::string_view message) {
     last_error = message;
@@ -20,7 +26,7 @@ bool ProgressStore::_refuse(std::string_view message) {
 }
 
 bool ProgressStore::load_progress() {
-    data = _defaults;
+    data = _held->defaults;
     read_only = false;
     last_error.clear();
 

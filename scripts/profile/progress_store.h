@@ -4,14 +4,18 @@
 #pragma once
 
 #include <filesystem>
+#include <memory>
 #include <string>
 #include <string_view>
 
-#include "engine/io/json.h"
+#include "engine/io/json_fwd.h"
 
 class ProgressStore {
+    struct Held;
+    std::unique_ptr<Held> _held;  // first: data lies in it
+
 public:
-    engine::Json data;       // defaults without a usable file. Read by the lobby, changed only by the store itself
+    engine::Json& data;      // defaults without a usable file. Read by the lobby, changed only by the store itself
     bool read_only = false;
     std::string last_error;  // as shown; empty after a successful save
     std::filesystem::path path;
@@ -24,7 +28,7 @@ protected:
         std::string_view unreadable, too_large, damaged, invalid;  // as shown
     };
     ProgressStore(std::string_view file, int64_t size_limit, const Texts& texts, engine::Json defaults);
-    ~ProgressStore() = default;
+    ~ProgressStore();
 
     virtual bool _valid(const engine::Json& state) const = 0;
     bool _save(engine::Json next);
@@ -33,7 +37,6 @@ protected:
 private:
     int64_t _size_limit;
     Texts _texts;
-    engine::Json _defaults;
 };
 
 namespace progress {

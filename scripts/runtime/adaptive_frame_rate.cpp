@@ -1,4 +1,4 @@
-#include "runtime/adaptive_frame_rate.h"
+#include "scripts/runtime/adaptive_frame_rate.h"
 
 #include <algorithm>
 

@@ -1,13 +1,14 @@
-#include "runtime/boot.h"
+#include "scripts/runtime/boot.h"
 
 #include "engine/app/preload.h"
+#include "engine/io/json.h"
 #include "engine/os/device.h"
 #include "engine/scene/tree.h"
-#include "runtime/content_installer.h"
-#include "runtime/i18n.h"
-#include "runtime/loading_screen.h"
-#include "runtime/menu_music.h"
-#include "runtime/stadium.h"
+#include "scripts/runtime/content_installer.h"
+#include "scripts/runtime/i18n.h"
+#include "scripts/runtime/loading_screen.h"
+#include "scripts/runtime/menu_music.h"
+#include "scripts/runtime/stadium.h"
 
 using namespace engine;
 

@@ -1,13 +1,14 @@
-#include "runtime/content_installer.h"
+#include "scripts/runtime/content_installer.h"
 
 #include <algorithm>
 
 #include "engine/core/text.h"
 #include "engine/io/codecs.h"
+#include "engine/io/json.h"
 #include "engine/scene/tree.h"
 #include "engine/ui/containers.h"
-#include "runtime/file_picker.h"
-#include "runtime/ui_kit.h"
+#include "scripts/runtime/file_picker.h"
+#include "scripts/runtime/ui_kit.h"
 
 using namespace engine;
 

@@ -4,10 +4,10 @@
 
 #include <filesystem>
 
-#include "engine/io/json.h"
+#include "engine/io/json_fwd.h"
 #include "engine/net/http.h"
 #include "engine/ui/controls.h"
-#include "runtime/touch_buttons.h"
+#include "scripts/runtime/touch_buttons.h"
 
 class FilePicker;
 

@@ -39,6 +39,14 @@ constexpr Switch SWITCHES[] = {
     {"throw_lock", &PlayPreferences::throw_lock},             {"fielding_focus", &PlayPreferences::fielding_focus},
 };
 
+ButtonPlace read_place(std::string_view slot, const Json& entry) {
+    // Two controls do not rest in the middle.
+    const ButtonPlace usual = slot == "joystick" ? ButtonPlace{0.1, 0.8} : slot == "swing" ? ButtonPlace{0.8, 0.8} : ButtonPlace();
+    return {engine::clamp(json::real(json::at(entry, "x"), usual.x), 0.0, 1.0),
+            engine::clamp(json::real(json::at(entry, "y"), usual.y), 0.0, 1.0),
+            engine::clamp(json::real(json::at(entry, "s"), usual.s), 0.7, 1.5)};
+}
+
 // False for a key that is none, and for a value of the wrong kind.
 bool assign(PlayPreferences& values, std::string_view key, const Json& value) {
     for (const Number& item : NUMERIC) {
@@ -58,7 +66,10 @@ bool assign(PlayPreferences& values, std::string_view key, const Json& value) {
         return true;
     }
     if (key == "custom_layout" && value.is_object()) {
-        values.custom_layout = value;
+        values.custom_layout.clear();
+        for (const auto& [slot, entry] : value.items()) {
+            if (entry.is_object()) values.custom_layout[slot] = read_place(slot, entry);
+        }
         return true;
     }
     return false;
@@ -86,7 +97,9 @@ Error ControlPreferences::save() const {
         for (const Number& item : NUMERIC) file.set(SECTION, item.key, values.*item.field);
         for (const Switch& item : SWITCHES) file.set(SECTION, item.key, values.*item.field);
         file.set(SECTION, "match_style", values.match_style);
-        file.set(SECTION, "custom_layout", values.custom_layout);
+        Json layout = Json::object();
+        for (const auto& [slot, place] : values.custom_layout) layout[slot] = {{"x", place.x}, {"y", place.y}, {"s", place.s}};
+        file.set(SECTION, "custom_layout", std::move(layout));
     });
 }
 

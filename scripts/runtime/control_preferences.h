@@ -2,13 +2,21 @@
 // run; consumers read its values, only change and reset_controls write them, and each saves at once.
 #pragma once
 
+#include <map>
 #include <span>
 #include <string>
 #include <string_view>
 
 #include "engine/core/math.h"
 #include "engine/core/result.h"
-#include "engine/io/json.h"
+#include "engine/io/json_fwd.h"
+
+// Where the player has put a touch control of a match, in shares of the safe area, and how large.
+struct ButtonPlace {
+    double x = 0.5, y = 0.5;  // of its centre, 0 to 1
+    double s = 1.0;           // factor on its size, 0.7 to 1.5
+    bool operator==(const ButtonPlace&) const = default;
+};
 
 struct PlayPreferences {
     double sensitivity = 1.0;   // factor on looking, 0.5 to 2
@@ -32,7 +40,7 @@ struct PlayPreferences {
     bool fielding_focus = false;
 
     std::string match_style = "quick";  // or "standard"
-    engine::Json custom_layout = engine::Json::object();  // slot -> {x, y, s}; the layout editor's
+    std::map<std::string, ButtonPlace, std::less<>> custom_layout;  // by slot, as the layout editor names them
     bool operator==(const PlayPreferences&) const = default;
 };
 

@@ -1,11 +1,11 @@
-#include "runtime/file_picker.h"
+#include "scripts/runtime/file_picker.h"
 
 #include <algorithm>
 
 #include "engine/core/text.h"
 #include "engine/scene/tree.h"
 #include "engine/ui/ui.h"
-#include "runtime/ui_kit.h"
+#include "scripts/runtime/ui_kit.h"
 
 using namespace engine;
 namespace fs = std::filesystem;

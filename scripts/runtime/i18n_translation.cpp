@@ -1,6 +1,7 @@
 #include "scripts/runtime/i18n_translation.h"
 
 #include "engine/core/text.h"
+#include "engine/io/json.h"
 
 namespace {
 

@@ -7,7 +7,7 @@
 #include <unordered_map>
 #include <vector>
 
-#include "engine/io/json.h"
+#include "engine/io/json_fwd.h"
 
 class I18nTranslation {
 public:

@@ -1,11 +1,11 @@
-#include "runtime/loading_screen.h"
+#include "scripts/runtime/loading_screen.h"
 
 #include <algorithm>
 #include <array>
 
 #include "engine/core/text.h"
-#include "runtime/game_ui.h"
-#include "runtime/ui_kit.h"
+#include "scripts/runtime/game_ui.h"
+#include "scripts/runtime/ui_kit.h"
 
 using namespace engine;
 

@@ -1,17 +1,10 @@
 #include "scripts/runtime/menu_music.h"
 
 #include <algorithm>
-#include <cmath>
 
 #include "engine/os/device.h"
 #include "engine/scene/tree.h"
 #include "scripts/runtime/settings_store.h"
-
-namespace {
-
-double decibels(double gain) { return 20 * std::log10(std::max(gain, 0.0001)); }
-
-}  // namespace
 
 MenuMusic::MenuMusic() : Node("MenuMusic") {
     run_mode = engine::RunMode::always;
@@ -22,7 +15,7 @@ MenuMusic::MenuMusic() : Node("MenuMusic") {
 void MenuMusic::bind_stadium(ReadStadium stadium) { _stadium = std::move(stadium); }
 
 void MenuMusic::apply_volume(double volume) {
-    if (auto* audio = engine::AudioDevice::current()) audio->set_master(decibels(volume), volume <= 0.001);
+    if (auto* audio = engine::AudioDevice::current()) audio->set_master(engine::gain_to_db(volume), volume <= 0.001);
 }
 
 void MenuMusic::on_enter_tree() {
@@ -58,7 +51,7 @@ void MenuMusic::frame_step(double dt) {
     const bool wanted = should_play();
     if (wanted && !player->playing()) player->play();
     gain = engine::move_toward(gain, wanted ? 1 : 0, (wanted ? 1.5 : 1.8) * dt);
-    player->set_volume_db(LEVEL_DB + decibels(gain));
+    player->set_volume_db(LEVEL_DB + engine::gain_to_db(gain));
     if (!wanted && gain == 0 && player->playing()) player->stop();
 }
 

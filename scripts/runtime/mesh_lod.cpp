@@ -1,4 +1,4 @@
-#include "runtime/mesh_lod.h"
+#include "scripts/runtime/mesh_lod.h"
 
 #include <map>
 
@@ -9,12 +9,17 @@ namespace mesh_lod {
 using MeshMark = std::shared_ptr<Mesh>;
 
 std::shared_ptr<Mesh> reduced(const std::shared_ptr<Mesh>& mesh, double ratio) {
-    static std::map<std::pair<uint64_t, double>, std::shared_ptr<Mesh>> cache;
+    struct Known {
+        std::weak_ptr<Mesh> full;
+        std::shared_ptr<Mesh> light;  // none: the full one
+    };
+    static std::map<std::pair<uint64_t, double>, Known> cache;
     for (const Surface& surface : mesh->surfaces) {
         if (!surface.shapes.empty()) return mesh;
     }
-    const auto [known, fresh] = cache.try_emplace({mesh->id(), ratio}, mesh);
-    if (!fresh) return known->second;
+    if (const auto known = cache.find({mesh->id(), ratio}); known != cache.end()) {
+        return known->second.light ? known->second.light : mesh;
+    }
 
     const std::shared_ptr<Mesh> light = mesh->copy();
     bool smaller = false;
@@ -30,11 +35,10 @@ std::shared_ptr<Mesh> reduced(const std::shared_ptr<Mesh>& mesh, double ratio) {
         surface.indices = std::vector<uint32_t>(taken->indices);
         surface.lods.clear();
     }
-    if (smaller) {
-        if (mesh->marks.has("glove_wrist_fitted")) light->marks.set("glove_wrist_fitted", true);
-        known->second = light;
-    }
-    return known->second;
+    // Meshes of one man come and go with his clothes.
+    std::erase_if(cache, [](const auto& entry) { return entry.second.full.expired(); });
+    cache[{mesh->id(), ratio}] = {mesh, smaller ? light : nullptr};
+    return smaller ? light : mesh;
 }
 
 bool lighten(MeshInstance& instance, double ratio) {

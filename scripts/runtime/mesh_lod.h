@@ -1,4 +1,4 @@
-// Lighter meshes for what is seen small or only as a shadow. Made once a mesh and ratio, kept for the run.
+// Lighter meshes for what is seen small or only as a shadow. Made once a mesh and ratio, kept as long as the full one lives.
 #pragma once
 
 #include <memory>

@@ -1,4 +1,4 @@
-#include "runtime/performance_profile.h"
+#include "scripts/runtime/performance_profile.h"
 
 #include <algorithm>
 
@@ -7,9 +7,9 @@
 #include "engine/os/device.h"
 #include "engine/scene/tree.h"
 #include "engine/visual/view.h"
-#include "characters/player.h"
-#include "runtime/settings_store.h"
-#include "runtime/stadium.h"
+#include "scripts/characters/player.h"
+#include "scripts/runtime/settings_store.h"
+#include "scripts/runtime/stadium.h"
 
 using namespace engine;
 

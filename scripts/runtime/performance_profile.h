@@ -6,9 +6,9 @@
 #include <string>
 #include <vector>
 
-#include "engine/io/json.h"
+#include "engine/io/json_fwd.h"
 #include "engine/scene/node.h"
-#include "runtime/adaptive_frame_rate.h"
+#include "scripts/runtime/adaptive_frame_rate.h"
 
 class Stadium;
 

@@ -81,6 +81,34 @@ TEST_F(Ear, TheMasterMutesEverything) {
     EXPECT_LT(hear().first, 0.001);
 }
 
+TEST_F(Ear, AMuffledVoiceBecomesClearAgain) {
+    std::vector<double> hiss;
+    for (int i = 0; i < 44100; ++i) hiss.push_back(i % 4 < 2 ? 0.3 : -0.3);
+    Voice voice;
+    voice.start(Sound::of(hiss, 44100), 0);
+    const double clear = hear().first;
+    voice.set_low_pass(0.1);
+    EXPECT_LT(hear().first, clear * 0.5);
+    voice.set_low_pass(1);
+    EXPECT_NEAR(hear().first / clear, 1, 0.05);
+}
+
+TEST_F(Ear, AFedVoiceTellsHowMuchIsStillToBeHeard) {
+    const std::vector<int16_t> piece(1600, 9000);  // 0.1 s
+    Voice voice;
+    voice.start_feed(16000);
+    EXPECT_EQ(voice.fed_seconds(), 0);
+    for (int i = 0; i < 5; ++i) EXPECT_TRUE(voice.feed(piece.data(), piece.size()));
+    device->update(0.25);
+    EXPECT_NEAR(voice.fed_seconds(), 0.25, 0.03);
+    EXPECT_TRUE(voice.feed(piece.data(), piece.size()));  // takes the played ones away
+    EXPECT_NEAR(voice.fed_seconds(), 0.35, 0.03);
+    device->update(1);
+    EXPECT_EQ(voice.fed_seconds(), 0);
+    voice.feed(piece.data(), piece.size());  // after a pause in the speech it goes on
+    EXPECT_GT(hear(0.02).first, 0.1);
+}
+
 TEST(Sound, AMissingFileIsSilenceAndOneWarning) {
     LogCapture log;
     const auto sound = Sound::load("assets/audio/nothing.ogg");

@@ -105,6 +105,35 @@ TEST(Signal, TellsInOrderAndForgetsTheDead) {
     EXPECT_EQ(heard, (std::vector<int>{1, 10, 200}));
 }
 
+TEST(Signal, LetsGoOfWhatItsListenersHeldWithoutBeingEmitted) {
+    Signal<> signal;
+    const auto held = std::make_shared<int>(1);
+    for (int i = 0; i < 3; ++i) {
+        Node listener;
+        signal.connect(listener, [held] {});
+        signal.disconnect(signal.connect([held] {}));
+    }
+    signal.disconnect(signal.connect([] {}));
+    EXPECT_EQ(held.use_count(), 1);
+}
+
+TEST(Tree, AGroupHoldsEachMemberOnceWhileItIsInTheTree) {
+    struct Member : Node {
+        void on_enter_tree() override { join_group("members"); }
+    };
+    Tree tree;
+    auto& first = tree.root().make<Member>("first");
+    auto& second = tree.root().make<Member>("second");
+    first.join_group("members");
+    EXPECT_EQ(tree.group("members"), (std::vector<Node*>{&first, &second}));
+    const auto taken = tree.root().take(first);
+    EXPECT_EQ(tree.first_in_group("members"), &second);
+    tree.root().add(std::make_unique<Node>()).add(tree.root().take(second));
+    EXPECT_EQ(tree.group("members"), (std::vector<Node*>{&second}));
+    second.parent()->free();
+    EXPECT_EQ(tree.first_in_group("members"), nullptr);
+}
+
 TEST(Tree, InputGoesFromTheTopDownUntilSomeoneTakesIt) {
     Tree tree;
     std::vector<std::string> log;

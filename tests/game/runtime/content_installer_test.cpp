@@ -5,6 +5,7 @@
 #include <gtest/gtest.h>
 
 #include "engine/io/codecs.h"
+#include "engine/io/json.h"
 #include "engine/scene/tree.h"
 #include "support/pack.h"
 #include "support/temporary_folder.h"

@@ -4,6 +4,7 @@
 
 #include <gtest/gtest.h>
 
+#include "engine/io/json.h"
 #include "support/saved_file.h"
 
 using engine::Error;

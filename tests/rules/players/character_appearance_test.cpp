@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include "engine/io/json.h"
+
 using engine::Json;
 
 TEST(CharacterAppearance, Whatever_was_stored_becomes_a_sound_look) {

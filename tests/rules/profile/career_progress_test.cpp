@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "engine/io/json.h"
 #include "support/saved_file.h"
 
 using engine::Json;

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "engine/io/json.h"
 #include "support/saved_file.h"
 #include "scripts/characters/pitch_form_profile.h"
 #include "scripts/profile/monetization_catalog.h"

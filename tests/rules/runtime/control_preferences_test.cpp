@@ -49,7 +49,7 @@ TEST_F(Preferences, Stored_and_changed_values_stay_in_bounds) {
     for (const Case& c : {Case{"opacity", 0.2, Error::ok},
                           {"offset_x", -150, Error::ok},
                           {"match_style", "standard", Error::ok},
-                          {"custom_layout", {{"swing", {{"x", 0.5}}}}, Error::ok},
+                          {"custom_layout", {{"swing", {{"x", 0.5}}}, {"main", {{"x", 7}, {"s", 0}}}, {"dive", 3}}, Error::ok},
                           {"realtime_revision", 1, Error::invalid_parameter},
                           {"opacity", "x", Error::invalid_parameter},
                           {"match_style", "slow", Error::invalid_parameter}}) {
@@ -57,6 +57,8 @@ TEST_F(Preferences, Stored_and_changed_values_stay_in_bounds) {
     }
     EXPECT_EQ(preferences.values.opacity, 0.4);
     EXPECT_EQ(preferences.values.offset_x, -100.0);
+    const std::map<std::string, ButtonPlace, std::less<>> layout{{"main", {1.0, 0.5, 0.7}}, {"swing", {0.5, 0.8, 1.0}}};
+    EXPECT_EQ(preferences.values.custom_layout, layout);
     EXPECT_EQ(ControlPreferences().values, preferences.values);
     preferences.reset_controls();
     EXPECT_EQ(preferences.values.match_style, "standard");

@@ -1,0 +1,39 @@
+#include "engine/app/application.h"
+
+#include <gtest/gtest.h>
+
+#include "engine/io/files.h"
+#include "engine/os/device.h"
+#include "support/temporary_folder.h"
+
+using namespace engine;
+
+TEST(Application, WithoutGraphicsItStepsRestartsAndQuits) {
+    const TemporaryFolder folder;
+    std::string data = "--user-data=" + folder.path.string();
+    char name[] = "game", headless[] = "--headless", fps[] = "--fixed-fps=30";
+    char* texts[] = {name, headless, fps, data.data()};
+    int starts = 0;
+    std::vector<uint64_t> ticks;
+    const auto play = [&](Application& application) -> Task<void> {
+        Tree& tree = application.tree();
+        co_await tree.wait_frames(3);
+        ticks.push_back(tree.ticks());
+        device().set_physics_rate(120);
+        co_await tree.wait_frames(3);
+        ticks.push_back(tree.ticks());
+        starts == 1 ? application.restart() : application.quit(7);
+    };
+    const int code = Application::run(4, texts, {}, [&](Application& application) {
+        ++starts;
+        EXPECT_TRUE(application.view().children().empty());
+        EXPECT_EQ(application.renderer(), nullptr);
+        application.view().make<Node>("Game").run(play(application));
+    });
+    EXPECT_EQ(code, 7);
+    EXPECT_EQ(starts, 2);
+    // 60 ticks a second, then 120; the new start keeps the rate.
+    EXPECT_EQ(ticks, (std::vector<uint64_t>{6, 18, 30, 42}));
+    EXPECT_FALSE(device().quit);
+    EXPECT_EQ(Application::current(), nullptr);
+}
