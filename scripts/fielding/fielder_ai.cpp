@@ -137,6 +137,7 @@ void FielderAi::_look_at(const Vec3& point, double rate, double dt) {
     if (glm::length(Vec2(from_feet.x, from_feet.z)) > 3 && (!fungo->ball_live() || fungo->intercept_time > 0.9)) {
         walker->set_basis(turn_y(lerp_angle(walker->yaw(), yaw_of(way.x, way.z), share)));
     }
+    if (walker->assist_pitch) return;  // somebody else nods for him
     const double up = clamp(std::atan2(double(way.y), level), Player::MIN_PITCH, Player::MAX_PITCH);
     walker->pitch = lerp(walker->pitch, up, share);
 }
