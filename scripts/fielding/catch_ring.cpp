@@ -16,7 +16,8 @@ void draw(Canvas& canvas, const CatchTiming& timing, const Camera& camera, const
     if (!Rect(Vec2(0.0f), canvas.size()).grown(60).contains(at)) return;
     const float base = clamp(520 / std::max(glm::distance(camera.world_position(), ball), 2.0f), 16.0f, 58.0f);
     const auto radius = [base](double share) { return base * float(1 + SPREAD * share); };
-    const float inner = radius(CatchTiming::PERFECT_LATE / CatchTiming::LEAD), outer = radius(CatchTiming::PERFECT_EARLY / CatchTiming::LEAD);
+    const float inner = radius(CatchTiming::PERFECT_LATE / CatchTiming::LEAD),
+                outer = radius(CatchTiming::PERFECT_EARLY / CatchTiming::LEAD);
     canvas.ring(at, (inner + outer) / 2, {0, 0, 0, 0.34f}, outer - inner + 4);
     canvas.ring(at, (inner + outer) / 2, CHALK.with_alpha(0.24f), outer - inner);
     canvas.ring(at, radius(timing.ring()), {0, 0, 0, 0.45f}, 6.5f);
@@ -29,7 +30,8 @@ void draw_feedback(Canvas& canvas, const CatchTiming& timing) {
     if (timing.feedback.empty() || age >= 1.1) return;
     const float alpha = float(1 - clamp((age - 0.7) / 0.4, 0.0, 1.0));
     const double pop = 1 + 0.28 * clamp(1 - age / 0.16, 0.0, 1.0);
-    const auto line = [&](const std::string& text, float down, float size, const Color& color, const std::shared_ptr<Font>& font, float outline) {
+    const auto line = [&](const std::string& text, float down, float size, const Color& color,
+                          const std::shared_ptr<Font>& font, float outline) {
         const Vec2 at((canvas.size().x - font->width(text, size)) / 2, canvas.size().y * 0.34f + down);
         canvas.text(at, text, *font, size, color.with_alpha(alpha), outline, GLASS.with_alpha(0.9f * alpha));
     };

@@ -1,5 +1,5 @@
-// Paints the catch timing for a screen: a ring that closes on the ball and meets the bright band when a press is rewarded, and the
-// word after a perfect catch. Stateless; the timing is the match's.
+// Paints the catch timing for a screen: a ring that closes on the ball and meets the bright band when a press is
+// rewarded, and the word after a perfect catch. Stateless; the timing is the match's.
 #pragma once
 
 #include "engine/ui/canvas.h"

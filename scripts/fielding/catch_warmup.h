@@ -1,5 +1,5 @@
-// Draws the fielder's catches once in a small picture off screen, behind the loading screen, so that the first real catch does not
-// stall. Made by the stadium root for one run; the models it draws are copies.
+// Draws the fielder's catches once in a small picture off screen, behind the loading screen, so that the first real
+// catch does not stall. Made by the stadium root for one run; the models it draws are copies.
 #pragma once
 
 #include <array>

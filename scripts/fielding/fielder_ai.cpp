@@ -47,8 +47,6 @@ void FielderAi::setup(Player& fielder, Fungo& session) {
 
 void FielderAi::on_enter_tree() { _random.reseed(4242); }
 
-double FielderAi::_now() const { return _clock; }
-
 // --- the player's buttons
 
 void FielderAi::request(std::string_view kind, bool hold, bool chosen) {
@@ -73,7 +71,7 @@ void FielderAi::request_dive(std::string_view kind, double turn) {
     if (fungo->ball_live() && fungo->dive_soon == kind && early > 0.03 && early <= DIVE_WAIT) {
         dive_kind = kind;
         dive_aim = turn;
-        dive_time = _now();
+        dive_time = _clock;
         return;
     }
     walker->start_dive(kind, turn);
@@ -88,7 +86,7 @@ void FielderAi::_serve_player() {
     if (!dive_kind.empty()) {
         const Fungo::Dive* dive = Fungo::dive(dive_kind);
         const bool due = fungo->dive_soon != dive_kind || (dive && fungo->dive_eta <= dive->time + 0.01) ||
-                         _now() - dive_time >= DIVE_WAIT || !fungo->ball_live();
+                         _clock - dive_time >= DIVE_WAIT || !fungo->ball_live();
         if (due) {
             const std::string kind = std::exchange(dive_kind, {});
             if (fungo->ball_live() || !walker->action_active) walker->start_dive(kind, dive_aim);
@@ -139,6 +137,7 @@ void FielderAi::_look_at(const Vec3& point, double rate, double dt) {
     if (glm::length(Vec2(from_feet.x, from_feet.z)) > 3 && (!fungo->ball_live() || fungo->intercept_time > 0.9)) {
         walker->set_basis(turn_y(lerp_angle(walker->yaw(), yaw_of(way.x, way.z), share)));
     }
+    if (walker->assist_pitch) return;  // somebody else nods for him
     const double up = clamp(std::atan2(double(way.y), level), Player::MIN_PITCH, Player::MAX_PITCH);
     walker->pitch = lerp(walker->pitch, up, share);
 }
@@ -183,7 +182,8 @@ std::optional<FielderAi::Pick> FielderAi::_pick(const std::vector<Fungo::Ahead>&
 }
 
 bool FielderAi::_caught_after_bounce(const Pick& pick, const std::vector<Fungo::Ahead>& path) const {
-    return std::ranges::any_of(path, [&](const Fungo::Ahead& at) { return at.time < pick.arrive && at.point.y < 0.06f; });
+    return std::ranges::any_of(path,
+                               [&](const Fungo::Ahead& at) { return at.time < pick.arrive && at.point.y < 0.06f; });
 }
 
 std::optional<FielderAi::Vec3> FielderAi::_chase_goal(const std::vector<Fungo::Ahead>& path) const {
@@ -232,8 +232,7 @@ void FielderAi::_plan(double dt) {
         if (assist) _steer(Vec2(0.0f));
         return;
     }
-    using Phase = Fungo::Phase;
-    if (fungo->phase == Phase::transfer || fungo->phase == Phase::throwing || fungo->phase == Phase::relay) {
+    if (fungo->throw_goes_on()) {
         _steer(Vec2(0.0f));
         return _look_at(fungo->ball->world_position(), 6, dt);
     }
@@ -247,7 +246,8 @@ void FielderAi::_plan(double dt) {
     const std::vector<Fungo::Ahead> path = fungo->trajectory_from_now();
     std::optional<Pick> pick = _pick(path);
     const bool idle = !pressed && !walker->action_active;
-    if (pick && idle && !fungo->ball_bounced && fungo->current != "grounder" && _caught_after_bounce(*pick, path)) pick.reset();
+    if (pick && idle && !fungo->ball_bounced && fungo->current != "grounder" && _caught_after_bounce(*pick, path))
+        pick.reset();
     if (!pick && idle && _without_pick(path, dt)) return;
     if (!pick) {
         if (idle && last_arrive < 0.6) pressed = _press(last_kind);

@@ -1,6 +1,7 @@
-// Works out in every tick where the human's fielder should run and when his catch must begin so that the glove meets the ball.
-// As an assist it holds the player's own presses back for the right moment and offers its way of running; as an autopilot it plays
-// alone. Reads the forecast of fungo practice, never the future; the stadium root keeps one assist, scripted runs add an autopilot.
+// Works out in every tick where the human's fielder should run and when his catch must begin so that the glove meets
+// the ball. As an assist it holds the player's own presses back for the right moment and offers its way of running; as
+// an autopilot it plays alone. Reads the forecast of fungo practice, never the future; the stadium root keeps one
+// assist, scripted runs add an autopilot.
 #pragma once
 
 #include <optional>
@@ -65,7 +66,6 @@ private:
     void _look_at(const Vec3& point, double rate, double dt);
     void _watch_ball(double dt) { _look_at(fungo->ball->world_position(), 10, dt); }
     Vec2 _local_way(const Vec3& to) const;  // level, body frame, m
-    double _now() const;                    // s on the ticks' clock
 
     engine::Random _random{4242};
     double _clock = 0;

@@ -36,7 +36,8 @@ Vec3 seated_pocket(const Player& fielder) {
 }
 
 std::optional<Vec3> target(const Player& fielder, const Baseball& ball) {
-    if (!fielder.adaptive_catch || !fielder.catch_hold || fielder.is_diving() || fielder.holding_ball || !ball.live) return {};
+    if (!fielder.adaptive_catch || !fielder.catch_hold || fielder.is_diving() || fielder.holding_ball || !ball.live)
+        return {};
     const bool high = fielder.action_kind == "CatchOverhead", bare = fielder.barehand_held;
     const double from_reference = bare ? BAREHAND_REACH : high ? HIGH_REFERENCE_LIMIT : REFERENCE_LIMIT;
     const double from_glove = bare ? BAREHAND_REACH : high ? HIGH_MAX_REACH : MAX_REACH;
@@ -78,7 +79,8 @@ bool contact(const Player& fielder, const Vec3& ball_before, const Vec3& ball, s
     if (distance_to_segment(Vec3(0.0f), ball_before - before, ball - now) < radius) return true;
 
     // A ball that falls steeply into the glove.
-    const float drop = ball_before.y - ball.y, travel = glm::length(Vec2(ball.x - ball_before.x, ball.z - ball_before.z));
+    const float drop = ball_before.y - ball.y,
+                travel = glm::length(Vec2(ball.x - ball_before.x, ball.z - ball_before.z));
     if (drop <= 0 || drop <= 1.5f * travel || now.y < ball.y - 0.25f || now.y > ball_before.y + 0.1f) return false;
     const Vec3 at = lerp(ball_before, ball, clamp((ball_before.y - now.y) / drop, 0.0f, 1.0f));
     return glm::length(Vec2(at.x - now.x, at.z - now.z)) < DROP_RADIUS;

@@ -1,5 +1,5 @@
-// Where the human fielder's glove is, what it can reach, and whether the ball went into it. Everyone who judges his catches asks
-// here. Stateless; moves neither the body nor the ball.
+// Where the human fielder's glove is, what it can reach, and whether the ball went into it. Everyone who judges his
+// catches asks here. Stateless; moves neither the body nor the ball.
 #pragma once
 
 #include <optional>

@@ -63,7 +63,8 @@ void Fungo::setup(Player& player) {
     deferred([this] { first_baseman->face({-10, 0, -30}); });
     runner = &make<BatterRunner>("BatterRunner");
     if (runner->model) practice_uniform::wear(*runner->model, {0.55f, 0.57f, 0.6f}, Color(0.62f, 0.63f, 0.66f));
-    fielder->throw_released.connect(*this, [this](const Vec3& hand, const Vec3& target) { _on_throw_released(hand, target); });
+    fielder->throw_released.connect(*this,
+                                    [this](const Vec3& hand, const Vec3& target) { _on_throw_released(hand, target); });
 }
 
 // --- the session
@@ -97,7 +98,7 @@ void Fungo::_wait(double seconds) {
 void Fungo::frame_step(double dt) {
     if (!fielder) return;
     if (running) _update_stance();
-    if (phase == Phase::live || phase == Phase::transfer || phase == Phase::throwing || phase == Phase::relay) play_clock += dt;
+    if (phase == Phase::live || throw_goes_on()) play_clock += dt;
     if (phase != Phase::live) _clear_hints();
     switch (phase) {
         case Phase::idle:
@@ -194,7 +195,9 @@ void Fungo::_on_contact(const Vec3& barrel) {
     _crack->play();
     _enter(Phase::live);
     if (current == "fly") {
-        const auto lies = [](const Vec3& p) { return p.y <= ball_physics::ground_height(p.x, p.z) + Baseball::RADIUS + 0.002; };
+        const auto lies = [](const Vec3& p) {
+            return p.y <= ball_physics::ground_height(p.x, p.z) + Baseball::RADIUS + 0.002;
+        };
         const auto landing = std::find_if(samples.begin() + 1, samples.end(), lies);
         if (landing != samples.end()) ball->show_marker(*landing);
     }

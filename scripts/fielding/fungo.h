@@ -1,6 +1,7 @@
-// Fungo practice: a coach hits balls of seven kinds at the human's fielder, who catches them and throws to first against a runner.
-// Owns coach, ball, first baseman and runner, judges every ball and every throw, and never touches the screen: who shows
-// something listens to its signals. The stadium root makes one for the whole run; field drills feed the same one.
+// Fungo practice: a coach hits balls of seven kinds at the human's fielder, who catches them and throws to first
+// against a runner. Owns coach, ball, first baseman and runner, judges every ball and every throw, and never touches
+// the screen: who shows something listens to its signals. The stadium root makes one for the whole run; field drills
+// feed the same one.
 //
 // World frame of the ballpark: m, home plate at the origin, y up, -z to centre field, first base on the +x side.
 #pragma once
@@ -65,7 +66,8 @@ public:
     engine::Random rng{SEED};                // all draws, in a fixed order
 
     // --- how it is played; drills and scripted runs change it
-    std::vector<std::string> scripted;  // kinds to hit first; "_g" and "_b" behind a name: to the glove's side, to the other
+    // Kinds to hit first. "_g" and "_b" behind a name: to the glove's side, to the other.
+    std::vector<std::string> scripted;
     double difficulty = 1;              // factor on the spread
     bool throws_enabled = true;         // a catch leads to a throw to first
     bool auto_throw = false;            // which starts by itself, unaimed
@@ -111,6 +113,8 @@ public:
     double dive_eta = 0, dive_soon_turn = 0;  // s, rad
 
     bool ball_live() const { return phase == Phase::live && !resolved; }
+    // From the catch to the end of the throw.
+    bool throw_goes_on() const { return phase == Phase::transfer || phase == Phase::throwing || phase == Phase::relay; }
     // The rest of the path with the time from now of each point.
     struct Ahead {
         engine::Vec3 point;
@@ -118,7 +122,8 @@ public:
     };
     std::vector<Ahead> trajectory_from_now() const;
     std::string auto_kind() const;      // the catch that suits the ball now
-    std::string kind_for(const engine::Vec3& in_body_frame, const engine::Vec3& velocity, std::string_view type = {}) const;
+    std::string kind_for(const engine::Vec3& in_body_frame, const engine::Vec3& velocity,
+                         std::string_view type = {}) const;
     engine::Vec3 pocket_world() const;  // of the whole body's glove
     engine::Vec3 view_pocket_world(bool seat = true) const;  // of the glove that is seen
 

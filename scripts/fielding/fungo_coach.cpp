@@ -54,7 +54,8 @@ void FungoCoach::_dress() {
         if (name == "Hand_Left") mesh->visible = true;
         if (name == "FungoBat" && mesh->skin) {
             for (const Skin::Bind& bind : mesh->skin->binds) {
-                const bool on_hand = bind.bone == "Hand.R" || (bind.bone.empty() && bind.bone_index == bones.arm.right.end);
+                const bool on_hand =
+                    bind.bone == "Hand.R" || (bind.bone.empty() && bind.bone_index == bones.arm.right.end);
                 if (on_hand) _bat_bind = bind.inverse_rest;
             }
             mesh->mesh = zentrofal_equipment::skinned_bat(KNOB, TIP, "Orange", *mesh->skin);
@@ -98,7 +99,8 @@ void FungoCoach::_grip() {
     const float length = glm::length(bat);
     if (length < 0.1f) return;
     const Vec3 along = bat / length;
-    const float right = clamp(glm::dot(skeleton->global_pose(bones.arm.right.end).origin - knob, along) / length, 0.0f, 1.0f);
+    const float right =
+        clamp(glm::dot(skeleton->global_pose(bones.arm.right.end).origin - knob, along) / length, 0.0f, 1.0f);
     const Vec3 place = knob + along * (right * length + (right > 0.14f ? -HAND_GAP : HAND_GAP));
     const Vec3 shoulder = skeleton->global_pose(bones.arm.left.upper).origin;
     bone_ik::solve(*skeleton, bones.arm.left, place, shoulder + Vec3(0.35f, -0.45f, 0.1f));

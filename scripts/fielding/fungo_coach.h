@@ -1,5 +1,5 @@
-// The coach beside home plate who hits the practice balls. His owner says when to swing and gets the moment and the place at which
-// the bat meets the ball; the ball itself is the owner's.
+// The coach beside home plate who hits the practice balls. His owner says when to swing and gets the moment and the
+// place at which the bat meets the ball; the ball itself is the owner's.
 #pragma once
 
 #include "engine/anim/animation_player.h"

@@ -12,9 +12,10 @@ using fielding_receive::distance_to_segment;
 
 std::optional<Fungo::Window> Fungo::window(std::string_view kind) {
     static constexpr std::pair<std::string_view, Window> WINDOWS[] = {
-        {"Catch", {0.1, 0.62}},         {"CatchLow", {0.14, 0.7}},      {"CatchJump", {0.16, 0.8}},  {"CatchOverhead", {0.25, 0.9}},
-        {"CatchForehand", {0.2, 0.75}}, {"CatchBackhand", {0.3, 0.8}},  {"CatchCharge", {0.35, 0.8}}, {"DiveForward", {0.22, 1.0}},
-        {"DiveGlove", {0.22, 1.0}},     {"DiveBackhand", {0.22, 1.0}}, {"SlideCatch", {0.12, 0.8}}};
+        {"Catch", {0.1, 0.62}},         {"CatchLow", {0.14, 0.7}},      {"CatchJump", {0.16, 0.8}},
+        {"CatchOverhead", {0.25, 0.9}}, {"CatchForehand", {0.2, 0.75}}, {"CatchBackhand", {0.3, 0.8}},
+        {"CatchCharge", {0.35, 0.8}},   {"DiveForward", {0.22, 1.0}},   {"DiveGlove", {0.22, 1.0}},
+        {"DiveBackhand", {0.22, 1.0}},  {"SlideCatch", {0.12, 0.8}}};
     const auto at = std::ranges::find(WINDOWS, kind, &std::pair<std::string_view, Window>::first);
     return at == std::end(WINDOWS) ? std::nullopt : std::optional(at->second);
 }
@@ -93,7 +94,8 @@ Fungo::Vec3 Fungo::_receive_point() const {
             if (!previous) return point;
             // Where the way from the one before enters the sphere.
             const Vec3 way = point - *previous, from = *previous - eye;
-            const float a = glm::dot(way, way), b = glm::dot(from, way), c = glm::dot(from, from) - BEFORE_EYE * BEFORE_EYE;
+            const float a = glm::dot(way, way), b = glm::dot(from, way),
+                        c = glm::dot(from, from) - BEFORE_EYE * BEFORE_EYE;
             const float root = b * b - a * c;
             if (c <= 0 || a <= 0 || root < 0) return point;
             return *previous + way * clamp((-b - std::sqrt(root)) / a, 0.0f, 1.0f);
@@ -115,7 +117,8 @@ void Fungo::_update_view_intercept() {
     }
     fielder->fp_receive.reset();
     if (fielder->inspecting) return;
-    if (const Vec3* at = _nearest_sample(180, {fielder->camera->to_world({-0.1f, -0.1f, -0.5f})})) fielder->fp_receive = *at;
+    if (const Vec3* at = _nearest_sample(180, {fielder->camera->to_world({-0.1f, -0.1f, -0.5f})}))
+        fielder->fp_receive = *at;
 }
 
 void Fungo::_update_dive_hint() {
@@ -146,8 +149,10 @@ void Fungo::_update_dive_hint() {
             const Vec2 off(at.x - carry.x, at.z - carry.z), to(reach.x, reach.z);
             const double angle = wrap_angle(std::atan2(off.y, off.x) - std::atan2(to.y, to.x));
             const double beyond = glm::length(off) - glm::length(to);
-            if (std::abs(angle) >= (slide ? 0.35 : 0.85) || beyond <= -1.1 || beyond >= 0.55 || at.y >= (slide ? 0.95f : 1.4f)) continue;
-            const double score = 2.5 * std::abs(time - contact) + std::abs(beyond) + std::abs(at.y - reach.y) + 0.4 * std::abs(angle);
+            if (std::abs(angle) >= (slide ? 0.35 : 0.85) || beyond <= -1.1 || beyond >= 0.55) continue;
+            if (at.y >= (slide ? 0.95f : 1.4f)) continue;
+            const double score =
+                2.5 * std::abs(time - contact) + std::abs(beyond) + std::abs(at.y - reach.y) + 0.4 * std::abs(angle);
             if (score >= best_score) continue;
             best_score = score;
             best = &kind;

@@ -1,4 +1,5 @@
-// Which ball the coach hits next, and how he hits it: each kind is aimed at the fielder and solved against the true flight.
+// Which ball the coach hits next, and how he hits it: each kind is aimed at the fielder and solved against the true
+// flight.
 #include "scripts/fielding/fungo.h"
 
 using namespace engine;

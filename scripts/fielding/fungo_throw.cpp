@@ -25,10 +25,14 @@ double Fungo::power() const { return clamp(charge_time / POWER_FILL, 0.0, 1.0); 
 
 // --- aiming
 
-static Vec3 view_direction(const Player& fielder) { return -glm::normalize(fielder.camera->world_transform().basis[2]); }
+static Vec3 view_direction(const Player& fielder) {
+    return -glm::normalize(fielder.camera->world_transform().basis[2]);
+}
 
 Vec2 Fungo::aim_offset() const {
-    const auto angles = [](const Vec3& way) { return Vec2(std::atan2(way.x, -way.z), std::atan2(way.y, glm::length(Vec2(way.x, way.z)))); };
+    const auto angles = [](const Vec3& way) {
+        return Vec2(std::atan2(way.x, -way.z), std::atan2(way.y, glm::length(Vec2(way.x, way.z))));
+    };
     const Vec2 view = angles(view_direction(*fielder));
     const Vec2 wanted = angles(first_baseman->catch_point() - fielder->camera->world_position());
     return {wrap_angle(view.x - wanted.x), view.y - wanted.y};
@@ -40,7 +44,8 @@ bool Fungo::aim_on_target() const {
 }
 
 Vec3 Fungo::aim_point() const {
-    const Vec3 eye = fielder->camera->world_position(), view = view_direction(*fielder), base = first_baseman->catch_point();
+    const Vec3 eye = fielder->camera->world_position(), view = view_direction(*fielder),
+               base = first_baseman->catch_point();
     const float along = glm::dot(base - eye, view);
     const Vec3 beside = eye + view * along;
     return along > 1 && glm::distance(beside, base) < 3.5f ? beside : eye + view * glm::distance(eye, base);
@@ -104,12 +109,11 @@ struct PowerBand {
 };
 
 PowerBand power_band(double power) {
-    if (power < Fungo::POWER_OK) return {lerp(15, 26, power / Fungo::POWER_OK), 0.25};
-    if (power < Fungo::POWER_ZONE_FROM) return {lerp(28, 33, (power - Fungo::POWER_OK) / (Fungo::POWER_ZONE_FROM - Fungo::POWER_OK)), 0.14};
-    if (power <= Fungo::POWER_ZONE_TO) {
-        return {lerp(34, 37, (power - Fungo::POWER_ZONE_FROM) / (Fungo::POWER_ZONE_TO - Fungo::POWER_ZONE_FROM)), 0.08};
-    }
-    const double over = (power - Fungo::POWER_ZONE_TO) / (1 - Fungo::POWER_ZONE_TO);
+    const auto share = [power](double from, double to) { return (power - from) / (to - from); };
+    if (power < Fungo::POWER_OK) return {lerp(15, 26, share(0, Fungo::POWER_OK)), 0.25};
+    if (power < Fungo::POWER_ZONE_FROM) return {lerp(28, 33, share(Fungo::POWER_OK, Fungo::POWER_ZONE_FROM)), 0.14};
+    if (power <= Fungo::POWER_ZONE_TO) return {lerp(34, 37, share(Fungo::POWER_ZONE_FROM, Fungo::POWER_ZONE_TO)), 0.08};
+    const double over = share(Fungo::POWER_ZONE_TO, 1);
     return {lerp(38, 39, over), lerp(0.22, 0.4, over)};
 }
 

@@ -16,7 +16,8 @@
 
 using namespace engine;
 
-static constexpr Color GOLD = ui_kit::STRIKE, PALE = ui_kit::rgb(0xfff3bd), ORANGE = ui_kit::rgb(0xff9a45), RED = ui_kit::OUT;
+static constexpr Color GOLD = ui_kit::STRIKE, PALE = ui_kit::rgb(0xfff3bd), ORANGE = ui_kit::rgb(0xff9a45),
+                       RED = ui_kit::OUT;
 static constexpr Vec2 SMALL{110, 54}, CATCH{206, 0};
 static constexpr float EDGE = 16, GAP = 10;   // view units
 static constexpr double LONG_PRESS = 0.65;    // s
@@ -52,7 +53,8 @@ void Hud::on_enter_tree() {
         entry.button->button_up.connect(*this, [this] { _catch_up(); });
     }
     assist_button = &_button(*this, "이동보조:끔", SMALL, 21);
-    for (Button* button : {location_button, quality_button, screen_button, fungo_button, assist_button}) controls.push_back(button);
+    for (Button* button : {location_button, quality_button, screen_button, fungo_button, assist_button})
+        controls.push_back(button);
     location_button->pressed.connect(*this, [this] { _show_panel(true); });
     quality_button->pressed.connect(*this, [this] { _next_quality(); });
     screen_button->pressed.connect(*this, [this] { _toggle_ui(); });
@@ -150,9 +152,11 @@ void Hud::_layout() {
 void Hud::bind_fungo(Fungo& session) {
     fungo = &session;
     fungo->batted.connect(*this, [this](const char* type) { _show_popup(type, PALE, 0.9); });
-    fungo->judged.connect(*this, [this](const std::string& outcome, const std::string& message) { _on_judged(outcome, message); });
+    fungo->judged.connect(
+        *this, [this](const std::string& outcome, const std::string& message) { _on_judged(outcome, message); });
     fungo->stats_changed.connect(*this, [this](const Fungo::Stats&) { _update_score(); });
-    fungo->relayed.connect(*this, [this](const std::string& result, const std::string& message) { _on_relayed(result, message); });
+    fungo->relayed.connect(
+        *this, [this](const std::string& result, const std::string& message) { _on_relayed(result, message); });
     _update_score();
 }
 
@@ -235,7 +239,8 @@ void Hud::_show_performance() {
         close.pressed.connect(*this, [this] { _close_performance(); });
         performance_dialog = &dialog;
     }
-    dynamic_cast<Label&>(*performance_dialog->find_child("Text")).set_text(stadium->performance_profile->readable_report());
+    dynamic_cast<Label&>(*performance_dialog->find_child("Text"))
+        .set_text(stadium->performance_profile->readable_report());
     performance_dialog->set_visible(true);
     Ui::of(*tree()).open_modal(*performance_dialog, [this] { _close_performance(); });
 }
@@ -256,7 +261,8 @@ void Hud::frame_step(double dt) {
         _show_performance();
     }
     popup_time += dt;
-    const double shown = (1 - smoothstep(0.7 * popup_length, popup_length, popup_time)) * smoothstep(0, 0.08, popup_time);
+    const double shown =
+        (1 - smoothstep(0.7 * popup_length, popup_length, popup_time)) * smoothstep(0, 0.08, popup_time);
     for (Label* line : {popup, popup_sub}) line->set_opacity(float(shown));
 
     _status_elapsed += dt;

@@ -1,6 +1,6 @@
-// The screen of free roam: direction pad, catch buttons, throwing power, where the ball is, what was just judged. Turns fingers,
-// mouse and keys into what the fielder and fungo practice are asked to do, and shows what they answer; it decides nothing of the
-// play. Made by the stadium root; whoever hides it releases all it holds first.
+// The screen of free roam: direction pad, catch buttons, throwing power, where the ball is, what was just judged. Turns
+// fingers, mouse and keys into what the fielder and fungo practice are asked to do, and shows what they answer; it
+// decides nothing of the play. Made by the stadium root; whoever hides it releases all it holds first.
 #pragma once
 
 #include <array>
@@ -37,8 +37,8 @@ public:
     // --- what it shows
     engine::Label *label = nullptr, *hint = nullptr, *score_label = nullptr, *dive_tip = nullptr;
     engine::Label *popup = nullptr, *popup_sub = nullptr;
-    engine::Button *location_button = nullptr, *quality_button = nullptr, *screen_button = nullptr, *fungo_button = nullptr,
-                   *assist_button = nullptr;
+    engine::Button *location_button = nullptr, *quality_button = nullptr, *screen_button = nullptr,
+                   *fungo_button = nullptr, *assist_button = nullptr;
     struct CatchButton {
         engine::Button* button = nullptr;
         const char* kind;  // of the catch

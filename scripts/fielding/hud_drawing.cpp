@@ -24,7 +24,8 @@ static Mark mark_of(const Vec3& place, const Camera& camera, const Vec2& view, f
     const Vec2 off = behind ? middle - at : at - middle;  // a point behind comes out mirrored
     if (!behind && std::abs(off.x) <= room.x && std::abs(off.y) <= room.y) return {at, true, {0, 1}};
     const Vec2 way = glm::length(off) > 0.001f ? glm::normalize(off) : Vec2(0, 1);
-    const float reach = std::min(room.x / std::max(std::abs(way.x), 0.0001f), room.y / std::max(std::abs(way.y), 0.0001f));
+    const float reach =
+        std::min(room.x / std::max(std::abs(way.x), 0.0001f), room.y / std::max(std::abs(way.y), 0.0001f));
     return {middle + way * reach, false, way};
 }
 
@@ -63,7 +64,8 @@ void Hud::_draw_pad(Canvas& canvas) const {
     for (int i = 0; i < 8; ++i) {
         const double angle = i * PI / 4;
         const Vec2 way(std::cos(angle), std::sin(angle)), across(-way.y, way.x), tip = origin + way * (CHEVRONS + 5);
-        canvas.polyline({tip - way * 8.0f + across * 8.0f, tip, tip - way * 8.0f - across * 8.0f}, ui_kit::white(0.6f), 2.5f);
+        canvas.polyline({tip - way * 8.0f + across * 8.0f, tip, tip - way * 8.0f - across * 8.0f}, ui_kit::white(0.6f),
+                        2.5f);
     }
     canvas.circle(move_id >= 0 ? move_pos : origin, KNOB, ui_kit::white(move_id >= 0 ? 0.62f : 0.36f));
 }
@@ -96,7 +98,8 @@ void Hud::_draw_ground_help(Canvas& canvas, const Camera& camera) const {
     }
     Vec3 right = camera.world_transform().basis[0];
     right.y = 0;
-    const float radius = clamp(glm::distance(camera.to_screen(place + normalized_or(right, {1, 0, 0}) * 0.25f), mark.point), 10.0f, 90.0f);
+    const float radius = clamp(
+        glm::distance(camera.to_screen(place + normalized_or(right, {1, 0, 0}) * 0.25f), mark.point), 10.0f, 90.0f);
     const float squash = clamp(float(std::abs(std::sin(walker->pitch))) + 0.25f, 0.3f, 1.0f);
     std::array<Vec2, 36> ring;
     for (size_t i = 0; i < ring.size(); ++i) {
@@ -134,9 +137,13 @@ void Hud::_draw_power(Canvas& canvas) const {
     canvas.rect(part(Fungo::POWER_OK, Fungo::POWER_ZONE_FROM), YELLOW.with_alpha(0.35f));
     canvas.rect(part(Fungo::POWER_ZONE_FROM, Fungo::POWER_ZONE_TO), GOLD.with_alpha(0.8f));
     const double power = fungo->charging ? fungo->power() : 0;
-    const Color fill = power < Fungo::POWER_OK ? ORANGE : power < Fungo::POWER_ZONE_FROM ? YELLOW : power <= Fungo::POWER_ZONE_TO ? GOLD : RED;
+    const Color fill = power < Fungo::POWER_OK          ? ORANGE
+                       : power < Fungo::POWER_ZONE_FROM ? YELLOW
+                       : power <= Fungo::POWER_ZONE_TO  ? GOLD
+                                                        : RED;
     canvas.rect(part(0, power), fill);
-    for (const double edge : {Fungo::POWER_ZONE_FROM, Fungo::POWER_ZONE_TO}) canvas.rect(part(edge - 0.004, edge + 0.004), ui_kit::white(0.9f));
+    for (const double edge : {Fungo::POWER_ZONE_FROM, Fungo::POWER_ZONE_TO})
+        canvas.rect(part(edge - 0.004, edge + 0.004), ui_kit::white(0.9f));
     const float top = bar.end().y - bar.size.y * float(power);
     if (power > 0) canvas.line({bar.position.x - 5, top}, {bar.end().x + 5, top}, ui_kit::WHITE, 3);
 }

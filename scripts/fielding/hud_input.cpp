@@ -18,8 +18,8 @@ static constexpr int MOUSE = -1;                                       // beside
 
 bool Hud::_desktop() {
     const Device& machine = device();
-    return machine.is_desktop() ||
-           (machine.is_web() && (machine.web_host == "windows" || machine.web_host == "macos" || machine.web_host == "linux"));
+    return machine.is_desktop() || (machine.is_web() && (machine.web_host == "windows" || machine.web_host == "macos" ||
+                                                         machine.web_host == "linux"));
 }
 
 void Hud::input(InputEvent& event) {
@@ -117,7 +117,9 @@ Button* Hud::_touch_button_at(const Vec2& point) const {
 }
 
 bool Hud::_over_control(const Vec2& point) const {
-    const auto over = [&](const Button* button) { return button->visible_in_tree() && button->global_rect().contains(point); };
+    const auto over = [&](const Button* button) {
+        return button->visible_in_tree() && button->global_rect().contains(point);
+    };
     return std::ranges::any_of(practice_buttons, over) || std::ranges::any_of(controls, over);
 }
 
@@ -199,7 +201,8 @@ void Hud::_move_press(int finger, const Vec2& point) {
     move_gesture.direction = glm::normalize(off);
     const std::optional<Gesture> before = std::exchange(last_tap, {});
     if (before && move_gesture.start - before->start <= DIVE_DOUBLE_TAP_TIME &&
-        glm::dot(*before->direction, *move_gesture.direction) > 0.88f && glm::distance(before->position, point) <= TAP_NEAR) {
+        glm::dot(*before->direction, *move_gesture.direction) > 0.88f &&
+        glm::distance(before->position, point) <= TAP_NEAR) {
         move_gesture.used = _direction_dive(*move_gesture.direction);
     }
 }
@@ -235,9 +238,8 @@ Hud::DiveChoice Hud::dive_choice(const Vec2& stick) {
 }
 
 bool Hud::_direction_dive(const Vec2& direction) {
-    using Phase = Fungo::Phase;
-    if (!fungo || walker->paused || walker->loading || walker->holding_ball || walker->is_diving() || walker->throw_active) return false;
-    if (fungo->phase == Phase::transfer || fungo->phase == Phase::throwing || fungo->phase == Phase::relay) return false;
+    if (!fungo || fungo->throw_goes_on() || walker->paused || walker->loading) return false;
+    if (walker->holding_ball || walker->is_diving() || walker->throw_active) return false;
     const DiveChoice dive = dive_choice(direction);
     if (!stadium->assist || !stadium->assist->enabled) return walker->start_dive(dive.kind, dive.turn);
     stadium->assist->request_dive(dive.kind, dive.turn);

@@ -57,9 +57,9 @@ Task<void> fungo_test(Stadium& stadium, int count) {
         if (balls >= count) return;
         ++outcomes[outcome];
         ++kinds[fungo.current + ":" + outcome];
-        log_info(format("FUNGO_BALL %d type=%s result=%s press=%s lead=%.2f nearest=%.2f pos=%s", ++balls, fungo.current.c_str(),
-                        outcome.c_str(), fungo.press_kind.c_str(), fungo.press_lead, fungo.nearest,
-                        tuple(walker.world_position()).c_str()));
+        log_info(format("FUNGO_BALL %d type=%s result=%s press=%s lead=%.2f nearest=%.2f pos=%s", ++balls,
+                        fungo.current.c_str(), outcome.c_str(), fungo.press_kind.c_str(), fungo.press_lead,
+                        fungo.nearest, tuple(walker.world_position()).c_str()));
     });
     fungo.start();
     while (balls < count) {
@@ -88,8 +88,8 @@ Task<void> catch_probe(Stadium& stadium) {
     log_info(line);
 
     Player& walker = *stadium.walker;
-    for (const char* kind : {"CatchLow", "CatchJump", "Catch", "CatchOverhead", "CatchForehand", "CatchBackhand", "CatchCharge",
-                             "DiveGlove", "DiveBackhand", "DiveForward", "SlideCatch"}) {
+    for (const char* kind : {"CatchLow", "CatchJump", "Catch", "CatchOverhead", "CatchForehand", "CatchBackhand",
+                             "CatchCharge", "DiveGlove", "DiveBackhand", "DiveForward", "SlideCatch"}) {
         walker.set_view(SHORTSTOP, HOME);
         co_await tree.wait_ticks(20);
         walker.clear_ball_prediction();
@@ -141,7 +141,8 @@ struct Demo {
 
     void look_to_first() {
         const Vec3 place = walker.world_position(), base = fungo.first_baseman->world_position();
-        const Vec3 way = normalized_or({base.x - place.x, 0, base.z - place.z}, {1, 0, 0}), side = glm::cross(way, Vec3(0, 1, 0));
+        const Vec3 way = normalized_or({base.x - place.x, 0, base.z - place.z}, {1, 0, 0}),
+                   side = glm::cross(way, Vec3(0, 1, 0));
         camera.set_position(place - way * 2.6f + side * 1.1f + Vec3(0, 1.9f, 0));
         camera.look_at(lerp(place, base, 0.62) + Vec3(0, 1, 0));
     }
@@ -162,9 +163,10 @@ struct Demo {
         const Camera* eye = View::of(stadium)->camera();
         const auto* mesh = ball.find_first<MeshInstance>();
         const Vec2 screen = eye ? eye->to_screen(at) : Vec2(0.0f);
-        log_info(format("DEMO_FRAME %s ball=%s visible=%s mesh=%s behind=%s screen=(%.0f,%.0f) dist=%.1f", label.c_str(), tuple(at).c_str(),
-                        ball.visible ? "true" : "false", mesh && mesh->visible ? "true" : "false",
-                        eye && eye->is_behind(at) ? "true" : "false", screen.x, screen.y, eye ? glm::distance(eye->world_position(), at) : 0));
+        log_info(format("DEMO_FRAME %s ball=%s visible=%s mesh=%s behind=%s screen=(%.0f,%.0f) dist=%.1f",
+                        label.c_str(), tuple(at).c_str(), ball.visible ? "true" : "false",
+                        mesh && mesh->visible ? "true" : "false", eye && eye->is_behind(at) ? "true" : "false",
+                        screen.x, screen.y, eye ? glm::distance(eye->world_position(), at) : 0));
     }
 
     Task<void> coach_shot(std::string number) {
@@ -221,7 +223,7 @@ struct Demo {
     Task<void> throw_shots(std::string name) {
         using Phase = Fungo::Phase;
         bool thrown = false, relayed = false, arrived = false;
-        while (fungo.phase == Phase::transfer || fungo.phase == Phase::throwing || fungo.phase == Phase::relay || fungo.phase == Phase::result) {
+        while (fungo.throw_goes_on() || fungo.phase == Phase::result) {
             co_await stadium.tree()->next_frame();
             if (third && (fungo.phase == Phase::transfer || fungo.phase == Phase::throwing)) follow(0.2f);
             if (!thrown && walker.throw_active && walker.throw_time >= walker.throw_release - 0.12) {
@@ -251,7 +253,8 @@ Task<void> demo_capture(Stadium& stadium, std::filesystem::path folder) {
     play_alone(stadium);
     const std::vector<std::string> plan = list("--demo-plan", "grounder,liner,fly,high_liner,grounder");
     const std::set<int> third = numbers("--demo-third"), coach = numbers("--demo-coach");
-    if (const std::string seed = command_line().value("--demo-seed"); !seed.empty()) fungo.rng.reseed(std::atoll(seed.c_str()));
+    if (const std::string seed = command_line().value("--demo-seed"); !seed.empty())
+        fungo.rng.reseed(std::atoll(seed.c_str()));
     fungo.scripted = plan;
     Demo demo{stadium, folder};
     Application::current()->view().draws_3d = !command_line().has("--fast-capture");
@@ -263,7 +266,8 @@ Task<void> demo_capture(Stadium& stadium, std::filesystem::path folder) {
         co_await demo.play(number, plan[size_t(number - 1)], coach.contains(number));
     }
     const Fungo::Stats& stats = fungo.stats;
-    log_info(format("DEMO_DONE {caught: %d, total: %d, streak: %d, best: %d}", stats.caught, stats.total, stats.streak, stats.best));
+    log_info(format("DEMO_DONE {caught: %d, total: %d, streak: %d, best: %d}", stats.caught, stats.total, stats.streak,
+                    stats.best));
     device().quit(0);
 }
 

@@ -58,7 +58,8 @@ std::vector<Shot> park_shots() {
             {"base_detail", from({20.1f, FLOOR, -18.8f}, {19.397f, 0.04f, -19.397f})},
             {"grass_detail", from({0, FLOOR, -11}, {0, 0, -13})},
             {"home_detail", from({0, FLOOR, 2}, {0, 0, -0.6f})},
-            {"fence_detail", [](Stadium& stadium) { stand(stadium, stadium._edge(25, -6, FLOOR), stadium._edge(37, 0, 6)); }}};
+            {"fence_detail",
+             [](Stadium& stadium) { stand(stadium, stadium._edge(25, -6, FLOOR), stadium._edge(37, 0, 6)); }}};
 }
 
 std::vector<Shot> character_shots() {
@@ -82,8 +83,9 @@ std::vector<Shot> character_shots() {
 std::vector<Shot> motion_shots() {
     std::vector<Shot> shots;
     const std::tuple<const char*, const char*, double> moments[] = {
-        {"walk_a", "Walk", 0.17}, {"walk_b", "Walk", 0.7},        {"run_a", "Run", 0.12},            {"run_b", "Run", 0.38},
-        {"catch", "Catch", 0.8},  {"catch_low", "CatchLow", 0.8}, {"catch_jump", "CatchJump", 0.9}};
+        {"walk_a", "Walk", 0.17},        {"walk_b", "Walk", 0.7}, {"run_a", "Run", 0.12},
+        {"run_b", "Run", 0.38},          {"catch", "Catch", 0.8}, {"catch_low", "CatchLow", 0.8},
+        {"catch_jump", "CatchJump", 0.9}};
     for (const auto& [name, clip, time] : moments) {
         shots.push_back({name, [clip, time](Stadium& stadium) {
                              stadium.goto_view(0);
@@ -96,7 +98,8 @@ std::vector<Shot> motion_shots() {
 
 std::vector<Shot> catch_eye_shots() {
     std::vector<Shot> shots;
-    const std::pair<const char*, const char*> kinds[] = {{"catch_eye", "Catch"}, {"low_eye", "CatchLow"}, {"jump_eye", "CatchJump"}};
+    const std::pair<const char*, const char*> kinds[] = {
+        {"catch_eye", "Catch"}, {"low_eye", "CatchLow"}, {"jump_eye", "CatchJump"}};
     for (const auto& [name, kind] : kinds) {
         shots.push_back({name, [kind](Stadium& stadium) {
                              look_down(stadium, -0.8);
@@ -164,8 +167,8 @@ Task<void> smoke(Stadium& stadium) {
 bool wanted() {
     const CommandLine& line = command_line();
     for (const std::string& argument : line.game) {
-        if (argument.starts_with("--capture-dir=") || argument.starts_with("--fungo-") || argument.starts_with("--demo") ||
-            argument == "--smoke" || argument == "--catch-probe") {
+        if (argument.starts_with("--capture-dir=") || argument.starts_with("--fungo-") ||
+            argument.starts_with("--demo") || argument == "--smoke" || argument == "--catch-probe") {
             return true;
         }
     }

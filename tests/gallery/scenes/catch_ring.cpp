@@ -30,7 +30,8 @@ SCENE(catch_ring) {
     ring.camera = &stage.look({0, 1.7f, 0}, {0, 1.9f, -10}, 76);
     const Vec3 glove(-0.1f, 1.6f, -0.5f);
     MeshInstance& ball = stage.put(shapes::sphere(0.0366f, 16, 8), Color::hex("#f6f2e8"), glove);
-    for (const auto& [name, seconds] : {std::pair("far", 1.0), {"near", 0.6}, {"now", 0.25}, {"pressed", 0.15}, {"caught", 0.0}}) {
+    for (const auto& [name, seconds] :
+         {std::pair("far", 1.0), {"near", 0.6}, {"now", 0.25}, {"pressed", 0.15}, {"caught", 0.0}}) {
         ring.ball = glove + Vec3(0.4f, 0.8f, -18) * float(seconds);
         ring.timing.advance(0.1, DVec3(ring.ball), DVec3(-0.4, -0.8 + 4.9 * seconds, 18), DVec3(glove), true);
         if (ring.timing.in_window()) ring.timing.press();

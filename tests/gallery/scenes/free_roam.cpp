@@ -25,7 +25,8 @@ SCENE(free_roam) {
     while (!stadium.runtime_ready) step();
     Fungo& fungo = *stadium.fungo;
     Player& walker = *stadium.walker;
-    for (const auto& [shape, pixels] : {std::pair("16x9", IVec2(1280, 720)), {"phone", IVec2(1600, 720)}, {"4x3", IVec2(1280, 960)}}) {
+    for (const auto& [shape, pixels] :
+         {std::pair("16x9", IVec2(1280, 720)), {"phone", IVec2(1600, 720)}, {"4x3", IVec2(1280, 960)}}) {
         stage.view.size = pixels;
         const Vec2 per_base = Vec2(pixels) / Vec2(1600, 900);
         stage.view.units = stage.tree.view_size = Vec2(pixels) / std::min(per_base.x, per_base.y);
@@ -48,11 +49,13 @@ SCENE(free_roam) {
                 InputEvent touch = InputEvent::touch(1, button.global_rect().centre(), true);
                 stage.tree.send(touch);
             }
-            if (fungo.ball_live() && fungo.intercept && fungo.intercept_time < 0.7 && !std::exchange(shown, true)) stage.save(name + "_ball");
+            if (fungo.ball_live() && fungo.intercept && fungo.intercept_time < 0.7 && !std::exchange(shown, true))
+                stage.save(name + "_ball");
         }
         for (int i = 0; i < 8; ++i) step();
         stage.save(name + "_caught");
-        InputEvent lift = InputEvent::touch(1, button.global_rect().centre(), false), again = InputEvent::touch(1, button.global_rect().centre(), true);
+        InputEvent lift = InputEvent::touch(1, button.global_rect().centre(), false),
+                   again = InputEvent::touch(1, button.global_rect().centre(), true);
         stage.tree.send(lift);
         stage.tree.send(again);
         for (int i = 0; i < 24; ++i) {

@@ -107,7 +107,8 @@ TEST_F(FreeRoam, ANewcomerCatchesWithTheMouse) {
     const double yaw = stadium->walker->yaw();
     send(InputEvent::motion(field, {50, 0}));
     EXPECT_NEAR(stadium->walker->yaw(), yaw - 0.13, 0.001);
-    const double took = seconds_to_first_catch([&](bool down) { send(InputEvent::mouse(MouseButton::left, field, down)); });
+    const double took =
+        seconds_to_first_catch([&](bool down) { send(InputEvent::mouse(MouseButton::left, field, down)); });
     EXPECT_LT(took, 30);
     send(InputEvent::key_press(Key::escape));
     EXPECT_FALSE(stadium->hud->fps_locked);
@@ -121,12 +122,15 @@ TEST_F(FreeRoam, ANewcomerCatchesWithAFingerOnEveryScreen) {
         stadium->fungo->stats = {};
         const Hud& hud = *stadium->hud;
         const Rect screen(Vec2(0.0f), view), button = hud.catch_buttons[0].button->global_rect();
-        for (const Control* control : std::initializer_list<const Control*>{hud.location_button, hud.assist_button, hud.catch_buttons[0].button,
-                                                                            hud.catch_buttons[2].button, hud.hint}) {
+        for (const Control* control :
+             std::initializer_list<const Control*>{hud.location_button, hud.assist_button, hud.catch_buttons[0].button,
+                                                   hud.catch_buttons[2].button, hud.hint}) {
             const Rect place = control->global_rect();
-            EXPECT_TRUE(screen.contains(place.position) && screen.contains(place.end() - 1.0f)) << control->name << " on " << view.x << " at " << place.position.x << " " << place.position.y << " size " << place.size.x << " " << place.size.y;
+            EXPECT_TRUE(screen.contains(place.position) && screen.contains(place.end() - 1.0f))
+                << control->name << " on a view " << view.x << " wide";
         }
-        const double took = seconds_to_first_catch([&](bool down) { send(InputEvent::touch(3, button.centre(), down)); });
+        const double took =
+            seconds_to_first_catch([&](bool down) { send(InputEvent::touch(3, button.centre(), down)); });
         EXPECT_LT(took, 30) << view.x << " x " << view.y;
     }
 }
@@ -179,7 +183,8 @@ TEST_F(FreeRoam, TwoTapsOnThePadAreADiveOnlyWhenQuickNearAndAlike) {
         touch(taps.first, true, 0);
         touch(taps.first, false, taps.hold);
         touch(taps.second, true, taps.gap);
-        EXPECT_EQ(stadium->walker->is_diving(), taps.dives) << taps.second.x << " " << taps.second.y << " " << taps.hold << " " << taps.gap;
+        EXPECT_EQ(stadium->walker->is_diving(), taps.dives)
+            << taps.second.x << " " << taps.second.y << " " << taps.hold << " " << taps.gap;
         touch(taps.second, false, taps.gap + 0.5);
         now = start + 1;
     }
@@ -187,8 +192,9 @@ TEST_F(FreeRoam, TwoTapsOnThePadAreADiveOnlyWhenQuickNearAndAlike) {
 }
 
 TEST_F(FreeRoam, DivesGoWhereTheStickPoints) {
-    const std::tuple<Vec2, const char*> cases[] = {
-        {{0, 0}, "DiveForward"}, {{0, -1}, "DiveForward"}, {{-0.7f, -0.7f}, "DiveForward"}, {{-1, 0}, "DiveGlove"}, {{1, 0}, "DiveBackhand"}, {{0, 1}, "DiveBackhand"}};
+    const std::tuple<Vec2, const char*> cases[] = {{{0, 0}, "DiveForward"},         {{0, -1}, "DiveForward"},
+                                                   {{-0.7f, -0.7f}, "DiveForward"}, {{-1, 0}, "DiveGlove"},
+                                                   {{1, 0}, "DiveBackhand"},        {{0, 1}, "DiveBackhand"}};
     for (const auto& [stick, kind] : cases) EXPECT_STREQ(Hud::dive_choice(stick).kind, kind);
     EXPECT_GT(Hud::dive_choice({-0.7f, -0.7f}).turn, 0.6);  // to the left
     EXPECT_NEAR(Hud::dive_choice({-1, 0}).turn, 0, 0.1);

@@ -1,4 +1,5 @@
-// Fungo practice on a bare field: where each kind of ball goes, how balls and throws are judged, what the autopilot makes of them.
+// Fungo practice on a bare field: where each kind of ball goes, how balls and throws are judged, what the autopilot
+// makes of them.
 #include <gtest/gtest.h>
 
 #include <map>
@@ -74,7 +75,8 @@ struct Practice : testing::Test {
 };
 
 TEST_F(Practice, EachKindOfBallGoesWhereItIsAimed) {
-    const Vec3 forward = glm::normalize(Vec3(SHORTSTOP.x + 0.3f, 0, SHORTSTOP.z + 0.4f)), side = glm::cross(forward, Vec3(0, 1, 0));
+    const Vec3 forward = glm::normalize(Vec3(SHORTSTOP.x + 0.3f, 0, SHORTSTOP.z + 0.4f)),
+               side = glm::cross(forward, Vec3(0, 1, 0));
     struct Range {
         double low, high;
     };
@@ -92,7 +94,8 @@ TEST_F(Practice, EachKindOfBallGoesWhereItIsAimed) {
             fielder->set_view(SHORTSTOP, {0, 1.6f, 0});
             ASSERT_TRUE(until([&] { return fungo->phase == Phase::live; }));
             const float wanted = glm::dot(SHORTSTOP, forward) - (std::string_view(name) == "sinker" ? 6.85f : 0.0f);
-            const auto at = std::ranges::min_element(fungo->samples, {}, [&](const Vec3& p) { return std::abs(glm::dot(p, forward) - wanted); });
+            const auto at = std::ranges::min_element(
+                fungo->samples, {}, [&](const Vec3& p) { return std::abs(glm::dot(p, forward) - wanted); });
             const double aside = glm::dot(*at - SHORTSTOP, side);
             EXPECT_TRUE(aside > across.low && aside < across.high) << name << " aside " << aside;
             EXPECT_TRUE(at->y > up.low && at->y < up.high) << name << " height " << at->y;
@@ -142,7 +145,8 @@ TEST_F(Practice, TheAutopilotFieldsEveryKindAndThrowsRunnersOut) {
     EXPECT_GE(fungo->stats.caught, int(balls) - 4);
     EXPECT_GE(std::ranges::count(relays, "out"), 5);
     EXPECT_LE(std::ranges::count(relays, "wild"), 2);
-    const auto streak = std::ranges::find_if(messages, [](const std::string& text) { return text.find("3연속 포구!") != std::string::npos; });
+    const auto streak = std::ranges::find_if(
+        messages, [](const std::string& text) { return text.find("3연속 포구!") != std::string::npos; });
     EXPECT_NE(streak, messages.end());
 }
 
@@ -232,8 +236,10 @@ TEST_F(Practice, AHeldGloveTakesWhatPassesWithinItsReach) {
     EXPECT_FALSE(flies_by(0.42f));
     EXPECT_TRUE(flies_by(0.0f, glove + aside * 3.0f)) << "a glove that jumped is judged where it is now";
     // Straight down beside it.
-    EXPECT_TRUE(fielding_receive::contact(*fielder, glove + aside * 0.33f + Vec3(0, 0.6f, 0), glove + aside * 0.33f + Vec3(0, 0.3f, 0), {}) ||
-                fielding_receive::contact(*fielder, glove + aside * 0.33f + Vec3(0, 0.3f, 0), glove + aside * 0.33f - Vec3(0, 0.1f, 0), {}));
+    EXPECT_TRUE(fielding_receive::contact(*fielder, glove + aside * 0.33f + Vec3(0, 0.6f, 0),
+                                          glove + aside * 0.33f + Vec3(0, 0.3f, 0), {}) ||
+                fielding_receive::contact(*fielder, glove + aside * 0.33f + Vec3(0, 0.3f, 0),
+                                          glove + aside * 0.33f - Vec3(0, 0.1f, 0), {}));
     fielder->release_catch();
     run(2);
     EXPECT_FALSE(flies_by(0));
@@ -288,7 +294,8 @@ TEST_F(Assisted, ADiveAskedForALittleEarlyStartsOnTime) {
     EXPECT_EQ(outcomes.back(), "caught");
 }
 
-// With the glove in his own hands, the button held and the eyes on the ball, the player gets everything within his reach.
+// With the glove in his own hands, the button held and the eyes on the ball, the player gets everything within his
+// reach.
 TEST_F(Assisted, AHeldGloveFollowsTheBallThatIsWatched) {
     fungo->manual_controls = true;
     const std::vector<std::string> kinds{"grounder", "liner", "fly", "high_liner", "sinker"};
@@ -302,7 +309,8 @@ TEST_F(Assisted, AHeldGloveFollowsTheBallThatIsWatched) {
         const size_t before = outcomes.size();
         until([&] {
             const Vec3 way = fungo->ball->world_position() - fielder->camera->world_position();
-            fielder->pitch = clamp(double(std::atan2(way.y, glm::length(Vec2(way.x, way.z)))), Player::MIN_PITCH, Player::MAX_PITCH);
+            fielder->pitch =
+                clamp(double(std::atan2(way.y, glm::length(Vec2(way.x, way.z)))), Player::MIN_PITCH, Player::MAX_PITCH);
             return outcomes.size() > before;
         });
         fielder->release_catch();
