@@ -5,6 +5,7 @@
 #include <cstdlib>
 
 #include "engine/io/json.h"
+#include "engine/os/device.h"
 #include "engine/render/offscreen_context.h"
 #include "engine/render/renderer.h"
 #include "engine/scene/tree.h"
@@ -21,11 +22,15 @@ void park_frame(benchmark::State& state, std::string_view park, int view) {
     files::set_resource_root(SOURCE_DIR);
     files::set_user_root(std::filesystem::temp_directory_path() / "park_bench");
     files::write_whole(files::user_path("demo_profile.json"), json::write({{"stadium_id", park}}));
+    command_line().game = {"--skip-warmup"};
     Tree tree;
     View& window = tree.root().make<View>("Window");
     window.size = {1600, 900};
     Stadium& stadium = window.make<Stadium>("Stadium");
-    for (int frame = 0; frame < 600 && !stadium.runtime_ready; ++frame) tree.frame(1 / 60.0);
+    while (!stadium.runtime_ready) {
+        tree.frame(1 / 60.0);
+        tree.drawn();
+    }
     stadium.goto_view(view);
     tree.frame(1 / 60.0);
     renderer->draw(window);

@@ -10,16 +10,12 @@ uniform vec3 tint;               // default 1 1 1
 void main() {
     vec3 fold = texture(fold_normal, uv).xyz;
     vec3 normal = mapped_normal(fold, 1.5, side, along);
-    // Worn cloth is never quite smooth: shallow drapes hang between the folds.
-    vec3 hung = rest + 0.05 * noise(rest * 9.0);
-    float drape = noise(hung * vec3(30.0, 9.0, 30.0)) + 0.3 * noise(hung * vec3(75.0, 30.0, 75.0));
-    normal = raised(normal, drape * 0.0035);
+    normal = draped(normal, 0.0035);
+    float open = openness(normal);
     vec2 thread = texture(weave_normal, uv * 22.0).xy - 0.5;
     vec3 t = normalize(along.xyz);
     normal = normalize(normal + (t * thread.x + cross(normal, t) * (thread.y * along.w)) * 0.5);
-    // Light hardly reaches into a crease.
-    float open = mix(1.0, clamp(fold.z * 2.0 - 1.0, 0.0, 1.0), 0.55);
     // Washed white gives back some four fifths of the light: folds stay readable in the sun.
-    pixel_colour = vec4(cloth(texture(albedo_tex, uv).rgb * tint * (0.78 * open), normal), 1.0);
+    pixel_colour = vec4(cloth(texture(albedo_tex, uv).rgb * tint * (0.82 * open), normal), 1.0);
 }
 #endif

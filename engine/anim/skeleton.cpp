@@ -148,14 +148,18 @@ void Skeleton::on_enter_tree() {
 
 void Skeleton::on_exit_tree() { tree()->before_draw.disconnect(std::exchange(_before_draw, 0)); }
 
-SkeletonModifier::~SkeletonModifier() {
-    if (_skeleton) std::erase(_skeleton->_modifiers, this);
+SkeletonModifier::~SkeletonModifier() { detach(); }
+
+void SkeletonModifier::detach() {
+    if (!_skeleton) return;
+    std::erase(_skeleton->_modifiers, this);
+    std::exchange(_skeleton, nullptr)->modifiers_changed();
 }
 
 void SkeletonModifier::attach() {
     auto* skeleton = dynamic_cast<Skeleton*>(parent());
     if (skeleton == _skeleton) return;
-    if (_skeleton) std::erase(_skeleton->_modifiers, this);
+    detach();
     _skeleton = skeleton;
     if (!_skeleton) return;
     _skeleton->_modifiers.push_back(this);

@@ -111,6 +111,7 @@ protected:
 private:
     friend class Skeleton;
     void attach();
+    void detach();
     Skeleton* _skeleton = nullptr;
     bool _active = true;
 };

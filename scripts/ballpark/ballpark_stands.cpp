@@ -229,7 +229,7 @@ struct Band {
 // In chunks that are small and stand close together, so that each has a distance of its own.
 void make_multimesh(const std::shared_ptr<Mesh>& mesh, const std::vector<Transform>& placements, const std::vector<Color>& colors,
                     Node& parent, const std::string& label, Band band, size_t chunk_size) {
-    constexpr float WIDEST = 20;  // m from the first of a chunk
+    constexpr float WIDEST = 28;  // m from the first of a chunk
     int chunk = 0;
     for (size_t first = 0, last; first < placements.size(); first = last) {
         Vec3 middle(0.0f);

@@ -79,7 +79,7 @@ void DugoutBroadcast::frame_step(double dt) {
     _apply_quality(play.quality);
     _since_picture += dt;
     if (_since_picture < frame_interval) return;
-    _since_picture = 0;
+    _since_picture = std::fmod(_since_picture, frame_interval);  // what is left over counts: the rate holds at any frame time
     _aim(play);
     _write_caption(play);
     _view->request();

@@ -5,6 +5,7 @@
 #include "engine/visual/view.h"
 #include "players/player_materials.h"
 #include "players/team_appearance.h"
+#include "players/team_appearance.h"
 
 using namespace engine;
 
@@ -31,6 +32,7 @@ void DugoutCrew::setup(const Vec3& center, double yaw, bool opponent) {
         model->set_basis(turn_y(PI));
         Node3D& player = actor.holder->add(std::move(model));
         player_materials::apply(player);
+        team_appearance::apply(&player, away);
         team_appearance::apply(&player, away);
         _dress(player);
 

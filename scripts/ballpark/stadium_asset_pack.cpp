@@ -56,7 +56,10 @@ void dugout(Ballpark& root, double angle) {
                      {"Water_Cooler", {5.5f, 0.76f, 0.4f}, {5.5f, 0.7f, 0.4f}, {0.76f, 1.4f, 0.68f}}};
     spawn(room, "Dugout_Shell");
     for (const auto& [asset, position, box_center, box_size] : furniture) {
-        spawn(room, asset, position);
+        for (VisualNode* mesh : spawn(room, asset, position).all<VisualNode>()) {
+            mesh->far_limit = 55;  // m: from there on a dugout is a dark opening
+            mesh->far_fade = 8;
+        }
         box(room, box_center, box_size);
     }
     auto* screen = spawn(room, "Dugout_TV", {0, 1.77f, -2.51f}).find_first<MeshInstance>("TV_Screen");

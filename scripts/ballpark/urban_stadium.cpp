@@ -15,9 +15,9 @@ void add_materials(MaterialTable& materials) {
     } added[] = {{"city_building", "#263140", false},
                  {"city_glass", "#304458", false},
                  {"city_window", "#c2aa80", true},
-                 {"city_light", "#e1edfa", true},
                  {"city_concourse", "#9d8263", true}};
     for (const auto& [key, color, unlit] : added) materials[key] = venue_architecture::material(Color::hex(color), unlit);
+    materials["city_light"] = venue_architecture::lamp(Color::hex("#e1edfa"));
     stadium_finish::retint(materials, {{"pad", "#233544"}, {"navy", "#263d50"}, {"roof", "#333f4a"}});
 }
 

@@ -14,6 +14,8 @@ std::shared_ptr<StandardMaterial> material(const Color& color, bool unlit) {
     return made;
 }
 
+std::shared_ptr<StandardMaterial> lamp(const Color& color) { return material(color * Color(1.7f, 1.7f, 1.7f), true); }
+
 void add_materials(MaterialTable& materials, const std::string& park_id) {
     const struct {
         const char *key, *color;
@@ -25,6 +27,7 @@ void add_materials(MaterialTable& materials, const std::string& park_id) {
     if (park_id == "community") {
         stadium_finish::retint(materials, {{"pad", "#354941"}, {"navy", "#40534c"}});
     } else if (park_id == "dome") {
+        materials["dome_light"] = lamp(Color::hex("#e3edf2"));
         stadium_finish::retint(materials, {{"pad", "#253c4b"}, {"navy", "#324957"}, {"roof", "#828e96"}});
     }
 }

@@ -9,6 +9,8 @@ class Ballpark;
 namespace venue_architecture {
 
 std::shared_ptr<engine::StandardMaterial> material(const engine::Color& color, bool unlit = false);
+// The face of a lamp that is lit: brighter than white, so that it may bloom.
+std::shared_ptr<engine::StandardMaterial> lamp(const engine::Color& color);
 // Adds the venues' own keys for every park and gives shared ones the park's colours.
 void add_materials(MaterialTable& materials, const std::string& park_id);
 

@@ -8,6 +8,7 @@
 #include "scripts/characters/first_baseman.h"
 #include "scripts/fielding/fielding_receive.h"
 #include "scripts/fielding/fungo_coach.h"
+#include "scripts/fielding/practice_uniform.h"
 #include "scripts/runtime/impact_feel.h"
 #include "scripts/runtime/sfx.h"
 
@@ -25,6 +26,9 @@ const Fungo::Type* Fungo::type(std::string_view key) {
     const auto at = std::ranges::find(TYPES, key, &Type::key);
     return at == TYPES.end() ? nullptr : &*at;
 }
+
+// The glove before the eye covers a ball that lies farther down the same line of sight: it is in the pocket at once.
+static constexpr float BEYOND_REACH = 0.25f;  // m
 
 Fungo::Fungo() : Node3D("FungoSession") {
     set_frame_priority(60);
@@ -58,6 +62,7 @@ void Fungo::setup(Player& player) {
     first_baseman->set_position({18.75f, 0, -19.75f});
     deferred([this] { first_baseman->face({-10, 0, -30}); });
     runner = &make<BatterRunner>("BatterRunner");
+    if (runner->model) practice_uniform::wear(*runner->model, {0.55f, 0.57f, 0.6f}, Color(0.62f, 0.63f, 0.66f));
     fielder->throw_released.connect(*this, [this](const Vec3& hand, const Vec3& target) { _on_throw_released(hand, target); });
 }
 
@@ -69,9 +74,10 @@ void Fungo::start() {
 }
 
 void Fungo::stop() {
-    running = false;
+    running = charging = false;
     _enter(Phase::idle);
     if (!fielder) return;
+    fielder->holding_ball = false;
     fielder->ready_stance = true;
     fielder->fly_wait = false;
     fielder->clear_ball_prediction();
@@ -216,7 +222,9 @@ void Fungo::_resolve(std::string_view how) {
         stats.best = std::max(stats.best, ++stats.streak);
         const double speed = glm::length(ball->velocity());
         const double height = ball->world_position().y - fielder->world_position().y;
+        const bool below_glove = glm::distance(ball->world_position(), view_pocket_world()) > BEYOND_REACH;
         ball->hold([this] { return fielder->throw_ball_seat(view_pocket_world()); });
+        if (below_glove) ball->capture_t = 1;
         _pop->set_world_position(ball->world_position());
         _pop->play();
         if (impact_feel) impact_feel->catch_kick(speed, height);

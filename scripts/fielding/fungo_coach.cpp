@@ -2,6 +2,7 @@
 
 #include "engine/visual/model.h"
 #include "scripts/characters/bone_ik.h"
+#include "scripts/fielding/practice_uniform.h"
 #include "scripts/players/player_materials.h"
 #include "scripts/players/zentrofal_equipment.h"
 
@@ -49,7 +50,7 @@ void FungoCoach::on_enter_tree() {
 void FungoCoach::_dress() {
     for (MeshInstance* mesh : model->all<MeshInstance>()) {
         const std::string& name = mesh->name;
-        if (name.starts_with("Glove") || name.starts_with("Jersey_")) mesh->visible = false;
+        if (name.starts_with("Glove")) mesh->visible = false;
         if (name == "Hand_Left") mesh->visible = true;
         if (name == "FungoBat" && mesh->skin) {
             for (const Skin::Bind& bind : mesh->skin->binds) {
@@ -59,16 +60,8 @@ void FungoCoach::_dress() {
             mesh->mesh = zentrofal_equipment::skinned_bat(KNOB, TIP, "Orange", *mesh->skin);
             mesh->clear_overrides();
         }
-        if (name != "Uniform_Shirt" && name != "Uniform_ShirtLower") continue;
-        for (int i = 0; mesh->mesh && i < int(mesh->mesh->surfaces.size()); ++i) {
-            const auto cloth = mesh->active_material(i);
-            if (!cloth) continue;
-            const auto navy = cloth->copy();
-            if (auto* plain = dynamic_cast<StandardMaterial*>(navy.get())) plain->albedo = NAVY;
-            if (auto* shaded = dynamic_cast<ShaderMaterial*>(navy.get())) shaded->set("tint", NAVY);
-            mesh->set_surface_override(i, navy);
-        }
     }
+    practice_uniform::wear(*model, NAVY);
 }
 
 Vec3 FungoCoach::bat_point(double share) const {

@@ -121,7 +121,7 @@ void Hud::_draw_aim(Canvas& canvas, const Camera& camera) const {
     const Mark base = mark_of(fungo->first_baseman->catch_point(), camera, size(), 70);
     if (base.inside) return;
     arrow(canvas, base.point, base.way, GOLD, 20);
-    ui_kit::text(canvas, "1루", base.point - base.way * 56.0f + Vec2(0, 9), 26, GOLD, Align::middle, nullptr, 4);
+    ui_kit::text(canvas, "1루", base.point - base.way * 68.0f + Vec2(0, 9), 26, GOLD, Align::middle, nullptr, 4);
 }
 
 void Hud::_draw_power(Canvas& canvas) const {
@@ -131,11 +131,12 @@ void Hud::_draw_power(Canvas& canvas) const {
         return Rect(bar.position.x, bar.end().y - bar.size.y * float(to), bar.size.x, bar.size.y * float(to - from));
     };
     canvas.rounded(bar.grown(4), {0.04f, 0.06f, 0.08f, 0.72f}, 6, ui_kit::white(0.4f), 1.5f);
-    canvas.rect(part(Fungo::POWER_OK, Fungo::POWER_ZONE_FROM), YELLOW.with_alpha(0.25f));
-    canvas.rect(part(Fungo::POWER_ZONE_FROM, Fungo::POWER_ZONE_TO), GOLD.with_alpha(0.45f));
+    canvas.rect(part(Fungo::POWER_OK, Fungo::POWER_ZONE_FROM), YELLOW.with_alpha(0.35f));
+    canvas.rect(part(Fungo::POWER_ZONE_FROM, Fungo::POWER_ZONE_TO), GOLD.with_alpha(0.8f));
     const double power = fungo->charging ? fungo->power() : 0;
     const Color fill = power < Fungo::POWER_OK ? ORANGE : power < Fungo::POWER_ZONE_FROM ? YELLOW : power <= Fungo::POWER_ZONE_TO ? GOLD : RED;
     canvas.rect(part(0, power), fill);
+    for (const double edge : {Fungo::POWER_ZONE_FROM, Fungo::POWER_ZONE_TO}) canvas.rect(part(edge - 0.004, edge + 0.004), ui_kit::white(0.9f));
     const float top = bar.end().y - bar.size.y * float(power);
     if (power > 0) canvas.line({bar.position.x - 5, top}, {bar.end().x + 5, top}, ui_kit::WHITE, 3);
 }

@@ -147,6 +147,42 @@ std::shared_ptr<Mesh> reshaped(const std::shared_ptr<Mesh>& source, const std::s
     return mesh;
 }
 
+// Draws hanging arms beside a wide trunk instead of within it. Raised ones stay as they were posed.
+class WideArms : public SkeletonModifier {
+public:
+    void modify(const Skeleton& skeleton, std::vector<BonePose>& poses) override {
+        constexpr float ROOM = 0.34f, UPPER_ARM = 0.295f;  // m: from the middle of the body to the elbow; to it from the shoulder
+        const int chest = skeleton.find_bone("Chest");
+        if (chest < 0) return;
+        const Transform trunk = skeleton.global_pose(chest) * skeleton.global_rest(chest).inverse(), to_rest = trunk.inverse();
+        for (const auto& [side, out] : {std::pair("L", 1.0f), std::pair("R", -1.0f)}) {
+            const int upper = skeleton.find_bone(std::string("UpperArm.") + side), fore = skeleton.find_bone(std::string("Forearm.") + side);
+            if (upper < 0 || fore < 0) continue;
+            const Vec3 elbow = to_rest * skeleton.global_pose(fore).origin;
+            const float beside = soft(1.42f, 1.28f, elbow.y) * soft(0.24f, 0.12f, std::abs(elbow.z));
+            const float push = std::max(0.0f, ROOM - elbow.x * out) * beside;
+            if (push <= 0) continue;
+            const float angle = out * std::asin(std::min(push / UPPER_ARM, 0.5f));
+            const Vec3 ahead = glm::normalize(trunk.basis[2]);
+            // The elbow goes out, the forearm hangs on almost as before.
+            const auto turn = [&](int bone, int frame, float by) {
+                const Quat to = quat_of(skeleton.global_pose(frame).basis);
+                poses[size_t(bone)].rotation = glm::inverse(to) * glm::angleAxis(by, ahead) * to * poses[size_t(bone)].rotation;
+            };
+            turn(upper, skeleton.bone_parent(upper), angle);
+            turn(fore, upper, -0.8f * angle);
+        }
+    }
+};
+
+void make_room_for_arms(const Node& model, bool wide) {
+    for (Skeleton* skeleton : model.all<Skeleton>()) {
+        Node* known = skeleton->find_child("WideArms");
+        if (wide && !known) skeleton->make<WideArms>("WideArms");
+        if (!wide && known) known->free();
+    }
+}
+
 // The arms before the eyes of the actor that the body belongs to.
 Node* view_model(const Node& model) {
     const Node* owner = model.parent();
@@ -177,6 +213,7 @@ void apply(Node* model, std::string_view asked) {
         }
         return true;
     });
+    make_room_for_arms(*model, kind == "stocky");
     model->marks.set(KIND, std::string(asked));
     for (Node* body : {model, view_model(*model)}) {
         if (personal) {

@@ -70,10 +70,12 @@ std::vector<Shot> character_shots() {
             {"player_lookdown", [](Stadium& stadium) { look_down(stadium, -1.1); }},
             {"player_firstperson", [](Stadium& stadium) { stadium.goto_view(0); }},
             {"player_face", [whole](Stadium& stadium) {
-                 stadium.walker->ready_stance = false;  // upright, or he crouches out of the picture
+                 Player& walker = *stadium.walker;
                  whole(stadium);
-                 stadium.character_camera->set_position(stadium.walker->to_world({0.38f, 1.73f, -1}));
-                 stadium.character_camera->look_at(stadium.walker->world_position() + Vec3(0, 1.64f, 0));
+                 walker.ready_stance = false;
+                 for (int i = 0; i < 60; ++i) walker.frame_step(1.0 / 60);  // up from the crouch
+                 stadium.character_camera->set_position(walker.to_world({0.38f, 1.73f, -1}));
+                 stadium.character_camera->look_at(walker.world_position() + Vec3(0, 1.64f, 0));
              }}};
 }
 

@@ -58,6 +58,18 @@ vec3 raised(vec3 normal, float height) {
     return normalize(abs(area) * normal - sign(area) * (dFdx(height) * rx + dFdy(height) * ry));
 }
 
+// Worn cloth is never quite smooth: shallow drapes hang between its folds, so deep (m).
+vec3 draped(vec3 normal, float depth) {
+    vec3 hung = rest + 0.05 * noise(rest * 9.0);
+    float drape = noise(hung * vec3(30.0, 9.0, 30.0)) + 0.3 * noise(hung * vec3(75.0, 30.0, 75.0));
+    return raised(normal, drape * depth);
+}
+
+// Light hardly reaches down the side of a fold: they are seen in the shade, too.
+float openness(vec3 normal) {
+    return 0.6 + 0.4 * pow(max(dot(normal, normalize(side)), 0.0), 6.0);
+}
+
 // Cloth: matt and never quite even, with a faint bright rim where loose fibres catch the light.
 vec3 cloth(vec3 albedo, vec3 normal) {
     float near = seen(0.0008);

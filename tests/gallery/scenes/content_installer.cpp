@@ -1,4 +1,5 @@
 // The installer of a build that ships without its match data, and the list from which a pack is chosen.
+#include "engine/io/json.h"
 #include "gallery/gallery.h"
 #include "scripts/runtime/content_installer.h"
 

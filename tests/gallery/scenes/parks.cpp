@@ -1,21 +1,58 @@
 // Every park from the places where one plays and waits: the standing views, close ones of what lies underfoot, and the ball.
 #include "engine/io/json.h"
+#include "engine/os/device.h"
 #include "gallery/gallery.h"
 #include "scripts/ballpark/baseball.h"
+#include "scripts/fielding/fungo.h"
 #include "scripts/runtime/performance_profile.h"
 #include "scripts/runtime/stadium.h"
 #include "support/temporary_folder.h"
 
 using namespace gallery;
 
+// What the menus show of each park; art/textures/park_pictures.py makes their pictures of it.
+static void draw_for_menu(Stage& stage, Stadium& root) {
+    struct Shot {
+        Vec3 eye, target;
+        float fov;
+    };
+    static const std::map<std::string_view, Shot> SHOTS{{"classic", {root._edge(207, 7, 17), {6, 9, -60}, 66}},
+                                                        {"community", {{-15, 7.5f, 16}, {8, 6, -60}, 58}},
+                                                        {"dome", {root._edge(200, 5, 15), {4, 17, -60}, 78}},
+                                                        {"urban_night", {root._edge(215, 7, 17), {14, 13, -60}, 66}}};
+    const Shot& shot = SHOTS.at(root.stadium_id);
+    stage.view.size = {1280, 1280};
+    stage.view.samples = 2;
+    stage.look(shot.eye, shot.target, shot.fov);
+    stage.tree.frame(1 / 60.0);
+    stage.save("menu");
+    if (root.stadium_id != "urban_night") return;
+
+    Environment& dusk = *root.env;
+    dusk.sky = {Color::hex("#0e1c3c"), Color::hex("#cf8564"), dusk.sky.ground_bottom, Color::hex("#5a4a50"), 0.13f, 0};
+    dusk.fog_color = Color::hex("#3a3a52");
+    dusk.ambient_energy = 0.42f;
+    root.sun->energy = 1.35f;
+    stage.view.size = {2048, 1152};
+    stage.look(root._edge(222, 7, 15), {52, 14, -60}, 44);
+    stage.tree.frame(1 / 60.0);
+    stage.save("evening");
+}
+
 static void draw_park(Stage& stage, const std::string& park) {
     TemporaryFolder profile;
     files::write_whole(files::user_path("demo_profile.json"), json::write({{"stadium_id", park}}));
+    command_line().game = {"--skip-warmup"};
     stage.view.size = {960, 540};
     Stadium& root = stage.view.make<Stadium>("Stadium");
-    while (!root.runtime_ready) stage.tree.frame(1 / 60.0);
-    root.performance_profile->select_quality(2, false);
+    while (!root.runtime_ready) {
+        stage.tree.frame(1 / 60.0);
+        stage.tree.drawn();
+    }
+    root.performance_profile->select_quality(3, false);
     stage.view.scale_3d = 1;
+    root.fungo->stop();
+    root.find_first<CanvasLayer>("TouchControls")->visible = false;
     Camera& camera = *root.character_camera;
     const auto save = [&](const char* name) {
         for (int frame = 0; frame < 8; ++frame) stage.tree.frame(1 / 60.0);
@@ -29,6 +66,7 @@ static void draw_park(Stage& stage, const std::string& park) {
         save(views[view]);
     }
 
+    camera.make_current();
     constexpr float EYE = 1.7f;
     const auto look = [&](const char* name, const Vec3& from, const Vec3& at, float fov = 48) {
         camera.set_position(from);
@@ -55,6 +93,8 @@ static void draw_park(Stage& stage, const std::string& park) {
         ball.show_marker({0.6f, 0, -away});
         look(away < 10 ? "ball_3m" : away < 40 ? "ball_20m" : "ball_60m", {0, EYE, 0}, {0, 1, -away});
     }
+    ball.hide_ball();
+    draw_for_menu(stage, root);
 }
 
 SCENE(park_classic) { draw_park(stage, "classic"); }

@@ -167,6 +167,21 @@ TEST(CharacterShape, MovesTrunkAndLegsOnly) {
     EXPECT_NEAR((wide.x - thigh.x) / (slim.x - thigh.x), -0.29 / 0.18, 1e-3);
 }
 
+TEST(CharacterShape, HoldsTheArmsBesideAWideTrunk) {
+    Dressed body;
+    Skeleton& skeleton = *body.skeleton;
+    ASSERT_TRUE(body.animation->play("Idle"));
+    body.animation->seek(0.4);
+    const int elbow = skeleton.find_bone("Forearm.L"), foot = skeleton.find_bone("Foot.L");
+    const Vec3 posed = skeleton.drawn_pose(elbow).origin, standing = skeleton.drawn_pose(foot).origin;
+    character_shape::apply(body.model.get(), "stocky");
+    EXPECT_GT(skeleton.drawn_pose(elbow).origin.x, posed.x + 0.02f);
+    EXPECT_EQ(skeleton.drawn_pose(foot).origin, standing);
+    EXPECT_EQ(skeleton.global_pose(elbow).origin, posed);  // what the game reads
+    character_shape::apply(body.model.get(), "normal");
+    EXPECT_EQ(skeleton.drawn_pose(elbow).origin, posed);
+}
+
 TEST(NaturalNeck, IsDrawnShorterAndNeverAddsUp) {
     Dressed body;
     Skeleton& skeleton = *body.skeleton;
