@@ -9,7 +9,8 @@
 
 using engine::DVec3;
 
-// Every allocation of this program is counted, to show that a ball needs none.
+// Every allocation of this program is counted, to show that a ball needs none. Taken into its callers, half of such a pair
+// looks wrong to the compiler.
 static size_t allocations = 0;
 void* operator new(size_t size, const std::nothrow_t&) noexcept {
     ++allocations;
@@ -19,8 +20,8 @@ void* operator new(size_t size) {
     if (void* memory = operator new(size, std::nothrow)) return memory;
     throw std::bad_alloc();
 }
-void operator delete(void* memory) noexcept { std::free(memory); }
-void operator delete(void* memory, size_t) noexcept { std::free(memory); }
+[[gnu::noinline]] void operator delete(void* memory) noexcept { std::free(memory); }
+[[gnu::noinline]] void operator delete(void* memory, size_t) noexcept { std::free(memory); }
 
 namespace {
 
