@@ -1,7 +1,7 @@
-#include "ballpark/ball_locator.h"
+#include "scripts/ballpark/ball_locator.h"
 
-#include "ballpark/baseball.h"
 #include "engine/visual/view.h"
+#include "scripts/ballpark/baseball.h"
 
 using namespace engine;
 

@@ -12,9 +12,9 @@
 #include <string>
 #include <vector>
 
-#include "ballpark/mesh_builder.h"
-#include "ballpark/stadium_definitions.h"
 #include "engine/core/random.h"
+#include "scripts/ballpark/mesh_builder.h"
+#include "scripts/ballpark/stadium_definitions.h"
 
 class Ballpark : public engine::Node3D {
 public:

@@ -1,10 +1,10 @@
 // Bases, plate, mound, chalk, and the wall round the field.
 
-#include "ballpark/ballpark.h"
-#include "ballpark/stadium_asset_pack.h"
 #include "engine/core/text.h"
 #include "engine/physics/static_shapes.h"
 #include "engine/visual/model.h"
+#include "scripts/ballpark/ballpark.h"
+#include "scripts/ballpark/stadium_asset_pack.h"
 
 using namespace engine;
 

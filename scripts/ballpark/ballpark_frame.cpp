@@ -1,9 +1,9 @@
 // The order of the build, and the frame that all its steps share.
 
-#include "ballpark/ball_physics.h"
-#include "ballpark/ballpark.h"
 #include "engine/physics/static_shapes.h"
 #include "engine/ui/label3d.h"
+#include "scripts/ballpark/ball_physics.h"
+#include "scripts/ballpark/ballpark.h"
 
 using namespace engine;
 

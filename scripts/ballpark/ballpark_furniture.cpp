@@ -1,10 +1,10 @@
 // Dugouts, scoreboard, light towers, and the end of the architecture.
 
-#include "ballpark/ballpark.h"
-#include "ballpark/stadium_ads.h"
-#include "ballpark/stadium_asset_pack.h"
-#include "ballpark/urban_stadium.h"
-#include "ballpark/venue_architecture.h"
+#include "scripts/ballpark/ballpark.h"
+#include "scripts/ballpark/stadium_ads.h"
+#include "scripts/ballpark/stadium_asset_pack.h"
+#include "scripts/ballpark/urban_stadium.h"
+#include "scripts/ballpark/venue_architecture.h"
 
 using namespace engine;
 

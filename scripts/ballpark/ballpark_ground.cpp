@@ -2,13 +2,13 @@
 
 #include <algorithm>
 
-#include "ballpark/ball_physics.h"
-#include "ballpark/ballpark.h"
-#include "ballpark/stadium_finish.h"
-#include "ballpark/stadium_foliage.h"
-#include "ballpark/turf_detail.h"
-#include "ballpark/urban_stadium.h"
-#include "ballpark/venue_architecture.h"
+#include "scripts/ballpark/ball_physics.h"
+#include "scripts/ballpark/ballpark.h"
+#include "scripts/ballpark/stadium_finish.h"
+#include "scripts/ballpark/stadium_foliage.h"
+#include "scripts/ballpark/turf_detail.h"
+#include "scripts/ballpark/urban_stadium.h"
+#include "scripts/ballpark/venue_architecture.h"
 
 using namespace engine;
 

@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "ballpark/ballpark.h"
-#include "ballpark/stadium_asset_pack.h"
+#include "scripts/ballpark/ballpark.h"
+#include "scripts/ballpark/stadium_asset_pack.h"
 
 using namespace engine;
 

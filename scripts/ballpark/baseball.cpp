@@ -1,9 +1,9 @@
-#include "ballpark/baseball.h"
+#include "scripts/ballpark/baseball.h"
 
 #include <algorithm>
 
-#include "ballpark/ball_locator.h"
 #include "engine/visual/view.h"
+#include "scripts/ballpark/ball_locator.h"
 
 using namespace engine;
 

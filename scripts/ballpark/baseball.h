@@ -6,9 +6,9 @@
 #include <functional>
 #include <vector>
 
-#include "ballpark/ball_physics.h"
 #include "engine/core/signal.h"
 #include "engine/visual/visual_nodes.h"
+#include "scripts/ballpark/ball_physics.h"
 
 class Baseball : public engine::Node3D {
 public:

@@ -1,10 +1,10 @@
-#include "ballpark/dugout_broadcast.h"
+#include "scripts/ballpark/dugout_broadcast.h"
 
 #include <algorithm>
 #include <array>
 
 #include "engine/core/text.h"
-#include "match/match_rules.h"
+#include "scripts/match/match_rules.h"
 
 using namespace engine;
 

@@ -1,11 +1,10 @@
-#include "ballpark/dugout_crew.h"
+#include "scripts/ballpark/dugout_crew.h"
 
 #include "engine/core/text.h"
 #include "engine/visual/model.h"
 #include "engine/visual/view.h"
-#include "players/player_materials.h"
-#include "players/team_appearance.h"
-#include "players/team_appearance.h"
+#include "scripts/players/player_materials.h"
+#include "scripts/players/team_appearance.h"
 
 using namespace engine;
 

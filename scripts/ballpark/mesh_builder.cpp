@@ -1,4 +1,4 @@
-#include "ballpark/mesh_builder.h"
+#include "scripts/ballpark/mesh_builder.h"
 
 #include <algorithm>
 #include <array>

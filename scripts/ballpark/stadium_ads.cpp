@@ -1,7 +1,7 @@
-#include "ballpark/stadium_ads.h"
+#include "scripts/ballpark/stadium_ads.h"
 
-#include "ballpark/ballpark.h"
-#include "ballpark/stadium_finish.h"
+#include "scripts/ballpark/ballpark.h"
+#include "scripts/ballpark/stadium_finish.h"
 
 using namespace engine;
 

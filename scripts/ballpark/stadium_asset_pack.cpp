@@ -1,10 +1,10 @@
-#include "ballpark/stadium_asset_pack.h"
+#include "scripts/ballpark/stadium_asset_pack.h"
 
-#include "ballpark/ballpark.h"
-#include "ballpark/dugout_crew.h"
 #include "engine/core/log.h"
 #include "engine/physics/static_shapes.h"
 #include "engine/visual/model.h"
+#include "scripts/ballpark/ballpark.h"
+#include "scripts/ballpark/dugout_crew.h"
 
 using namespace engine;
 

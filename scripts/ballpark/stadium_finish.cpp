@@ -1,4 +1,4 @@
-#include "ballpark/stadium_finish.h"
+#include "scripts/ballpark/stadium_finish.h"
 
 using namespace engine;
 

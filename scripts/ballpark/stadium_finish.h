@@ -2,7 +2,7 @@
 // shader. Stateless.
 #pragma once
 
-#include "ballpark/mesh_builder.h"
+#include "scripts/ballpark/mesh_builder.h"
 
 namespace stadium_finish {
 

@@ -1,4 +1,4 @@
-#include "ballpark/stadium_foliage.h"
+#include "scripts/ballpark/stadium_foliage.h"
 
 using namespace engine;
 

@@ -1,7 +1,7 @@
 // Trees of the ballpark's surroundings. Stateless.
 #pragma once
 
-#include "ballpark/mesh_builder.h"
+#include "scripts/ballpark/mesh_builder.h"
 
 namespace stadium_foliage {
 

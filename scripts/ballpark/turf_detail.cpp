@@ -1,4 +1,4 @@
-#include "ballpark/turf_detail.h"
+#include "scripts/ballpark/turf_detail.h"
 
 #include "engine/core/random.h"
 #include "engine/visual/view.h"

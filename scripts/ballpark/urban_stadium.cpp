@@ -1,8 +1,8 @@
-#include "ballpark/urban_stadium.h"
+#include "scripts/ballpark/urban_stadium.h"
 
-#include "ballpark/ballpark.h"
-#include "ballpark/stadium_finish.h"
-#include "ballpark/venue_architecture.h"
+#include "scripts/ballpark/ballpark.h"
+#include "scripts/ballpark/stadium_finish.h"
+#include "scripts/ballpark/venue_architecture.h"
 
 using namespace engine;
 

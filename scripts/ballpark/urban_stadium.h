@@ -2,7 +2,7 @@
 // architecture.
 #pragma once
 
-#include "ballpark/mesh_builder.h"
+#include "scripts/ballpark/mesh_builder.h"
 
 class Ballpark;
 

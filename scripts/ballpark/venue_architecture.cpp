@@ -1,8 +1,8 @@
-#include "ballpark/venue_architecture.h"
+#include "scripts/ballpark/venue_architecture.h"
 
-#include "ballpark/ballpark.h"
-#include "ballpark/stadium_finish.h"
-#include "ballpark/stadium_foliage.h"
+#include "scripts/ballpark/ballpark.h"
+#include "scripts/ballpark/stadium_finish.h"
+#include "scripts/ballpark/stadium_foliage.h"
 
 using namespace engine;
 

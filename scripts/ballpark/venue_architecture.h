@@ -2,7 +2,7 @@
 // ceiling is the very surface that a high ball meets. Stateless; builds into the park's architecture.
 #pragma once
 
-#include "ballpark/mesh_builder.h"
+#include "scripts/ballpark/mesh_builder.h"
 
 class Ballpark;
 

@@ -3,18 +3,18 @@
 #include <map>
 #include <set>
 
-#include "characters/first_baseman.h"
-#include "characters/fp_arms.h"
 #include "engine/app/application.h"
 #include "engine/core/log.h"
 #include "engine/core/text.h"
 #include "engine/os/device.h"
 #include "engine/visual/view.h"
-#include "fielding/fielder_ai.h"
-#include "fielding/fungo_coach.h"
-#include "fielding/hud.h"
-#include "runtime/scripted_runs.h"
-#include "runtime/stadium.h"
+#include "scripts/characters/first_baseman.h"
+#include "scripts/characters/fp_arms.h"
+#include "scripts/fielding/fielder_ai.h"
+#include "scripts/fielding/fungo_coach.h"
+#include "scripts/fielding/hud.h"
+#include "scripts/runtime/scripted_runs.h"
+#include "scripts/runtime/stadium.h"
 
 using namespace engine;
 

@@ -1,14 +1,14 @@
-#include "runtime/scripted_runs.h"
+#include "scripts/runtime/scripted_runs.h"
 
 #include <array>
 
-#include "characters/player.h"
 #include "engine/app/application.h"
 #include "engine/core/log.h"
 #include "engine/core/text.h"
 #include "engine/os/device.h"
-#include "fielding/hud.h"
-#include "runtime/stadium.h"
+#include "scripts/characters/player.h"
+#include "scripts/fielding/hud.h"
+#include "scripts/runtime/stadium.h"
 
 using namespace engine;
 

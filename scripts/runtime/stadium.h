@@ -2,13 +2,13 @@
 // neighbours, and leads from one mode to the next. Everyone reaches his neighbours through the fields below.
 #pragma once
 
-#include "ballpark/ballpark.h"
 #include "engine/ui/controls.h"
-#include "fielding/catch_warmup.h"
-#include "profile/career_progress.h"
-#include "profile/demo_profile.h"
-#include "profile/season_progress.h"
-#include "runtime/control_preferences.h"
+#include "scripts/ballpark/ballpark.h"
+#include "scripts/fielding/catch_warmup.h"
+#include "scripts/profile/career_progress.h"
+#include "scripts/profile/demo_profile.h"
+#include "scripts/profile/season_progress.h"
+#include "scripts/runtime/control_preferences.h"
 
 class DeveloperOverlay;
 class DugoutBroadcast;

@@ -1,6 +1,6 @@
 // The loading screen on a desk and on a long telephone, half way and after a fault.
 #include "gallery/gallery.h"
-#include "runtime/loading_screen.h"
+#include "scripts/runtime/loading_screen.h"
 
 using namespace gallery;
 

@@ -1,4 +1,4 @@
-#include "runtime/content_installer.h"
+#include "scripts/runtime/content_installer.h"
 
 #include <thread>
 

@@ -1,4 +1,4 @@
-#include "runtime/loading_screen.h"
+#include "scripts/runtime/loading_screen.h"
 
 #include <gtest/gtest.h>
 

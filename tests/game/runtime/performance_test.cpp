@@ -1,13 +1,13 @@
-#include "runtime/performance_profile.h"
+#include "scripts/runtime/performance_profile.h"
 
 #include <gtest/gtest.h>
 
 #include "engine/os/device.h"
 #include "engine/scene/tree.h"
 #include "engine/visual/view.h"
-#include "runtime/mesh_lod.h"
-#include "runtime/settings_store.h"
-#include "runtime/stadium.h"
+#include "scripts/runtime/mesh_lod.h"
+#include "scripts/runtime/settings_store.h"
+#include "scripts/runtime/stadium.h"
 #include "support/temporary_folder.h"
 
 using namespace engine;
