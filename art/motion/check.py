@@ -212,6 +212,26 @@ def feet(c, travel, loose=()):
     say(low > -.012, c.name, 'soles go %.0f mm into the ground' % (-low*1000))
 
 
+# the glove in the frame of its hand, as a grid of points; thigh with its trousers: radius at hip and knee
+GLOVE = np.stack(
+    np.meshgrid(np.linspace(-.12, .12, 7), np.linspace(.04, .30, 8), np.linspace(-.02, .09, 4)), -1).reshape(-1, 3)
+THIGH = (.10, .08)
+
+
+def glove_clear(c, since=0):
+    """The glove hangs or swings past both thighs, never through them."""
+    gap = []
+    for f in c.frames:
+        for d in 'LR' if f.t >= since else '':
+            hip, knee = f.O['Thigh.'+d], f.O['Shin.'+d]
+            p, way = f.O['Hand.L'] + GLOVE @ f.R['Hand.L'].T - hip, knee-hip
+            part = np.clip(p @ way/(way @ way), 0, 1)
+            far = np.linalg.norm(p-np.outer(part, way), axis=1) - np.interp(part, (0, 1), THIGH)
+            gap.append((far.min(), f.t, d))
+    gap, t, d = min(gap)
+    say(gap > .02, c.name, 'glove passes thigh %s by %.0f mm at least (%.2f s)' % (d, gap*1000, t))
+
+
 LYING = {
     'knee': ('Shin.L', (0, 0, 0), .045), 'other knee': ('Shin.R', (0, 0, 0), .045),
     'elbow': ('Forearm.L', (0, 0, 0), .035), 'other elbow': ('Forearm.R', (0, 0, 0), .035),
@@ -275,6 +295,8 @@ def model_clips():
         smooth(
             c, n in GAITS or n in ('Idle', 'FieldStance'),
             {'Throw': 130, 'ThrowRun': 130, 'FungoSwing': 130, 'DiveBackhand': 80}.get(n, 60))
+    for n in ('Idle', 'FieldStance', *GAITS):
+        glove_clear(clips[n])
     for n, (_, v) in GAITS.items():
         c = clips[n]
         closes(c)
@@ -494,6 +516,8 @@ def baked_clips():
             h.O['Foot.L'][0]+h.O['Foot.R'][0]) < .01 and h.O['Head'][1] > 1.62,
         'RunnerStand', 'ends in an even stand over the origin')
     feet(b['RunnerStand'], STILL, [('R', 0, 1.6)])
+    glove_clear(b['RunnerStand'], 2.8)
+    glove_clear(b['Sprint'])
 
 
 bones.check(say)

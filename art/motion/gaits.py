@@ -4,6 +4,7 @@ from rig import Clip, Dir, Hand, curve
 
 A = np.array
 N = 48                                          # samples a stride; the curve runs through them
+PASS = {'L': (.24, .32), 'R': (.08, .12)}       # how far elbow and hand go out to pass the hip: a glove needs room
 
 
 def wave(p, *amps):
@@ -45,10 +46,12 @@ def stride(p, S, duty, z0, strike, flat, heel, off, lift, tuck, push=None):
     return z, h, loop(k, p)
 
 
-def swing_arm(e, th, flex, out=.20, inward=.25, wrist=(0, 0, 0)):
-    """Running arm: upper arm turned th forward from hanging, elbow bent by flex."""
+def swing_arm(e, th, flex, out, inward, wrist, passing, wide):
+    """Running arm: upper arm turned th forward from hanging, elbow bent by flex. The forearm points inwards by inward
+    in front of the body; passing (0 to 1) it, elbow and hand go out by the two shares of wide."""
     a, b = np.radians(th), np.radians(th+flex)
-    return Dir((e*out, -np.cos(a), np.sin(a)), (-e*inward*np.sin(np.radians(flex)), -np.cos(b), np.sin(b)), wrist)
+    side = passing*wide[1] - (1-passing)*inward*np.sin(np.radians(flex))
+    return Dir((e*(out+passing*wide[0]), -np.cos(a), np.sin(a)), (e*side, -np.cos(b), np.sin(b)), wrist)
 
 
 def forward(
@@ -71,7 +74,8 @@ def forward(
             w = wave(p-o, (1, 1, .55))          # +1: arm forward, a little after the other leg lands
             ch['a'+d] = swing_arm(
                 e, arm[0]+arm[1]*w*(.86 if d == 'L' else 1), flex[0]+flex[1]*wave(p-o, (1, 1, .60)), out=arm[2],
-                inward=arm[3], wrist=(-4*wave(p-o, (1, 1, .70)), 0, 0))
+                inward=arm[3], wrist=(-4*wave(p-o, (1, 1, .70)), 0, 0), passing=1-max(0, w)**2,
+                wide=PASS[d])
         m = duty/2
         ch['pel'] = (wave(p, (1, -sway, m)), pelvis + wave(p, (2, bob, m+bob_lag(duty))), .0)
         ch['pelr'] = (lean[0]+wave(p, (2, 1.2, m)), wave(p, (1, hip, .02)), wave(p, (1, -roll, m)))
@@ -114,7 +118,7 @@ def gaits():
     out.append(
         forward(
             'BackWalk', 1.1, 1.2, .55, -.40, 26, .26, .80, -10, [(.25, .04), (.6, .05), (.85, .04)],
-            [(.25, -2), (.6, 22), (.85, 28)], .960, .014, (3, 7, 0), 4, 5, (2, 10, .18, .14), (24, 6), .10, 2.5, .022,
+            [(.25, -2), (.6, 22), (.85, 28)], .960, .014, (3, 7, 0), 4, 5, (5, 9, .18, .10), (32, 6), .10, 2.5, .022,
             strides=2, way=-1, fist=.38, soft=.014))
     out.append(
         forward(
@@ -166,19 +170,20 @@ def shuffle(name, sgn):
 def stands():
     out = []
     c = Clip('Idle', 4.0, True, lag=(.10, .16, .26), blur=.1, step=.95)
-    # at ease on the right leg; the weight drifts over and back, the chest fills twice, the eyes wander
+    # at ease on the right leg; the weight drifts over and back, the chest fills twice, the eyes wander;
+    # the glove hangs ahead of the thigh and outside it
     for t, x, w in ((0, -.046, 0), (.9, -.040, 1), (1.9, -.014, 0), (2.9, -.030, 1)):
         c.key(
             t, pel=(x, .996, -.012+.3*(x+.03)), pelr=(1, 6+60*(x+.03), 3.2+(x+.03)*70),
             chr=(3+2.6*w, 1-50*(x+.03), -2.6-(x+.03)*60), shrug=-8+3.6*w)
         c.key(
-            t, aL=Dir((.20+.025*w, -.97, -.04-.03*w), (.05, -.92, .36+.05*w), (6, 0, 14)),
-            aR=Dir((-.16-.025*w, -.98, -.07-.03*w), (-.01, -.93, .32+.05*w), (8, 0, 16)))
+            t, aL=Dir((.28+.02*w, -.96, .07-.01*w), (.21, -.88, .51+.02*w), (6, 0, 14)),
+            aR=Dir((-.23-.02*w, -.97, -.05-.03*w), (-.11, -.93, .32+.05*w), (8, 0, 2)))
     for t, a in (
             (0, (1, -2, -1)), (.35, (0, 0, 0)), (.75, (0, 1, 0)), (1.6, (3, 17, 2)), (2.5, (4, 14, 2)),
             (3.2, (2, -7, -1))):
         c.key(t, hdr=a)
-    c.key(0, fL=(.17, 0, .05), fR=(-.10, 0, -.015), frL=(0, 22, 0), frR=(0, -8, 0), kL=8, kR=4, grip=.45, soft=.008)
+    c.key(0, fL=(.17, 0, .05), fR=(-.10, 0, -.015), frL=(0, 22, 0), frR=(0, -8, 0), kL=8, kR=4, grip=.32, soft=.008)
     out.append(c)
     c = Clip('FieldStance', 3.0, True, lag=(.04, .08, .10), blur=.06, step=1.25)
     # rocks from foot to foot, hands ready in front of the knees
