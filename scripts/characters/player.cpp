@@ -40,6 +40,7 @@ void Player::look(const Vec2& delta) {
         _set_yaw(yaw() + turn);
     }
     pitch = clamp(pitch - LOOK_SPEED * delta.y, MIN_PITCH, MAX_PITCH);
+    assist_pitch = true;
     _turn_eye();
 }
 

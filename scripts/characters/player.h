@@ -81,7 +81,7 @@ public:
     std::optional<engine::Vec3> stable_eye;            // smoothed, body frame
     engine::Vec3 dive_view{0.0f};                      // what the head adds in a dive; pitch, yaw, roll
     double ground_view = 0;                            // 0..1: the picture shows more of the ground
-    bool assist_pitch = false;                         // somebody else than the assist turns the view
+    bool assist_pitch = false;                         // somebody else than the assist has turned the view
     double head_yaw = 0;
     // Bob of the running eye, body frame.
     engine::Vec3 running_camera_offset(double speed, double phase, double full_speed = 6.6) const;

@@ -99,6 +99,22 @@ TEST_F(FreeRoam, ANewcomerCatchesWithOneKey) {
     EXPECT_EQ(stadium->fungo->stats.caught, 1);
 }
 
+// He looks straight ahead and never down: the picture comes to the ball, and the glove with it.
+TEST_F(FreeRoam, ANewcomerCatchesGroundersWithoutLookingDown) {
+    Fungo& fungo = *stadium->fungo;
+    const int balls = 20;
+    fungo.scripted.assign(balls, "grounder");
+    bool held = false;
+    fungo.start();
+    for (const double start = now; fungo.stats.total < balls && now - start < 400; step()) {
+        if (fungo.phase == Fungo::Phase::swing && !fungo.ball_live()) stadium->goto_view(0);
+        const bool wanted = fungo.ball_live() && fungo.live_time > 0.3;
+        if (wanted != held) send(InputEvent::key_press(Key::e, held = wanted));
+    }
+    EXPECT_EQ(fungo.stats.total, balls);
+    EXPECT_GE(fungo.stats.caught, balls * 9 / 10);
+}
+
 TEST_F(FreeRoam, ANewcomerCatchesWithTheMouse) {
     const Vec2 field(700, 300);
     send(InputEvent::mouse(MouseButton::left, field, true));  // captures the pointer
