@@ -231,6 +231,10 @@ private:
     double _contact() const;                                      // share of the running kind's clip
     double _hold_point() const { return _contact() * action_duration; }
     double _clip_fraction() const;
+    double _action_remaining() const;                             // s
+    // Under the end of a catch the body already gets back into its stance, and need not stand up in between.
+    bool _acting() const { return action_active && _action_remaining() > STANCE_RETURN; }
+    static constexpr double STANCE_RETURN = 0.35;                 // s
     double _flight_time() const;
     void _follow_prediction();
     void _advance_action(double dt);
