@@ -8,6 +8,7 @@
 using namespace engine;
 
 static constexpr double BLEND = 0.12;       // s into a catch, at least
+static constexpr double LUNGE = 0.15;       // s that a lunge takes, at least: a late ball may be asked for
 static constexpr float MOST_REACH = 0.62f;  // m that the glove goes beyond the clip
 
 FirstBaseman::FirstBaseman() : Node3D("FirstBaseman") {
@@ -105,7 +106,7 @@ void FirstBaseman::frame_step(double dt) {
         return;
     }
     const double out = smoothstep(-0.25, 0.15, time) * (1 - smoothstep(0.7 * catch_length, catch_length, time));
-    model->set_position(step * float(out));
+    model->set_position(step * float(out * smoothstep(0, LUNGE, clock)));
     if (time < 0) return;
     pose_transition.apply(*skeleton, dt);
     _reach(time / catch_length);
