@@ -105,6 +105,7 @@ void FpArms::_learn_body() {
     if (_known_body == avatar.id()) return;
     _known_body = avatar.id();
     _body_shoulders = {avatar.find_bone("UpperArm.L"), avatar.find_bone("UpperArm.R")};
+    _body_pocket = avatar.find_bone("ReceivePocket");
     for (const Side side : BOTH_SIDES) {
         _follow[side].clear();
         for (const std::string& name : follow_bones(side)) {
