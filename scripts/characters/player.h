@@ -16,6 +16,7 @@
 #include "scripts/characters/fp_arms_owner.h"
 #include "scripts/characters/home_tag.h"
 #include "scripts/characters/locomotion.h"
+#include "scripts/characters/motion_facts.h"
 #include "scripts/characters/running_energy.h"
 #include "scripts/characters/throw_footwork.h"
 
