@@ -64,7 +64,8 @@ void FirstBaseman::receive(const Vec3& world_point, double eta, bool allow_mesh_
     model->set_position(Vec3(0.0f));
     Vec3 off = to_local(world_point) - to_local(catch_point());
     off.y = 0;
-    step = allow_mesh_step ? limit_length(off, 0.75f) * float(clamp((glm::length(off) - 0.25) / 0.5, 0.0, 1.0)) : Vec3(0.0f);
+    step = allow_mesh_step ? limit_length(off, 0.75f) * float(clamp((glm::length(off) - 0.25) / 0.5, 0.0, 1.0))
+                           : Vec3(0.0f);
     hold_contact = keep_ready;
     clock = 0;
     start_at = eta - CONTACT * catch_length;

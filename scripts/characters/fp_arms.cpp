@@ -397,7 +397,8 @@ void FpArms::_clear_eye(Side side) {
 }
 
 void FpArms::keep_off_lens(double min_depth) {
-    // On a wide screen a diver's glove at the ball is in the picture, too: it must not be moved there and not elsewhere.
+    // On a wide screen a diver's glove at the ball is in the picture, too: it must not be moved there and not
+    // elsewhere.
     const float up = _half_view().y, aside = up * 16 / 9;
     for (const Side side : BOTH_SIDES) {
         const Limb& arm = bones.arm[side];

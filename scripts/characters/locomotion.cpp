@@ -177,6 +177,7 @@ void Locomotion::_add(const BodyMotion& motion, double time, double weight) {
     }
     const Vec3 *start = motion.frames->position_row(low), *end = motion.frames->position_row(high);
     for (size_t i = 0; i < motion.moved.size(); ++i) {
-        if (motion.moved[i] >= 0) _move_sum[size_t(motion.moved[i])] += Vec4(start[i] * first + end[i] * second, float(weight));
+        if (motion.moved[i] >= 0)
+            _move_sum[size_t(motion.moved[i])] += Vec4(start[i] * first + end[i] * second, float(weight));
     }
 }

@@ -1,5 +1,6 @@
-// Walks and runs a body: mixes the model's gaits by direction and speed on one stride, so that the feet agree, over a standing
-// pose. One for each body, stepped by its owner. It moves no node: the owner does, and turns the visible model by body_yaw.
+// Walks and runs a body: mixes the model's gaits by direction and speed on one stride, so that the feet agree, over a
+// standing pose. One for each body, stepped by its owner. It moves no node: the owner does, and turns the visible model
+// by body_yaw.
 #pragma once
 
 #include "engine/anim/animation_player.h"
@@ -13,7 +14,8 @@ public:
 
     void setup(engine::Skeleton& skeleton, const engine::AnimationPlayer& player);
     bool has_clips() const;  // what is needed to walk at all; update does nothing without
-    // Velocity in the body's frame (x right, -z forward, m/s); yaw_rate in rad/s, positive to the left. Frozen holds the stride.
+    // Velocity in the body's frame (x right, -z forward, m/s); yaw_rate in rad/s, positive to the left. Frozen holds
+    // the stride.
     void update(double dt, const engine::Vec3& local_velocity, bool ready_stance, double yaw_rate, bool frozen = false);
     // Fades from the pose that the body has now: after a catch or a throw.
     void resume_from_current_pose(double seconds = 0.18);
@@ -41,7 +43,8 @@ private:
     using Targets = std::array<double, GAITS>;
 
     // Shares a weight among gaits of rising speed.
-    template <size_t count> void _share(const std::array<Gait, count>& gaits, double speed, double weight, Targets& targets) const;
+    template <size_t count>
+    void _share(const std::array<Gait, count>& gaits, double speed, double weight, Targets& targets) const;
     Targets _targets(const engine::Vec2& flat, double speed) const;
     void _write_pose();
     void _add(const BodyMotion& motion, double time, double weight);

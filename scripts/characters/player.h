@@ -8,7 +8,7 @@
 
 #include <array>
 #include <map>
-#include <memory>
+#include <optional>
 
 #include "engine/physics/character_body.h"
 #include "engine/visual/visual_nodes.h"

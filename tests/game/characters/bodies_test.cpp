@@ -42,7 +42,8 @@ TEST(FirstBaseman, MeetsTheBallOnTimeAndReturnsToItsStance) {
             lunge_step = std::max(lunge_step, glm::distance(before, fielder.model->position()));
         }
         EXPECT_LT(lunge_step, 0.15f) << clip << " in " << eta;
-        EXPECT_LT(glm::distance(fielder.pocket_world(), ball), 0.03f) << clip << " " << off.x << " " << off.y << " in " << eta;
+        EXPECT_LT(glm::distance(fielder.pocket_world(), ball), 0.03f)
+            << clip << " " << off.x << " " << off.y << " in " << eta;
         for (int i = 0; i < 400; ++i) tree.frame(DT);
         EXPECT_FALSE(fielder.receiving);
         EXPECT_TRUE(fielder.animation->playing());  // breathes on
