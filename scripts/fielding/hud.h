@@ -23,6 +23,7 @@ public:
 
     Hud();
     void on_enter_tree() override;
+    void on_exit_tree() override { _capture_mouse(false); }
 
     Player* walker = nullptr;    // set before it enters the tree
     Stadium* stadium = nullptr;
