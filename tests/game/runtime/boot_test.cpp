@@ -20,10 +20,13 @@ static int run_game(const TemporaryFolder& folder, std::vector<std::string> swit
     texts.insert(texts.end(), switches.begin(), switches.end());
     std::vector<char*> pointers;
     for (std::string& text : texts) pointers.push_back(text.data());
-    return Application::run(int(pointers.size()), pointers.data(), {}, [&](Application& application) {
+    const CommandLine before = command_line();
+    const int code = Application::run(int(pointers.size()), pointers.data(), {}, [&](Application& application) {
         Boot& boot = application.view().make<Boot>("Boot");
         if (play) application.view().make<Node>("Play").run(play(boot));
     });
+    command_line() = before;
+    return code;
 }
 
 TEST(Boot, AnotherParkStartsEverythingAnew) {
