@@ -95,6 +95,7 @@ int Application::run(int count, char** texts, const Options& options, const std:
         application.loop();
         if (application._restarts) {
             application._view->free();
+            application._tree->paused = false;
             fill();
         }
     } while (application._restarts);

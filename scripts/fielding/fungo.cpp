@@ -78,7 +78,7 @@ void Fungo::stop() {
     running = charging = false;
     _enter(Phase::idle);
     if (!fielder) return;
-    fielder->holding_ball = false;
+    fielder->holding_ball = fielder->throw_hold = false;  // a throw that was being loaded runs out
     fielder->ready_stance = true;
     fielder->fly_wait = false;
     fielder->clear_ball_prediction();

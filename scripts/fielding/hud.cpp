@@ -90,13 +90,6 @@ Label& Hud::_label(const char* text, float font_size, Align across) {
     return line;
 }
 
-void Hud::add_practice(const char* text, std::function<void()> enter) {
-    Button& button = _button(*this, text, {180, 60}, 21);
-    button.pressed.connect(*this, std::move(enter));
-    practice_buttons.push_back(&button);
-    _layout();
-}
-
 void Hud::_make_panel() {
     constexpr std::array<const char*, 5> PLACES{"유격수", "타석 뒤", "외야", "관중석 조망", "선수 전신 보기"};
     panel = &make<Panel>("Locations", ui_kit::panel());
@@ -129,12 +122,7 @@ void Hud::_layout() {
     hint->set_font_size(HINT_FONT * grown);
     label->set_rect({low, Vec2(300, 32) * grown});
     hint->set_rect({low + Vec2(0, 36) * grown, Vec2(600, 54) * grown});
-    Vec2 at = low + Vec2(0, 102) * grown;
-    for (Button* button : practice_buttons) {
-        button->set_rect({at, {180, 60}});
-        at.x += 180 + GAP;
-    }
-    at = {high.x, low.y};
+    Vec2 at(high.x, low.y);
     for (Button* button : {assist_button, fungo_button, screen_button, quality_button, location_button}) {
         const Vec2 wanted = button->wanted_size();
         at.x -= wanted.x;

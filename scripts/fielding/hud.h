@@ -23,14 +23,13 @@ public:
 
     Hud();
     void on_enter_tree() override;
+    void on_exit_tree() override { _capture_mouse(false); }
 
     Player* walker = nullptr;    // set before it enters the tree
     Stadium* stadium = nullptr;
     Fungo* fungo = nullptr;
 
     void bind_fungo(Fungo& session);
-    // A button that leads into another practice, right of those before it.
-    void add_practice(const char* text, std::function<void()> enter);
     void _update_score();
     void _release_all();
 
@@ -48,8 +47,7 @@ public:
     std::array<CatchButton, 3> catch_buttons{{{nullptr, "Catch", 128, "포구"},
                                               {nullptr, "CatchLow", 92, "낮은 포구"},
                                               {nullptr, "CatchJump", 92, "점프 포구"}}};
-    std::vector<engine::Button*> practice_buttons;
-    std::vector<engine::Button*> controls;  // that a touch can press, besides the practices' and the panel's
+    std::vector<engine::Button*> controls;  // that a touch can press, besides the panel's
     engine::Panel* panel = nullptr;         // of places to go to
     engine::Handle<engine::Control> performance_dialog;
     bool ui_visible = true;

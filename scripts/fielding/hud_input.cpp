@@ -105,22 +105,17 @@ void Hud::_capture_mouse(bool on) {
 // --- fingers
 
 Button* Hud::_touch_button_at(const Vec2& point) const {
-    const auto hit = [&](const std::vector<Button*>& buttons) -> Button* {
-        const auto at = std::ranges::find_if(buttons, [&](const Button* button) {
-            return button->visible_in_tree() && !button->disabled() && button->global_rect().contains(point);
-        });
-        return at == buttons.end() ? nullptr : *at;
-    };
-    if (panel->visible()) return hit(panel->all<Button>());
-    Button* const practice = hit(practice_buttons);
-    return practice ? practice : hit(controls);
+    const std::vector<Button*> buttons = panel->visible() ? panel->all<Button>() : controls;
+    const auto at = std::ranges::find_if(buttons, [&](const Button* button) {
+        return button->visible_in_tree() && !button->disabled() && button->global_rect().contains(point);
+    });
+    return at == buttons.end() ? nullptr : *at;
 }
 
 bool Hud::_over_control(const Vec2& point) const {
-    const auto over = [&](const Button* button) {
+    return std::ranges::any_of(controls, [&](const Button* button) {
         return button->visible_in_tree() && button->global_rect().contains(point);
-    };
-    return std::ranges::any_of(practice_buttons, over) || std::ranges::any_of(controls, over);
+    });
 }
 
 void Hud::_touch(InputEvent& event) {

@@ -12,6 +12,14 @@
 
 using namespace engine;
 
+// The window stays while a change of park starts everything anew.
+static Device::WindowMode window_mode = Device::WindowMode::window;
+
+static void show_window(Device::WindowMode mode) {
+    window_mode = mode;
+    if (device().set_window_mode) device().set_window_mode(mode);
+}
+
 Boot::Boot() : Node("Boot") { set_input(true); }
 
 void Boot::on_enter_tree() { run(_start()); }
@@ -20,8 +28,8 @@ void Boot::on_exit_tree() { i18n::shutdown(); }
 Task<void> Boot::_start() {
     i18n::setup();
     static bool first_start = true;  // a change of park starts again from here
-    if (std::exchange(first_start, false) && device().build == Device::Build::windows && !device().editor && device().set_window_mode) {
-        device().set_window_mode(Device::WindowMode::full_screen);
+    if (std::exchange(first_start, false) && device().build == Device::Build::windows && !device().editor) {
+        show_window(Device::WindowMode::full_screen);
     }
     music = &make<MenuMusic>("MenuMusic");
     screen = &make<LoadingScreen>("LoadingScreen");
@@ -75,8 +83,7 @@ void Boot::input(InputEvent& event) {
     if (!device().is_desktop() || event.kind != InputEvent::Kind::key || !event.pressed || event.repeat) return;
     if (event.key != Key::f11 && !(event.key == Key::enter && event.alt)) return;
     using Mode = Device::WindowMode;
-    static Mode mode = Mode::window;
-    mode = mode == Mode::full_screen || mode == Mode::exclusive ? Mode::maximised : Mode::full_screen;
-    if (device().set_window_mode) device().set_window_mode(mode);
+    const bool full = window_mode == Mode::full_screen || window_mode == Mode::exclusive;
+    show_window(full ? Mode::maximised : Mode::full_screen);
     event.handled = true;
 }

@@ -111,7 +111,7 @@ namespace {
 // Pictures of one play after the other, each at its telling moments.
 struct Demo {
     Stadium& stadium;
-    std::filesystem::path folder;
+    Pictures pictures;
     bool third = false;     // the present play is seen from outside
     std::string outcome, relay;
 
@@ -157,7 +157,7 @@ struct Demo {
         } else {
             co_await stadium.tree()->next_drawn();
         }
-        application.screenshot().save_png(folder / (label + ".png"));
+        if (pictures.save(label) != Error::ok) co_return;
         const Baseball& ball = *fungo.ball;
         const Vec3 at = ball.world_position();
         const Camera* eye = View::of(stadium)->camera();
@@ -248,7 +248,6 @@ struct Demo {
 }  // namespace
 
 Task<void> demo_capture(Stadium& stadium, std::filesystem::path folder) {
-    files::make_folders(folder);
     Fungo& fungo = *stadium.fungo;
     play_alone(stadium);
     const std::vector<std::string> plan = list("--demo-plan", "grounder,liner,fly,high_liner,grounder");
@@ -256,7 +255,7 @@ Task<void> demo_capture(Stadium& stadium, std::filesystem::path folder) {
     if (const std::string seed = command_line().value("--demo-seed"); !seed.empty())
         fungo.rng.reseed(std::atoll(seed.c_str()));
     fungo.scripted = plan;
-    Demo demo{stadium, folder};
+    Demo demo{stadium, Pictures(folder)};
     Application::current()->view().draws_3d = !command_line().has("--fast-capture");
     fungo.judged.connect(stadium, [&](const std::string& how, const std::string&) { demo.outcome = how; });
     fungo.relayed.connect(stadium, [&](const std::string& how, const std::string&) { demo.relay = how; });
@@ -268,7 +267,7 @@ Task<void> demo_capture(Stadium& stadium, std::filesystem::path folder) {
     const Fungo::Stats& stats = fungo.stats;
     log_info(format("DEMO_DONE {caught: %d, total: %d, streak: %d, best: %d}", stats.caught, stats.total, stats.streak,
                     stats.best));
-    device().quit(0);
+    device().quit(demo.pictures.exit_code());
 }
 
 }  // namespace scripted_runs

@@ -125,18 +125,17 @@ std::vector<Shot> chosen_shots() {
 }
 
 Task<void> capture(Stadium& stadium, std::filesystem::path folder) {
-    files::make_folders(folder);
+    Pictures pictures(folder);
     if (!command_line().has("--capture-ui")) stadium.hud->set_visible(false);
     for (const Shot& shot : chosen_shots()) {
         stadium.walker->set_frame_steps(true);
         shot.arrange(stadium);
         co_await stadium.tree()->wait_frames(8);
         co_await stadium.tree()->next_drawn();
-        const Error saved = Application::current()->screenshot().save_png(folder / (std::string(shot.name) + ".png"));
-        log_info(format("CAPTURE %s %d", shot.name, int(saved)));
+        log_info(format("CAPTURE %s %d", shot.name, int(pictures.save(shot.name))));
     }
     log_info(format("CAPTURE_DONE seats=%d crowd=%d", stadium.seat_count, stadium.crowd_count));
-    device().quit(0);
+    device().quit(pictures.exit_code());
 }
 
 Task<void> smoke(Stadium& stadium) {
@@ -163,6 +162,18 @@ Task<void> smoke(Stadium& stadium) {
 }
 
 }  // namespace
+
+Pictures::Pictures(std::filesystem::path folder) : _folder(std::move(folder)) { files::make_folders(_folder); }
+
+Error Pictures::save(const std::string& name) {
+    const std::filesystem::path path = _folder / (name + ".png");
+    const Error saved = Application::current()->screenshot().save_png(path);
+    if (saved != Error::ok) {
+        ++_lost;
+        log_error("cannot save the picture " + path.string());
+    }
+    return saved;
+}
 
 bool wanted() {
     const CommandLine& line = command_line();

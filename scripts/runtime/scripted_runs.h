@@ -6,10 +6,13 @@
 //   --catch-probe         the paths of the coach's bat and of the glove in each catch
 //   --demo-capture=FOLDER pictures of whole plays. --demo-plan=KINDS, --demo-seed=NUMBER; ball numbers for --demo-third= (seen
 //                         from outside) and --demo-coach= (with the coach's swing); --fast-capture draws at once
+// The exit code is 1 where a check fails or a picture cannot be saved.
 #pragma once
 
 #include <filesystem>
+#include <string>
 
+#include "engine/core/result.h"
 #include "engine/core/task.h"
 
 class Stadium;
@@ -19,6 +22,18 @@ namespace scripted_runs {
 // Whether one is asked for: then the lobby stays shut.
 bool wanted();
 engine::Task<void> run(Stadium& stadium);
+
+// The pictures of one run.
+class Pictures {
+public:
+    explicit Pictures(std::filesystem::path folder);
+    engine::Error save(const std::string& name);  // what the window shows now; says so itself where that fails
+    int exit_code() const { return _lost ? 1 : 0; }
+
+private:
+    std::filesystem::path _folder;
+    int _lost = 0;
+};
 
 // --- fungo_runs.cpp
 engine::Task<void> fungo_test(Stadium& stadium, int count);

@@ -27,20 +27,27 @@ void Stadium::on_enter_tree() {
     run(_create());
 }
 
-Task<void> Stadium::_loading_step(double progress) {
+bool Stadium::_show_progress(double progress) const {
     auto* screen = dynamic_cast<LoadingScreen*>(tree()->first_in_group(LoadingScreen::GROUP));
-    if (!screen) co_return;
-    screen->set_progress(progress);
-    co_await tree()->next_frame();
+    if (screen) screen->set_progress(progress);
+    return screen;
+}
+
+Task<void> Stadium::_loading_step(double progress) {
+    const bool shown = _show_progress(progress);
+    if (shown) co_await tree()->next_frame();
 }
 
 std::string Stadium::_chosen_park() {
-    // The switch names the first park of the run; later ones are chosen in the lobby.
+    std::string park = stadium_definitions::saved_id();
+    // The switch names the first park of the run; later ones are the player's choice.
     static bool first_park = true;
-    if (std::exchange(first_park, false)) {
-        if (const std::string wanted = command_line().value("--stadium"); !wanted.empty()) return stadium_definitions::valid_id(wanted);
+    if (!std::exchange(first_park, false)) return park;
+    constexpr std::string_view SWITCH = "--stadium=";
+    for (const std::string& argument : command_line().game) {
+        if (argument.starts_with(SWITCH)) park = stadium_definitions::valid_id(argument.substr(SWITCH.size()));
     }
-    return stadium_definitions::saved_id();
+    return park;
 }
 
 // The order is the components' own: who is made later may count on those before him.
@@ -138,20 +145,16 @@ Task<void> Stadium::_prepare_session() {
     co_await _warm_up_ball();
     if (!command_line().has("--skip-warmup")) {
         auto& warmup = make<CatchWarmup>("CatchWarmup");
-        warmup.progress_changed.connect(*this, [this](double value) {
-            if (auto* screen = dynamic_cast<LoadingScreen*>(tree()->first_in_group(LoadingScreen::GROUP))) {
-                screen->set_progress(0.54 + 0.12 * value);
-            }
-        });
+        warmup.progress_changed.connect(*this, [this](double value) { _show_progress(0.54 + 0.12 * value); });
         warmup_report = co_await warmup.run(*walker);
         warmup.free();
     }
     co_await _loading_step(0.91);
-    _ensure_demo();
-    dugout_broadcast = &make<DugoutBroadcast>("DugoutBroadcast");
-    dugout_broadcast->setup(dugout_tv_screens, [this] { return read_broadcast(*this); });
+    if (!command_line().engine_has("--script") || command_line().has("--public-demo")) _ensure_demo();
     co_await _loading_step(1.0);
     walker->finish_loading();
+    dugout_broadcast = &make<DugoutBroadcast>("DugoutBroadcast");
+    dugout_broadcast->setup(dugout_tv_screens, [this] { return read_broadcast(*this); });
     runtime_ready = true;
     runtime_prepared.emit();
     const bool scripted = scripted_runs::wanted();

@@ -38,7 +38,7 @@ public:
     FieldPresence* presence = nullptr;  // footprints, dust, steps
     ImpactFeel* impact_feel = nullptr;
     DugoutBroadcast* dugout_broadcast = nullptr;
-    std::unique_ptr<DemoProfile> demo_profile;  // once the session is being prepared
+    std::unique_ptr<DemoProfile> demo_profile;  // once the session is prepared; none in a run with --script
     engine::Handle<engine::ConfirmDialog> back_dialog;  // asks whether to quit
 
     engine::Camera* character_camera = nullptr;  // free: for views from outside and the lobby's background
@@ -61,6 +61,7 @@ public:
 private:
     engine::Task<void> _create();
     engine::Task<void> _prepare_session();
+    bool _show_progress(double progress) const;  // false: there is no loading screen
     engine::Task<void> _loading_step(double progress);
     static std::string _chosen_park();
     engine::Task<void> _warm_up_ball();

@@ -150,15 +150,18 @@ TEST_F(Practice, TheAutopilotFieldsEveryKindAndThrowsRunnersOut) {
     EXPECT_NE(streak, messages.end());
 }
 
-// From a catch to the moment at which the ball has left the hand, the throw charged for so long.
 struct Throwing : Practice {
-    void throw_after(double charge, const Vec3& look_at) {
+    void catch_grounder() {
         hit("grounder");
         fungo->ball_bounced = true;
         fielder->play_catch("CatchLow");
         ASSERT_TRUE(until([&] { return fielder->action_time > 0.3; }));
         fungo->ball->launch(DVec3(fungo->view_pocket_world(false)), DVec3(0, -0.1, 0));
         ASSERT_TRUE(until([&] { return fungo->can_throw(); }, 2));
+    }
+    // From a catch to the moment at which the ball has left the hand, the throw charged for so long.
+    void throw_after(double charge, const Vec3& look_at) {
+        ASSERT_NO_FATAL_FAILURE(catch_grounder());
         fielder->_finish_action();
         fielder->set_view(SHORTSTOP, look_at);
         fungo->begin_charge();
@@ -191,13 +194,17 @@ TEST_F(Throwing, PowerDecidesHowHardItFlies) {
     EXPECT_EQ(relays.back(), "wild");
 }
 
+TEST_F(Throwing, StoppingWhileAThrowIsLoadedSetsTheArmFree) {
+    ASSERT_NO_FATAL_FAILURE(catch_grounder());
+    fungo->begin_charge();
+    ASSERT_TRUE(until([&] { return fungo->phase == Phase::throwing; }, 4));
+    fungo->stop();
+    EXPECT_TRUE(until([&] { return !fielder->throw_active; }, 4));
+    EXPECT_TRUE(relays.empty());
+}
+
 TEST_F(Throwing, WhoKeepsTheBallLosesThePlay) {
-    hit("grounder");
-    fungo->ball_bounced = true;
-    fielder->play_catch("CatchLow");
-    run(0.3);
-    fungo->ball->launch(DVec3(fungo->view_pocket_world(false)), DVec3(0, -0.1, 0));
-    ASSERT_TRUE(until([&] { return fungo->can_throw(); }, 2));
+    ASSERT_NO_FATAL_FAILURE(catch_grounder());
     run(9.8);
     EXPECT_TRUE(fungo->can_throw());
     run(0.5);
