@@ -1,10 +1,9 @@
 #include "scripts/characters/baked_motion.h"
 
-#include <algorithm>
-
 using namespace engine;
 
-BakedMotion::BakedMotion(Skeleton& skeleton, const char* resource) : _skeleton(skeleton), _library(&motion_library(resource)) {
+BakedMotion::BakedMotion(Skeleton& skeleton, const char* resource)
+    : _skeleton(skeleton), _library(&motion_library(resource)) {
     if (_library->empty()) return;
     for (const std::string& bone : _library->begin()->second->turned) _bones.push_back(skeleton.find_bone(bone));
 }
@@ -27,7 +26,8 @@ void BakedMotion::apply(std::string_view name, double time, double weight, bool 
     const Quat *turns_from = motion->rotation_row(low), *turns_to = motion->rotation_row(high);
     const Vec3 *from = motion->position_row(low), *to = motion->position_row(high);
     Vec2 travelled(0.0f);
-    if (root_motion && !motion->root.empty()) travelled = lerp(motion->root[size_t(low)], motion->root[size_t(high)], way);
+    if (root_motion && !motion->root.empty())
+        travelled = lerp(motion->root[size_t(low)], motion->root[size_t(high)], way);
 
     body->edit_poses([&, low = low, high = high, way = way](std::vector<BonePose>& poses) {
         for (size_t i = 0; i < _bones.size(); ++i) {

@@ -79,8 +79,9 @@ std::array<Vec3, 12> BatterRunner::tag_points() const {
 
 Vec3 BatterRunner::tag_point(const Vec3& glove) const {
     const std::array<Vec3, 12> points = tag_points();
-    return *std::min_element(points.begin(), points.end(),
-                             [&](const Vec3& a, const Vec3& b) { return glm::distance(a, glove) < glm::distance(b, glove); });
+    return *std::min_element(points.begin(), points.end(), [&](const Vec3& a, const Vec3& b) {
+        return glm::distance(a, glove) < glm::distance(b, glove);
+    });
 }
 
 BatterRunner::Place BatterRunner::point_at(double distance) const {

@@ -1,5 +1,5 @@
-// Body of every computer runner: runs along a path, through its bag or into it, slides when a tag comes, stands up again. In
-// practice it runs itself; in a match its owner moves the same fields with the operations below.
+// Body of every computer runner: runs along a path, through its bag or into it, slides when a tag comes, stands up
+// again. In practice it runs itself; in a match its owner moves the same fields with the operations below.
 #pragma once
 
 #include <array>

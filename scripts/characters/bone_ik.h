@@ -1,5 +1,5 @@
-// Puts hands and feet where they belong, over whatever pose a body has. Points, directions and turns are in skeleton space
-// (m, y up). Stateless; allocates nothing.
+// Puts hands and feet where they belong, over whatever pose a body has. Points, directions and turns are in skeleton
+// space (m, y up). Stateless; allocates nothing.
 #pragma once
 
 #include "scripts/characters/player_bones.h"
@@ -13,8 +13,9 @@ void set_rotation(engine::Skeleton& skeleton, int bone, const engine::Basis& rot
 // Turns a bone about its own origin.
 void turn(engine::Skeleton& skeleton, int bone, const engine::Quat& by);
 
-// Bends the limb so that its end comes to the target, the middle joint towards the pole. Segments keep their posed lengths; a
-// target out of reach is approached to 8 mm short of the stretched limb. The end bone turns with the limb: the answer is by how much.
+// Bends the limb so that its end comes to the target, the middle joint towards the pole. Segments keep their posed
+// lengths; a target out of reach is approached to 8 mm short of the stretched limb. The end bone turns with the limb:
+// the answer is by how much.
 engine::Quat solve(engine::Skeleton& skeleton, const Limb& limb, const engine::Vec3& target, const engine::Vec3& pole);
 // As solve, but the end bone keeps the orientation it had.
 void reach(engine::Skeleton& skeleton, const Limb& limb, const engine::Vec3& target, const engine::Vec3& pole);

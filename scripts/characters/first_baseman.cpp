@@ -8,6 +8,7 @@
 using namespace engine;
 
 static constexpr double BLEND = 0.12;       // s into a catch, at least
+static constexpr double LUNGE = 0.15;       // s that a lunge takes, at least: a late ball may be asked for
 static constexpr float MOST_REACH = 0.62f;  // m that the glove goes beyond the clip
 
 FirstBaseman::FirstBaseman() : Node3D("FirstBaseman") {
@@ -63,7 +64,8 @@ void FirstBaseman::receive(const Vec3& world_point, double eta, bool allow_mesh_
     model->set_position(Vec3(0.0f));
     Vec3 off = to_local(world_point) - to_local(catch_point());
     off.y = 0;
-    step = allow_mesh_step ? limit_length(off, 0.75f) * float(clamp((glm::length(off) - 0.25) / 0.5, 0.0, 1.0)) : Vec3(0.0f);
+    step = allow_mesh_step ? limit_length(off, 0.75f) * float(clamp((glm::length(off) - 0.25) / 0.5, 0.0, 1.0))
+                           : Vec3(0.0f);
     hold_contact = keep_ready;
     clock = 0;
     start_at = eta - CONTACT * catch_length;
@@ -105,7 +107,7 @@ void FirstBaseman::frame_step(double dt) {
         return;
     }
     const double out = smoothstep(-0.25, 0.15, time) * (1 - smoothstep(0.7 * catch_length, catch_length, time));
-    model->set_position(step * float(out));
+    model->set_position(step * float(out * smoothstep(0, LUNGE, clock)));
     if (time < 0) return;
     pose_transition.apply(*skeleton, dt);
     _reach(time / catch_length);

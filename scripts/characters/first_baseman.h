@@ -1,5 +1,5 @@
-// Body of every computer fielder. It stands ready, turns to a point, and moves its glove so that the catch meets the ball on
-// time. Its owner says where and when, moves the node, and decides whether the ball was caught.
+// Body of every computer fielder. It stands ready, turns to a point, and moves its glove so that the catch meets the
+// ball on time. Its owner says where and when, moves the node, and decides whether the ball was caught.
 #pragma once
 
 #include "engine/anim/animation_player.h"

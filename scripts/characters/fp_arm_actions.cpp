@@ -59,12 +59,12 @@ double FpArms::contact_time(std::string_view kind) {
 
 // --- catching
 
-Vec3 FpArms::_default_target(std::string_view kind) const {
+Vec3 FpArms::_default_target(std::string_view kind) {
     const bool adaptive = _owner->adaptive_catch;
     if (kind == "CatchLow") {
-        if (adaptive || !_owner->avatar_skeleton) return _to_view(_owner->manual_receive_reference());
-        const int pocket = _owner->avatar_skeleton->find_bone("ReceivePocket");
-        return _to_view(_owner->avatar_skeleton->world_pose(pocket).origin +
+        if (_owner->avatar_skeleton) _learn_body();
+        if (adaptive || _body_pocket < 0) return _to_view(_owner->manual_receive_reference());
+        return _to_view(_owner->avatar_skeleton->world_pose(_body_pocket).origin +
                         _body->world_transform().basis * Vec3(0.07f, 0, -0.18f));
     }
     if (adaptive) {

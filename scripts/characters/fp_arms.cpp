@@ -105,6 +105,7 @@ void FpArms::_learn_body() {
     if (_known_body == avatar.id()) return;
     _known_body = avatar.id();
     _body_shoulders = {avatar.find_bone("UpperArm.L"), avatar.find_bone("UpperArm.R")};
+    _body_pocket = avatar.find_bone("ReceivePocket");
     for (const Side side : BOTH_SIDES) {
         _follow[side].clear();
         for (const std::string& name : follow_bones(side)) {
@@ -396,7 +397,8 @@ void FpArms::_clear_eye(Side side) {
 }
 
 void FpArms::keep_off_lens(double min_depth) {
-    // On a wide screen a diver's glove at the ball is in the picture, too: it must not be moved there and not elsewhere.
+    // On a wide screen a diver's glove at the ball is in the picture, too: it must not be moved there and not
+    // elsewhere.
     const float up = _half_view().y, aside = up * 16 / 9;
     for (const Side side : BOTH_SIDES) {
         const Limb& arm = bones.arm[side];

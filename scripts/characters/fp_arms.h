@@ -115,7 +115,7 @@ private:
     engine::Vec2 _half_view() const;  // tangents of the half angles, across and up
 
     // --- fp_arm_actions.cpp
-    Vec3 _default_target(std::string_view kind) const;
+    Vec3 _default_target(std::string_view kind);
     Vec3 _catch_target(std::string_view kind, const std::optional<Vec3>& prediction);
     void _turn_shoulders(const Vec3& torso);
 
@@ -143,8 +143,9 @@ private:
 
     std::vector<glove_visual_bounds::Row> _glove;
     Fit _fit;
-    uint64_t _known_body = 0;                        // id of the skeleton that the next two belong to
+    uint64_t _known_body = 0;                        // id of the skeleton that the next ones belong to
     Sided<int> _body_shoulders{-1, -1};
+    int _body_pocket = -1;
     struct Follow {
         int here, there;  // bones of the arms and of the whole body
         engine::Transform wanted;

@@ -1,6 +1,6 @@
-// What the first-person arms read of the body whose eyes they hang under: the parent of their camera, a Node3D that is one of
-// these too. A body that only lends its arms' pose sets the first two; all else then says that nothing is going on. The body
-// writes, the arms only read.
+// What the first-person arms read of the body whose eyes they hang under: the parent of their camera, a Node3D that is
+// one of these too. A body that only lends its arms' pose sets the first two; all else then says that nothing is going
+// on. The body writes, the arms only read.
 #pragma once
 
 #include <optional>
@@ -25,7 +25,8 @@ public:
     bool wall_jump = false;
     double jump_landed_time = -1;   // action time of the touchdown; below 0: not yet
 
-    // Nearest approach of the coming ball, the body's frame, and its age in s. Older than 0.12 s it says nothing any more.
+    // Nearest approach of the coming ball, the body's frame, and its age in s. Older than 0.12 s it says nothing any
+    // more.
     static constexpr double RECEIVE_HINT_MAX_AGE = 0.12;
     std::optional<engine::Vec3> receive_hint_local;
     double receive_hint_age = INFINITY;
@@ -35,7 +36,7 @@ public:
     virtual bool is_diving() const { return false; }
     virtual double ground_speed() const { return 0; }  // m/s
     virtual double gait_phase() const { return 0; }    // of the stride, 0..1
-    virtual engine::Vec3 manual_receive_reference() const { return raw_eye; }  // world; where a held glove waits for the ball
+    virtual engine::Vec3 manual_receive_reference() const { return raw_eye; }  // world; where a held glove waits
 
 protected:
     ~FpArmsOwner() = default;

@@ -46,7 +46,8 @@ void HomeTag::apply(Skeleton& skeleton, const HandFrames& frames, double dt) {
         bone_ik::set_pose(skeleton, bones.pelvis, hips);
         for (const Side side : BOTH_SIDES) {
             const Limb& leg = bones.leg[side];
-            bone_ik::solve(skeleton, leg, feet[side].origin, skeleton.global_pose(leg.lower).origin + Vec3(0, 0.05f, 0.2f));
+            bone_ik::solve(skeleton, leg, feet[side].origin,
+                           skeleton.global_pose(leg.lower).origin + Vec3(0, 0.05f, 0.2f));
             bone_ik::set_rotation(skeleton, leg.end, feet[side].basis);
         }
         const Vec3 shoulder = skeleton.global_pose(bones.arm[Side::L].upper).origin;
@@ -54,7 +55,8 @@ void HomeTag::apply(Skeleton& skeleton, const HandFrames& frames, double dt) {
     };
     _rig->orient(bones.chest, {0.18 * weight, 0, 0});
     reach_from();
-    // From upright the glove would stop above a low runner: the trunk bends and the hips go down and back by what is missing.
+    // From upright the glove would stop above a low runner: the trunk bends and the hips go down and back by what is
+    // missing.
     const float missing = std::min(glm::distance(_rig->origin(bones.pocket), wanted) - 0.03f, 0.5f);
     if (missing <= 0) return;
     hips.origin -= Vec3(0, std::min(0.6f * missing, std::max(hips.origin.y - 0.3f, 0.0f)), 0.4f * missing);

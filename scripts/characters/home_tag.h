@@ -1,5 +1,5 @@
-// Lays a sweep tag over whatever pose a body has: hips down, feet planted, the glove low to the target. One for each tagging
-// body. Whether the runner was touched is for others to see from the pocket's path.
+// Lays a sweep tag over whatever pose a body has: hips down, feet planted, the glove low to the target. One for each
+// tagging body. Whether the runner was touched is for others to see from the pocket's path.
 #pragma once
 
 #include <optional>

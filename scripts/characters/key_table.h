@@ -1,5 +1,5 @@
-// Curves through rows of key poses. A row is any struct with a time (s, growing); each column is read in the way that suits it.
-// Held before the first and after the last row. Stateless.
+// Curves through rows of key poses. A row is any struct with a time (s, growing); each column is read in the way that
+// suits it. Held before the first and after the last row. Stateless.
 #pragma once
 
 #include <algorithm>
@@ -40,7 +40,8 @@ template <class Row> Vec3 eased(std::span<const Row> rows, double time, Vec3 Row
 template <class Row> Vec3 smooth(std::span<const Row> rows, double time, Vec3 Row::*column) {
     const Segment<Row> now = segment(rows, time);
     const Vec3 &a = now.from.*column, &b = now.to.*column;
-    const double p = now.previous.time - now.from.time, s = now.length, q = now.following.time - now.from.time, t = now.way * s;
+    const double p = now.previous.time - now.from.time, s = now.length, q = now.following.time - now.from.time,
+                 t = now.way * s;
     const Vec3 a1 = p == 0 ? now.previous.*column : engine::lerp(now.previous.*column, a, (t - p) / -p);
     const Vec3 a2 = engine::lerp(a, b, t / s);
     const Vec3 a3 = q == s ? now.following.*column : engine::lerp(b, now.following.*column, (t - s) / (q - s));
@@ -55,14 +56,17 @@ template <class Row, class Read> double steady_number(const Segment<Row>& now, R
     const double after = (read(now.following) - b) / std::max(0.0001, now.following.time - now.to.time);
     const auto tangent = [&](double outer) { return outer * slope > 0 ? 2 * outer * slope / (outer + slope) : 0.0; };
     const double w2 = w * w, w3 = w2 * w;
-    return (2 * w3 - 3 * w2 + 1) * a + (w3 - 2 * w2 + w) * s * tangent(before) + (3 * w2 - 2 * w3) * b + (w3 - w2) * s * tangent(after);
+    return (2 * w3 - 3 * w2 + 1) * a + (w3 - 2 * w2 + w) * s * tangent(before) + (3 * w2 - 2 * w3) * b +
+           (w3 - w2) * s * tangent(after);
 }
 template <class Row> double steady(std::span<const Row> rows, double time, double Row::*column) {
     return steady_number(segment(rows, time), [&](const Row& row) { return row.*column; });
 }
 template <class Row> Vec3 steady(std::span<const Row> rows, double time, Vec3 Row::*column) {
     const Segment<Row> now = segment(rows, time);
-    const auto part = [&](int axis) { return steady_number(now, [&](const Row& row) { return double((row.*column)[axis]); }); };
+    const auto part = [&](int axis) {
+        return steady_number(now, [&](const Row& row) { return double((row.*column)[axis]); });
+    };
     return {part(0), part(1), part(2)};
 }
 

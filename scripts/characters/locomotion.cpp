@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "scripts/characters/motion_facts.h"
 #include "scripts/characters/natural_posture.h"
 
 using namespace engine;
@@ -15,38 +16,28 @@ constexpr double LEAST_WEIGHT = 0.0001;
 
 }  // namespace
 
-void Locomotion::_cache(Motion& motion, std::shared_ptr<const MotionFrames> frames) {
-    const Skeleton& body = *_skeleton;
-    motion.frames = std::move(frames);
-    motion.turned.clear();
-    motion.moved.clear();
-    for (const std::string& bone : motion.frames->turned) motion.turned.push_back(body.find_bone(bone));
-    for (const std::string& bone : motion.frames->moved) motion.moved.push_back(body.find_bone(bone));
-}
-
 void Locomotion::setup(Skeleton& skeleton, const AnimationPlayer& player) {
     _skeleton = skeleton;
     _bones = PlayerBones(skeleton);
     _turn_sum.resize(size_t(skeleton.bone_count()));
     _move_sum.resize(size_t(skeleton.bone_count()));
-    const auto take = [&](Motion& motion, const char* name) {
+    const auto take = [&](const char* name) {
         const auto clip = player.clip(name);
-        motion.frames = nullptr;
-        if (clip && clip->length > 0) _cache(motion, MotionFrames::of(clip));
-        motion.speed = motion_facts(name).speed.value_or(0);
+        return clip && clip->length > 0 ? BodyMotion(MotionFrames::of(clip), skeleton) : BodyMotion();
     };
-    for (int gait = 0; gait < GAITS; ++gait) {
-        take(_gaits[size_t(gait)], NAMES[size_t(gait)]);
-        _gaits[size_t(gait)].strides = gait >= BACK_WALK ? 2 : 1;
+    for (size_t i = 0; i < GAITS; ++i) {
+        _gaits[i] = {take(NAMES[i]), motion_facts(NAMES[i]).speed.value_or(0), i >= BACK_WALK ? 2 : 1};
     }
-    take(_idle, "Idle");
-    take(_stance, "FieldStance");
+    _idle = take("Idle");
+    _stance = take("FieldStance");
     const MotionLibrary& library = motion_library("assets/player/motions/zentrofal_run");
-    if (const auto sprint = library.find("Sprint"); sprint != library.end()) _cache(_gaits[SPRINT], sprint->second);
+    if (const auto sprint = library.find("Sprint"); sprint != library.end()) {
+        _gaits[SPRINT].motion = BodyMotion(sprint->second, skeleton);
+    }
     _gaits[SPRINT].speed = SPRINT_SPEED;
 }
 
-bool Locomotion::has_clips() const { return _idle.frames && _gaits[WALK].frames && _gaits[RUN].frames; }
+bool Locomotion::has_clips() const { return _idle && _gaits[WALK].motion && _gaits[RUN].motion; }
 
 void Locomotion::resume_from_current_pose(double seconds) {
     if (_skeleton) transition.begin(*_skeleton, seconds);
@@ -63,7 +54,7 @@ void Locomotion::_share(const std::array<Gait, count>& gaits, double speed, doub
     std::array<Gait, count> known;
     size_t size = 0;
     for (const Gait gait : gaits) {
-        if (_gaits[gait].frames) known[size++] = gait;
+        if (_gaits[gait].motion) known[size++] = gait;
     }
     if (size == 0) return;
     const auto pace = [&](size_t i) { return _gaits[known[i]].speed; };
@@ -112,14 +103,14 @@ void Locomotion::update(double dt, const Vec3& local_velocity, bool ready_stance
     turn_amount = move_toward(turn_amount, turning, 4 * dt);
     if (turn_amount > 0.01) {
         const Gait wanted = yaw_rate > 0 ? SHUFFLE_L : SHUFFLE_R, twin = yaw_rate > 0 ? SHUFFLE_R : SHUFFLE_L;
-        if (const Gait gait = _gaits[wanted].frames ? wanted : twin; _gaits[gait].frames) targets[gait] += turn_amount;
+        if (const Gait gait = _gaits[wanted].motion ? wanted : twin; _gaits[gait].motion) targets[gait] += turn_amount;
     }
 
     double sum = 0, pace = 0, stride_time = 0;
     for (size_t i = 0; i < GAITS; ++i) {
         approach(weights[i], targets[i], 0.085);
         if (targets[i] == 0 && weights[i] <= LEAST_WEIGHT) weights[i] = 0;
-        if (weights[i] == 0 || !_gaits[i].frames) continue;
+        if (weights[i] == 0 || !_gaits[i].motion) continue;
         sum += weights[i];
         pace += weights[i] * _gaits[i].speed;
         stride_time += weights[i] * _gaits[i].stride_time();
@@ -152,15 +143,15 @@ void Locomotion::_write_pose() {
 
     // Steps made on the spot are short ones.
     const double moving = move_weight * (1 - 0.6 * turn_amount), standing = 1 - moving;
-    _add(_idle, positive_mod(idle_time, _idle.frames->length), (1 - ready_weight) * standing);
-    if (_stance.frames) _add(_stance, positive_mod(idle_time, _stance.frames->length), ready_weight * standing);
+    _add(_idle, positive_mod(idle_time, _idle.length()), (1 - ready_weight) * standing);
+    if (_stance) _add(_stance, positive_mod(idle_time, _stance.length()), ready_weight * standing);
     double sum = 0;
     for (const double weight : weights) sum += weight;
     for (size_t i = 0; i < GAITS && sum > LEAST_WEIGHT; ++i) {
-        const Motion& gait = _gaits[i];
-        if (!gait.frames) continue;
+        const Loop& gait = _gaits[i];
+        if (!gait.motion) continue;
         const double time = (cycle % gait.strides + phase) * gait.stride_time();
-        _add(gait, std::min(time, gait.frames->length - 0.0001), weights[i] / sum * moving);
+        _add(gait.motion, std::min(time, gait.motion.length() - 0.0001), weights[i] / sum * moving);
     }
 
     _skeleton->edit_poses([this](std::vector<BonePose>& poses) {
@@ -172,7 +163,7 @@ void Locomotion::_write_pose() {
     });
 }
 
-void Locomotion::_add(const Motion& motion, double time, double weight) {
+void Locomotion::_add(const BodyMotion& motion, double time, double weight) {
     if (weight <= LEAST_WEIGHT) return;
     const auto [low, high, way] = motion.frames->place(time);
     // Neighbouring rows are a few degrees apart: a straight mix is as good as an arc there.
@@ -186,6 +177,7 @@ void Locomotion::_add(const Motion& motion, double time, double weight) {
     }
     const Vec3 *start = motion.frames->position_row(low), *end = motion.frames->position_row(high);
     for (size_t i = 0; i < motion.moved.size(); ++i) {
-        if (motion.moved[i] >= 0) _move_sum[size_t(motion.moved[i])] += Vec4(start[i] * first + end[i] * second, float(weight));
+        if (motion.moved[i] >= 0)
+            _move_sum[size_t(motion.moved[i])] += Vec4(start[i] * first + end[i] * second, float(weight));
     }
 }

@@ -1,10 +1,10 @@
-// Walks and runs a body: mixes the model's gaits by direction and speed on one stride, so that the feet agree, over a standing
-// pose. One for each body, stepped by its owner. It moves no node: the owner does, and turns the visible model by body_yaw.
+// Walks and runs a body: mixes the model's gaits by direction and speed on one stride, so that the feet agree, over a
+// standing pose. One for each body, stepped by its owner. It moves no node: the owner does, and turns the visible model
+// by body_yaw.
 #pragma once
 
 #include "engine/anim/animation_player.h"
-#include "scripts/characters/motion_facts.h"
-#include "scripts/characters/motion_frames.h"
+#include "scripts/characters/body_motion.h"
 #include "scripts/characters/player_bones.h"
 #include "scripts/characters/pose_transition.h"
 
@@ -14,7 +14,8 @@ public:
 
     void setup(engine::Skeleton& skeleton, const engine::AnimationPlayer& player);
     bool has_clips() const;  // what is needed to walk at all; update does nothing without
-    // Velocity in the body's frame (x right, -z forward, m/s); yaw_rate in rad/s, positive to the left. Frozen holds the stride.
+    // Velocity in the body's frame (x right, -z forward, m/s); yaw_rate in rad/s, positive to the left. Frozen holds
+    // the stride.
     void update(double dt, const engine::Vec3& local_velocity, bool ready_stance, double yaw_rate, bool frozen = false);
     // Fades from the pose that the body has now: after a catch or a throw.
     void resume_from_current_pose(double seconds = 0.18);
@@ -33,26 +34,25 @@ public:
     PoseTransition transition;
 
 private:
-    struct Motion {
-        std::shared_ptr<const MotionFrames> frames;
-        std::vector<int> turned, moved;  // bones of this skeleton, -1 where it has none
-        double speed = 0;                // m/s
-        int strides = 1;                 // in one length
-        double stride_time() const { return frames->length / strides; }
+    struct Loop {
+        BodyMotion motion;  // none: the model lacks it
+        double speed = 0;   // m/s
+        int strides = 1;    // in one length
+        double stride_time() const { return motion.length() / strides; }
     };
     using Targets = std::array<double, GAITS>;
 
-    void _cache(Motion& motion, std::shared_ptr<const MotionFrames> frames);
     // Shares a weight among gaits of rising speed.
-    template <size_t count> void _share(const std::array<Gait, count>& gaits, double speed, double weight, Targets& targets) const;
+    template <size_t count>
+    void _share(const std::array<Gait, count>& gaits, double speed, double weight, Targets& targets) const;
     Targets _targets(const engine::Vec2& flat, double speed) const;
     void _write_pose();
-    void _add(const Motion& motion, double time, double weight);
+    void _add(const BodyMotion& motion, double time, double weight);
 
     engine::Handle<engine::Skeleton> _skeleton;
     PlayerBones _bones;
-    std::array<Motion, GAITS> _gaits;
-    Motion _idle, _stance;
+    std::array<Loop, GAITS> _gaits;
+    BodyMotion _idle, _stance;
     std::vector<engine::Quat> _turn_sum;
     std::vector<engine::Vec4> _move_sum;  // w: sum of the weights
 };

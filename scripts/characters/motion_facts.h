@@ -1,5 +1,5 @@
-// What is known of a model's clips besides their poses: the speed of a gait, when a throw leaves the hand, where a dive ends.
-// Read once from the motion table; whoever reads a fact brings his own fallback.
+// What is known of a model's clips besides their poses: the speed of a gait, when a throw leaves the hand, where a dive
+// ends. Read once from the motion table; whoever reads a fact brings his own fallback.
 #pragma once
 
 #include <optional>

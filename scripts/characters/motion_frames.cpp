@@ -61,7 +61,8 @@ static std::shared_ptr<const MotionFrames> read_motion(const Json& stored, const
     for (const Json& row : frames) {
         if (!row.is_array() || row.size() != bones.size()) return nullptr;
         for (const Json& entry : row) {
-            if (!entry.is_array() || entry.size() != 7 || !std::all_of(entry.begin(), entry.end(), json::is_number)) return nullptr;
+            if (!entry.is_array() || entry.size() != 7 || !std::all_of(entry.begin(), entry.end(), json::is_number))
+                return nullptr;
             float v[7];
             for (size_t i = 0; i < 7; ++i) v[i] = entry[i].get<float>();
             motion->positions.emplace_back(v[0], v[1], v[2]);

@@ -1,5 +1,5 @@
-// Recorded motion as evenly spaced rows, the form that is quickest to sample. Read once and shared by all bodies; never written
-// after that.
+// Recorded motion as evenly spaced rows, the form that is quickest to sample. Read once and shared by all bodies; never
+// written after that.
 #pragma once
 
 #include <map>
@@ -32,7 +32,7 @@ struct MotionFrames {
     static std::shared_ptr<const MotionFrames> of(const std::shared_ptr<const engine::Clip>& clip);
 };
 
-// All motions of one resource file by name, read at the first asking. Empty (and one warning) where the file is missing or
-// damaged; a motion with rows of a wrong width is left out.
+// All motions of one resource file by name, read at the first asking. Empty (and one warning) where the file is missing
+// or damaged; a motion with rows of a wrong width is left out.
 using MotionLibrary = std::map<std::string, std::shared_ptr<const MotionFrames>, std::less<>>;
 const MotionLibrary& motion_library(const std::string& resource);

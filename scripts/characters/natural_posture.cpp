@@ -4,7 +4,8 @@
 
 using namespace engine;
 
-void natural_posture::relax_shoulders(Skeleton& skeleton, const PlayerBones& bones, double weight, bool preserve_hands) {
+void natural_posture::relax_shoulders(Skeleton& skeleton, const PlayerBones& bones, double weight,
+                                      bool preserve_hands) {
     if (weight <= 0) return;
     for (const Side side : BOTH_SIDES) {
         const int collar = bones.clavicle[side];

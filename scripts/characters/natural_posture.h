@@ -6,6 +6,7 @@
 namespace natural_posture {
 
 // Eases both collarbones towards their rest; the hands stay where the clip put them, unless told otherwise.
-void relax_shoulders(engine::Skeleton& skeleton, const PlayerBones& bones, double weight = 0.9, bool preserve_hands = true);
+void relax_shoulders(engine::Skeleton& skeleton, const PlayerBones& bones, double weight = 0.9,
+                     bool preserve_hands = true);
 
 }  // namespace natural_posture

@@ -19,7 +19,9 @@ void PitchPose::root_at(const Vec3& position, const Vec3& angles) {
     bone_ik::set_pose(*skeleton, bones.pelvis, {basis_from_euler(angles) * rest(bones.pelvis).basis, position});
 }
 
-void PitchPose::orient(int bone, const Vec3& angles) { bone_ik::turn(*skeleton, bone, quat_of(basis_from_euler(angles))); }
+void PitchPose::orient(int bone, const Vec3& angles) {
+    bone_ik::turn(*skeleton, bone, quat_of(basis_from_euler(angles)));
+}
 
 void PitchPose::leg(Side side, const Vec3& foot, const Vec3& pole, double yaw, double toe) {
     const Limb& limb = bones.leg[side];
@@ -27,7 +29,9 @@ void PitchPose::leg(Side side, const Vec3& foot, const Vec3& pole, double yaw, d
     bone_ik::set_rotation(*skeleton, limb.end, basis_from_euler({toe, yaw, 0}) * rest(limb.end).basis);
 }
 
-Basis PitchPose::palm(Side side) const { return orthonormalized(skeleton->global_pose(bones.arm[side].end).basis) * frames[side]; }
+Basis PitchPose::palm(Side side) const {
+    return orthonormalized(skeleton->global_pose(bones.arm[side].end).basis) * frames[side];
+}
 
 void PitchPose::_set_palm(Side side, const Basis& palm) {
     bone_ik::set_rotation(*skeleton, bones.arm[side].end, palm * glm::transpose(frames[side]));
@@ -40,7 +44,8 @@ void PitchPose::arm(Side side, const Vec3& hand, const Vec3& pole, const Vec3& l
     const Vec3 fingers = normalized_or(long_axis, forearm);
     Basis palm = palm_frame(fingers, normal);
     const float bend = std::acos(clamp(glm::dot(forearm, fingers), -1.0f, 1.0f));
-    if (bend > MOST_WRIST_BEND) palm = basis_of(shortest_arc(fingers, slerp(forearm, fingers, MOST_WRIST_BEND / bend))) * palm;
+    if (bend > MOST_WRIST_BEND)
+        palm = basis_of(shortest_arc(fingers, slerp(forearm, fingers, MOST_WRIST_BEND / bend))) * palm;
     _set_palm(side, palm);
 }
 
@@ -94,7 +99,8 @@ void PitchPose::grip(double amount) {
 
 void PitchPose::close_glove(double amount) {
     const auto close = [&](int bone, const Quat& closed) {
-        if (bone >= 0) skeleton->set_pose_rotation(bone, slerp(skeleton->rest_pose(bone).rotation, closed, 1.65 * amount));
+        if (bone >= 0)
+            skeleton->set_pose_rotation(bone, slerp(skeleton->rest_pose(bone).rotation, closed, 1.65 * amount));
     };
     close(bones.glove_fingers, CLOSED_FINGERS);
     close(bones.glove_thumb, CLOSED_THUMB);
@@ -109,7 +115,8 @@ void PitchPose::catcher(const Vec3& target, double block) {
     orient(bones.neck, {-0.2 - 0.15 * block, 0, 0});
     for (const Side side : BOTH_SIDES) {
         const double out = side == Side::L ? 1 : -1;
-        leg(side, {0.34 * out + 0.4 * shift, 0.075, lerp(0.23, -0.22, block)}, {0.52 * out + shift, 0.19, 0.5}, -0.25 * out);
+        leg(side, {0.34 * out + 0.4 * shift, 0.075, lerp(0.23, -0.22, block)}, {0.52 * out + shift, 0.19, 0.5},
+            -0.25 * out);
     }
     const double low = 1 - smoothstep(0.38, 0.74, target.y);  // fingers down for low pitches
     pocket_at(target, {0.45 + shift, 0.65 - 0.3 * block, 0.3}, slerp(Vec3(0, 1, 0), Vec3(0, -0.8f, 0.6f), low),

@@ -1,7 +1,7 @@
-// Poses one body from a few targets: where the hips stand, where feet and hands go, where the palms look, how the fingers hold
-// the ball. It owns no skeleton; several may pose one body in turn. Points and turns are in skeleton space: m, y up, the body
-// faces +z with its left at +x, the ground under it is y = 0, the ankle of a planted foot at 0.075. A triple of angles is
-// (pitch, yaw, roll), the roll applied first.
+// Poses one body from a few targets: where the hips stand, where feet and hands go, where the palms look, how the
+// fingers hold the ball. It owns no skeleton; several may pose one body in turn. Points and turns are in skeleton
+// space: m, y up, the body faces +z with its left at +x, the ground under it is y = 0, the ankle of a planted foot at
+// 0.075. A triple of angles is (pitch, yaw, roll), the roll applied first.
 #pragma once
 
 #include <memory>
@@ -34,11 +34,13 @@ public:
     engine::Basis throwing_frame{1.0f};  // of the chest, for the stable wrist
 
     // --- the trunk first, limbs after it
-    void root_at(const engine::Vec3& position, const engine::Vec3& angles);  // from the rest pose: nothing earlier survives
-    void orient(int bone, const engine::Vec3& angles);                       // turns the bone further, in skeleton space
+    // From the rest pose: nothing earlier survives.
+    void root_at(const engine::Vec3& position, const engine::Vec3& angles);
+    void orient(int bone, const engine::Vec3& angles);  // turns the bone further, in skeleton space
     void leg(Side side, const engine::Vec3& foot, const engine::Vec3& pole, double yaw = 0, double toe = 0);
     // The fingers never bend more than 0.62 rad from the forearm.
-    void arm(Side side, const engine::Vec3& hand, const engine::Vec3& pole, const engine::Vec3& long_axis, const engine::Vec3& normal);
+    void arm(Side side, const engine::Vec3& hand, const engine::Vec3& pole, const engine::Vec3& long_axis,
+             const engine::Vec3& normal);
     // The fingers go on along the forearm; the palm follows throwing_frame and wrist_roll.
     void arm_with_stable_wrist(Side side, const engine::Vec3& hand, const engine::Vec3& pole);
     // Brings the pocket of the glove, not the wrist, to the target.
@@ -50,11 +52,11 @@ public:
     void catcher(const engine::Vec3& glove_target, double block = 0);
 
     // --- pitching
-    // The pose at any instant, whatever was posed before. With receive_return the pitcher catches the ball that comes back and takes
-    // it out of the glove; without he returns to the set position with one in his hand.
+    // The pose at any instant, whatever was posed before. With receive_return the pitcher catches the ball that comes
+    // back and takes it out of the glove; without he returns to the set position with one in his hand.
     void delivery(double t, bool receive_return = false);
     void receive_pose(double t);               // that part alone, over the pose that stands
-    void routine(int kind, double progress);   // one pass (0..1) of a form's habit before the pitch, over the pose that stands
+    void routine(int kind, double progress);   // one pass (0..1) of a form's habit, over the pose that stands
     double form_time(double t) const;          // where in the common delivery the custom form is at t
 
     // --- what the pose gives

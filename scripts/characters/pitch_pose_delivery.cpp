@@ -121,7 +121,8 @@ void PitchPose::delivery(double t, bool receive_return) {
     if (t < 3.65) {
         const double share = clamp(t / RELEASE, 0.0, 1.0);
         if (delivery_style == 0) {
-            const double clip = t < RELEASE ? CAPTURE_RELEASE * share : lerp(CAPTURE_RELEASE, 2.133333, clamp((t - RELEASE) / 0.85, 0.0, 1.0));
+            const double clip = t < RELEASE ? CAPTURE_RELEASE * share
+                                            : lerp(CAPTURE_RELEASE, 2.133333, clamp((t - RELEASE) / 0.85, 0.0, 1.0));
             if (!action_motion) action_motion = std::make_unique<ActionMotion>(*skeleton);
             action_motion->apply("PitchOverhand", clip, window(t, 0.18, 0.7, 1.82, 2.37), true, -PI / 2);
             if (const double joined = window(t, 0.18, 0.35, 0.72, 0.92); joined > 0) _hold_ball_in_glove(joined);
@@ -158,7 +159,8 @@ void PitchPose::_procedural_delivery(double t, bool receive_return) {
         const float reach = glm::distance(rest(limb.upper).origin, rest(limb.lower).origin) +
                             glm::distance(rest(limb.lower).origin, rest(limb.end).origin) - 0.012f;
         const Vec2 aside(pelvis.x + hip.x - foot.x, pelvis.z + hip.z - foot.z);
-        pelvis.y = std::min(pelvis.y, foot.y + std::sqrt(std::max(0.01f, reach * reach - glm::dot(aside, aside))) - hip.y);
+        pelvis.y =
+            std::min(pelvis.y, foot.y + std::sqrt(std::max(0.01f, reach * reach - glm::dot(aside, aside))) - hip.y);
     }
     root_at(pelvis, root_angles);
 
@@ -169,7 +171,8 @@ void PitchPose::_procedural_delivery(double t, bool receive_return) {
     bone_ik::set_rotation(*skeleton, bones.neck, turn_x(0.2 * lean) * rest(bones.neck).basis);
 
     const Basis hips = turn_y(hip_yaw);
-    const Vec3 knee = lerp(hips * Vec3(0.22f, -0.28f, 0.75f), Vec3(0.2f, -0.25f, 0.85f), window(t, 1.05, 1.27, 2.4, 3.1));
+    const Vec3 knee =
+        lerp(hips * Vec3(0.22f, -0.28f, 0.75f), Vec3(0.2f, -0.25f, 0.85f), window(t, 1.05, 1.27, 2.4, 3.1));
     leg(Side::L, lead, pelvis + knee, lerp(key_table::steady(feet, t, &FeetKey::lead_yaw), -0.3, receiving));
     leg(Side::R, pivot, pelvis + hips * Vec3(-0.25f, -0.3f, 0.7f), key_table::steady(feet, t, &FeetKey::pivot_yaw),
         key_table::steady(feet, t, &FeetKey::pivot_toe));
@@ -177,13 +180,14 @@ void PitchPose::_procedural_delivery(double t, bool receive_return) {
     const Rows<GloveKey> glove = GLOVE;
     const Vec3 shoulders = (origin(bones.arm.left.upper) + origin(bones.arm.right.upper)) * 0.5f;
     const auto from_glove = [&](Vec3 GloveKey::*column) { return chest * key_table::eased(glove, t, column); };
-    arm(Side::L, shoulders + from_glove(&GloveKey::hand), shoulders + from_glove(&GloveKey::elbow), from_glove(&GloveKey::fingers),
-        from_glove(&GloveKey::palm));
+    arm(Side::L, shoulders + from_glove(&GloveKey::hand), shoulders + from_glove(&GloveKey::elbow),
+        from_glove(&GloveKey::fingers), from_glove(&GloveKey::palm));
 
     const Rows<ThrowKey> throwing = THROW_ARM;
     const Limb& thrower = bones.arm.right;
     const auto bone_way = [&](int from, int to, Vec3 ThrowKey::*column) {
-        return chest * glm::normalize(key_table::smooth(throwing, t, column)) * glm::distance(rest(from).origin, rest(to).origin);
+        return chest * glm::normalize(key_table::smooth(throwing, t, column)) *
+               glm::distance(rest(from).origin, rest(to).origin);
     };
     const Vec3 elbow = origin(thrower.upper) + bone_way(thrower.upper, thrower.lower, &ThrowKey::upper_arm);
     const Vec3 hand = elbow + bone_way(thrower.lower, thrower.end, &ThrowKey::forearm);
@@ -191,7 +195,8 @@ void PitchPose::_procedural_delivery(double t, bool receive_return) {
     wrist_roll = 0.8 * window(t, 1.05, 1.39, 1.7, 2.45);
     arm_with_stable_wrist(Side::R, hand, elbow);
 
-    const double joined = 1 - smoothstep(0.72, 0.94, t) + (receive_return ? smoothstep(5.55, 5.9, t) : smoothstep(3.8, 4.3, t));
+    const double joined =
+        1 - smoothstep(0.72, 0.94, t) + (receive_return ? smoothstep(5.55, 5.9, t) : smoothstep(3.8, 4.3, t));
     if (joined > 0) {
         const double share = std::min(joined, 1.0);
         const Vec3 seat = origin(bones.pocket) - chest * Vec3(0, 0.015f, 0.025f);
@@ -222,8 +227,10 @@ void PitchPose::receive_pose(double t) {
     const Basis glove = palm(Side::L);
     const Vec3 catching = Vec3(-0.02f, 1.47f, 0.68f) - Vec3(0, 0.035f, 0.105f) * float(smoothstep(4.78, 4.9, t));
     const Vec3 gathered = lerp(catching, Vec3(-0.07f, 1.51f, 0.64f), smoothstep(4.96, 5.15, t));
-    pocket_at(lerp(origin(bones.pocket), gathered, weight), lerp(origin(bones.arm.left.lower), Vec3(0.43f, 1.04f, 0.24f), weight),
-              slerp(glove[1], glm::normalize(Vec3(0.08f, 0.99f, 0.05f)), weight), slerp(glove[2], Vec3(0, 0, 1), weight));
+    pocket_at(lerp(origin(bones.pocket), gathered, weight),
+              lerp(origin(bones.arm.left.lower), Vec3(0.43f, 1.04f, 0.24f), weight),
+              slerp(glove[1], glm::normalize(Vec3(0.08f, 0.99f, 0.05f)), weight),
+              slerp(glove[2], Vec3(0, 0, 1), weight));
 
     // The bare hand waits at the chest, takes the ball out of the glove and draws it away.
     const Limb& thrower = bones.arm.right;
@@ -234,7 +241,8 @@ void PitchPose::receive_pose(double t) {
     for (int pass = 0; pass < 5; ++pass) {
         const Vec3 ball = origin(bones.pocket) - (ball_in_hand() - origin(thrower.end)) + drawn;
         arm(Side::R, lerp(hand, lerp(Vec3(-0.24f, 1.3f, 0.44f), ball, reaching), weight),
-            lerp(elbow, Vec3(-0.34f, 1.04f, 0.25f), weight), slerp(bare[1], glm::normalize(Vec3(0.83f, 0.42f, 0.36f)), weight),
+            lerp(elbow, Vec3(-0.34f, 1.04f, 0.25f), weight),
+            slerp(bare[1], glm::normalize(Vec3(0.83f, 0.42f, 0.36f)), weight),
             slerp(bare[2], glm::normalize(Vec3(0.3f, 0.1f, -0.95f)), weight));
     }
     close_glove(weight * window(t, RETURN_CONTACT, 4.865, 5.24, 5.42));

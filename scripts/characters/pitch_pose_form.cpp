@@ -45,7 +45,9 @@ void PitchPose::_move_hand(Side side, const Vec3& by) { _move(bones.arm[side], b
 void PitchPose::_apply_custom_form(double t, double real_time) {
     if (!custom_form) return;
     const PitchForm& form = *custom_form;
-    const auto turn = [&](int bone, const Vec3& axis, double angle) { bone_ik::turn(*skeleton, bone, about(axis, angle)); };
+    const auto turn = [&](int bone, const Vec3& axis, double angle) {
+        bone_ik::turn(*skeleton, bone, about(axis, angle));
+    };
     const Limb &lead = bones.leg.left, &pivot = bones.leg.right;
     const Vec3 knee_ahead(0, 0, 0.3f);
 
@@ -54,11 +56,13 @@ void PitchPose::_apply_custom_form(double t, double real_time) {
     double lift = clamp(form.leg_lift, 0.7, 1.45) - 1;
     if (form.kick == 1) lift += 0.3;
     if (form.kick == 2) lift = std::min(lift, 0.0) - 0.22;
-    if (std::abs(lift) > 0.001 && lifting > 0) _move(lead, Vec3(0, 0.6 * lift, form.kick == 1 ? 0.1 : 0) * float(lifting), knee_ahead);
+    if (std::abs(lift) > 0.001 && lifting > 0)
+        _move(lead, Vec3(0, 0.6 * lift, form.kick == 1 ? 0.1 : 0) * float(lifting), knee_ahead);
 
     const double knee = form.knee_height - 0.5, reach = form.kick_reach - 0.5, top = window(t, 0.5, 0.8, 0.96, 1.14);
     if ((std::abs(knee) > SLIGHT || std::abs(reach) > SLIGHT) && top > 0) {
-        _move(lead, Vec3(-0.2 * reach, 0.55 * knee + 0.18 * std::max(0.0, reach), 0.7 * reach) * float(top), knee_ahead);
+        _move(lead, Vec3(-0.2 * reach, 0.55 * knee + 0.18 * std::max(0.0, reach), 0.7 * reach) * float(top),
+              knee_ahead);
     }
 
     const double stride = form.stride - 0.5, landing = form.landing - 0.5, planted = window(t, 0.95, 1.27, 2.6, 3.2);
@@ -73,7 +77,8 @@ void PitchPose::_apply_custom_form(double t, double real_time) {
         _move(pivot, Vec3(0, 0.45 * std::max(0.0, finish) * finishing, 0), {0, 0, -0.3f});
     }
 
-    const double front = form.release_front - 0.5, high = form.release_height - 0.5, releasing = window(t, 1.1, 1.4, 1.7, 2.2);
+    const double front = form.release_front - 0.5, high = form.release_height - 0.5,
+                 releasing = window(t, 1.1, 1.4, 1.7, 2.2);
     if (std::abs(front) > SLIGHT) turn(bones.chest, X, 0.45 * front * releasing);
     if (std::abs(high) > SLIGHT) turn(bones.chest, Z, 0.4 * high * releasing);
 
@@ -109,7 +114,8 @@ void PitchPose::_apply_custom_form(double t, double real_time) {
 void PitchPose::routine(int kind, double progress) {
     const double weight = std::sin(PI * clamp(progress, 0.0, 1.0)), beat = std::sin(2 * TAU * progress);
     const Vec3 hand = origin(bones.arm.right.end);
-    if (kind == 1) _move_hand(Side::R, (origin(bones.head) + Vec3(0.05f, 0.12f, 0.06f) - hand) * float(weight));  // touches the cap
-    if (kind == 2) _move_hand(Side::R, (origin(bones.pocket) - hand) * float(std::abs(beat) * weight));           // taps the glove
-    if (kind == 3) bone_ik::turn(*skeleton, bones.neck, about(X, 0.35 * beat * weight));                          // nods
+    const Vec3 cap = origin(bones.head) + Vec3(0.05f, 0.12f, 0.06f);
+    if (kind == 1) _move_hand(Side::R, (cap - hand) * float(weight));
+    if (kind == 2) _move_hand(Side::R, (origin(bones.pocket) - hand) * float(std::abs(beat) * weight));  // taps
+    if (kind == 3) bone_ik::turn(*skeleton, bones.neck, about(X, 0.35 * beat * weight));                 // nods
 }

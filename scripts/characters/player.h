@@ -8,7 +8,7 @@
 
 #include <array>
 #include <map>
-#include <memory>
+#include <optional>
 
 #include "engine/physics/character_body.h"
 #include "engine/visual/visual_nodes.h"
@@ -16,6 +16,7 @@
 #include "scripts/characters/fp_arms_owner.h"
 #include "scripts/characters/home_tag.h"
 #include "scripts/characters/locomotion.h"
+#include "scripts/characters/motion_facts.h"
 #include "scripts/characters/running_energy.h"
 #include "scripts/characters/throw_footwork.h"
 

@@ -13,7 +13,8 @@ PlayerBones::PlayerBones(const Skeleton& skeleton) {
     head = find("Head");
     clavicle = {find("Clavicle.L"), find("Clavicle.R")};
     toe = {find("Toe.L"), find("Toe.R")};
-    arm = {{find("UpperArm.L"), find("Forearm.L"), find("Hand.L")}, {find("UpperArm.R"), find("Forearm.R"), find("Hand.R")}};
+    arm = {{find("UpperArm.L"), find("Forearm.L"), find("Hand.L")},
+           {find("UpperArm.R"), find("Forearm.R"), find("Hand.R")}};
     leg = {{find("Thigh.L"), find("Shin.L"), find("Foot.L")}, {find("Thigh.R"), find("Shin.R"), find("Foot.R")}};
     pocket = find("ReceivePocket");
     glove_fingers = find("Glove_Fingers");
@@ -31,20 +32,22 @@ PlayerBones::PlayerBones(const Skeleton& skeleton) {
 }
 
 bool PlayerBones::complete() const {
-    return pelvis >= 0 && spine >= 0 && chest >= 0 && neck >= 0 && head >= 0 && arm.left.complete() && arm.right.complete() &&
-           leg.left.complete() && leg.right.complete();
+    return pelvis >= 0 && spine >= 0 && chest >= 0 && neck >= 0 && head >= 0 && arm.left.complete() &&
+           arm.right.complete() && leg.left.complete() && leg.right.complete();
 }
 
 BodyPoints body_points(const Skeleton& skeleton, const PlayerBones& bones) {
-    const Limb &left_arm = bones.arm.left, &right_arm = bones.arm.right, &left_leg = bones.leg.left, &right_leg = bones.leg.right;
+    const Limb &left_arm = bones.arm.left, &right_arm = bones.arm.right, &left_leg = bones.leg.left,
+               &right_leg = bones.leg.right;
     const std::array<int, BODY_POINTS> joints = {
-        bones.pelvis,   bones.chest,    bones.neck,   bones.head,                                                 // trunk
-        left_arm.upper, left_arm.lower, left_arm.end, right_arm.upper, right_arm.lower, right_arm.end,            // arms
-        left_leg.upper, left_leg.lower, left_leg.end, right_leg.upper, right_leg.lower, right_leg.end,            // legs
+        bones.pelvis,   bones.chest,    bones.neck,   bones.head,                                       // trunk
+        left_arm.upper, left_arm.lower, left_arm.end, right_arm.upper, right_arm.lower, right_arm.end,  // arms
+        left_leg.upper, left_leg.lower, left_leg.end, right_leg.upper, right_leg.lower, right_leg.end,  // legs
     };
     const Transform& place = skeleton.world_transform();
     BodyPoints points;
-    for (size_t i = 0; i < joints.size(); ++i) points[i] = joints[i] < 0 ? Vec3(NAN) : place * skeleton.global_pose(joints[i]).origin;
+    for (size_t i = 0; i < joints.size(); ++i)
+        points[i] = joints[i] < 0 ? Vec3(NAN) : place * skeleton.global_pose(joints[i]).origin;
     return points;
 }
 

@@ -1,5 +1,5 @@
-// The bones that every player model shares, found by name once for each body; all posing goes by these indices. Stateless
-// after that: a bone that a model lacks stays at -1.
+// The bones that every player model shares, found by name once for each body; all posing goes by these indices.
+// Stateless after that: a bone that a model lacks stays at -1.
 #pragma once
 
 #include <array>
@@ -36,7 +36,8 @@ struct PlayerBones {
     bool complete() const;  // trunk, arms and legs are there
 };
 
-// Where the joints of a body are, world; what a ball or a glove may touch lies between them. Not a number where a bone is missing.
+// Where the joints of a body are, world; what a ball or a glove may touch lies between them. Not a number where a bone
+// is missing.
 enum BodyPoint {
     PELVIS, CHEST, NECK, HEAD,
     UPPER_ARM_L, FOREARM_L, HAND_L, UPPER_ARM_R, FOREARM_R, HAND_R,

@@ -243,7 +243,8 @@ void Player::_update_adaptive_catch(double dt) {
     // A backhand is the body's forward or low catch with the glove led across.
     const bool low = receive_hint_live() && receive_hint_local->y < 0.75f;
     const auto clip = _motions.find(wanted != "CatchBackhand" ? wanted : low ? "CatchLow" : "Catch");
-    if (_motions.contains(wanted) && (action_kind != wanted || _action_motion != &clip->second)) {
+    const bool known = clip != _motions.end() && _motions.contains(wanted);
+    if (known && (action_kind != wanted || _action_motion != &clip->second)) {
         _fade_catch_pose();
         const double progress = clamp(action_time / std::max(_hold_point(), 0.001), 0.0, 1.0);
         action_kind = wanted;

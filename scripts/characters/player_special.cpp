@@ -13,6 +13,7 @@ static constexpr float STRIDE = 1.22f;                            // m from the 
 static float level_distance(const Vec3& a, const Vec3& b) { return glm::length(Vec2(a.x - b.x, a.z - b.z)); }
 
 void Player::clear_special_actions() {
+    if (!special_throw.empty()) throw_active = false;  // nothing is left of it that could go on
     barehand_held = holding_barehand = wall_jump = throw_release_pending = false;
     special_throw.clear();
 }

@@ -1,4 +1,5 @@
-// Running energy of a fielder. Nobody runs faster than at full stick, so it is always full and idle; whoever asks is told so.
+// Running energy of a fielder. Nobody runs faster than at full stick, so it is always full and idle; whoever asks is
+// told so.
 #pragma once
 
 struct RunningEnergy {

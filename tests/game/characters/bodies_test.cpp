@@ -22,6 +22,7 @@ TEST(FirstBaseman, MeetsTheBallOnTimeAndReturnsToItsStance) {
     } cases[] = {
         {"Catch", {0, 0, 0}, 1.2, true},        {"Catch", {0, 0, 0}, 0.15, true},
         {"Catch", {0.35f, 0.2f, 0}, 1, true},   {"Catch", {-0.7f, 0, 0.3f}, 1, true},
+        {"Catch", {-0.7f, 0, 0.3f}, 0.2, true},
         {"Catch", {-0.25f, 0.2f, 0}, 1, false}, {"CatchLow", {0, -1.0f, -0.2f}, 1, false},
         {"CatchOverhead", {0, 0.6f, 0.2f}, 1, false},
     };
@@ -34,8 +35,15 @@ TEST(FirstBaseman, MeetsTheBallOnTimeAndReturnsToItsStance) {
         fielder.choose_catch(clip);
         const Vec3 ball = fielder.catch_point() + fielder.transform().basis * off;
         fielder.receive(ball, eta, lunge);
-        for (double t = DT; t < eta + DT / 2; t += DT) tree.frame(DT);
-        EXPECT_LT(glm::distance(fielder.pocket_world(), ball), 0.03f) << clip << " " << off.x << " " << off.y << " in " << eta;
+        float lunge_step = 0;
+        for (double t = DT; t < eta + DT / 2; t += DT) {
+            const Vec3 before = fielder.model->position();
+            tree.frame(DT);
+            lunge_step = std::max(lunge_step, glm::distance(before, fielder.model->position()));
+        }
+        EXPECT_LT(lunge_step, 0.15f) << clip << " in " << eta;
+        EXPECT_LT(glm::distance(fielder.pocket_world(), ball), 0.03f)
+            << clip << " " << off.x << " " << off.y << " in " << eta;
         for (int i = 0; i < 400; ++i) tree.frame(DT);
         EXPECT_FALSE(fielder.receiving);
         EXPECT_TRUE(fielder.animation->playing());  // breathes on

@@ -47,7 +47,8 @@ TEST(Delivery, KeepsTheBallInTheGloveUntilTheHandsPartAndTakesItOutAgain) {
             rig.delivery(time, returned);
             return glm::distance(rig.ball_point(), rig.pocket_world());
         };
-        for (const double time : {0.0, 0.3, 0.6}) EXPECT_LT(apart(time, false), style == 0 ? 0.05f : 0.12f) << style << " " << time;
+        for (const double time : {0.0, 0.3, 0.6})
+            EXPECT_LT(apart(time, false), style == 0 ? 0.05f : 0.12f) << style << " " << time;
         EXPECT_GT(apart(1.27, false), 0.6f);
         EXPECT_LT(apart(PitchPose::TRANSFER_PICKUP, true), 0.03f);
         EXPECT_GT(apart(5.5, true), 0.08f);
@@ -107,7 +108,9 @@ TEST(PitchForm, OnlyArmAndTrunkMoveTheReleasePoint) {
         bool moves;
     } cases[] = {
         {"neutral", [](PitchForm&) {}, false},
-        {"legs and pace", [](PitchForm& f) { f.kick = 1, f.leg_lift = 1.4, f.stride = 1, f.landing = 1, f.twist = 1, f.tempo = 0; }, false},
+        {"legs and pace",
+         [](PitchForm& f) { f.kick = 1, f.leg_lift = 1.4, f.stride = 1, f.landing = 1, f.twist = 1, f.tempo = 0; },
+         false},
         {"side-arm", [](PitchForm& f) { f.arm_slot = 2; }, true},
         {"higher", [](PitchForm& f) { f.release_height = 1; }, true},
         {"further ahead", [](PitchForm& f) { f.release_front = 1; }, true},

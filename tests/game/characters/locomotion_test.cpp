@@ -15,7 +15,8 @@ struct Walker : PlayerBody {
     Locomotion gait;
 };
 
-// How far a sole slides over the ground while it bears the body, the worst of all steps, m. A landing takes one recorded frame.
+// How far a sole slides over the ground while it bears the body, the worst of all steps, m. A landing takes one
+// recorded frame.
 double foot_slip(Walker& body, const Vec3& velocity) {
     constexpr double DT = 1.0 / 240, LANDING = 1.0 / 30;
     constexpr Vec3 SOLE[] = {{0, -0.075f, -0.07f}, {0, -0.075f, 0.12f}};  // heel and ball, from the ankle
@@ -35,7 +36,8 @@ double foot_slip(Walker& body, const Vec3& velocity) {
                 Contact& contact = contacts[size_t(side)][part];
                 contact.since = world.y < 0.004f ? contact.since + DT : 0;
                 if (contact.since <= LANDING) contact.at = {world.x, world.z};
-                worst = std::max(worst, double(glm::distance(contact.at, Vec2(world.x, world.z))) * (contact.since > 0));
+                worst =
+                    std::max(worst, double(glm::distance(contact.at, Vec2(world.x, world.z))) * (contact.since > 0));
             }
         }
     }
@@ -48,8 +50,9 @@ TEST(Locomotion, PlantedFeetStayWhereTheyAre) {
     const struct {
         const char* gait;
         Vec3 velocity;
-    } cases[] = {{"Walk", {0, 0, -1.5f}},    {"Jog", {0, 0, -3}},       {"Run", {0, 0, -5}},     {"Sprint", {0, 0, -7.2f}},
-                 {"BackWalk", {0, 0, 1.2f}}, {"BackPedal", {0, 0, 2.6f}}, {"ShuffleL", {-2, 0, 0}}, {"ShuffleR", {2, 0, 0}}};
+    } cases[] = {{"Walk", {0, 0, -1.5f}},   {"Jog", {0, 0, -3}},        {"Run", {0, 0, -5}},
+                 {"Sprint", {0, 0, -7.2f}}, {"BackWalk", {0, 0, 1.2f}}, {"BackPedal", {0, 0, 2.6f}},
+                 {"ShuffleL", {-2, 0, 0}},  {"ShuffleR", {2, 0, 0}}};
     for (const auto& [name, velocity] : cases) {
         Walker body;
         EXPECT_LT(foot_slip(body, velocity), 0.02) << name;
@@ -57,7 +60,8 @@ TEST(Locomotion, PlantedFeetStayWhereTheyAre) {
 }
 
 TEST(Locomotion, ChoosesGaitsByDirectionSpeedAndTurning) {
-    using Weights = std::array<double, Locomotion::GAITS>;  // walk, jog, run, sprint, back walk, back pedal, shuffle left, right
+    // Walk, jog, run, sprint, back walk, back pedal, shuffle left, right.
+    using Weights = std::array<double, Locomotion::GAITS>;
     const double lively = 1 - smoothstep(2.6, 3.5, 3.0);
     const struct {
         const char* motion;
@@ -79,7 +83,8 @@ TEST(Locomotion, ChoosesGaitsByDirectionSpeedAndTurning) {
     for (const auto& [motion, velocity, yaw_rate, expected] : cases) {
         Walker body;
         body.walk(velocity, 2, false, yaw_rate);
-        for (size_t i = 0; i < expected.size(); ++i) EXPECT_NEAR(body.gait.weights[i], expected[i], 1e-3) << motion << ", gait " << i;
+        for (size_t i = 0; i < expected.size(); ++i)
+            EXPECT_NEAR(body.gait.weights[i], expected[i], 1e-3) << motion << ", gait " << i;
     }
 }
 

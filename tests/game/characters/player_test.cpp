@@ -236,6 +236,9 @@ TEST_F(Fielder, KeepsThePlaysApart) {
     run(1);
     EXPECT_NEAR(player.throw_time, 0.12, 0.002);
     EXPECT_FALSE(player.start_dive("DiveGlove", 0));
+    player.clear_special_actions();  // a new plate, in the middle of it
+    run(0.1);
+    EXPECT_FALSE(player.throw_active);
 }
 
 // His own eye must not see into his neck, but a shirt goes up to it.

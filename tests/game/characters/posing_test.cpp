@@ -98,7 +98,8 @@ TEST(KeyTable, PassesThroughEveryKeyAndHoldsTheEnds) {
     }
     EXPECT_TRUE(near(key_table::smooth(table, -1, &Row::place), {0, 0, 0}));
     EXPECT_TRUE(near(key_table::smooth(table, 9, &Row::place), {0, 0, 4}));
-    for (double t = 0.6; t < 2; t += 0.05) EXPECT_LE(key_table::steady(table, t, &Row::turn), 1.5);  // no swing past the key
+    for (double t = 0.6; t < 2; t += 0.05)
+        EXPECT_LE(key_table::steady(table, t, &Row::turn), 1.5);  // no swing past the key
 }
 
 TEST(PitchPose, PutsTheCatchersPocketOnTheTargetWhateverStoodBefore) {
@@ -115,7 +116,8 @@ TEST(PitchPose, PutsTheCatchersPocketOnTheTargetWhateverStoodBefore) {
     rig.grip(1);
     rig.close_glove(1);
     rig.catcher({0.2f, 0.5f, 0.45f});
-    for (size_t i = 0; i < before.size(); ++i) EXPECT_TRUE(near(body.skeleton->poses()[i].position, before[i].position));
+    for (size_t i = 0; i < before.size(); ++i)
+        EXPECT_TRUE(near(body.skeleton->poses()[i].position, before[i].position));
 }
 
 TEST(PitchPose, BendsTheWristNoFurtherThanAWristGoes) {
@@ -140,7 +142,8 @@ TEST(PitchPose, GripsTheBallWithAllFingersAndByKind) {
         rig.pitch_kind = kind;
         rig.grip(amount);
         std::array<float, 5> distance;
-        for (size_t i = 0; i < 5; ++i) distance[i] = glm::distance(rig.origin(rig.bones.fingers.right[i].end), rig.ball_in_hand());
+        for (size_t i = 0; i < 5; ++i)
+            distance[i] = glm::distance(rig.origin(rig.bones.fingers.right[i].end), rig.ball_in_hand());
         return distance;
     };
     const auto open = tips(0, 0), closed = tips(0, 1), curve = tips(2, 1);

@@ -1,6 +1,5 @@
 #include <gtest/gtest.h>
 
-#include "engine/scene/tree.h"
 #include "game/characters/player_body.h"
 #include "scripts/characters/manual_throw_aim.h"
 #include "scripts/characters/throw_footwork.h"
