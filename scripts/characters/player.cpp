@@ -40,6 +40,7 @@ void Player::look(const Vec2& delta) {
         _set_yaw(yaw() + turn);
     }
     pitch = clamp(pitch - LOOK_SPEED * delta.y, MIN_PITCH, MAX_PITCH);
+    assist_pitch = true;
     _turn_eye();
 }
 
@@ -163,7 +164,7 @@ void Player::_drive_gait(double dt) {
     Vec3 local = stepped_by_physics() ? Vec3(velocity.x, 0, velocity.z) * transform().basis
                                       : Vec3(move_input.x, 0, move_input.y) * float(walk_speed);
     if (turns_itself) local = Vec3(0.0f);
-    const bool waits = ready_stance && !action_active && !throw_active;  // nobody throws out of a crouch
+    const bool waits = ready_stance && !_acting() && !throw_active;  // nobody throws out of a crouch
     locomotion.update(dt, local, waits, turns_itself ? 0 : _yaw_rate, paused);
 
     double wanted = action_active ? (is_diving() ? _dive_offset : 0) : locomotion.body_yaw;

@@ -82,7 +82,7 @@ public:
     std::optional<engine::Vec3> stable_eye;            // smoothed, body frame
     engine::Vec3 dive_view{0.0f};                      // what the head adds in a dive; pitch, yaw, roll
     double ground_view = 0;                            // 0..1: the picture shows more of the ground
-    bool assist_pitch = false;                         // somebody else than the assist turns the view
+    bool assist_pitch = false;                         // somebody else than the assist has turned the view
     double head_yaw = 0;
     // Bob of the running eye, body frame.
     engine::Vec3 running_camera_offset(double speed, double phase, double full_speed = 6.6) const;
@@ -232,6 +232,10 @@ private:
     double _contact() const;                                      // share of the running kind's clip
     double _hold_point() const { return _contact() * action_duration; }
     double _clip_fraction() const;
+    double _action_remaining() const;                             // s
+    // Under the end of a catch the body already gets back into its stance, and need not stand up in between.
+    bool _acting() const { return action_active && _action_remaining() > STANCE_RETURN; }
+    static constexpr double STANCE_RETURN = 0.35;                 // s
     double _flight_time() const;
     void _follow_prediction();
     void _advance_action(double dt);

@@ -20,6 +20,11 @@ void Player::_remember_pose() {
     _action_motion->sample(_dive_blend_in(), towards, [](int, const Vec3&) {});
 }
 
+double Player::_action_remaining() const {
+    if (!jump_started) return action_duration - action_time;
+    return _airborne() ? 1.0 : LANDING - (action_time - jump_landed_time);
+}
+
 void Player::_pose_action(double dt) {
     if (!action_active || !_action_motion) return;
     const bool diving = is_diving(), airborne = _airborne();
@@ -30,9 +35,7 @@ void Player::_pose_action(double dt) {
     if (airborne) legs = 1;
     lower_body_weight = move_toward(lower_body_weight, legs, 9 * dt);
 
-    double remaining = action_duration - action_time;
-    if (jump_started) remaining = airborne ? 1.0 : LANDING - (action_time - jump_landed_time);
-    const double in = smoothstep(0, _dive_blend_in(), action_time), out = smoothstep(0, 0.18, remaining);
+    const double in = smoothstep(0, _dive_blend_in(), action_time), out = smoothstep(0, 0.18, _action_remaining());
     const double weight = in * out, legs_weight = weight * lower_body_weight;
     catch_reach_weight =
         smoothstep(0, 0.65 * contact, fraction) * (1 - smoothstep(std::min(contact + 0.46, 0.95), 1.0, fraction));

@@ -94,7 +94,7 @@ double Player::_action_share() const {
 
 void Player::_update_stance_layers(double dt) {
     if (!locomotion.has_clips()) return;
-    const bool busy = action_active || throw_active || split_time >= 0;
+    const bool busy = _acting() || throw_active || split_time >= 0;
     const double moving = locomotion.move_weight;
     ready_layer = move_toward(ready_layer, (ready_stance && !busy ? 1 : 0) * (1 - moving), 3 * dt);
     camp_layer = move_toward(camp_layer, (fly_wait && !busy ? 1 : 0) * (1 - 0.6 * moving), 3.5 * dt);

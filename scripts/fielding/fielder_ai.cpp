@@ -7,6 +7,8 @@ using namespace engine;
 static constexpr double REACTION = 0.16;                   // s
 static constexpr double ACCEL = 14, TOP_SPEED = 6.6;       // m/s², m/s
 static constexpr double DIVE_WAIT = 0.25;                  // s that a dive may be held back
+static constexpr double LOW_BALL = 0.85;                   // m above the feet
+static constexpr double NOD_TIME = 0.8;                    // s before a low ball, from when the view follows it down
 static constexpr double CHARGE_SPEED = 1.6;                // m/s from which a low ball is taken on the run
 
 // Where the pocket is at the catch, from the feet; body frame, m.
@@ -138,8 +140,28 @@ void FielderAi::_look_at(const Vec3& point, double rate, double dt) {
         walker->set_basis(turn_y(lerp_angle(walker->yaw(), yaw_of(way.x, way.z), share)));
     }
     if (walker->assist_pitch) return;  // somebody else nods for him
-    const double up = clamp(std::atan2(double(way.y), level), Player::MIN_PITCH, Player::MAX_PITCH);
-    walker->pitch = lerp(walker->pitch, up, share);
+    walker->pitch = lerp(walker->pitch, _elevation(point), share);
+}
+
+double FielderAi::_elevation(const Vec3& point) const {
+    const Vec3 way = point - walker->camera->world_position();
+    return clamp(double(std::atan2(way.y, glm::length(Vec2(way.x, way.z)))), Player::MIN_PITCH, Player::MAX_PITCH);
+}
+
+// The glove goes where the eye looks. Whoever asks for a low ball and leaves his view alone sees it into the glove, and
+// then what he saw before.
+void FielderAi::_nod_for_player(double dt) {
+    if (walker->assist_pitch || walker->is_diving()) return _players_pitch.reset();
+    const bool asked = !queued_kind.empty() || walker->action_active;
+    const bool low = fungo->intercept && fungo->intercept->y - walker->world_position().y < LOW_BALL;
+    if (fungo->ball_live() && asked && low && fungo->intercept_time < NOD_TIME) {
+        if (!_players_pitch) _players_pitch = walker->pitch;
+        const double down = _elevation(fungo->ball->world_position());
+        walker->pitch = std::min(walker->pitch, lerp(walker->pitch, down, ease_fraction(10, dt)));
+    } else if (_players_pitch && !fungo->ball_live()) {
+        walker->pitch = lerp(walker->pitch, *_players_pitch, ease_fraction(5, dt));
+        if (std::abs(walker->pitch - *_players_pitch) < 0.01) _players_pitch.reset();
+    }
 }
 
 FielderAi::Vec2 FielderAi::_local_way(const Vec3& to) const {
@@ -275,5 +297,7 @@ void FielderAi::physics_step(double dt) {
     _clock += dt;
     if (!enabled || !walker || !fungo || walker->paused) return;
     _plan(dt);
-    if (assist) _serve_player();
+    if (!assist) return;
+    _serve_player();
+    _nod_for_player(dt);
 }

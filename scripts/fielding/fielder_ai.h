@@ -65,8 +65,11 @@ private:
     void _steer(const Vec2& stick);
     void _look_at(const Vec3& point, double rate, double dt);
     void _watch_ball(double dt) { _look_at(fungo->ball->world_position(), 10, dt); }
+    double _elevation(const Vec3& point) const;  // rad, from the eye, as far as he can look
+    void _nod_for_player(double dt);
     Vec2 _local_way(const Vec3& to) const;  // level, body frame, m
 
     engine::Random _random{4242};
     double _clock = 0;
+    std::optional<double> _players_pitch;  // rad, to which the view returns after the assist took it down to a ball
 };

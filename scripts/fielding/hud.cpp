@@ -20,6 +20,8 @@ static constexpr Color GOLD = ui_kit::STRIKE, PALE = ui_kit::rgb(0xfff3bd), ORAN
                        RED = ui_kit::OUT;
 static constexpr Vec2 SMALL{110, 54}, CATCH{206, 0};
 static constexpr float EDGE = 16, GAP = 10;   // view units
+static constexpr float STATUS_FONT = 22, HINT_FONT = 19;  // view units
+static constexpr float LEAST_TEXT = 15, MOST_GROWTH = 1.4f;  // pixels that a hint's letters keep in a small window
 static constexpr double LONG_PRESS = 0.65;    // s
 
 Hud::Hud() : Control("Hud") {
@@ -31,8 +33,8 @@ Hud::Hud() : Control("Hud") {
 void Hud::on_enter_tree() {
     if (label) return;
     set_theme(ui_kit::theme());
-    label = &_label("데모 버전", 22, Align::begin);
-    hint = &_label("공을 보고 포구  오른쪽 드래그 = 시선\n다이빙: 방향키 두 번 탭  송구: 1루 조준, 눌렀다 떼기", 19, Align::begin);
+    label = &_label("데모 버전", STATUS_FONT, Align::begin);
+    hint = &_label("공을 보고 포구  오른쪽 드래그 = 시선\n다이빙: 방향키 두 번 탭  송구: 1루 조준, 눌렀다 떼기", HINT_FONT, Align::begin);
     score_label = &_label("", 24, Align::middle);
     popup = &_label("", 46, Align::middle);
     popup_sub = &_label("", 26, Align::middle);
@@ -121,9 +123,13 @@ void Hud::_layout() {
     _safe = is_inside_tree() ? ui_safe_area::rect(*this) : Rect(Vec2(0.0f), size());
     const Vec2 low = _safe.position + EDGE, high = _safe.end() - EDGE;
     const float middle = _safe.centre().x, width = _safe.size.x;
-    label->set_rect({low, {300, 32}});
-    hint->set_rect({low + Vec2(0, 36), {600, 54}});
-    Vec2 at = low + Vec2(0, 102);
+    const float pixels = is_inside_tree() ? tree()->window_size.y / std::max(tree()->view_size.y, 1.0f) : 1.0f;
+    const float grown = clamp(LEAST_TEXT / (HINT_FONT * std::max(pixels, 0.01f)), 1.0f, MOST_GROWTH);
+    label->set_font_size(STATUS_FONT * grown);
+    hint->set_font_size(HINT_FONT * grown);
+    label->set_rect({low, Vec2(300, 32) * grown});
+    hint->set_rect({low + Vec2(0, 36) * grown, Vec2(600, 54) * grown});
+    Vec2 at = low + Vec2(0, 102) * grown;
     for (Button* button : practice_buttons) {
         button->set_rect({at, {180, 60}});
         at.x += 180 + GAP;

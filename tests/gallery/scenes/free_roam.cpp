@@ -43,8 +43,6 @@ SCENE(free_roam) {
         while (!fungo.can_throw()) {
             step();
             if (!fungo.ball_live()) continue;
-            const Vec3 way = fungo.ball->world_position() - walker.camera->world_position();
-            walker.pitch = std::atan2(way.y, glm::length(Vec2(way.x, way.z))) + 0.12;
             if (!std::exchange(pressed, true)) {
                 InputEvent touch = InputEvent::touch(1, button.global_rect().centre(), true);
                 stage.tree.send(touch);

@@ -99,6 +99,54 @@ TEST_F(FreeRoam, ANewcomerCatchesWithOneKey) {
     EXPECT_EQ(stadium->fungo->stats.caught, 1);
 }
 
+// He looks straight ahead and never down: the assist nods for him, and gives him his view back.
+TEST_F(FreeRoam, ANewcomerCatchesGroundersWithoutLookingDown) {
+    Fungo& fungo = *stadium->fungo;
+    const int balls = 20;
+    fungo.scripted.assign(balls, "grounder");
+    bool held = false;
+    fungo.start();
+    for (const double start = now; fungo.stats.total < balls && now - start < 400; step()) {
+        if (fungo.phase == Fungo::Phase::swing && !fungo.ball_live()) stadium->goto_view(0);
+        const bool wanted = fungo.ball_live() && fungo.live_time > 0.3;
+        if (wanted != held) send(InputEvent::key_press(Key::e, held = wanted));
+    }
+    EXPECT_EQ(fungo.stats.total, balls);
+    EXPECT_GE(fungo.stats.caught, balls * 9 / 10);
+    for (int i = 0; i < 90; ++i) step();
+    EXPECT_NEAR(stadium->walker->pitch, 0, 0.05);
+}
+
+TEST_F(FreeRoam, ThePlayersOwnLookIsNeverTakenFromHim) {
+    Fungo& fungo = *stadium->fungo;
+    fungo.scripted = {"grounder"};
+    fungo.start();
+    while (!fungo.ball_live()) step();
+    send(InputEvent::key_press(Key::e, true));
+    const double pitch = stadium->walker->pitch;
+    while (fungo.ball_live()) {
+        stadium->walker->look({1, 0});
+        step();
+        ASSERT_EQ(stadium->walker->pitch, pitch);
+    }
+    send(InputEvent::key_press(Key::e, false));
+}
+
+TEST_F(FreeRoam, ALowCatchEndsInTheStanceWithoutStandingUpFirst) {
+    Player& walker = *stadium->walker;
+    for (int i = 0; i < 120; ++i) step();
+    const float waiting = walker.raw_eye.y;
+    walker.play_catch("CatchLow");
+    float highest = 0;
+    for (int i = 0; i < 120; ++i) {
+        step();
+        highest = std::max(highest, walker.raw_eye.y);
+    }
+    EXPECT_FALSE(walker.action_active);
+    EXPECT_LT(highest, waiting + 0.2f);
+    EXPECT_NEAR(walker.raw_eye.y, waiting, 0.03);
+}
+
 TEST_F(FreeRoam, ANewcomerCatchesWithTheMouse) {
     const Vec2 field(700, 300);
     send(InputEvent::mouse(MouseButton::left, field, true));  // captures the pointer
