@@ -70,8 +70,9 @@ void Ballpark::_finish_architecture() {
     build->commit_to(*this, "Architecture");
     make<StadiumAds>("AdBoards").setup(*this);
     for (const auto& child : children()) {
-        const auto thin = [&](const char* start) { return child->name.starts_with(start); };
-        if (!thin("Architecture_steel") && !thin("Architecture_darksteel") && !thin("Architecture_dome_")) continue;
+        // Beams too thin for the shadow maps, and the hall that would shut out its own sun.
+        const auto is = [&](const char* start) { return child->name.starts_with(start); };
+        if (!is("Architecture_steel") && !is("Architecture_darksteel") && !is("Architecture_dome_")) continue;
         if (auto* mesh = dynamic_cast<VisualNode*>(child.get())) mesh->shadows = ShadowMode::off;
     }
 }

@@ -32,7 +32,6 @@ void DugoutCrew::setup(const Vec3& center, double yaw, bool opponent) {
         Node3D& player = actor.holder->add(std::move(model));
         player_materials::apply(player);
         team_appearance::apply(&player, away);
-        team_appearance::apply(&player, away);
         _dress(player);
 
         actor.clock = 1.21 * i + (away ? 1.7 : 0);

@@ -33,7 +33,7 @@ void batch(Node& parent, const std::string& asset, const std::vector<Transform>&
     for (const MeshInstance* piece : model->all<MeshInstance>()) {
         std::vector<MultiMesh::Instance> instances;
         for (const Transform& transform : transforms)
-            instances.push_back({transform * piece->transform(), tint.vec4()});
+            instances.push_back({transform * transform_below(*piece, *model), tint.vec4()});
         auto& many = parent.make<MultiMesh>(asset + "_Batch");
         many.mesh = piece->mesh;
         many.shadows = ShadowMode::off;

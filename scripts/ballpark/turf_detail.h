@@ -2,6 +2,8 @@
 // is seen to jump. Child of the stadium root.
 #pragma once
 
+#include <optional>
+
 #include "engine/visual/visual_nodes.h"
 
 class TurfDetail : public engine::MultiMesh {

@@ -98,7 +98,7 @@ std::shared_ptr<Mesh> hung_on_hand(const std::shared_ptr<Mesh>& glove, const Tra
 void apply_native(MeshInstance& glove, const Skeleton& skeleton, std::string_view id) {
     const auto source = mesh(id);
     if (!source) return;
-    const Transform place = skeleton.world_transform().inverse() * glove.world_transform();
+    const Transform& place = glove.transform();  // below its skeleton: the same wherever the body stands
     const bool articulated = skeleton.find_bone("Glove_Fingers") >= 0 && skeleton.find_bone("Glove_Thumb") >= 0;
     const auto skin = std::make_shared<Skin>();
     for (const char* bone : {"Hand.L", "Glove_Fingers", "Glove_Thumb"}) {

@@ -76,8 +76,9 @@ std::shared_ptr<Mesh> default_in_hand() {
     const auto model = zentrofal_equipment::instance_asset("Fielder_Glove_Game");
     const auto* skeleton = model ? model->find_first<Skeleton>() : nullptr;
     const auto* glove = model ? model->find_first<MeshInstance>("Glove_Left") : nullptr;
-    if (!skeleton || !glove || !glove->mesh) return nullptr;
-    const Transform hand = transform_below(*skeleton, *model) * skeleton->global_rest(skeleton->find_bone("Hand.L"));
+    const int bone = skeleton ? skeleton->find_bone("Hand.L") : -1;
+    if (bone < 0 || !glove || !glove->mesh) return nullptr;
+    const Transform hand = transform_below(*skeleton, *model) * skeleton->global_rest(bone);
     return kept = transformed(glove->mesh, hand.inverse() * transform_below(*glove, *model), true);
 }
 

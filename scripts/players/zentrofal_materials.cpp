@@ -1,4 +1,7 @@
 // The models that bring a whole look of their own, and what the game still does to their materials.
+#include <map>
+#include <tuple>
+
 #include "engine/visual/model.h"
 #include "scripts/players/look_layers.h"
 #include "scripts/players/player_materials.h"
@@ -59,13 +62,18 @@ bool is_new_model(const Node& root) {
 }
 
 void prepare_materials(Node& root, bool first_person) {
+    static std::map<std::tuple<uint64_t, std::string, bool>, std::shared_ptr<Material>> cache;
     root.marks.set(INTEGRATED, true);
     for (MeshInstance* instance : root.all<MeshInstance>()) {
         if (!instance->mesh) continue;
         look_layers::Look look;
         for (const Surface& surface : instance->mesh->surfaces) {
             const auto* own = dynamic_cast<const StandardMaterial*>(surface.material.get());
-            look.materials.push_back(own ? prepared(*own, instance->name, first_person) : nullptr);
+            std::shared_ptr<Material>& made = look.materials.emplace_back();
+            if (!own) continue;
+            std::shared_ptr<Material>& known = cache[{own->id(), instance->name, first_person}];
+            if (!known) known = prepared(*own, instance->name, first_person);
+            made = known;
         }
         look_layers::put_on(*instance, look_layers::Layer::prepared, std::move(look));
     }

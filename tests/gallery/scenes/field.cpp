@@ -1,6 +1,6 @@
 // The playing field with the park's own shaders, as a fielder sees it: grass, clay, blades, chalk, stands, haze.
-#include "engine/core/random.h"
 #include "gallery/gallery.h"
+#include "scripts/ballpark/turf_detail.h"
 
 using namespace gallery;
 
@@ -15,29 +15,6 @@ static std::shared_ptr<ShaderMaterial> surface(const char* shader,
         material->set(parameter, texture);
     }
     return material;
-}
-
-static MultiMesh& add_blades(Node& world, const Vec3& eye) {
-    Surface blade;
-    blade.positions = {{-0.0035f, 0, 0}, {0.0006f, 0.024f, 0.004f},  {0.0035f, 0, 0},
-                       {-0.0035f, 0, 0}, {-0.0006f, 0.024f, 0.004f}, {0.0006f, 0.024f, 0.004f}};
-    blade.normals.assign(6, {0, 1, 0});
-    blade.material = std::make_shared<ShaderMaterial>("turf_detail");
-    blade.material->cull = Cull::none;
-    MultiMesh& turf = world.make<MultiMesh>("Turf");
-    turf.mesh = Mesh::of(std::move(blade));
-    turf.shadows = ShadowMode::off;
-    Random random(413);
-    std::vector<MultiMesh::Instance> blades;
-    for (int i = 0; i < 3072; ++i) {
-        const Vec3 place(float(random.range(-8, 8)), 0.002f, float(random.range(-8, 8)));
-        blades.push_back({{turn_y(random.range(0, TAU)), place},
-                          Vec4(1.0f),
-                          {float(random.uniform()), float(random.uniform()), float(random.uniform()), 1}});
-    }
-    turf.set_instances(std::move(blades));
-    turf.set_position({eye.x, 0, eye.z});
-    return turf;
 }
 
 SCENE(field) {
@@ -69,7 +46,7 @@ SCENE(field) {
         }
     }
     const Vec3 eye(-18, 1.7f, -32);
-    add_blades(stage.view, eye);
+    stage.view.make<TurfDetail>("Turf").set_position({eye.x, 0, eye.z});
     for (const auto& [place, turn, clip] :
          {std::tuple(Vec3(0, 0.25f, -18.2f), 0.0, "Throw"), std::tuple(Vec3(-13.5f, 0, -29), -0.6, "FieldStance"),
           std::tuple(Vec3(9.5f, 0, -38), -0.3, "FieldStance")}) {
@@ -93,6 +70,6 @@ SCENE(field) {
     stage.look({-17, 1.7f, -33}, {-16.3f, 0, -32.1f}, 76);
     stage.save("feet");
     stage.look({-12, 0.28f, -60}, {0, 0.1f, -40}, 76);
-    stage.view.find_first<MultiMesh>("Turf")->set_position({-12, 0, -60});
+    stage.view.find_first<TurfDetail>("Turf")->set_position({-12, 0, -60});
     stage.save("dive");
 }

@@ -52,6 +52,19 @@ TEST(GloveSwap, EveryChangeEndsInTheRightGlove) {
     EXPECT_EQ(body.glove->mesh->surfaces.size(), zentrofal_equipment::glove_row("FirstBase_Mitt").mesh->surfaces.size());
 }
 
+TEST(GloveSwap, MakesNothingNewWhereverTheBodyStands) {
+    Wearer body;
+    for (const char* value : {"kesto", "glove_sand_01"}) {
+        body.wear(value);
+        const auto first = body.glove->mesh;
+        for (int step = 1; step < 40; ++step) {
+            body.model->set_transform({turn_y(0.17 * step), {3.3f * float(step), 0, -7.1f * float(step)}});
+            body.wear(value);
+            EXPECT_EQ(body.glove->mesh, first) << value << " at step " << step;
+        }
+    }
+}
+
 TEST(Collection, LaysThePocketWhereTheGameCatches) {
     Wearer body;
     const Vec3 pocket = body.skeleton->global_rest(body.bones.pocket).origin;

@@ -96,6 +96,12 @@ TEST(Looks, OfOneFileShareTheirMaterials) {
     team_appearance::apply(one.model.get(), true);
     team_appearance::apply(other.model.get(), true);
     EXPECT_EQ(seen(*one.model), seen(*other.model));
+    const auto umpire = [] {
+        auto model = models::instance("assets/zentrofal/Umpire_Game.glb");
+        player_materials::apply(*model);
+        return model;
+    };
+    EXPECT_EQ(seen(*umpire()), seen(*umpire()));
 }
 
 TEST(Looks, EachPartHasItsCloth) {

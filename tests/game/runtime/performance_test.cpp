@@ -55,11 +55,12 @@ TEST_F(Quality, StoredRatesAreMadeValidAndPhonesInABrowserGetTheLeast) {
         double refresh;
         int expected;
     } cases[] = {{45, 144, 60}, {30, 60, 30}, {120, 60, 60}, {120, 144, 120}};
+    int physics = 0;
+    device().set_physics_rate = [&](int rate) { physics = rate; };
     for (const auto& [stored, refresh, expected] : cases) {
         save("target_fps", stored);
         device().refresh_rate = refresh;
-        int physics = 0;
-        device().set_physics_rate = [&](int rate) { physics = rate; };
+        physics = 0;
         PerformanceProfile& profile = start();
         EXPECT_EQ(profile.target_fps, expected) << stored;
         EXPECT_EQ(physics, expected == 120 ? 120 : 60);
