@@ -1,23 +1,8 @@
 // Brown wood in boards, its grain along the longer way of each face.
-#include "lib/frame.glsl"
-
-#ifdef VERTEX
-out vec3 place;
-out vec3 side;
-
-void main() {
-    Placed v = placed_vertex();
-    place = v.place;
-    side = v.normal;
-    gl_Position = view_projection * vec4(place, 1.0);
-}
-#endif
+#include "lib/laid.glsl"
 
 #ifdef FRAGMENT
 uniform sampler2D grain_tex;
-in vec3 place;
-in vec3 side;
-out vec4 pixel_colour;
 
 void main() {
     vec3 normal = normalize(side);

@@ -2,8 +2,6 @@
 
 #include <algorithm>
 
-#include "engine/visual/model.h"
-#include "scripts/players/player_materials.h"
 
 using namespace engine;
 
@@ -21,25 +19,16 @@ Vec2 ground(const Vec3& v) { return {v.x, v.z}; }
 
 }  // namespace
 
-BatterRunner::BatterRunner() : Node3D("BatterRunner") {
+BatterRunner::BatterRunner() : ComputerBody("BatterRunner") {
     set_frame_priority(52);
     set_frame_steps(true);
 }
 
 void BatterRunner::on_enter_tree() {
-    if (model) return;
-    auto body = models::instance("assets/player/fielder.glb");
-    if (!body) return;
-    model = &add(std::move(body));
-    model->set_rotation({0, PI, 0});
-    player_materials::apply(*model);
+    if (!_take_model(PI)) return;
     for (MeshInstance* mesh : model->all<MeshInstance>()) {
         if (mesh->name.starts_with("Glove") || mesh->name == "FungoBat") mesh->visible = false;
     }
-    skeleton = model->find_first<Skeleton>();
-    animation = model->find_first<AnimationPlayer>();
-    if (!skeleton || !animation) return;
-    bones = PlayerBones(*skeleton);
     animation->stop();
     animation->set_active(false);
     loco.setup(*skeleton, *animation);

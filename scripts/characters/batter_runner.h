@@ -6,9 +6,10 @@
 #include <limits>
 
 #include "scripts/characters/baked_motion.h"
+#include "scripts/characters/computer_body.h"
 #include "scripts/characters/locomotion.h"
 
-class BatterRunner : public engine::Node3D {
+class BatterRunner : public ComputerBody {
 public:
     static constexpr engine::Vec3 START{-0.95f, 0, -0.1f};  // beside the plate
 
@@ -20,10 +21,6 @@ public:
     engine::Vec3 first_base{18.75f, 0, -19.75f};         // the bag at which this run ends: any bag
 
     // Made when the node enters the tree.
-    engine::Node3D* model = nullptr;  // turned to face the node's -z
-    engine::Skeleton* skeleton = nullptr;
-    engine::AnimationPlayer* animation = nullptr;
-    PlayerBones bones;
     Locomotion loco;
     std::unique_ptr<ActionMotion> slide_motion;
 

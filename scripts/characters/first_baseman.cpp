@@ -1,8 +1,6 @@
 #include "scripts/characters/first_baseman.h"
 
-#include "engine/visual/model.h"
 #include "scripts/characters/bone_ik.h"
-#include "scripts/players/player_materials.h"
 #include "scripts/players/zentrofal_equipment.h"
 
 using namespace engine;
@@ -11,26 +9,17 @@ static constexpr double BLEND = 0.12;       // s into a catch, at least
 static constexpr double LUNGE = 0.15;       // s that a lunge takes, at least: a late ball may be asked for
 static constexpr float MOST_REACH = 0.62f;  // m that the glove goes beyond the clip
 
-FirstBaseman::FirstBaseman() : Node3D("FirstBaseman") {
+FirstBaseman::FirstBaseman() : ComputerBody("FirstBaseman") {
     set_frame_priority(55);
     set_frame_steps(true);
 }
 
 void FirstBaseman::on_enter_tree() {
-    if (model) return;
-    auto body = models::instance("assets/player/fielder.glb");
-    if (!body) return;
-    model = &add(std::move(body));
-    model->set_rotation({0, PI, 0});
-    player_materials::apply(*model);
+    if (!_take_model(PI)) return;
     zentrofal_equipment::set_glove(model, "1B");
     for (const char* spare : {"FungoBat", "Hand_Left"}) {
         if (auto* mesh = model->find_first<MeshInstance>(spare)) mesh->visible = false;
     }
-    skeleton = model->find_first<Skeleton>();
-    animation = model->find_first<AnimationPlayer>();
-    if (!skeleton || !animation) return;
-    bones = PlayerBones(*skeleton);
     _soles = base_contact::markers(*model, *skeleton);
     idle_name = animation->full_name("FieldStance");
     if (idle_name.empty()) idle_name = animation->full_name("Idle");

@@ -2,11 +2,11 @@
 // ball on time. Its owner says where and when, moves the node, and decides whether the ball was caught.
 #pragma once
 
-#include "engine/anim/animation_player.h"
 #include "scripts/ballpark/base_contact.h"
+#include "scripts/characters/computer_body.h"
 #include "scripts/characters/pose_transition.h"
 
-class FirstBaseman : public engine::Node3D {
+class FirstBaseman : public ComputerBody {
 public:
     static constexpr double CONTACT = 0.34;  // share of a catch clip at which the ball meets the glove
 
@@ -14,10 +14,6 @@ public:
     void on_enter_tree() override;
 
     // Made when the node enters the tree.
-    engine::Node3D* model = nullptr;  // turned to face the node's -z
-    engine::Skeleton* skeleton = nullptr;
-    engine::AnimationPlayer* animation = nullptr;
-    PlayerBones bones;
 
     std::string idle_name, catch_name;  // clips; the catch may be changed before receive, together with its length
     double catch_length = 1.0;          // s

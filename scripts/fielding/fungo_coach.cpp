@@ -1,9 +1,7 @@
 #include "scripts/fielding/fungo_coach.h"
 
-#include "engine/visual/model.h"
 #include "scripts/characters/bone_ik.h"
 #include "scripts/fielding/practice_uniform.h"
-#include "scripts/players/player_materials.h"
 #include "scripts/players/zentrofal_equipment.h"
 
 using namespace engine;
@@ -13,21 +11,13 @@ static constexpr Vec3 KNOB{-0.6707f, 0.9991f, 0.1787f}, TIP{-0.0543f, 1.2528f, 0
 static constexpr Color NAVY{0.13f, 0.17f, 0.3f};  // of his shirt
 static constexpr float HAND_GAP = 0.1f;  // m between the hands along the bat
 
-FungoCoach::FungoCoach() : Node3D("FungoCoach") {
+FungoCoach::FungoCoach() : ComputerBody("FungoCoach") {
     set_frame_priority(50);
     set_frame_steps(true);
 }
 
 void FungoCoach::on_enter_tree() {
-    if (model) return;
-    auto body = models::instance("assets/player/fielder.glb");
-    if (!body) return;
-    model = &add(std::move(body));
-    skeleton = model->find_first<Skeleton>();
-    animation = model->find_first<AnimationPlayer>();
-    if (!skeleton || !animation) return;
-    bones = PlayerBones(*skeleton);
-    player_materials::apply(*model);
+    if (!_take_model(0)) return;
     _dress();
 
     _swing_clip = animation->full_name("FungoSwing");

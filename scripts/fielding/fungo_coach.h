@@ -2,21 +2,15 @@
 // place at which the bat meets the ball; the ball itself is the owner's.
 #pragma once
 
-#include "engine/anim/animation_player.h"
-#include "engine/visual/visual_nodes.h"
-#include "scripts/characters/player_bones.h"
+#include "scripts/characters/computer_body.h"
 
-class FungoCoach : public engine::Node3D {
+class FungoCoach : public ComputerBody {
 public:
     static constexpr double CONTACT_TIME = 0.62;  // s into the swing
 
     FungoCoach();
     void on_enter_tree() override;
 
-    engine::Node3D* model = nullptr;
-    engine::Skeleton* skeleton = nullptr;
-    engine::AnimationPlayer* animation = nullptr;
-    PlayerBones bones;
 
     bool swinging = false, contact_sent = false;
     double swing_time = 0;                 // s

@@ -203,6 +203,11 @@ void Hud::_toggle_ui() {
     for (Label* line : {label, hint}) line->set_visible(ui_visible);
 }
 
+void Hud::show_quality(const char* tier) {
+    quality_button->set_text(std::string("화질:") + tier);
+    _layout();
+}
+
 void Hud::_next_quality() {
     if (PerformanceProfile* profile = stadium->performance_profile) profile->select_quality((profile->level + 1) % 4);
 }
@@ -262,15 +267,7 @@ void Hud::frame_step(double dt) {
     _status_elapsed += dt;
     if (_status_elapsed >= 0.4) {
         _status_elapsed = 0;
-        label->set_text("데모 버전");
         _update_score();  // others start and stop the session, too
-        if (const PerformanceProfile* profile = stadium->performance_profile) {
-            const std::string quality = std::string("화질:") + PerformanceProfile::NAMES[size_t(profile->level)];
-            if (quality_button->text() != quality) {
-                quality_button->set_text(quality);
-                _layout();
-            }
-        }
     }
 
     const bool throwing = _throwing();

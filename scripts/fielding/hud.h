@@ -30,6 +30,7 @@ public:
     Fungo* fungo = nullptr;
 
     void bind_fungo(Fungo& session);
+    void show_quality(const char* tier);  // told by the performance profile
     void _update_score();
     void _release_all();
 

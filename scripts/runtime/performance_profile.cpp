@@ -8,6 +8,7 @@
 #include "engine/scene/tree.h"
 #include "engine/visual/view.h"
 #include "scripts/characters/player.h"
+#include "scripts/fielding/hud.h"
 #include "scripts/runtime/settings_store.h"
 #include "scripts/runtime/stadium.h"
 
@@ -91,6 +92,7 @@ void PerformanceProfile::select_quality(int tier, bool save) {
     level = clamp(tier, 0, 3);
     _apply_tier();
     _resize_budget();
+    if (_stadium.hud) _stadium.hud->show_quality(NAMES[size_t(level)]);
     if (save) _save("quality_v042", level);
 }
 
