@@ -73,6 +73,7 @@ def hugging(f, v, t, uv):
 
 # ---------------------------------------------------------------- head
 def eyes():
+    """The picture holds the right eye left, the left one right."""
     rows, cols = 7, 20
     back = np.arccos((0.0842 - anatomy.EYE[2]) / anatomy.EYE_R)
 
@@ -84,12 +85,13 @@ def eyes():
     n = (v - anatomy.EYE) / anatomy.EYE_R
     uv = 0.5 + (v - anatomy.EYE)[:, :2] / (2 * anatomy.EYE_R)
     v, t, uv, n = oriented(v, t, uv[t], n)
-    return rigid("Head", np.vstack((v, v - (2 * anatomy.EYE[0], 0, 0))), np.vstack((t, t + len(v))), np.vstack((uv, uv)), np.vstack((n, n)))
+    uv = uv * (0.5, 1)
+    return rigid("Head", np.vstack((v, v - (2 * anatomy.EYE[0], 0, 0))), np.vstack((t, t + len(v))), np.vstack((uv + (0.5, 0), uv)), np.vstack((n, n)))
 
 
 def brows():
     line = curve([(a, b, 0) for a, b in paint.BROW], 12)
-    p = np.array([(x, y + h, 0.0) for h in (-0.0058, 0, 0.0058) for x, y, _ in line])
+    p = np.array([(x, y + h, 0.0) for h in (-0.0064, 0, 0.0064) for x, y, _ in line])
     v = outwards(anatomy.head, p, np.tile((0, 0, 1.0), (len(p), 1)), 0.0008, 0.14)
     _, t, uv = sheet(3, 12, lambda i, j: (0, 0, 0))
     return rigid("Head", *both(*hugging(anatomy.head, v, t, uv)))
@@ -98,9 +100,9 @@ def brows():
 def lashes():
     u = np.linspace(-0.86, 1.0, 12)
     hi, _ = anatomy.lid_lines(u)
-    e = np.stack((u * 0.0140, hi - 0.0002, 0 * u), 1)
+    e = np.stack((u * anatomy.EYE_W, hi - 0.0002, 0 * u), 1)
     e[:, 2] = np.sqrt(np.maximum((anatomy.EYE_R + 0.0012) ** 2 - e[:, 0] ** 2 - e[:, 1] ** 2, 1e-6))
-    tip = e + np.stack((0.0016 * u, 0.0022 + 0 * u, 0.0040 + 0 * u), 1)
+    tip = e + np.stack((0.0018 * u, 0.0008 + 0 * u, 0.0042 + 0 * u), 1)
     v = np.vstack((e, tip)) + anatomy.EYE
     _, t, uv = sheet(2, 12, lambda i, j: (0, 0, 0))
     return rigid("Head", *both(*oriented(v, t, uv, np.tile((0, 0.7, 0.7), (len(v), 1)))))
@@ -120,7 +122,7 @@ def hair():
     d = edge - mid
     low = np.arctan2(d[:, 1], np.hypot(d[:, 0], d[:, 2]))
     rows = [edge]
-    for s in (0.05, 0.12, 0.21, 0.32, 0.45, 0.60, 0.76, 0.90, 0.985):
+    for s in (0.05, 0.12, 0.21, 0.32, 0.47, 0.72, 0.97):
         up = low + (np.pi / 2 - low) * s
         to = way * np.cos(up)[:, None] + np.outer(np.sin(up), (0, 1, 0))
         rows.append(outwards(clothes.hair, np.tile(mid, (len(a), 1)), to, 0, 0.15))
@@ -136,17 +138,17 @@ def brim(up):
 
     def f(i, j):
         u, s = 2 * j / (cols - 1) - 1, i / (rows - 1)
-        a = np.radians(66) * u
-        root = np.array((0.0825 * np.sin(a), 0, -0.005 + 0.1030 * np.cos(a)))
+        a = np.radians(64) * u
+        root = np.array((0.0815 * np.sin(a), 0, -0.005 + 0.1030 * np.cos(a)))
         b = np.pi / 2 * u
-        edge = np.array((0.0800 * np.sin(b), 0, 0.038 + 0.152 * np.abs(np.cos(b)) ** 0.80))
+        edge = np.array((0.0835 * np.sin(b), 0, 0.042 + 0.132 * np.abs(np.cos(b)) ** 0.72))
         p = root + (edge - root) * s
-        free = 1.7835 - 3.6 * p[0] ** 2 - 0.035 * (p[2] - 0.10)
-        sewn = 1.757 + 0.19 * root[2] + 0.0020                   # along the lower edge of the cap
-        p[1] = sewn + (free - sewn) * min(1, s * 1.6) * min(1, 2.5 * np.cos(b)) + (0.0012 if up else -0.0012) * (1 if s < 1 else 0.3)
+        free = 1.7665 - 4.4 * p[0] ** 2 - 0.15 * (p[2] - 0.098)          # bent round the line of sight, sides down
+        sewn = clothes.cap_edge(root[None])[0] + 0.0020                   # along the lower edge of the cap
+        p[1] = sewn + (free - sewn) * min(1, s * 1.6) + (0.0012 if up else -0.0012) * (s < 1 and abs(u) < 1)
         return p
     v, t, uv = sheet(rows, cols, f)
-    n = np.stack((5.8 * v[:, 0], np.ones(len(v)), 0 * v[:, 0] + 0.035), 1) * (1 if up else -1)
+    n = np.stack((8.8 * v[:, 0], np.ones(len(v)), 0 * v[:, 0] + 0.15), 1) * (1 if up else -1)
     v, t, uv, _ = oriented(v, t, uv, n)
     return rigid("Head", v, t, uv)
 
@@ -154,9 +156,9 @@ def brim(up):
 def button():
     def f(i, j):
         a, b = i / 3 * 1.5, j * 0.628
-        return 0.0075 * np.sin(a) * np.cos(b), 1.8695 + 0.0042 * np.cos(a), -0.005 + 0.0075 * np.sin(a) * np.sin(b)
+        return 0.0075 * np.sin(a) * np.cos(b), 1.8580 + 0.0042 * np.cos(a), -0.005 + 0.0075 * np.sin(a) * np.sin(b)
     v, t, uv = sheet(4, 10, f, True)
-    n = v - (0, 1.862, -0.005)
+    n = v - (0, 1.8505, -0.005)
     v, t, uv, n = oriented(v, t, uv * 0 + 0.02, n / np.linalg.norm(n, axis=1, keepdims=True))
     return rigid("Head", v, t, uv, n)
 
