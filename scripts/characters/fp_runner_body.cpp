@@ -1,0 +1,148 @@
+// What there is of the runner's body, and which eyes see what of it.
+#include <algorithm>
+
+#include "engine/visual/model.h"
+#include "scripts/characters/fp_runner.h"
+#include "scripts/players/bare_left_hand.h"
+#include "scripts/players/look_layers.h"
+#include "scripts/players/player_materials.h"
+#include "scripts/runtime/mesh_lod.h"
+#include "scripts/runtime/sfx.h"
+
+using namespace engine;
+
+namespace {
+
+constexpr double FOR_SHADOWS = 0.12;  // of the triangles
+constexpr float CUT_WEIGHT = 0.3f;    // of a vertex on the head
+
+template <size_t count> bool is_one_of(std::string_view name, const std::string_view (&names)[count]) {
+    return std::ranges::find(names, name) != std::end(names);
+}
+
+// Another instance of the same mesh on the same bones, dressed alike.
+MeshInstance& copy_of(MeshInstance& source, const char* suffix) {
+    MeshInstance& copy = source.parent()->make<MeshInstance>(source.name + suffix, source.mesh);
+    copy.skin = source.skin;
+    copy.set_skeleton(source.skeleton());
+    copy.set_transform(source.transform());
+    look_layers::put_on(copy, look_layers::Layer::prepared,
+                        {.materials = look_layers::below(source, look_layers::Layer::role_glove).materials});
+    return copy;
+}
+
+// His own eye stands where the head is.
+std::shared_ptr<Mesh> without_head(const Mesh& body, const Skin& skin) {
+    auto mesh = std::make_shared<Mesh>(body);
+    for (Surface& surface : mesh->surfaces) {
+        const auto slots = size_t(surface.weights_per_vertex);
+        const auto on_head = [&](uint32_t vertex) {
+            float weight = 0;
+            for (size_t slot = vertex * slots; slot < (vertex + 1) * slots; ++slot) {
+                if (skin.binds[surface.bones[slot]].bone == "Head") weight += surface.weights[slot];
+            }
+            return weight >= CUT_WEIGHT;
+        };
+        std::vector<uint32_t> kept;
+        for (size_t i = 0; i + 2 < surface.indices.size(); i += 3) {
+            const uint32_t* corner = &surface.indices[i];
+            if (std::none_of(corner, corner + 3, on_head)) kept.insert(kept.end(), corner, corner + 3);
+        }
+        surface.indices = std::move(kept);
+        surface.lods.clear();
+    }
+    return mesh;
+}
+
+}  // namespace
+
+void FpRunner::_build() {
+    camera = &make<Camera>("Eye");
+    camera->fov = 80;
+    camera->near_plane = 0.03f;
+    camera->far_plane = 450;
+    camera->sees = layers::world | layers::first_person;
+    _steps = &make<SoundPlayer>("Steps");
+    _steps->sound = sfx::bounce(true);
+    _steps->set_volume_db(-17);
+    _bag_sound = &make<SoundPlayer>("Bag");
+    _bag_sound->sound = sfx::bounce(false);
+    _bag_sound->set_pitch(0.66);
+    _bag_sound->set_volume_db(-7);
+
+    auto body = models::instance("assets/player/fielder.glb");
+    if (!body) return;
+    model = &add(std::move(body));
+    bare_left_hand::add(*model);
+    player_materials::apply(*model);
+    animation = model->find_first<AnimationPlayer>();
+    skeleton = animation ? model->find_first<Skeleton>() : nullptr;
+    if (!skeleton) return;
+    animation->stop();
+    animation->set_active(false);
+    bones = PlayerBones(*skeleton);
+    locomotion.setup(*skeleton, *animation);
+    _motion = std::make_unique<ActionMotion>(*skeleton);
+    home_hands.setup(*skeleton, *animation);
+    _soles = base_contact::markers(*model, *skeleton);
+    _soles_and_hands = base_contact::markers(*model, *skeleton, true);
+    _share_out_meshes();
+
+    _pose_running(0);
+    _standing_eye = clamp(skeleton->global_pose(bones.head).origin.y + 0.08, 1.5, 1.85);
+    _standing_roll = _head_roll();
+    eye_height = _standing_eye;
+}
+
+void FpRunner::_share_out_meshes() {
+    static constexpr std::string_view HIDDEN[] = {"FungoBat", "Hand_Left"};
+    static constexpr std::string_view SEEN_BY_ALL[] = {"Uniform_Pants", "Cleat_Pair",  "Cleat_Detail",
+                                                       "Belt",          "Belt_Buckle", "Uniform_ShirtLower"};
+    static constexpr std::string_view BEFORE_HIS_EYE[] = {"Body",   "BatHand_Left", "Uniform_Shirt", "Sleeve_Trim",
+                                                          "Collar", "ArmSleeve_L",  "ArmSleeve_R"};
+    for (MeshInstance* mesh : model->all<MeshInstance>()) {
+        if (mesh->name.starts_with("Glove") || is_one_of(mesh->name, HIDDEN)) {
+            mesh->visible = false;
+            continue;
+        }
+        mesh->layers = layers::third_person;
+        if (is_one_of(mesh->name, SEEN_BY_ALL)) {
+            mesh->layers |= layers::world;
+            _legs.push_back(mesh);
+            continue;
+        }
+        mesh->shadows = ShadowMode::off;
+        _upper.push_back(mesh);
+        MeshInstance& shadow = copy_of(*mesh, "_RunnerShadow");
+        shadow.shadows = ShadowMode::only;
+        mesh_lod::lighten(shadow, FOR_SHADOWS);
+        if (!is_one_of(mesh->name, BEFORE_HIS_EYE)) continue;
+        MeshInstance& own = copy_of(*mesh, "_RunnerFP");
+        own.layers = layers::first_person;
+        own.shadows = ShadowMode::off;
+        own.cull_margin = 2;
+        _own_copies.push_back(&own);
+        if (mesh->name == "Body") own.mesh = without_head(*mesh->mesh, *mesh->skin);
+        if (mesh->name == "Uniform_Shirt") {  // he would look down into it
+            look_layers::Look look = look_layers::below(own, look_layers::Layer::role_glove);
+            for (std::shared_ptr<Material>& material : look.materials) {
+                if (!material) continue;
+                material = material->copy();
+                material->cull = Cull::back;
+            }
+            look_layers::put_on(own, look_layers::Layer::prepared, {.materials = look.materials});
+        }
+    }
+}
+
+void FpRunner::set_first_person(bool enabled) {
+    _looks_back = false;
+    _show_own_body(enabled);
+    for (MeshInstance* mesh : _legs) mesh->shadows = ShadowMode::on;
+    for (MeshInstance* mesh : _upper) mesh->layers = layers::third_person | (enabled ? 0 : layers::world);
+}
+
+void FpRunner::_show_own_body(bool shown) {
+    for (MeshInstance* copy : _own_copies) copy->visible = shown;
+    for (MeshInstance* mesh : _legs) mesh->shadows = shown ? ShadowMode::on : ShadowMode::only;
+}

@@ -1,0 +1,176 @@
+// How the runner's body stands, runs, looks about, slides and gets up.
+#include <algorithm>
+
+#include "scripts/ballpark/bags.h"
+#include "scripts/characters/bone_ik.h"
+#include "scripts/characters/fp_runner.h"
+
+using namespace engine;
+
+static constexpr double STAND_LENGTH = 3.9666667;  // s of getting up; its last frame is the stand
+static constexpr double GET_UP_PACE = 1.25;
+static constexpr double MOST_HEAD_TURN = 1.1;      // rad
+
+static constexpr double degrees(double angle) { return angle * PI / 180; }
+
+void FpRunner::_face(const Vec3& way, double dt) {
+    body_yaw = wrap_angle(lerp_angle(body_yaw, yaw_of(way.x, way.z), ease_fraction(10, dt)));
+}
+
+void FpRunner::_pose_running(double dt) {
+    double turned = 0;  // rad/s on the spot: where the head cannot go alone, the feet follow
+    if (speed > 0.15) {
+        _face(velocity, dt);
+    } else if (const double aside = wrap_angle(look_yaw - body_yaw); dt > 0 && std::abs(aside) > MOST_HEAD_TURN) {
+        turned = std::copysign(std::min((std::abs(aside) - MOST_HEAD_TURN) / dt, 5.0), aside);
+        body_yaw = wrap_angle(body_yaw + turned * dt);
+    }
+    model->set_rotation({0, float(body_yaw + PI), 0});
+    skeleton->reset_poses();
+    _time_stride(dt);
+    const double stride = locomotion.cycle + locomotion.phase;
+    locomotion.update(dt, turn_y(-body_yaw) * velocity, false, turned);
+    if (dt > 0) _stride_rate = (locomotion.cycle + locomotion.phase - stride) / dt;
+    const double standing = (1 - smoothstep(0.1, 1.15, speed)) * (1 - locomotion.turn_amount);
+    if (standing > 0) _motion->apply("RunnerStand", STAND_LENGTH, standing, false);
+    _swing_arms(dt);
+    _relax_hands(dt);
+    _turn_head();
+    _blend.apply(*skeleton, dt);
+    _lift_feet(dt);
+}
+
+// His steps grow a little longer or shorter before a bag, so that a foot comes down on it: else some fly over, and when he touches
+// it is luck.
+void FpRunner::_time_stride(double dt) {
+    constexpr double SEEN = 10, BESIDE = 0.45;      // m: from here on; not for bags that he runs past
+    constexpr double LANDS = 0.2, LANDS_AT = 0.03;  // m before the body; of the stride for the right foot, half a one later the left
+    constexpr double MOST = 0.2;                    // of the stride's pace
+    if (speed < 3 || dt <= 0) return;
+    const Vec3 way = velocity / float(speed), right(-way.z, 0, way.x);
+    for (int base = 1; base <= 4; ++base) {
+        const Vec3 to = Vec3(BAGS[size_t(base)]) - Vec3(0, 0, base == 4 ? 0.216 : 0) - world_position();
+        const double ahead = glm::dot(to, way) - LANDS, aside = glm::dot(to, right);
+        if (ahead <= 0 || ahead > SEEN || std::abs(aside) > BESIDE) continue;
+        const double time = ahead / speed, there = locomotion.phase + _stride_rate * time - LANDS_AT;
+        // Any foot will do for a bag that is straight ahead, else the one on that side.
+        double off = there - std::round(2 * there) / 2;
+        if (std::abs(aside) > 0.15) off = wrap_angle(TAU * (aside > 0 ? there : there - 0.5)) / TAU;
+        const double most = MOST * _stride_rate * dt;
+        locomotion.phase -= clamp(off * dt / std::max(time, dt), -most, most);
+    }
+}
+
+// Shoes stand on the ground and on the top of a bag, not in them.
+void FpRunner::_lift_feet(double dt) {
+    constexpr double TOP = 0.098, EDGE = 0.23;  // m
+    Sided<double> sole{1, 1}, floor;
+    for (const base_contact::Marker& marker : _soles) {
+        const Vec3 point = skeleton->to_world(skeleton->global_pose(marker.bone) * marker.local);
+        sole[marker.side] = std::min(sole[marker.side], double(point.y - world_position().y));
+        for (int base = 1; base <= 3; ++base) {
+            const Vec3 off = turn_y(-PI / 4) * (point - Vec3(BAGS[size_t(base)]));
+            const double inside = EDGE - std::max(std::abs(off.x), std::abs(off.z));
+            floor[marker.side] = std::max(floor[marker.side], TOP * smoothstep(0, 0.08, inside));
+        }
+    }
+    // With both feet up there he stands higher; else one knee bends.
+    const double before = _raised;
+    const double wanted = speed < 1 ? std::min(floor.left, floor.right) : 0;
+    _raised = dt > 0 ? move_toward(_raised, wanted, 0.6 * dt) : wanted;
+    model->set_position({0, float(_raised), 0});
+    for (const Side side : BOTH_SIDES) {
+        const Limb& leg = bones.leg[side];
+        const double bend = floor[side] - (sole[side] + _raised - before);
+        if (bend <= 0) continue;
+        const Vec3 foot = skeleton->global_pose(leg.end).origin, knee = skeleton->global_pose(leg.lower).origin;
+        bone_ik::reach(*skeleton, leg, foot + Vec3(0, bend, 0), knee + Vec3(0, 0, 0.2f));
+    }
+}
+
+// More of a swing than the gaits have, in step with the feet.
+void FpRunner::_swing_arms(double dt) {
+    const double weight = smoothstep(0.45, 2.0, speed), intensity = clamp(speed / top_speed, 0.0, 1.0);
+    if (weight < 0.001) return;
+    const auto at = [this](int bone) { return skeleton->global_pose(bone).origin; };
+    const double apart = at(bones.leg.right.end).z - at(bones.leg.left.end).z;
+    const double wanted = clamp(apart / lerp(0.55, 0.85, intensity), -1.0, 1.0);
+    _arm_phase = lerp(_arm_phase, wanted, dt > 0 ? ease_fraction(24, dt) : 1);
+    const auto hanging = [](double angle) { return Vec3(0, -std::cos(angle), std::sin(angle)); };  // pi / 2: ahead
+    for (const Side side : BOTH_SIDES) {
+        const Limb& arm = bones.arm[side];
+        const double out = side == Side::L ? 1 : -1, ahead = _arm_phase * out;
+        const Vec3 shoulder = at(arm.upper), elbow = at(arm.lower), wrist = at(arm.end);
+        const double swing = ahead * degrees(lerp(17, 48, intensity));
+        const double bend = degrees(lerp(30, 88, intensity)) + 0.35 * std::max(swing, 0.0);
+        const Vec3 elbow_goal = shoulder + hanging(swing) * glm::distance(shoulder, elbow);
+        Vec3 hand = elbow_goal + hanging(std::min(swing + bend, degrees(124))) * glm::distance(elbow, wrist);
+        hand.x -= float(out * (0.035 + 0.035 * std::max(ahead, 0.0)));
+        const Vec3 pole = lerp(elbow, elbow_goal + Vec3(0.08 * out, 0, 0), 0.3);
+        bone_ik::solve(*skeleton, arm, lerp(wrist, hand, weight * lerp(0.5, 0.22, intensity)), pole);
+    }
+}
+
+// Loose in a stand, a light fist in a run; the motions know no fingers of a bare left hand.
+void FpRunner::_relax_hands(double dt) {
+    constexpr double THUMB[] = {0.25, 0.35, 0.3}, FINGER[] = {0.6, 0.95, 0.6};  // rad at knuckle, middle joint and tip
+    _fist = lerp(_fist, sliding ? 0.4 : lerp(0.5, 1, smoothstep(0.45, 3, speed)), ease_fraction(8, dt));
+    for (const Side side : BOTH_SIDES) {
+        for (size_t i = 0; i < 5; ++i) {
+            const Limb& finger = bones.fingers[side][i];
+            const int joints[] = {finger.upper, finger.lower, finger.end};
+            for (size_t joint = 0; joint < 3 && finger.complete(); ++joint) {
+                const Quat bend = glm::angleAxis(float(_fist * (i == 0 ? THUMB : FINGER)[joint]), Vec3(1, 0, 0));
+                skeleton->set_pose_rotation(joints[joint], skeleton->rest_pose(joints[joint]).rotation * bend);
+            }
+        }
+    }
+}
+
+void FpRunner::_turn_head() {
+    const double yaw = clamp(wrap_angle(look_yaw - body_yaw), -MOST_HEAD_TURN, MOST_HEAD_TURN);
+    const auto turn = [&](int bone, double yaw_share, double pitch_share) {
+        bone_ik::turn(*skeleton, bone, glm::angleAxis(float(yaw * yaw_share), Vec3(0, 1, 0)));
+        const Vec3 sideways = glm::normalize(skeleton->global_pose(bone).basis[0]);
+        bone_ik::turn(*skeleton, bone, glm::angleAxis(float(-look_pitch * pitch_share), sideways));
+    };
+    turn(bones.neck, 0.35, 0.3);
+    turn(bones.head, 0.65, 0.7);
+}
+
+void FpRunner::_pose_slide(double dt) {
+    _face(slide_direction, dt);
+    model->set_rotation({0, float(body_yaw + PI), 0});
+    if (home_sliding) {
+        home_hands.apply(slide_age, dt);
+        if (HomeSlide::done(slide_age)) _end_slide();
+        return;
+    }
+    const double recovery = GET_UP_PACE * (slide_age - GET_UP);
+    skeleton->reset_poses();
+    _motion->apply("RunnerSlide", std::min(0.18 + 1.75 * _slide_clock, 1.6), 1, false);
+    _blend.apply(*skeleton, dt);
+    if (recovery > 0) {
+        _motion->apply("RunnerStand", std::min(recovery, STAND_LENGTH), smoothstep(0, 0.28, recovery), false);
+    }
+    _relax_hands(dt);
+    if (slide_contact_base > 0) _stay_on_bag(recovery, dt);
+    _lift_feet(dt);
+    if (recovery >= STAND_LENGTH) _end_slide();
+}
+
+// The foot that was stretched to the bag stays there, and he gets up over it. By itself the motion would take the foot back.
+void FpRunner::_stay_on_bag(double recovery, double dt) {
+    constexpr double LYING = 1.08;                // m from the hips to the middle of the bag: the heel is on its edge
+    constexpr double SLIP = 2.5;                  // m/s
+    // He comes forward while the other foot moves anyway.
+    const double risen = 0.6 * smoothstep(0.7, 1.4, recovery) + 0.25 * smoothstep(1.6, 2.0, recovery);
+    const Vec3 way = Vec3(BAGS[size_t(slide_contact_base)]) - world_position();
+    const double short_of = glm::dot(way, slide_direction) - (LYING - risen);
+    if (short_of > 0) set_world_position(world_position() + slide_direction * float(std::min(short_of, SLIP * dt)));
+    if (risen <= 0) return;
+    const Limb& leg = bones.leg.left;
+    const Vec3 foot = skeleton->global_pose(leg.end).origin, knee = skeleton->global_pose(leg.lower).origin;
+    const double planted = risen * (1 - smoothstep(2.15, 2.5, recovery));
+    bone_ik::reach(*skeleton, leg, foot - Vec3(0, 0, planted), knee + Vec3(0, 0.3f, 0.2f));
+}

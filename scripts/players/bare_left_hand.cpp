@@ -1,0 +1,157 @@
+#include "scripts/players/bare_left_hand.h"
+
+#include <algorithm>
+#include <map>
+
+using namespace engine;
+
+namespace bare_left_hand {
+
+namespace {
+
+constexpr float ON_ARM = 0.2f;  // least weight of a vertex on an arm's bones
+
+Vec3 mirrored(const Vec3& v) { return {-v.x, v.y, v.z}; }
+Transform mirrored(const Transform& t) {
+    const Basis mirror(Vec3(-1, 0, 0), Vec3(0, 1, 0), Vec3(0, 0, 1));
+    return {mirror * t.basis * mirror, mirrored(t.origin)};
+}
+std::string other_side(std::string bone) {
+    if (bone.ends_with(".R")) bone.back() = 'L';
+    return bone;
+}
+
+void add_fingers(Skeleton& skeleton) {
+    for (const char finger : {'1', '2', '3', '4', '5'}) {
+        std::string parent = "Hand.L";
+        for (const char joint : {'1', '2', '3'}) {
+            const std::string name = std::string("Finger") + finger + '_' + joint;
+            const int right = skeleton.find_bone(name + ".R"), under = skeleton.find_bone(parent);
+            if (right < 0 || under < 0 || skeleton.find_bone(name + ".L") >= 0) break;
+            skeleton.add_bone(name + ".L", under, skeleton.global_rest(under).inverse() * mirrored(skeleton.global_rest(right)));
+            parent = name + ".L";
+        }
+    }
+    skeleton.reset_poses();
+}
+
+std::shared_ptr<Skin> skin_of(const Skeleton& skeleton) {
+    auto skin = std::make_shared<Skin>();
+    for (int bone = 0; bone < skeleton.bone_count(); ++bone) {
+        skin->binds.push_back({skeleton.bone_name(bone), bone, skeleton.global_rest(bone).inverse()});
+    }
+    return skin;
+}
+
+// Which vertices hang on an arm.
+std::vector<bool> on_arm(const Surface& surface, const Skin& skin, char side) {
+    std::vector<bool> arm_bind;
+    for (const Skin::Bind& bind : skin.binds) {
+        const std::string& bone = bind.bone;
+        const bool finger = bone.starts_with("Finger") && bone.back() == side;
+        arm_bind.push_back(finger || bone == std::string("UpperArm.") + side || bone == std::string("Forearm.") + side ||
+                           bone == std::string("Hand.") + side);
+    }
+    const auto slots = size_t(surface.weights_per_vertex);
+    std::vector<bool> found(surface.positions.size());
+    for (size_t vertex = 0; vertex < found.size(); ++vertex) {
+        float weight = 0;
+        for (size_t slot = vertex * slots; slot < (vertex + 1) * slots; ++slot) {
+            if (arm_bind[surface.bones[slot]]) weight += surface.weights[slot];
+        }
+        found[vertex] = weight > ON_ARM;
+    }
+    return found;
+}
+
+// The triangles that lie on the arm, or the others.
+std::vector<uint32_t> triangles(const Surface& surface, const std::vector<bool>& arm, bool of_arm) {
+    std::vector<uint32_t> kept;
+    for (size_t i = 0; i + 2 < surface.indices.size(); i += 3) {
+        const uint32_t* corner = &surface.indices[i];
+        if ((arm[corner[0]] && arm[corner[1]] && arm[corner[2]]) == of_arm) kept.insert(kept.end(), corner, corner + 3);
+    }
+    return kept;
+}
+
+Surface left_arm(const Surface& body, const Skin& skin, const Skeleton& skeleton) {
+    // Only the arm's own vertices come along.
+    Surface arm;
+    arm.name = body.name;
+    arm.material = body.material;
+    arm.weights_per_vertex = body.weights_per_vertex;
+    const auto slots = size_t(body.weights_per_vertex);
+    std::map<uint32_t, uint32_t> taken;
+    std::vector<uint16_t> left_bone;
+    for (const Skin::Bind& bind : skin.binds) left_bone.push_back(uint16_t(std::max(skeleton.find_bone(other_side(bind.bone)), 0)));
+    const auto take = [&](uint32_t vertex) {
+        const auto [known, fresh] = taken.try_emplace(vertex, uint32_t(arm.positions.size()));
+        if (!fresh) return known->second;
+        arm.positions.push_back(mirrored(body.positions[vertex]));
+        if (!body.normals.empty()) arm.normals.push_back(mirrored(body.normals[vertex]));
+        if (!body.tangents.empty()) {
+            const Vec4& tangent = body.tangents[vertex];
+            arm.tangents.emplace_back(-tangent.x, tangent.y, tangent.z, -tangent.w);
+        }
+        if (!body.uvs.empty()) arm.uvs.push_back(body.uvs[vertex]);
+        if (!body.colors.empty()) arm.colors.push_back(body.colors[vertex]);
+        for (size_t slot = vertex * slots; slot < (vertex + 1) * slots; ++slot) {
+            arm.bones.push_back(left_bone[body.bones[slot]]);
+            arm.weights.push_back(body.weights[slot]);
+        }
+        return known->second;
+    };
+    const std::vector<uint32_t> right = triangles(body, on_arm(body, skin, 'R'), true);
+    for (size_t i = 0; i < right.size(); i += 3) {
+        for (const size_t corner : {i, i + 2, i + 1}) arm.indices.push_back(take(right[corner]));  // a mirror turns fronts round
+    }
+    arm.generate_lods();
+    return arm;
+}
+
+struct Halves {
+    std::shared_ptr<Mesh> body, arm;  // the body without its left arm; the new one
+    std::shared_ptr<Skin> arm_skin;
+};
+
+Halves divide(const MeshInstance& body, const Skeleton& skeleton) {
+    Halves made{std::make_shared<Mesh>(), std::make_shared<Mesh>(), skin_of(skeleton)};
+    made.body->name = body.mesh->name;
+    made.arm->name = "BatHand_Left";
+    for (const Surface& surface : body.mesh->surfaces) {
+        const std::string material = surface.material ? surface.material->name : "";
+        const bool clothes = material.starts_with("Zentrofal_") && material != "Zentrofal_Body_Hand";
+        if (clothes || surface.weights_per_vertex == 0) {
+            made.body->surfaces.push_back(surface);
+            continue;
+        }
+        if (Surface arm = left_arm(surface, *body.skin, skeleton); !arm.indices.empty()) made.arm->surfaces.push_back(std::move(arm));
+        Surface rest = surface;
+        rest.indices = triangles(surface, on_arm(surface, *body.skin, 'L'), false);
+        rest.generate_lods();
+        if (!rest.indices.empty()) made.body->surfaces.push_back(std::move(rest));
+    }
+    return made;
+}
+
+}  // namespace
+
+MeshInstance* add(Node& model) {
+    auto* body = model.find_first<MeshInstance>("Body");
+    Skeleton* skeleton = body ? body->skeleton() : nullptr;
+    if (!skeleton || !body->mesh || !body->skin || body->parent()->find_child("BatHand_Left")) return nullptr;
+    add_fingers(*skeleton);
+    static std::map<uint64_t, Halves> cache;  // by the whole body's mesh
+    const auto [known, fresh] = cache.try_emplace(body->mesh->id());
+    if (fresh) known->second = divide(*body, *skeleton);
+    const Halves& halves = known->second;
+    if (halves.arm->surfaces.empty()) return nullptr;
+    body->mesh = halves.body;
+    MeshInstance& arm = body->parent()->make<MeshInstance>("BatHand_Left", halves.arm);
+    arm.skin = halves.arm_skin;
+    arm.set_skeleton(skeleton);
+    arm.set_transform(body->transform());
+    return &arm;
+}
+
+}  // namespace bare_left_hand
