@@ -55,6 +55,7 @@ def main(kind):
     n = 28
     a = np.linspace(0, 2 * np.pi, n + 1) - np.pi / 2          # the mark, in the picture's middle, looks to +z
     verts = np.stack([np.cos(a)[None] * r[:, None], np.repeat(y[:, None], n + 1, 1), np.sin(a)[None] * r[:, None]], -1)
+    verts[0, :, ::2] = 0                                      # closes the knob's flat end
     # picture: once round across, the whole length up; ends have their own share of it
     prof = np.r_[0, np.cumsum(np.hypot(np.diff(r), np.diff(y)))]
     v = prof / prof[-1]

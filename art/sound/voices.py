@@ -12,6 +12,7 @@ HOP = 0.005                      # seconds between analysis frames
 FFT = 2048                       # at 44.1 kHz; the flat voice at half the rate uses half
 BINS = FFT // 2 + 1
 FREQ = np.arange(BINS) * SR / FFT
+STOPS = {"p", "t", "kh", "ph"}    # their breath, where it has a mark of its own, is an h
 VOWELS = {"a", "@", "o", "u", "u-", "i", "e", "E", "y", "u-j", "W", "Y", "O", "V", "I"}
 LISTEN = None                    # one flat voice a process
 
@@ -184,6 +185,8 @@ def phrase(text, mood, rng, base, pace, much, size, rough, weights=None):
             elif k_syl in ends:
                 d *= 1.12
             count += 1
+        elif weights:                                               # a shout gives consonants their time
+            d = (b - a) * (1.1 if marks[k][1] == "s" else .66)
         lengths.append(max(.02, d * rng.normal(1, .05)))
     out_t = np.concatenate([[0], np.cumsum(lengths)])
     m = int(out_t[-1] / HOP) + 4
@@ -192,6 +195,8 @@ def phrase(text, mood, rng, base, pace, much, size, rough, weights=None):
     a, w = i.astype(int), (i % 1)
     env = env[a] * (1 - w[:, None]) + env[a + 1] * w[:, None]
     voiced = np.interp(i, np.arange(len(voiced)), voiced)
+    if weights:
+        env = env + releases(marks, out_t, m)[:, None]
     # Melody: every syllable pulls the pitch towards its own height.
     want, at = [], 0
     for g, syl in enumerate(groups):
@@ -211,6 +216,16 @@ def phrase(text, mood, rng, base, pace, much, size, rough, weights=None):
     return throat(env, voiced, f0, rng, rough)
 
 
+def releases(marks, starts, frames):
+    """Log power over a phrase: silence while the mouth is shut for a stop, a burst as it opens."""
+    out, t = np.zeros(frames), np.arange(frames) * HOP
+    for (_, p), a, b in zip(marks, starts, starts[1:]):
+        if p in STOPS:
+            out[(t >= a) & (t < b - .022)] = -4
+            out[(t >= b - .017) & (t < b + .004)] = 2.2
+    return ndimage.gaussian_filter1d(out, .6)
+
+
 def trim(x, lead=.004, tail=.03):
     k = np.nonzero(np.abs(x) > .015 * np.max(np.abs(x)))[0]
     x = x[max(0, k[0] - int(lead * SR)):k[-1] + int(tail * SR)].copy()
@@ -227,17 +242,19 @@ def call(job):
     # A shout has little of its own pitch in it and much of the open jaw.
     x = band(x, 170, None, 2)
     x = x - .75 * band(x, None, 420, 1)
-    x = dsp.compress(x / np.sqrt(np.mean(x ** 2)) * .12, -24, 5, .002, .06)
+    x = dsp.compress(x / np.sqrt(np.mean(x ** 2)) * .12, -20, 3.5, .002, .06)
     x = np.tanh(x * db(-12 - dsp.loudness(x)[0]))
     x = np.concatenate([x, np.zeros(int(.11 * SR))])
     wet = np.convolve(x, dsp.room(rng, .5, 3500, .022))[:len(x)]
-    x = x + .16 * wet
+    x = x + .09 * wet
     x[-3000:] *= np.linspace(1, 0, 3000) ** 2
+    x = x[max(0, np.argmax(np.abs(x) > .12 * np.max(np.abs(x))) - 100):].copy()     # heard at once
+    x[:60] *= np.linspace(0, 1, 60)
     return name, dsp.peak_norm(x, -1)
 
 
-CALLS = [("ball", "볼", 205, [1.9]), ("strike", "스트라익", 215, [.30, .35, 1.9, .8]),
-         ("out", "아웃", 215, [1.9, .7]), ("safe", "세이프", 215, [1.7, .9, .5])]
+CALLS = [("ball", "볼", 205, [1.9]), ("strike", "스트라이크", 215, [.22, .20, 1.4, .5, .28]),
+         ("out", "아웃", 215, [1.9, .7]), ("safe", "세이프", 215, [1.7, .9, .35])]
 
 
 def make(out):

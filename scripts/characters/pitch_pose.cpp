@@ -89,12 +89,18 @@ void PitchPose::grip(double amount) {
         Vec3 tip = seat(side + slid, 0.015f + drawn + (i == 1 && pitch_kind == 2 ? 0.012f : 0.0f), 0.033f);
         if (i == 0) tip = seat(side, -0.016f, -0.01f);
         if (i >= 3) tip = seat(side, -0.005f, 0.015f);
-        const Vec3 now = origin(finger.end);
-        bone_ik::solve(*skeleton, finger, lerp(now, tip, amount), knuckle + hand * Vec3(0, 0.03f, 0.13f));
-        const Vec3 along = glm::normalize(skeleton->global_pose(finger.end).basis[1]);
-        const Vec3 curled = slerp(along, glm::normalize(hand * Vec3(0, -0.45f, -1)), amount);
-        bone_ik::turn(*skeleton, finger.end, shortest_arc(along, curled));
+        curl(i, tip, amount);
     }
+}
+
+void PitchPose::curl(size_t i, const Vec3& joint, double amount, const Vec3& tip) {
+    const Limb& finger = bones.fingers.right[i];
+    const Basis hand = palm(Side::R);
+    const Vec3 pole = origin(finger.upper) + hand * Vec3(0, 0.03f, 0.13f);
+    bone_ik::solve(*skeleton, finger, lerp(origin(finger.end), joint, amount), pole);
+    const Vec3 along = glm::normalize(skeleton->global_pose(finger.end).basis[1]);
+    const Vec3 curled = slerp(along, glm::normalize(hand * tip), amount);
+    bone_ik::turn(*skeleton, finger.end, shortest_arc(along, curled));
 }
 
 void PitchPose::close_glove(double amount) {

@@ -8,6 +8,7 @@
 #include "scripts/characters/fp_arms.h"
 #include "scripts/fielding/fielder_ai.h"
 #include "scripts/fielding/hud.h"
+#include "scripts/match/umpire_director.h"
 #include "scripts/runtime/developer_overlay.h"
 #include "scripts/runtime/field_presence.h"
 #include "scripts/runtime/impact_feel.h"
@@ -65,6 +66,8 @@ Task<void> Stadium::_create() {
     goto_view(0);
     _make_free_roam();
     performance_profile = &add(std::make_unique<PerformanceProfile>(*this));
+    officials = &add(std::make_unique<UmpireDirector>());
+    officials->setup(*walker, *fungo, [this] { return UmpireDirector::Game{.ready = runtime_ready}; });
     stadium_audio = &make<StadiumAudio>("StadiumAudio");
     stadium_audio->setup(read_stadium(*this));
     code_overlay = &make<CanvasLayer>("CodeOverlay", 6).add(std::make_unique<DeveloperOverlay>());
@@ -148,6 +151,8 @@ Task<void> Stadium::_prepare_session() {
         warmup.progress_changed.connect(*this, [this](double value) { _show_progress(0.54 + 0.12 * value); });
         warmup_report = co_await warmup.run(*walker);
         warmup.free();
+        co_await _loading_step(0.87);
+        co_await officials->warmup();
     }
     co_await _loading_step(0.91);
     if (!command_line().engine_has("--script") || command_line().has("--public-demo")) _ensure_demo();

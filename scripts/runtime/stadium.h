@@ -20,6 +20,7 @@ class ImpactFeel;
 class PerformanceProfile;
 class Player;
 class StadiumAudio;
+class UmpireDirector;
 
 class Stadium : public Ballpark {
 public:
@@ -33,6 +34,7 @@ public:
     Fungo* fungo = nullptr;
     FielderAi* assist = nullptr; // steers and times for the player
     PerformanceProfile* performance_profile = nullptr;
+    UmpireDirector* officials = nullptr;
     StadiumAudio* stadium_audio = nullptr;
     DeveloperOverlay* code_overlay = nullptr;
     FieldPresence* presence = nullptr;  // footprints, dust, steps
