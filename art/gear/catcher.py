@@ -37,6 +37,11 @@ def window(x, y):
     return ((u ** 2.8 + np.abs(v) ** 2.8) ** (1 / 2.8) - 1) * .08
 
 
+def open_back(y, z, at):
+    """The shell ends behind the ears, where the head is widest: it must come off to the front."""
+    return at - .10 * np.maximum(y - .02, 0) ** 2 / .02 - z
+
+
 def helmet_shell(x, y, z):
     s = skull(x, y, z)
     hole = np.where(z > -.01, window(x, y), .2)
@@ -47,7 +52,8 @@ def helmet_shell(x, y, z):
     d = np.maximum(s - lip - ridge - ear + seam, -(s + .0065))
     d = smax(d, -hole, .003)
     # nape to chin
-    d = smax(d, (-.052 - .30 * (z + .14)) - y, .003)
+    d = smax(d, (-.060 - .36 * (z + .14)) - y, .003)
+    d = smax(d, open_back(y, z, -.066), .004)
     for vx, vy in ((.030, .118), (.068, .092)):     # air slots over the brow
         slot = np.maximum(np.abs(np.abs(x) - vx) - .0045, np.abs(y - vy) - .016)
         d = np.where(z > -.01, smax(d, -slot, .003), d)
@@ -61,7 +67,8 @@ def helmet_pads(x, y, z):
     gap = .004 * np.exp(-((np.abs(x) - .045) / .003) ** 2) * (y > 0) + .004 * np.exp(-((y - .01) / .004) ** 2)
     d = np.maximum(s + gap, -(s + .012))
     d = smax(d, -hole, .004)
-    return smax(d, (-.046 - .30 * (z + .14)) - y, .003)
+    d = smax(d, open_back(y, z, -.058), .004)
+    return smax(d, (-.054 - .36 * (z + .14)) - y, .003)
 
 
 def cage(a, b, out=0.0):
@@ -107,18 +114,31 @@ def helmet():
         bar(bars, s * 1.0, np.linspace(-.69, .37, 6), .0030, '')
     p.look('Bars', STEEL, .42, .9).parts(bars)
     p.look('Padding', PAD, .9)
-    p.solid(helmet_pads, low, high, .0026, 1500)
+    p.solid(helmet_pads, low, high, .0026, 2100)
     # throat guard, hung from the lowest bar
     p.solid(lambda x, y, z: smax(box(x, y, z - .085 + x * x * 2.2, (0, -.168, 0), (.036 + .25 * (y + .168), .030, .0045), .004), -(y + .205), .004),
             (-.06, -.21, .03), (.06, -.125, .11), .0022, 260)
+    # elastic harness over the hair
+    straps = Part('Straps')
+    a = np.linspace(np.pi / 2, .20, 9)
+    for s in (-1, 1):
+        for y0, y1 in ((.070, .034), (-.026, .006)):
+            r = np.interp(a, [.2, 1.2, np.pi / 2], [.095, .096, .1005])
+            path = np.stack([s * r * np.sin(a), np.interp(-a, [-np.pi / 2, -.2], [y0, y1]), -.052 - .113 * np.cos(a)], 1)
+            straps.sweep(path, slab(.020, .0030, 2, .001), up=np.stack([s * np.sin(a), 0 * a, -np.cos(a)], 1))
+    top = np.array([(0, .1555, -.060), (0, .1500, -.090), (0, .1290, -.125), (0, .0900, -.155), (0, .0450, -.166)])
+    straps.sweep(spline(top, 3), slab(.022, .0030, 2, .001), up=spline(top - (0, .02, -.05), 3))
+    p.look('Straps', STRAP, .9).parts(straps)
+    p.solid(lambda x, y, z: box(x, y, z + .1665 - x * x * 4, (0, .022, 0), (.034, .032, .0055), .005), (-.045, -.02, -.18), (.045, .065, -.145), .0022, 160)
     return p
 
 
 # ---- chest protector: body point (0, 1.30, 0.04) at the origin -----------------------------
 
 CHEST = np.array([0, 1.30, .04])
-EDGE = np.array([(.052, 1.425), (.080, 1.436), (.118, 1.438), (.150, 1.415), (.148, 1.37), (.153, 1.32), (.176, 1.27), (.184, 1.20), (.180, 1.13),
-                 (.160, 1.07), (.130, 1.02), (.100, .97), (.060, .937), (.0, .931)])
+# Its sides end where the thighs of a crouching man come up; between them it goes on.
+EDGE = np.array([(.052, 1.425), (.080, 1.436), (.118, 1.438), (.150, 1.415), (.148, 1.37), (.153, 1.32), (.176, 1.27), (.184, 1.21), (.178, 1.155),
+                 (.155, 1.110), (.120, 1.080), (.086, 1.052), (.064, 1.010), (.050, .965), (.028, .940), (.0, .936)])
 EDGE = np.vstack([[(0, 1.392), (.030, 1.400)], EDGE])
 
 
@@ -232,7 +252,7 @@ def guard_shell(x, y, z):
 
 def instep(x, y, z):
     """Flap over the laces of the shoe, hinged below the shin plate."""
-    way = line(z + x * x * 5, y + x * x * 7, [(.074, -.400), (.100, -.424), (.132, -.442), (.158, -.452)])
+    way = line(z + x * x * 5, y + x * x * 7, [(.074, -.394), (.100, -.417), (.132, -.435), (.160, -.445)])
     rib = .002 * np.cos(z * 330)
     d = way - .0060 - rib
     return smax(d, np.abs(x) - (.056 - .10 * np.maximum(z - .10, 0)), .005)

@@ -22,16 +22,16 @@ def main():
     u, v = np.abs(x), np.abs(y)
     edge = np.maximum(np.maximum(u - OPEN[0], v - OPEN[1]), (u + v - OPEN[0] - OPEN[1] + CORNER) / 2 ** .5)
     side = u - OPEN[0] > v - OPEN[1]
-    # two rolls of padding, one behind the other, parted by seams
-    inner = np.clip((edge - .045) / .13, 0, 1)
-    outer = np.clip((edge - .17) / .22, 0, 1)
-    roll = np.where(edge < .172, np.sin(np.pi * inner) ** .7, .75 * np.sin(np.pi * np.clip(outer, 0, 1)) ** .7)
-    seam = np.where(side, np.minimum(np.abs(y - .24), np.abs(y + .22)), np.minimum(np.abs(u - .30), .2))
-    stitch = np.exp(-((edge - .060) / .004) ** 2) * (np.sin((np.where(side, y * .7, x)) * 330) > -.3)
-    light = .035 + .115 * roll * (1 + .45 * np.where(side, .15 * y, -np.sign(y))) * (1 - .75 * np.exp(-(seam / .010) ** 2)) + .05 * stitch
-    light = light * (1 + .10 * leather.noise(N, 25, 120, 4) + .10 * leather.noise(N, 2, 9, 5))
-    light *= 1 - .8 * np.clip((np.maximum(u, v) - .80) / .2, 0, 1)
-    colour = light[..., None] * np.array([1.0, .93, .85])
+    # two rolls of padding, one behind the other; this near to the eye all of it is soft
+    inner = np.clip((edge - .035) / .15, 0, 1)
+    outer = np.clip((edge - .175) / .24, 0, 1)
+    roll = np.where(edge < .180, np.sin(np.pi * inner) ** .8, .55 * np.sin(np.pi * outer) ** .9)
+    seam = np.where(side, np.abs(np.abs(y) - .34), np.abs(np.abs(x) - .40))
+    shade = 1 + np.where(side, .12 * y, -.30 * np.sign(y))                     # the sky lights what looks up
+    light = (.065 + .215 * roll) * shade * (1 - .35 * np.exp(-(seam / .016) ** 2))
+    light = light * (1 + .05 * leather.noise(N, 25, 120, 4) + .06 * leather.noise(N, 2, 9, 5))
+    light *= 1 - .75 * np.clip((np.maximum(u, v) - .80) / .2, 0, 1)
+    colour = light[..., None] * np.array([1.0, .95, .90])
     # the bars come out of the first roll, a hand's breadth before the eye and out of focus
     bars = np.zeros((N, N))
     for at in (-.34, .02, .36):
@@ -40,7 +40,7 @@ def main():
         bars = np.maximum(bars, np.clip(1.2 - ((u - at) / .013) ** 2, 0, 1) * ~side)
     bars = (bars * np.clip((.095 - edge) / .02, 0, 1))[..., None]
     colour = colour * (1 - bars) + np.array([.30, .31, .33]) * (.55 + .45 * bars) * bars
-    colour = ndimage.gaussian_filter(colour, (5, 4, 0))
+    colour = ndimage.gaussian_filter(colour, (11, 8, 0))
     colour += (np.random.default_rng(1).random((N, N, 1)) - .5) / 255          # dark ramps would show steps
     path = files.asset('player/catcher_modern_v2/catcher_mask_view_hockey.png')
     files.save(path, colour)

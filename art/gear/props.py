@@ -101,10 +101,11 @@ def necklace():
     n = 64
     t = np.linspace(0, 2 * np.pi, n + 1)
     y = 1.5425 - .0130 * np.cos(t) + .004 * np.sin(t) ** 2
-    w, f, b = NECK(y)
+    made = np.minimum(1.5 + (y - 1.5) / .60, 1.58)      # the game draws the neck shorter than it is modelled
+    w, f, b = NECK(made) - np.array([[.0045], [0], [0]])
     d = np.where(np.cos(t) > 0, f, b)
-    r = 1 / np.sqrt((np.sin(t) / w) ** 2 + (np.cos(t) / d) ** 2) + .0030
-    path = np.stack([r * np.sin(t), y, r * np.cos(t)], 1) - (0, 1.515, .005)
+    r = 1 / np.sqrt((np.sin(t) / w) ** 2 + (np.cos(t) / d) ** 2) + .0022
+    path = np.stack([r * np.sin(t), y, r * np.cos(t) - .013 * (made - 1.5) / .105], 1) - (0, 1.515, .005)
     cord = Part('Necklace_Dye')
     up = np.stack([np.sin(t), 0 * t, np.cos(t)], 1)
     side = np.cross(np.gradient(path, axis=0), up)

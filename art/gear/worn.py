@@ -66,7 +66,7 @@ def wrist_tape():
 def glove_details():
     p = fresh().look('Cuff_Dye', DYE, .80)
     stitch = lambda y: -.0008 * np.exp(-((np.abs(y) - .0155) / .0011) ** 2)
-    p.solid(lambda x, y, z: barrel(x, y + .014, z, .021, .0030 + stitch(y + .014), edge=.003), (-.042, -.042, -.046), (.055, .014, .046), .0014, 700, 1)
+    p.solid(lambda x, y, z: barrel(x, y + .009, z, .026, .0030 + .0015 * smooth(0, .016, y) + stitch(y + .014), edge=.003), (-.044, -.042, -.048), (.057, .024, .048), .0014, 700, 1)
     strap = Part('Strap')
     a = np.linspace(0, 2 * np.pi, 29)
     path = np.stack([WRIST[0] + np.cos(a) * (WRIST[1] + .0042), -.014 + 0 * a, np.sin(a) * (WRIST[2] + .0042)], 1)
@@ -240,7 +240,7 @@ def shin_guard():
 
     def leg(x, z):
         d = np.where(z > 0, .064, .088)
-        return (np.sqrt((x / .0745) ** 2 + (z / d) ** 2) - 1) * .066
+        return (np.sqrt((x / .0715) ** 2 + (z / d) ** 2) - 1) * .066
 
     def shell(off, deep, grow):
         def field(x, y, z):
@@ -259,7 +259,7 @@ def shin_guard():
     for y in (-.085, .080):
         off = np.interp(a, [1.05, 1.5, 4.78, 5.23], [.013, .004, .004, .013])
         d = np.where(np.cos(a) > 0, .064, .088)
-        r = 1 / np.sqrt((np.sin(a) / .0745) ** 2 + (np.cos(a) / d) ** 2) + off
+        r = 1 / np.sqrt((np.sin(a) / np.interp(y, [-.085, .080], [.0665, .0715])) ** 2 + (np.cos(a) / d) ** 2) + off
         straps.sweep(np.stack([r * np.sin(a), y + 0 * a, r * np.cos(a)], 1), slab(.030, .0026, 2, .001), up=np.stack([np.sin(a), 0 * a, np.cos(a)], 1))
     p.look('Strap', BLACK, .9).parts(straps)
     save(p, 'shin_guard')

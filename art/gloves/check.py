@@ -230,7 +230,7 @@ for glove, size in (('sand_01', 0.96), ('choco_02', 1.02), ('black_03', 0.99), (
     WANTED['equipment_0320/glove_%s.glb' % glove] = shop_glove(size)
 for name, low, high, first in (
         ('wrist_short', (-0.033, -0.025, -0.039), (0.045, 0.025, 0.039), 'Band_Dye'), ('wrist_long', (-0.033, -0.045, -0.039), (0.045, 0.045, 0.039), 'Band_Dye'),
-        ('wrist_tape', (-0.033, -0.0225, -0.039), (0.045, 0.0225, 0.039), 'Band_Dye'), ('glove_details', (-0.035, -0.035, -0.042), (0.045, 0.007, 0.042), 'Cuff_Dye'),
+        ('wrist_tape', (-0.033, -0.0225, -0.039), (0.045, 0.0225, 0.039), 'Band_Dye'), ('glove_details', (-0.035, -0.035, -0.042), (0.045, 0.017, 0.042), 'Cuff_Dye'),
         ('sliding_mitt', (-0.058, -0.018, -0.045), (0.070, 0.222, 0.045), 'Mitt_Dye'), ('elbow_compact', (-0.060, -0.054, -0.066), (0.060, 0.059, 0.053), 'Guard_Dye'),
         ('elbow_wrap', (-0.060, -0.059, -0.066), (0.060, 0.134, 0.053), 'Guard_Dye'), ('sunglasses', (-0.088, -0.022, -0.148), (0.088, 0.021, 0.002), 'Frame_Dye'),
         ('cleats_low', (-0.052, 0.0, -0.152), (0.052, 0.12, 0.156), 'Shoe_Dye'), ('cleats_mid', (-0.052, 0.0, -0.152), (0.052, 0.15, 0.156), 'Shoe_Dye'),
@@ -243,8 +243,8 @@ for bat in ('maple_01', 'ash_02', 'birch_03', 'walnut_04', 'royal_05'):
 for folder in ('catcher_modern_v3', 'catcher_rare'):
     WANTED['player/%s/catcher_helmet_mobile.glb' % folder] = worn((-0.12, -0.21, -0.165), (0.12, 0.165, 0.18), 'Shell')
     WANTED['player/%s/chest_protector_mobile.glb' % folder] = worn((-0.195, -0.37, -0.14), (0.195, 0.23, 0.20), 'Shell', 0.02)
-    WANTED['player/%s/leg_guard_left_mobile.glb' % folder] = worn((-0.1, -0.49, -0.18), (0.1, 0.09, 0.09), 'Shell', 0.02)
-    WANTED['player/%s/leg_guard_right_mobile.glb' % folder] = worn((-0.1, -0.49, -0.18), (0.1, 0.09, 0.09), 'Shell', 0.02)
+    WANTED['player/%s/leg_guard_left_mobile.glb' % folder] = worn((-0.1, -0.467, -0.18), (0.1, 0.09, 0.09), 'Shell', 0.02)
+    WANTED['player/%s/leg_guard_right_mobile.glb' % folder] = worn((-0.1, -0.467, -0.18), (0.1, 0.09, 0.09), 'Shell', 0.02)
 WANTED.update({
     'player/catcher_modern_v2/catcher_mask_view_hockey.png': mask_view,
     'player/modular/five_tool.glb': athlete(1.88),
@@ -252,7 +252,7 @@ WANTED.update({
     'player/modular/veteran_catcher.glb': athlete(1.78, False),
     'zentrofal/Umpire_Mask.glb': worn((-0.12, -0.15, -0.20), (0.12, 0.09, 0.165), 'Frame'),
     'zentrofal/Ball_Pouch.glb': worn((-0.045, -0.14, -0.09), (0.062, 0.045, 0.09), 'Pouch'),
-    'zentrofal/Necklace.glb': worn((-0.07, 0.01, -0.085), (0.07, 0.05, 0.045), 'Necklace_Dye'),
+    'zentrofal/Necklace.glb': worn((-0.055, 0.01, -0.085), (0.055, 0.05, 0.045), 'Necklace_Dye'),
 })
 for take in ('', '_2', '_3'):
     WANTED['audio/baseball/bat_contact%s.wav' % take] = hit(0.3, 0.5)

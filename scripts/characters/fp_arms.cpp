@@ -367,6 +367,7 @@ void FpArms::follow_body(double weight) {
         }
         const double recovered = nearest > HAND_GONE ? pose_delta / SPARED_TIME : 0;
         _spared[side] = std::max(smoothstep(HAND_CLEAR, HAND_TOO_NEAR, nearest), _spared[side] - recovered);
+        if (_owner->hand_at_face) _spared[side] = 0;
         const double share = weight * (1 - smoothstep(0, 1, _spared[side]));
         if (share <= 0) continue;
         // All before the first is written: they hang on one another.

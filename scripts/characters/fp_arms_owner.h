@@ -15,6 +15,7 @@ public:
 
     double pitch = 0;         // rad, of the view, positive up
     double body_offset = 0;   // rad, turn of the visible body against the node, positive to the left
+    bool hand_at_face = false;  // he takes something off his face: the hand that does it shows, however near
 
     // --- the catch that is being made
     bool action_active = false;

@@ -6,6 +6,7 @@
 #include <tuple>
 
 #include "scripts/characters/fp_arms.h"
+#include "scripts/players/gear_wear.h"
 #include "scripts/players/glove_swap.h"
 #include "scripts/players/look_layers.h"
 #include "scripts/players/personal_look.h"
@@ -23,6 +24,7 @@ bool is_body_mesh(std::string_view name) {
     static constexpr std::string_view NAMES[] = {
         "Body",         "Uniform_Shirt", "Uniform_ShirtDetail", "Uniform_ShirtLower", "Uniform_Pants",
         "Jersey_Decal", "Belt",          "Belt_Buckle",         "Sleeve_Trim",        "Collar"};
+    if (name.starts_with("Protection_")) return true;  // a catcher's
     for (const std::string_view copy : {"_BatFP", "_RunnerFP", "_RunnerShadow", "_FP"}) {
         if (name.ends_with(copy)) {
             name.remove_suffix(copy.size());
@@ -201,6 +203,8 @@ void apply(Node* model, std::string_view asked) {
     std::string_view kind = asked;
     const bool personal = kind.starts_with("custom:");
     if (personal) kind.remove_prefix(7);
+    gear_wear::clear(model);
+    gear_wear::clear(view_model(*model));
     model->visit([&](Node& node) {
         auto* instance = dynamic_cast<MeshInstance*>(&node);
         if (!instance || !instance->mesh || !instance->skin || !is_body_mesh(instance->name)) return true;
@@ -208,8 +212,10 @@ void apply(Node* model, std::string_view asked) {
             const look_layers::Look normal = look_layers::below(*instance, Layer::shape);
             look_layers::put_on(*instance, Layer::shape,
                                 {reshaped(normal.mesh, normal.skin, instance->skeleton(), kind == "stocky")});
+            instance->marks.set(KIND, std::string(kind));
         } else {
             look_layers::take_off(*instance, Layer::shape);
+            instance->marks.remove(KIND);
         }
         return true;
     });
@@ -222,7 +228,13 @@ void apply(Node* model, std::string_view asked) {
             character_appearance::restore(body);
             shop_catalog::apply_glove(body);
         }
+        gear_wear::apply(body, personal, body != model);
     }
+}
+
+std::shared_ptr<Mesh> in_shape(const MeshInstance& instance, std::shared_ptr<Mesh> mesh) {
+    const auto kind = instance.marks.get<std::string>(KIND);
+    return kind.empty() || !mesh || !instance.skin ? mesh : reshaped(mesh, instance.skin, instance.skeleton(), kind == "stocky");
 }
 
 void warmup(Node* model) {

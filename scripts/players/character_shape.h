@@ -2,9 +2,10 @@
 // user's own man, with his personal look. The arms before his own eyes follow his body.
 #pragma once
 
+#include <memory>
 #include <string_view>
 
-#include "engine/scene/node.h"
+#include "engine/visual/visual_nodes.h"
 
 namespace character_shape {
 
@@ -12,5 +13,7 @@ namespace character_shape {
 void apply(engine::Node* model, std::string_view kind = "normal");
 // Has the thin and the stocky body ready before they are asked for; the model looks as before.
 void warmup(engine::Node* model);
+// A mesh for this instance in the build that its body has now.
+std::shared_ptr<engine::Mesh> in_shape(const engine::MeshInstance& instance, std::shared_ptr<engine::Mesh> mesh);
 
 }  // namespace character_shape

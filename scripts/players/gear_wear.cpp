@@ -1,0 +1,348 @@
+#include "scripts/players/gear_wear.h"
+
+#include <algorithm>
+#include <vector>
+
+#include "engine/visual/visual_nodes.h"
+#include "scripts/players/catcher_equipment.h"
+#include "scripts/players/character_shape.h"
+#include "scripts/players/gear_meshes.h"
+#include "scripts/players/gear_owner.h"
+#include "scripts/players/look_layers.h"
+#include "scripts/profile/shop_catalog.h"
+
+using namespace engine;
+using look_layers::Layer;
+
+namespace gear_wear {
+
+namespace {
+
+constexpr const char* NODE = "GearWear0240";
+constexpr uint32_t WORLD = layers::world, OUTSIDE = layers::third_person, EYE = layers::first_person;
+
+const char* letter(Side side) { return side == Side::L ? "L" : "R"; }
+
+// The actor that the model belongs to, if its play asks for gear of its own.
+GearOwner* owner_of(Node& model) {
+    Node* node = &model;
+    for (int up = 0; node && up < 4; ++up, node = node->parent()) {
+        if (auto* owner = dynamic_cast<GearOwner*>(node)) return owner;
+    }
+    return nullptr;
+}
+
+bool is_skin(const MeshInstance& mesh) {
+    static constexpr std::string_view SKINS[] = {"Body", "FP_Skin", "BatHand_Left", "Hand_Left", "Wardrobe_Skin_"};
+    const std::string_view name = mesh.name;
+    const bool own_arms =
+        name.ends_with("_BatFP") || name.ends_with("_RunnerFP");  // hidden while he is seen from outside
+    return mesh.skin && mesh.layers != 0 && (mesh.visible || own_arms) &&
+           std::ranges::any_of(SKINS, [&](std::string_view skin) { return name.starts_with(skin); });
+}
+
+// A limb at rest from one joint to the next: y along it, z as near to the front as that allows.
+Transform limb_frame(const Skeleton& skeleton, const std::string& from, const std::string& to) {
+    const int start = skeleton.find_bone(from), end = skeleton.find_bone(to);
+    if (start < 0 || end < 0) return {};
+    const Vec3 at = skeleton.global_rest(start).origin,
+               y = normalized_or(skeleton.global_rest(end).origin - at, {0, 1, 0});
+    const Vec3 z = normalized_or(slide({0, 0, 1}, y), {1, 0, 0});
+    return {Basis(glm::cross(y, z), y, z), at};
+}
+
+class GearWear : public Node {
+public:
+    GearWear(Node& dressed, bool own_arms) : _model(dressed), _own_arms(own_arms) { set_frame_priority(70); }
+
+    void install() {
+        _owner = owner_of(_model);
+        const bool batting = _owner && _owner->gear_play() == GearOwner::Play::batting, running = _owner && !batting;
+        _batting = batting;
+        _lead = batting ? _owner->guard_side() : Side::L;
+        _rig = _model.find_first<Skeleton>();
+        if (const Node* wardrobe = _model.find_child("ModularEquipment")) {
+            if (auto* rig = wardrobe->find_first<Skeleton>()) _rig = rig;
+        }
+        if (!_rig) return;
+
+        const ShopItem *sleeve = worn("arm_sleeve"), *glove = batting || running ? worn("batting_gloves") : nullptr,
+                       *mitt = running ? worn("sliding_mitt") : nullptr;
+        const std::string mitt_side = shop_catalog::active_gear_options().sliding_hand;
+        const auto gloved = [&](const char* side) { return glove && !(mitt && mitt_side == side); };
+
+        std::vector<Skeleton*> own_eye;  // arms that only he sees
+        for (MeshInstance* source : _model.all<MeshInstance>()) {
+            const std::string_view name = source->name;
+            if (!source->mesh || name.starts_with("Gear0240") || name.ends_with("_RunnerShadow")) continue;
+            if ((batting || running) && source->layers == EYE && source->skin &&
+                std::ranges::find(own_eye, source->skeleton()) == own_eye.end())
+                own_eye.push_back(source->skeleton());
+            if (source->marks.has("catcher_asset")) change_catcher_set(*source);
+            if (name.starts_with("ArmSleeve") || name.starts_with("Necklace")) {
+                conceal(*source);
+                continue;
+            }
+            if (worn("cleats") && (name.starts_with("Cleat") || name == "Wardrobe_Cleat_Pair")) conceal(*source);
+            if (!is_skin(*source)) continue;
+            if (sleeve) shell(*source, "sleeve", *sleeve);
+            for (const char* side : {"L", "R"}) {
+                if (gloved(side)) shell(*source, "glove", *glove, side);
+            }
+            if (mitt) cut_hand_off(*source, mitt_side);
+        }
+
+        const uint32_t world = batting || running ? OUTSIDE : WORLD;
+        std::vector<std::pair<Skeleton*, uint32_t>> arms = {{_rig, _own_arms ? EYE : world}};
+        for (Skeleton* rig : own_eye) {
+            if (rig && rig != _rig) arms.push_back({rig, EYE});
+        }
+        if (running && arms.size() == 1) arms[0].second = WORLD | OUTSIDE | EYE;
+        for (const auto& [rig, seen] : arms) dress_arms(*rig, seen, batting, gloved, mitt, mitt_side);
+        if (!_own_arms) dress_body(world, batting, running);
+        throw_shadows_like_the_body();
+    }
+
+    void restore() {
+        for (const Handle<MeshInstance>& changed : _changed) {
+            if (changed) look_layers::take_off(*changed, Layer::gear);
+        }
+        for (const auto& [hidden, visible] : _concealed) {
+            if (hidden) hidden->visible = visible;
+        }
+        for (const Handle<Node>& anchor : _anchors) {
+            if (anchor) anchor->free();
+        }
+        _changed.clear();
+        _concealed.clear();
+        _anchors.clear();
+        _copies.clear();
+        _rigid.clear();
+    }
+
+    void on_enter_tree() override { set_frame_steps(true); }
+    void frame_step(double) override {
+        for (const auto& [hidden, visible] : _concealed) {
+            if (hidden) hidden->visible = false;  // others may show it
+        }
+        for (const auto& [copy, source] : _copies) {
+            if (!copy || !source) continue;
+            copy->layers = source->layers;
+            copy->visible = source->visible;
+            copy->shadows = source->shadows;
+        }
+        throw_shadows_like_the_body();
+        if (!_batting || owner_of(_model) != _owner) return;
+        if (_owner->guard_side() != _lead) {  // he stands on the other side of the plate now
+            set_frame_steps(false);
+            deferred([this] {
+                restore();
+                install();
+                set_frame_steps(true);
+            });
+            return;
+        }
+        hide_own_guard();
+        const bool own_eye = _owner->sees_own_gear();
+        for (const auto& [piece, seen, kind] : _rigid) {
+            if (!piece) continue;
+            if (seen == EYE) piece->visible = own_eye;
+            if (kind == "eyewear" || kind == "necklace" || kind == "cleats")
+                piece->layers = own_eye ? OUTSIDE : WORLD | OUTSIDE;
+        }
+    }
+
+private:
+    // A body whose owner looks out of it is there for its shadow alone.
+    void throw_shadows_like_the_body() {
+        const auto* skin = _model.find_first<MeshInstance>("Body");
+        const auto* shoes = _model.find_first<MeshInstance>("Cleat_Pair");
+        for (const auto& [piece, seen, kind] : _rigid) {
+            const MeshInstance* like = kind == "cleats" || kind == "leg" || kind == "foot" ? shoes : skin;
+            if (piece && like && seen != EYE) piece->shadows = like->shadows;
+        }
+    }
+
+    static const ShopItem* worn(std::string_view slot) {
+        const GearLoadout& gear = shop_catalog::active_gear();
+        const auto item = gear.find(slot);
+        return item == gear.end() ? nullptr : shop_catalog::find(item->second);
+    }
+
+    void change_catcher_set(MeshInstance& piece) {
+        const ShopItem* set = worn("catcher_set");
+        if (!set) return;
+        const auto stem = piece.marks.get<std::string>("catcher_asset"),
+                   side = piece.marks.get<std::string>("catcher_guard_side"), variant = std::string(set->value);
+        const Skeleton* skeleton = piece.skeleton();
+        const auto mesh =
+            skeleton && !side.empty()
+                ? character_shape::in_shape(piece, catcher_equipment::fitted_mesh(*skeleton, stem, side, variant))
+                : catcher_equipment::asset_mesh(stem, variant);
+        change(piece, {.mesh = mesh, .another_model = true});
+    }
+
+    void cut_hand_off(MeshInstance& skin, const std::string& side) {
+        if (!gear_meshes::crop(skin, "glove", side)) return;
+        const auto rest = gear_meshes::crop(skin, "glove", side, true);
+        if (!rest) {
+            conceal(skin);
+            return;
+        }
+        look_layers::Look look{.mesh = rest, .another_model = true};
+        for (size_t i = 0; i < rest->surfaces.size(); ++i)
+            look.materials.push_back(skin.active_material(gear_meshes::cropped_from(*rest, int(i))));
+        change(skin, std::move(look));
+    }
+
+    void change(MeshInstance& instance, look_layers::Look look) {
+        look_layers::put_on(instance, Layer::gear, std::move(look));
+        _changed.push_back(instance);
+    }
+
+    void conceal(MeshInstance& instance) {
+        _concealed.push_back({instance, instance.visible});
+        instance.visible = false;
+    }
+
+    void shell(MeshInstance& source, const std::string& kind, const ShopItem& item, const std::string& side = "") {
+        const auto mesh = gear_meshes::crop(source, kind, side);
+        if (!mesh) return;
+        auto& copy = source.parent()->make<MeshInstance>("Gear0240_" + kind + "_" + source.name + side, mesh);
+        copy.skin = source.skin;
+        copy.set_skeleton(source.skeleton());
+        copy.set_transform(source.transform());
+        copy.layers = source.layers;
+        copy.visible = source.visible;
+        copy.override_material = gear_meshes::material(kind, std::string(item.color));
+        copy.fixed_bounds = source.fixed_bounds;
+        copy.cull_margin = 2;
+        copy.shadows = source.shadows;
+        _copies.push_back({copy, source});
+        _anchors.push_back(&copy);
+    }
+
+    void attach(Skeleton& skeleton, const std::string& bone, const ShopItem& item, const Transform& placement,
+                uint32_t seen, const std::string& kind, const std::string& asset = "") {
+        const int at = skeleton.find_bone(bone);
+        if (at < 0) return;
+        auto& anchor = skeleton.make<BoneAttachment>("Gear0240_" + kind + "_" + bone, bone);
+        auto& piece = anchor.make<MeshInstance>(
+            "Gear0240_" + kind,
+            gear_meshes::prop(asset.empty() ? std::string(item.value) : asset, std::string(item.color)));
+        piece.layers = seen;
+        piece.set_transform(skeleton.global_rest(at).inverse() * placement);
+        piece.cull_margin = 1;
+        if (seen == EYE) piece.shadows = ShadowMode::off;
+        _rigid.push_back({piece, seen, kind});
+        _anchors.push_back(&anchor);
+    }
+
+    template <class Gloved>
+    void dress_arms(Skeleton& rig, uint32_t seen, bool batting, const Gloved& gloved, const ShopItem* mitt,
+                    const std::string& mitt_side) {
+        for (const char* side : {"L", "R"}) {
+            const std::string hand = std::string("Hand.") + side;
+            const bool in_glove = !_owner && hand == "Hand.L";
+            const Transform frame = gear_meshes::hand_frame(rig, side);
+            if (gloved(side)) attach(rig, hand, *worn("batting_gloves"), frame, seen, "glove_cuff", "glove_details");
+            // A band stays on the forearm when the hand bends, and clear of a fielder's glove.
+            if (const ShopItem* band = worn("wristwear")) {
+                const std::string fore = std::string("Forearm.") + side;
+                const Vec3 along = limb_frame(rig, fore, hand).basis[1],
+                           across = normalized_or(slide(frame.basis[0], along), {1, 0, 0});
+                attach(rig, fore, *band,
+                       {Basis(across, along, glm::cross(across, along)),
+                        frame.origin - (in_glove ? 0.058f : 0.025f) * along},
+                       seen, "wrist");
+            }
+        }
+        if (const ShopItem* guard = batting ? worn("elbow_guard") : nullptr) {
+            const std::string side = letter(_lead), elbow = "Forearm." + side;
+            attach(rig, elbow, *guard, limb_frame(rig, elbow, "Hand." + side) * Transform(Vec3(0, 0.05f, 0)), seen,
+                   "elbow");
+        }
+        if (mitt) attach(rig, "Hand." + mitt_side, *mitt, gear_meshes::hand_frame(rig, mitt_side), seen, "mitt");
+    }
+
+    Vec3 rest_origin(const std::string& bone) const {
+        const int at = _rig->find_bone(bone);
+        return at < 0 ? Vec3(0.0f) : _rig->global_rest(at).origin;
+    }
+
+    void dress_body(uint32_t world, bool batting, bool running) {
+        if (const ShopItem* glasses = worn("eyewear")) {
+            Vec3 place = rest_origin("Head") + Vec3(0, 0.05f, 0.1f);
+            const auto* eyes = _model.find_first<MeshInstance>("Eyes");
+            if (eyes && eyes->mesh && eyes->layers != 0) {
+                const Transform to_rig = transform_below(*_rig, _model).inverse() * transform_below(*eyes, _model);
+                place = to_rig * eyes->mesh->bounds().centre() + Vec3(0, 0, 0.026f);
+            }
+            attach(*_rig, "Head", *glasses, Transform(place), world, "eyewear");
+        }
+        if (const ShopItem* necklace = worn("necklace"))
+            attach(*_rig, "Chest", *necklace, Transform(rest_origin("Neck") + Vec3(0, -0.065f, 0.015f)), world,
+                   "necklace");
+
+        const ShopItem* cleats = _model.marks.get<bool>("equipment_hide_cleats") ? nullptr : worn("cleats");
+        for (const std::string side : {"L", "R"}) {
+            if (!cleats) break;
+            const Vec3 foot = rest_origin("Foot." + side);
+            const uint32_t seen = running ? WORLD | OUTSIDE : world;
+            const Basis as_high(Vec3(1, 0, 0), Vec3(0, clamp((foot.y + 0.035f) / 0.122f, 0.85f, 1.35f), 0),
+                                Vec3(0, 0, 1));
+            attach(*_rig, "Foot." + side, *cleats, {as_high, {foot.x, -0.005f, foot.z + 0.06f}}, seen, "cleats");
+            attach(*_rig, "Foot." + side, *cleats, Transform(Vec3(foot.x, 0, foot.z)), seen, "cleats", "ankle_sock");
+        }
+        const ShopItem* guard = batting ? worn("leg_guard") : nullptr;
+        if (!guard) return;
+        const std::string side = letter(_lead);
+        const Vec3 foot = rest_origin("Foot." + side), knee = rest_origin("Shin." + side);
+        attach(*_rig, "Shin." + side, *guard,
+               {limb_frame(*_rig, "Foot." + side, "Shin." + side).basis, lerp(foot, knee, 0.55)}, world | EYE, "leg");
+        const Basis along_foot(Vec3(1, 0, 0), Vec3(0, 0, -1), Vec3(0, 1, 0));
+        attach(*_rig, "Foot." + side, *guard, {along_foot, foot + Vec3(0, -0.01f, 0.08f)}, world | EYE, "foot",
+               "foot_guard");
+        hide_own_guard();
+    }
+
+    void hide_own_guard() {
+        Node3D* own = worn("leg_guard") ? _owner->own_shin_guard() : nullptr;
+        if (own) own->visible = false;
+    }
+
+    struct Rigid {
+        Handle<MeshInstance> piece;
+        uint32_t seen;
+        std::string kind;
+    };
+    Node& _model;
+    Skeleton* _rig = nullptr;
+    GearOwner* _owner = nullptr;
+    bool _own_arms = false, _batting = false;
+    Side _lead = Side::L;
+    std::vector<Handle<MeshInstance>> _changed;                                  // show another mesh
+    std::vector<std::pair<Handle<MeshInstance>, bool>> _concealed;               // and whether they showed before
+    std::vector<std::pair<Handle<MeshInstance>, Handle<MeshInstance>>> _copies;  // shells and the skin below
+    std::vector<Rigid> _rigid;
+    std::vector<Handle<Node>> _anchors;  // all that was added
+};
+
+}  // namespace
+
+void clear(Node* model) {
+    auto* worn = model ? dynamic_cast<GearWear*>(model->find_child(NODE)) : nullptr;
+    if (!worn) return;
+    worn->restore();
+    worn->free();
+}
+
+void apply(Node* model, bool personal, bool first_person) {
+    clear(model);
+    if (!model || !personal) return;
+    auto worn = std::make_unique<GearWear>(*model, first_person);
+    worn->name = NODE;
+    model->add(std::move(worn)).install();
+}
+
+}  // namespace gear_wear
