@@ -18,6 +18,7 @@ set(RULES_SOURCES
     match/runner_spacing.cpp
     players/character_appearance.cpp
     players/wardrobe_options.cpp
+    practice/batting_swing.cpp
     practice/pitch_challenge.cpp
     profile/attendance_rewards.cpp
     profile/career_progress.cpp

@@ -1,4 +1,6 @@
 """Swings and stances with a bat."""
+import functools
+import grips
 import numpy as np
 from rig import ORG, REST, SK, Clip, Dir, Pose, arc, curve, q2m, rot, soften, sstep, unit, wrist_turn
 
@@ -10,6 +12,7 @@ BAT_KNOB = A([-.6707, .9991, .1787])            # the coach's bat in the right h
 BAT_AXIS = unit(A([-.0543, 1.2528, .6369]) - BAT_KNOB)
 
 
+@functools.cache
 def swing():
     """Left-handed, facing the plate (+z), pitcher at -x. The bat leads: its line is keyed, both hands follow it."""
     L, T = 76/30, .66
@@ -36,53 +39,52 @@ def swing():
     c.key(1.92, frL=(4, -2, 0))
     c.key(L, fL=(.36, 0, -.01, 4), frL=(0, 4, 0))
     for t, p, h, ch in (
-            (0, (.0, .88, -.05), (11, 10, 0), (15, 26, 0)),
-            (.18, (.04, .88, -.05), (11, 16, 0), (14, 32, 0)),
-            (.34, (.07, .87, -.05), (11, 20, -2), (14, 36, -2)),
-            (.46, (.005, .845, -.02), (12, 10, 0), (17, 35, 2)),
-            (.54, (-.02, .84, .03), (12, -20, 2), (24, 10, 4)),
-            (.60, (-.035, .85, .045), (11, -46, 3), (25, -12, 6)),
-            (T, (-.04, .865, .05), (9, -66, 3), (22, -34, 7)),
-            (.74, (-.045, .875, .04), (5, -80, 2), (14, -66, 7)),
-            (.90, (-.05, .88, .02), (0, -88, 0), (4, -104, 3)),
+            (0, (.0, .88, -.05), (11, 10, 0), (14, 10, 0)),
+            (.18, (.04, .88, -.05), (11, 16, 0), (13, 14, 0)),
+            (.34, (.07, .87, -.05), (11, 20, -2), (13, 24, -2)),
+            (.46, (.005, .845, -.02), (12, 10, 0), (14, 27, 1)),
+            (.54, (-.02, .84, .03), (12, -20, 2), (18, 10, 3)),
+            (.60, (-.035, .85, .045), (11, -46, 3), (24, -13, 5)),
+            (T, (-.04, .865, .05), (9, -66, 3), (20, -36, 7)),
+            (.74, (-.045, .875, .04), (5, -80, 2), (30, -56, 7)),
+            (.90, (-.05, .88, .02), (0, -88, 0), (4, -69, 3)),
             (1.12, (-.05, .885, .01), (-2, -90, 0), (-2, -120, 0)),
             (1.42, (-.045, .885, .0), (-1, -86, 0), (0, -114, 0)),
             (1.68, (-.02, .90, .0), (3, -48, 0), (6, -58, 0)),
             (1.95, (.01, .90, -.02), (7, -8, 0), (10, 0, 0)),
-            (2.25, (.0, .885, -.045), (10, 8, 0), (14, 22, 0)),
-            (L, (.0, .88, -.05), (11, 10, 0), (15, 26, 0))):
+            (2.25, (.0, .885, -.045), (10, 8, 0), (13, 8, 0)),
+            (L, (.0, .88, -.05), (11, 10, 0), (14, 10, 0))):
         c.key(t, pel=p, pelr=h, chr=ch)
-    for t, a in (
-            (0, (5, -60, 0)), (.34, (7, -56, 0)), (.46, (10, -54, 0)), (T, (26, -42, 0)), (.85, (20, -60, 0)),
-            (1.3, (2, -84, 0)), (1.8, (6, -76, 0)), (L, (5, -60, 0))):
-        c.key(t, hdr=a)
+    c.key(0, hdr=(0, -90, 0))                       # the game keeps his eyes on the pitcher
     # bat: bottom wrist and direction of the barrel, in model space
-    a = unit((-.06, -.14, 1))
-    w = A([-.05, .91, .91]) - a*(.74*BAT-.08)
+    a = unit((-.12, .13, .98))
+    w = A([-.05, .895, .90]) - a*(.74*BAT-.08)
     keys = [
-        (0, (.27, 1.335, .17), (.20, .82, -.50)),
-        (.18, (.31, 1.33, .155), (.14, .84, -.50)),
-        (.34, (.38, 1.33, .11), (.02, .80, -.58)),
-        (.46, (.38, 1.32, .10), (.14, .74, -.66)),
-        (.53, (.28, 1.23, .18), (.70, .42, -.58)),
-        (.585, (.14, 1.10, .29), (.98, .02, .02)),
-        (.625, (.045, 1.02, .38), (.62, -.13, .77)),
+        (0, (.355, 1.255, .345), (-.09, .78, -.62)),
+        (.18, (.385, 1.30, .31), (-.12, .76, -.64)),
+        (.34, (.385, 1.365, .315), (-.10, .73, -.67)),
+        (.46, (.30, 1.395, .345), (-.20, .79, -.58)),
+        (.53, (.215, 1.305, .44), (-.08, .87, -.49)),
+        (.585, (.205, .98, .485), (.45, .87, .20)),
+        (.625, (.09, .845, .435), (.50, .42, .76)),
         (T, tuple(w), tuple(a)),
-        (.70, (-.16, 1.01, .42), (-.70, -.10, .70)),
-        (.75, (-.31, 1.09, .30), (-.97, .10, -.18)),
-        (.82, (-.40, 1.24, .12), (-.50, .36, -.78)),
+        (.70, (-.205, .84, .51), (-.56, .49, .66)),
+        (.75, (-.46, 1.13, .45), (-.35, .93, -.12)),
+        (.82, (-.495, 1.43, .08), (.20, .45, -.86)),
         (.92, (-.36, 1.40, -.06), (.28, .38, -.88)),
         (1.06, (-.28, 1.46, -.14), (.80, .08, -.60)),
         (1.22, (-.26, 1.45, -.16), (.87, -.05, -.50)),
         (1.40, (-.26, 1.43, -.14), (.84, .06, -.54)),
-        (1.62, (-.22, 1.30, .10), (.45, .72, -.52)),
-        (1.84, (-.02, 1.20, .32), (.20, .96, .02)),
-        (2.08, (.17, 1.25, .28), (.20, .92, -.24)),
-        (2.34, (.26, 1.325, .18), (.20, .83, -.48)),
-        (L, (.27, 1.335, .17), (.20, .82, -.50))]
+        (1.54, (-.31, 1.33, .07), (.25, .92, -.30)),
+        (1.68, (-.27, 1.17, .28), (-.22, .97, .08)),
+        (1.88, (-.04, 1.13, .41), (-.05, .99, .05)),
+        (2.08, (.26, 1.20, .39), (.02, .94, -.33)),
+        (2.34, (.345, 1.245, .355), (-.07, .79, -.61)),
+        (L, (.355, 1.255, .345), (-.09, .78, -.62))]
     c.batkeys = [(t, np.concatenate([p, unit(v)])) for t, p, v in keys]
     c.key(0, aL=Dir((.6, -.5, .3), (-.3, .5, .6)), aR=Dir((-.2, -.4, .7), (.4, .5, .4)), grip=1.0)
-    plan(c, bat_hands, L)
+    grips.plan(c, lambda t: shown(c, t))
+    c.after = both_hands
     return [c]
 
 
@@ -96,10 +98,12 @@ def stance():
     for t, x, y, w in (
             (0, 0, 0, 0), (.7, .022, -.006, 1), (1.3, .030, .002, .3), (2.0, .004, .004, -.8),
             (2.7, -.012, -.004, -.2), (3.4, -.010, .003, .6)):
-        c.key(t, pel=(x, .88+y, -.05), pelr=(11, 10+x*120, -x*40), chr=(15+y*200, 26+x*150, -x*30), hdr=(5, -60, 0))
-        c.batkeys.append((t, np.concatenate([(.27+x*.9, 1.335+y, .17-x*.3), unit((.20+.07*w, .82, -.50+.10*x/.03))])))
+        c.key(t, pel=(x, .88+y, -.05), pelr=(11, 10+x*120, -x*40), chr=(14+y*200, 10+x*150, -x*30), hdr=(0, -90, 0))
+        c.batkeys.append((t, np.concatenate([(.355+x*.9, 1.255+y, .345-x*.3), unit((.07*w-.09, .78, -.62+.10*x/.03))])))
     c.key(0, aL=Dir((.6, -.5, .3), (-.3, .5, .6)), aR=Dir((-.2, -.4, .7), (.4, .5, .4)), grip=1.0)
-    plan(c, bat_hands, 0)
+    hold = swing()[0].hold
+    c.hold = {d: lambda t, first=hold[d](0): first for d in hold}
+    c.after = both_hands
     return [c]
 
 
@@ -153,7 +157,7 @@ def fungo():
         (L, (-.26, 1.34, .10), (.25, .55, -.80))]
     c.batkeys = [(t, np.concatenate([p, unit(v)])) for t, p, v in keys]
     c.key(0, aL=Dir((.6, -.5, .3), (-.3, .5, .6)), aR=Dir((-.2, -.4, .7), (.4, .5, .4)), grip=1.0)
-    plan(c, coach_hands, L)
+    plan(c, coach_hands)
     return [c]
 
 
@@ -163,16 +167,14 @@ def bat_line(c, t):
     return v[:3] - unit(v[3:])*.08, unit(v[3:])
 
 
-def close_on(c, p, t, d, knob, a, up, held, last):
-    """One hand on the handle, `up` from the knob. held False: its wrist on the bat's line (as stored); True: the palm
-    closed on the handle.
+def left_hand_on(c, p, t, knob, a, last):
+    """Closes the coach's left hand on the handle, above the right one.
     last: the step before, while the swing is planned; later the planned elbow and hand angles are read."""
-    g = knob + a*(up+.01)
+    g, d = knob + a*.2, 'L'
     sh = p.O['UpperArm.'+d]
-    # elbows hang; the back one stands off while the bat is up and comes in front of the chest after the ball
-    through = sstep(c.info['contact']-.04, c.info['contact']+.20, t)*(
-        1-sstep(c.info.get('back', 9), c.info.get('back', 9)+.4, t))
-    pole = A([.75-.45*through, -.45-.2*through, -.45+1.2*through]) if d == 'L' else A([-.45, -.50, .72])
+    # the elbow stands off while the bat is up and comes in front of the chest after the ball
+    through = sstep(c.info['contact']-.04, c.info['contact']+.20, t)
+    pole = A([.75-.45*through, -.45-.2*through, -.45+1.2*through])
     arm = unit(g - sh)
     for _ in range(3 if last is not None else 1):
         if last is None:
@@ -182,12 +184,10 @@ def close_on(c, p, t, d, knob, a, up, held, last):
             if d in last:
                 m = last[d][1]
                 # a hand does not turn over where arm and bat are in line
-                n = n + (4 if d == 'R' or through > .99 else .8)*unit(m - a*(m @ a))
+                n = n + (4 if through > .99 else .8)*unit(m - a*(m @ a))
         n = unit(unit(n - a*(n @ a)) + .35*a)
-        x = unit(a - n*(a @ n))*(1 if d == 'R' else -1)
-        H = np.stack([x, n, np.cross(x, n)], 1)
-        goal = g - n*.085 - H[:, 2]*.02 if held else knob + a*up
-        u, f, hq = p.settle(d, goal, pole, H, k, last[d][0] if last and d in last else None)
+        H = grips.palm(n, a, d)
+        u, f, hq = p.settle(d, g - n*.085 - H[:, 2]*.02, pole, H, k, last[d][0] if last and d in last else None)
         arm = unit(.6*(p.C @ f) + .4*unit(g-sh))
     p.plan[d] = (p.swing, n)
     p.miss = max(p.miss, p.missed)
@@ -196,13 +196,18 @@ def close_on(c, p, t, d, knob, a, up, held, last):
     p.set_arm(d, U, F, F @ q2m(hq))
 
 
-def bat_hands(c, p, t, held, last=None):
-    p.bat, p.miss, p.plan = bat_line(c, t), 0, {}
-    for d, up in (('R', .08), ('L', .17)):
-        close_on(c, p, t, d, *p.bat, up, held, last)
+def shown(c, t):
+    """The same where the batting game has it: he waits with his hands higher and further forward."""
+    knob, a = bat_line(c, t)
+    return knob + A([-.1, .12, 0])*(1-sstep(.1, .45, t)*(1-sstep(1.9, 2.4, t))), a
 
 
-def coach_hands(c, p, t, held, last=None):
+def both_hands(c, p, t):
+    p.bat = bat_line(c, t)
+    grips.close(c, p, t, *p.bat)
+
+
+def coach_hands(c, p, t, last=None):
     """The coach's bat is fixed in his right hand as it lies in the rest pose: the hand only chooses how it rolls
     about the bat."""
     p.bat, p.miss, p.plan = bat_line(c, t), 0, {}
@@ -229,32 +234,21 @@ def coach_hands(c, p, t, held, last=None):
     p.plan['R'], p.miss = (roll, a), miss
     p.clavicle('R', u)
     p.set_arm('R', *p.arm_frames('R', u, f), H)
-    close_on(c, p, t, 'L', knob, a, .19, True, last)
+    left_hand_on(c, p, t, knob, a, last)
 
 
-def plan(c, hands, until):
-    """Elbow angles and hand directions up to a time, chosen step after step and then smoothed; from there on they are
-    held."""
+def plan(c, hands):
+    """Elbow angles and hand directions, chosen step after step and then smoothed."""
     last, rows = {}, {'L': [], 'R': []}
     T = np.arange(0, c.length+1e-6, 1/60)
     for t in T:
-        if t > until:
-            for d in 'LR':
-                rows[d].append(rows[d][-1])
-            continue
         p = Pose({k: v[0] if v.shape[1] > 1 else v[0, 0] for k, v in c.sample(A([t])).items()})
         p.clavicle('L', A([.6, -.5, .5]))
         p.clavicle('R', A([-.6, -.5, .5]))
-        hands(c, p, t, True, last)
+        hands(c, p, t, last)
         last = p.plan
         for d in 'LR':
             rows[d].append([last[d][0], *last[d][1]])
-
-    if 'back' in c.info:                            # the hands come home as they left
-        for d in 'LR':
-            first = A(rows[d][0], float)
-            home = sstep(c.info['back']+.2, c.length-.15, T)[:, None]
-            rows[d] = list(A(rows[d], float)*(1-home) + first*home)
 
     def reader(r):
         y = soften(A(r, float), 2.5, False)

@@ -7,6 +7,7 @@ import json, os, struct, sys
 import numpy as np
 import bones
 from bones import KNOB, TIP
+from grips import HANDLE
 from rig import BALL, POCKET, SK, SOLE
 
 A = np.array
@@ -77,9 +78,9 @@ class Frame:
         return s.on('Hand.R', SK.R[i].T @ (KNOB+(TIP-KNOB)*part - SK.O[i]))
 
     def handle(s, part):
-        """Point of the batter's bat: on the line through both wrists, the knob 0.08 below the right one."""
-        a = unit(s.O['Hand.L']-s.O['Hand.R'])
-        return s.O['Hand.R'] + a*(part*.809-.08)
+        """Point of the batter's bat: on the line through both palms, the knob 0.105 below the right one."""
+        low, high = s.on('Hand.R', HANDLE['R']), s.on('Hand.L', HANDLE['L'])
+        return low + unit(high-low)*(part*.809-.105)
 
 
 class Clip:
@@ -474,15 +475,15 @@ def baked_clips():
     v = (c.at(.67).handle(.74)-c.at(.65).handle(.74))/.02
     say(-14 < v[0] < -10, 'BatterSwing', 'it moves at (%.1f, %.1f, %.1f) m/s' % tuple(v))
     for n in ('BatterSwing', 'BatterIdle'):
-        gap = [np.linalg.norm(f.O['Hand.L']-f.O['Hand.R']) for f in b[n].frames]
-        say(max(abs(A(gap)-.09)) < .008, n, 'wrists %.3f to %.3f apart' % (min(gap), max(gap)))
+        gap = [np.linalg.norm(f.on('Hand.L', HANDLE['L'])-f.on('Hand.R', HANDLE['R'])) for f in b[n].frames]
+        say(max(abs(A(gap)-.09)) < .004, n, 'palms %.3f to %.3f apart on the handle' % (min(gap), max(gap)))
     f = c.frames[0]
     say(
         np.abs(A([f.O['Foot.L'], f.O['Foot.R']])-A([[.36, .075, 0], [-.36, .075, 0]])).max() < .045, 'BatterSwing',
         'stance: feet where the box expects them')
     say(
         np.linalg.norm(
-            (f.O['Hand.L']+f.O['Hand.R'])/2-A([.28, 1.38, .12])) < .06 and f.handle(1)[1] > f.handle(0)[1]+.5,
+            f.handle(.167)-A([.35, 1.30, .30])) < .06 and f.handle(1)[1] > f.handle(0)[1]+.5,
         'BatterSwing', 'stance: hands high, bat up')
     e = apart(b['BatterIdle'].Q[0], c.Q[0])
     say(e < 6, 'BatterIdle', 'begins within %.1f deg of the swing' % e)

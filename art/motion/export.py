@@ -20,7 +20,7 @@ def tracks(frames):
 def baked_json(clips, path, bones=BAKED):
     out = {}
     for c in clips:
-        Q, P = tracks(getattr(c, 'stored', c.frames))
+        Q, P = tracks(c.frames)
         if c.info.get('turn'):                   # the whole body is turned when the clip is played
             R = rot((0, 1, 0), c.info['turn'])
             P = P @ R.T

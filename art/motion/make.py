@@ -15,7 +15,7 @@ def clips(names=()):
 
 def _bake(i):
     c = _cast[i].bake()
-    return c.times, c.frames, getattr(c, 'stored', None)
+    return c.times, c.frames
 
 
 def bake(cs):
@@ -23,10 +23,8 @@ def bake(cs):
     global _cast
     _cast = cs
     with get_context('fork').Pool(4) as pool:
-        for c, (times, frames, stored) in zip(cs, pool.map(_bake, range(len(cs)), 1)):
+        for c, (times, frames) in zip(cs, pool.map(_bake, range(len(cs)), 1)):
             c.times, c.frames = times, frames
-            if stored:
-                c.stored = stored
     return cs
 
 

@@ -638,9 +638,6 @@ class Clip:
         if s.start:
             for f in s.frames:
                 f.grow(s.start[0], float(sstep(0, s.start[1], f.t)))
-        if s.after:
-            s.stored = [s.pose(T[i], at(i), False) for i in idx]
-            spread_turn(s.stored)
         return s
 
     def sink(s, P):
@@ -681,7 +678,7 @@ class Clip:
             if np.any(turns):
                 ch['g'+d] = soften(A(turns), .03/s.length*n, s.loop)
 
-    def pose(s, t, P, held=True):
+    def pose(s, t, P):
         P = dict(P)
         p = Pose(P)
         p.leg('L')
@@ -707,7 +704,7 @@ class Clip:
             p.set_arm(d, U, F, H)
         p.t = t
         if s.after:
-            s.after(s, p, t, held)
+            s.after(s, p, t)
         p.finish()
         if s.heading:
             p.swivel(s.heading(t))

@@ -15,7 +15,7 @@ namespace character_appearance {
 namespace {
 
 bool is_skin(const std::string& instance, const std::string& own) {
-    if (instance.starts_with("Hand_")) return true;
+    if (instance.starts_with("Hand_") || instance.starts_with("BatHand_")) return true;
     if (instance.starts_with("FP_")) return own.starts_with("Skin") || own == "Zentrofal_FP_Skin";
     return instance.starts_with("Body") &&
            (own.starts_with("Skin") || own.starts_with("Kov_") || own.starts_with("Zentrofal_"));
