@@ -15,7 +15,7 @@ def crouch(name, frames, loop=False, **kw):
 
 def low(c, t, x=0, y=0):
     """The resting crouch, shifted a little."""
-    c.key(t, pel=(x, .54+y, -.03), pelr=(6, 0, -x*60), chr=(15+y*250, 0, x*50), hdr=(2, -x*40, 0))
+    c.key(t, pel=(x, .43+y, -.08), pelr=(14, 0, -x*60), chr=(28+y*250, 0, x*50), hdr=(2, -x*40, 0))
     c.key(t, aL=Hand((.10+x, .74+y, .50), EL, (.1, .9, .35), (0, -.3, 1)), aR=REST_HAND)
 
 
@@ -31,15 +31,15 @@ def receives():
     out = []
     # name, frames, contact; then at the contact: hips (place, turn), chest, head, glove, lift of the heels
     for name, frames, T, p, h, ch, a, g, heel in (
-            ('CatcherFront', 36, 1.05, (0, .55, .03), (11, 0, 0), (23, 4, 0), (6, 0, 0), (.02, .80, .62), 6),
-            ('CatcherHigh', 39, 1.15, (.01, .71, .01), (8, 0, 0), (11, 6, -2), (-10, 4, 0), (.05, 1.16, .56), 16),
-            ('CatcherLeft', 25, .70, (.16, .56, .0), (8, 8, -7), (17, 14, -17), (4, 16, -6), (.50, .80, .52), 8),
-            ('CatcherRight', 25, .72, (-.15, .55, .0), (8, -8, 6), (19, -20, 13), (4, -16, 5), (-.40, .78, .54), 8)):
+            ('CatcherFront', 36, 1.05, (0, .45, -.01), (18, 0, 0), (38, 4, 0), (6, 0, 0), (.02, .80, .62), 6),
+            ('CatcherHigh', 39, 1.15, (.01, .62, -.01), (8, 0, 0), (11, 6, -2), (-10, 4, 0), (.05, 1.16, .56), 16),
+            ('CatcherLeft', 25, .70, (.16, .46, -.04), (14, 8, -7), (27, 14, -17), (4, 16, -6), (.50, .80, .52), 8),
+            ('CatcherRight', 25, .72, (-.15, .46, -.04), (14, -8, 6), (29, -20, 13), (4, -16, 5), (-.40, .78, .54), 8)):
         c = crouch(name, frames, contact=T, lag=(.01, .02, 0), blur=.03)
         low(c, 0)
         low(c, T-.45)
         # a small counter-move first: the weight drops before it goes
-        c.key(T-.30, pel=(p[0]*.12, .525, -.035), pelr=(9, 0, 0), chr=(18, 0, 0))
+        c.key(T-.30, pel=(p[0]*.12, .42, -.085), pelr=(16, 0, 0), chr=(30, 0, 0))
         c.key(T, pel=p, pelr=h, chr=ch, hdr=a, aL=Hand(g, EL, (.05, .95, .3), (0, -.1, 1), 'pocket'), aR=REST_HAND)
         c.key(
             c.length, pel=A(p)*(1, 1, 0)+A([0, -.012, -.02]), pelr=h, chr=ch, hdr=a,
@@ -65,7 +65,7 @@ def give_back():
             (.99, (-.015, .78, .02), (5, -20, 2), (5, -44, 4), (-2, 2, 0)),
             (1.21, (.01, .77, .09), (12, 6, 1), (22, 14, 4), (2, 0, 0)),
             (1.36, (.02, .71, .09), (18, 12, 0), (34, 26, 0), (4, 0, 0)),
-            (1.62, (.01, .58, .0), (10, 3, 0), (21, 6, 0), (2, 0, 0))):
+            (1.62, (.01, .49, -.02), (10, 3, 0), (21, 6, 0), (2, 0, 0))):
         c.key(t, pel=p, pelr=h, chr=ch, hdr=a)
     low(c, 1.85)
     low(c, c.length)

@@ -494,7 +494,7 @@ def baked_clips():
     # catcher: glove at the ball, trunk with it
     f = b['CatcherIdle'].frames[0]
     say(
-        abs(f.O['Pelvis'][1]-.54) < .01 and np.abs(
+        abs(f.O['Pelvis'][1]-.43) < .01 and np.abs(
             A([f.O['Foot.L'], f.O['Foot.R']])-A([[.34, .075, .23], [-.34, .075, .23]])).max() < .04,
         'CatcherIdle', 'crouch')
     for n, t, lean in (
@@ -504,7 +504,7 @@ def baked_clips():
         say(d @ A(lean) > .08, n, 'shoulders go %.2f m with the glove' % (d @ A(lean)))
     c = b['CatcherReturn']
     say(
-        c.at(1.0).O['Pelvis'][1] > .70 and abs(c.at(1.85).O['Pelvis'][1]-.54) < .015, 'CatcherReturn',
+        c.at(1.0).O['Pelvis'][1] > .70 and abs(c.at(1.85).O['Pelvis'][1]-.43) < .015, 'CatcherReturn',
         'half up, and down again by 1.85 s')
     # slide and what follows
     f, g, h = b['RunnerSlide'].frames[-1], b['RunnerStand'].frames[0], b['RunnerStand'].frames[-1]

@@ -6,7 +6,6 @@ using namespace engine;
 
 namespace {
 
-constexpr float MOST_WRIST_BEND = 0.62f;  // rad
 const Quat CLOSED_FINGERS = glm::normalize(Quat(0.949517f, 0.22135f, 0.13682f, 0.175218f));
 const Quat CLOSED_THUMB = glm::normalize(Quat(0.95591f, 0.255165f, -0.080863f, 0.120779f));
 
@@ -37,15 +36,14 @@ void PitchPose::_set_palm(Side side, const Basis& palm) {
     bone_ik::set_rotation(*skeleton, bones.arm[side].end, palm * glm::transpose(frames[side]));
 }
 
-void PitchPose::arm(Side side, const Vec3& hand, const Vec3& pole, const Vec3& long_axis, const Vec3& normal) {
+void PitchPose::arm(Side side, const Vec3& hand, const Vec3& pole, const Vec3& long_axis, const Vec3& normal, double most_bend) {
     const Limb& limb = bones.arm[side];
     bone_ik::solve(*skeleton, limb, hand, pole);
     const Vec3 forearm = normalized_or(origin(limb.end) - origin(limb.lower), {0, 1, 0});
     const Vec3 fingers = normalized_or(long_axis, forearm);
     Basis palm = palm_frame(fingers, normal);
     const float bend = std::acos(clamp(glm::dot(forearm, fingers), -1.0f, 1.0f));
-    if (bend > MOST_WRIST_BEND)
-        palm = basis_of(shortest_arc(fingers, slerp(forearm, fingers, MOST_WRIST_BEND / bend))) * palm;
+    if (bend > most_bend) palm = basis_of(shortest_arc(fingers, slerp(forearm, fingers, most_bend / bend))) * palm;
     _set_palm(side, palm);
 }
 
@@ -58,11 +56,17 @@ void PitchPose::arm_with_stable_wrist(Side side, const Vec3& hand, const Vec3& p
     _set_palm(side, throwing_frame * basis_of(shortest_arc({1, 0, 0}, in_chest)) * along_x * turn_y(wrist_roll));
 }
 
-void PitchPose::pocket_at(const Vec3& target, const Vec3& pole, const Vec3& long_axis, const Vec3& normal) {
-    for (int pass = 0; pass < 6; ++pass) {  // the way from the wrist to the pocket turns with the hand
-        const Vec3 before = origin(bones.pocket);
-        if (pass > 0 && glm::distance(before, target) < 0.001f) break;
-        arm(Side::L, target - (before - origin(bones.arm[Side::L].end)), pole, long_axis, normal);
+void PitchPose::pocket_at(const Vec3& target, const Vec3& pole, const Vec3& long_axis, const Vec3& normal, double most_bend) {
+    // The way from the wrist to the pocket turns with the hand. For a mitt held out to the side it turns so far that the plain step
+    // would swing to and fro for ever: each step is as long as the last one has shown to be right.
+    Vec3 wrist = origin(bones.arm[Side::L].end), missing = target - origin(bones.pocket), step = missing;
+    for (int pass = 0; pass < 6 && (pass == 0 || glm::length(missing) > 0.001f); ++pass) {
+        wrist += step;
+        arm(Side::L, wrist, pole, long_axis, normal, most_bend);
+        const Vec3 left = target - origin(bones.pocket);
+        const float answered = glm::dot(missing - left, step), asked = glm::dot(step, step);
+        step = left * clamp(asked / std::max(answered, 1e-9f), 0.3f, 1.0f);
+        missing = left;
     }
 }
 

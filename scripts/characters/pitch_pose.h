@@ -38,14 +38,15 @@ public:
     void root_at(const engine::Vec3& position, const engine::Vec3& angles);
     void orient(int bone, const engine::Vec3& angles);  // turns the bone further, in skeleton space
     void leg(Side side, const engine::Vec3& foot, const engine::Vec3& pole, double yaw = 0, double toe = 0);
-    // The fingers never bend more than 0.62 rad from the forearm.
+    // The fingers never bend more than most_bend (rad) from the forearm.
+    static constexpr double MOST_BEND = 0.62;
     void arm(Side side, const engine::Vec3& hand, const engine::Vec3& pole, const engine::Vec3& long_axis,
-             const engine::Vec3& normal);
+             const engine::Vec3& normal, double most_bend = MOST_BEND);
     // The fingers go on along the forearm; the palm follows throwing_frame and wrist_roll.
     void arm_with_stable_wrist(Side side, const engine::Vec3& hand, const engine::Vec3& pole);
     // Brings the pocket of the glove, not the wrist, to the target.
     void pocket_at(const engine::Vec3& target, const engine::Vec3& pole, const engine::Vec3& long_axis = {0, 1, 0},
-                   const engine::Vec3& normal = {0, 0, 1});
+                   const engine::Vec3& normal = {0, 0, 1}, double most_bend = MOST_BEND);
     void grip(double amount);         // right hand round the ball, 0..1
     // A finger of the right hand, thumb first: its last joint towards the point, its tip that way in the palm's frame; 0..1.
     void curl(size_t finger, const engine::Vec3& joint, double amount, const engine::Vec3& tip = {0, -0.45f, -1});
