@@ -233,6 +233,31 @@ def glove_clear(c, since=0):
     say(gap > .02, c.name, 'glove passes thigh %s by %.0f mm at least (%.2f s)' % (d, gap*1000, t))
 
 
+def arm_clear(c, side, since, past, what):
+    """The arm from the elbow to the knuckles stays out of round parts of the body: (name, from, to, radius)."""
+    gap = []
+    for f in c.frames:
+        if f.t < since:
+            continue
+        elbow, hand = f.O['Forearm.'+side], f.on('Hand.'+side, (0, .1, 0))
+        arm = elbow + np.linspace(0, 1, 9)[:, None]*(hand-elbow)
+        for name, start, end, thick in past(f):
+            way = end-start
+            part = np.clip((arm-start) @ way/(way @ way), 0, 1)
+            far = np.linalg.norm(arm-start-np.outer(part, way), axis=1)
+            gap.append((far.min()-thick-.04, f.t, name))
+    gap, t, name = min(gap)
+    say(gap > 0, c.name, '%s passes the %s by %.0f mm at least (%.2f s)' % (what, name, gap*1000, t))
+
+
+def thighs(f):
+    return [(n+' thigh', f.O['Thigh.'+d], f.O['Shin.'+d], .09) for n, d in (('left', 'L'), ('right', 'R'))]
+
+
+def cap(f):
+    return [('cap', f.on('Head', (0, .12, 0)), f.on('Head', (0, .12, .04)), .10)]
+
+
 LYING = {
     'knee': ('Shin.L', (0, 0, 0), .045), 'other knee': ('Shin.R', (0, 0, 0), .045),
     'elbow': ('Forearm.L', (0, 0, 0), .035), 'other elbow': ('Forearm.R', (0, 0, 0), .035),
@@ -352,7 +377,9 @@ def model_clips():
     say(
         max(f.O['Pelvis'][1] for f in flat) <= .14 and max(f.O['UpperArm.'+d][1] for f in flat for d in 'LR') <= .20,
         'DiveForward', 'flat from 0.65 to 0.80 s')
+    arm_clear(c, 'L', 0, cap, 'glove arm')
     for n in ('Throw', 'ThrowRun'):
+        arm_clear(clips[n], 'R', 1.1, thighs, 'throwing arm')
         c, m = clips[n], meta[n]
         say(m['release'] == 1.1 and m['throw_dir'] == [0, -1], n, 'release and direction in the table')
         point(c, 1.1, lambda f: f.O['Hand.R'], (-.38, 1.70, .42), .04, 'hand at the release')
@@ -469,6 +496,7 @@ def baked_clips():
             'ball in the glove until the knee is high')
         g = A([c.at(t).O['Foot.L'] for t in np.linspace(clock[2]+.03, clock[4], 20)])
         say(np.ptp(g, 0).max() < .012, n, 'stride foot stays within %.0f mm' % (np.ptp(g, 0).max()*1000))
+    arm_clear(b['PitchOverhand'], 'R', 1.65, thighs, 'throwing arm')
     # batter
     c = b['BatterSwing']
     point(c, .66, lambda f: f.handle(.74), (-.05, .91, .91), .03, 'bat point at the contact')

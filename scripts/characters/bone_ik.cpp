@@ -1,5 +1,7 @@
 #include "scripts/characters/bone_ik.h"
 
+#include <algorithm>
+
 using namespace engine;
 
 namespace bone_ik {
@@ -53,6 +55,31 @@ Quat solve(Skeleton& skeleton, const Limb& limb, const Vec3& target, const Vec3&
 
 void reach(Skeleton& skeleton, const Limb& limb, const Vec3& target, const Vec3& pole) {
     turn(skeleton, limb.end, glm::conjugate(solve(skeleton, limb, target, pole)));
+}
+
+float sole_height(const Transform& foot) {
+    // From the ankle: heel, ball and tip.
+    constexpr Vec3 SOLE[] = {{-0.025f, -0.072f, -0.085f}, {0.025f, -0.072f, -0.085f}, {-0.05f, -0.073f, 0.13f},
+                             {0.05f, -0.073f, 0.13f},     {-0.02f, -0.062f, 0.21f},   {0.02f, -0.062f, 0.21f}};
+    float lowest = INFINITY;
+    for (const Vec3& edge : SOLE) lowest = std::min(lowest, (foot * edge).y);
+    return lowest;
+}
+
+void step(Skeleton& skeleton, const Limb& leg, const Transform& foot, float floor) {
+    const Vec3 place = foot.origin + Vec3(0, std::max(floor - sole_height(foot), 0.0f), 0);
+    solve(skeleton, leg, place, skeleton.global_pose(leg.lower).origin + Vec3(0, 0, 0.25f));
+    set_rotation(skeleton, leg.end, foot.basis);
+}
+
+void share_twist(Skeleton& skeleton, const Limb& arm, double share) {
+    const BonePose &rest = skeleton.rest_pose(arm.end), &hand = skeleton.pose(arm.end);
+    const Vec3 along = normalized_or(rest.position, {0, 1, 0});
+    const Quat turned = hand.rotation * glm::conjugate(rest.rotation);
+    const double twist = 2 * std::atan2(glm::dot(Vec3(turned.x, turned.y, turned.z), along), turned.w);
+    const Quat taken = glm::angleAxis(float(share * wrap_angle(twist)), along);
+    skeleton.set_pose_rotation(arm.end, glm::conjugate(taken) * hand.rotation);
+    skeleton.set_pose_rotation(arm.lower, skeleton.pose(arm.lower).rotation * taken);
 }
 
 }  // namespace bone_ik

@@ -20,4 +20,12 @@ engine::Quat solve(engine::Skeleton& skeleton, const Limb& limb, const engine::V
 // As solve, but the end bone keeps the orientation it had.
 void reach(engine::Skeleton& skeleton, const Limb& limb, const engine::Vec3& target, const engine::Vec3& pole);
 
+// Puts a foot there in its shoe, or on the level floor where the shoe would be in it. The knee stays on its side of the
+// leg, also of one that is drawn up behind; a straight leg bends ahead.
+void step(engine::Skeleton& skeleton, const Limb& leg, const engine::Transform& foot, float floor = 0);
+float sole_height(const engine::Transform& foot);  // m, of the lowest edge of its shoe
+
+// A forearm turns with its hand: takes so much (0..1) of what the hand is twisted against it.
+void share_twist(engine::Skeleton& skeleton, const Limb& arm, double share);
+
 }  // namespace bone_ik

@@ -109,7 +109,8 @@ void FirstBaseman::_reach(double clip_share) {
     const Limb& arm = bones.arm[Side::L];
     const Vec3 pocket = skeleton->global_pose(bones.pocket).origin;
     const Vec3 wanted = pocket + limit_length(target_local - pocket, MOST_REACH) * float(reach);
-    const Vec3 pole = skeleton->global_pose(arm.upper).origin + Vec3(0.35f, -0.35f, -0.05f);
+    const Vec3 aside = skeleton->global_pose(arm.upper).origin + Vec3(0.35f, -0.35f, -0.05f);
+    const Vec3 pole = lerp(skeleton->global_pose(arm.lower).origin, aside, reach);  // leaves the clip as the hand does
     for (int pass = 0; pass < 2; ++pass) {  // the hand turns with its forearm, and the pocket with the hand
         const Vec3 off = wanted - skeleton->global_pose(bones.pocket).origin;
         bone_ik::solve(*skeleton, arm, skeleton->global_pose(arm.end).origin + off, pole);

@@ -49,6 +49,12 @@ constexpr PointKey TOSS_L[] = {  // the glove's pocket
 constexpr double RAISE_TIME = 0.15;  // s, until the glove is up
 constexpr Vec3 TUCKED_HAND{0.24f, -0.4f, -0.3f};
 
+// Eases to the point, never faster than an arm can.
+Vec3 glide(const Vec3& from, const Vec3& to, double seconds, double dt) {
+    constexpr double FASTEST = 9;  // m/s
+    return from + limit_length((to - from) * float(ease_fraction(1 / seconds, dt)), float(FASTEST * dt));
+}
+
 Vec3 at(std::span<const PointKey> keys, double time) { return key_table::steady(keys, time, &PointKey::value); }
 
 }  // namespace
@@ -78,14 +84,14 @@ Vec3 FpArms::_default_target(std::string_view kind) {
     return _owner->wall_jump ? Vec3(std::max(-0.22f, -0.0972f * _view.x), 0.075f, -0.54f) : Vec3(-0.1f, 0.015f, -0.37f);
 }
 
-// Glides where the ball's whereabouts are followed while the glove waits.
+// Glides wherever it leads.
 Vec3 FpArms::_catch_target(std::string_view kind, const std::optional<Vec3>& prediction) {
     const bool adaptive = _owner->adaptive_catch;
     if (prediction && adaptive) {
-        _world_target =
-            _world_target ? lerp(*_world_target, *prediction, ease_fraction(1 / 0.045, pose_delta)) : *prediction;
-        _view_target.reset();
-        return _to_view(*_world_target);
+        if (!_world_target) _world_target = _view_target ? camera->to_world(*_view_target) : *prediction;
+        _world_target = glide(*_world_target, *prediction, 0.045, pose_delta);
+        _view_target = _to_view(*_world_target);
+        return *_view_target;
     }
     _world_target.reset();
     Vec3 target = _default_target(kind);
@@ -94,11 +100,9 @@ Vec3 FpArms::_catch_target(std::string_view kind, const std::optional<Vec3>& pre
         target.z = std::min(target.z, float(lerp(-0.4, -0.34, smoothstep(-0.03, -0.07, target.y))));  // off the lens
     }
     if (!(adaptive && kind == "CatchLow")) target = clamp_to_view(target);
-    if (!adaptive) {
-        _view_target.reset();
-        return target;
-    }
-    _view_target = _view_target ? lerp(*_view_target, target, ease_fraction(1 / 0.09, pose_delta)) : target;
+    // What is foretold of a ball leaps when it passes.
+    const double lag = adaptive ? 0.09 : 0.05;
+    _view_target = _view_target ? glide(*_view_target, target, lag, pose_delta) : target;
     return *_view_target;
 }
 
@@ -113,7 +117,7 @@ void FpArms::update_pose(std::string_view kind, double elapsed, double duration,
     }
     const bool low = kind == "CatchLow", wall = kind == "CatchJump" && _owner->wall_jump;
     const bool adaptive = _owner->adaptive_catch;
-    _begin("Catch", 0.1, _owner->action_kind);
+    _begin("Catch", adaptive ? 0.18 : 0.1, _owner->action_kind);  // as long as the body takes
     _restore();
     _low_wrist = low;
 

@@ -18,6 +18,7 @@ constexpr float READY_POCKET_X = -0.15f, READY_POCKET_Z = -0.52f;
 constexpr double READY_TOP = 0.76;           // of the picture's height, from its upper edge
 constexpr float MOST_REACH = 0.95f;          // of an arm's length
 constexpr double SHOULDER_LAG = 0.18;        // s
+constexpr float GLOVE_LYING = 0.06f, GLOVE_UPRIGHT = 0.2f;  // m from the ground to the pocket
 constexpr float SHOULDER_IN = 0.16f, SHOULDER_OUT = 0.28f, SHOULDER_BACK = 0.075f;  // m from the eye
 constexpr Vec3 SAFE_SHOULDER{0.24f, -0.14f, 0.045f}, LOW_SHOULDER{0.19f, -0.36f, 0.08f};
 constexpr double HAND_TOO_NEAR = 0.12, HAND_CLEAR = 0.22, HAND_GONE = 0.4;  // m from the eye, when it follows the body
@@ -154,12 +155,33 @@ void FpArms::fit_ready() {
 
 void FpArms::_begin(std::string_view presentation, double fade, std::string_view variant) {
     if (presentation == _presentation && variant == _variant) return;
-    if (!_presentation.empty()) _transition.begin(*skeleton, fade);
+    if (!_presentation.empty()) {
+        _transition.begin(*skeleton, fade);
+        _fading = _bent();
+    }
     _presentation = presentation;
     _variant = variant;
 }
 
-void FpArms::_end() { _transition.apply(*skeleton, pose_delta); }
+void FpArms::_end() {
+    if (!_transition.running()) return;
+    const Sided<Bent> wanted = _bent();
+    _transition.apply(*skeleton, pose_delta);
+    if (!_transition.running()) return;
+    // Joints that fade each for itself swing the hand aside: it goes straight.
+    const double share = _transition.share();
+    for (const Side side : BOTH_SIDES) {
+        const Bent &from = _fading[side], &to = wanted[side];
+        bone_ik::solve(*skeleton, bones.arm[side], lerp(from.hand, to.hand, share), lerp(from.elbow, to.elbow, share));
+    }
+}
+
+Sided<FpArms::Bent> FpArms::_bent() const {
+    const auto bent = [this](const Limb& arm) {
+        return Bent{skeleton->global_pose(arm.lower).origin, skeleton->global_pose(arm.end).origin};
+    };
+    return {bent(bones.arm.left), bent(bones.arm.right)};
+}
 
 // The ready clip's pose, hung on the shoulders of the whole body. For the fit he always looks level.
 void FpArms::_restore() {
@@ -239,6 +261,13 @@ Vec3 FpArms::_ready_pocket(const Vec3& sway) const {
     return _visible_pocket(_level(Vec3(READY_POCKET_X, idle_y, READY_POCKET_Z) + sway), true);
 }
 
+Vec3 FpArms::_above_ground(const Vec3& point, float least) const {
+    if (_fitting) return point;
+    Vec3 world = camera->to_world(point);
+    world.y = std::max(world.y, _body->world_position().y + least);
+    return _to_view(world);
+}
+
 // --- solving
 
 void FpArms::_solve_arm(Side side, const Vec3& point, const Vec3& along, const Vec3& normal, double cover,
@@ -248,7 +277,11 @@ void FpArms::_solve_arm(Side side, const Vec3& point, const Vec3& along, const V
     const Vec3 shoulder = bone_camera(arm.upper);
     const float length = glm::length(skeleton->rest(arm.lower).origin) + glm::length(skeleton->rest(arm.end).origin);
     const Vec3 target = shoulder + limit_length(point - shoulder, MOST_REACH * length);
-    const Vec3 hint = elbow.value_or(Vec3(left ? -0.19 : 0.24, lerp(-0.38, -0.12, cover), -0.08));
+    Vec3 hint = elbow.value_or(Vec3(left ? -0.19 : 0.24, lerp(-0.38, -0.12, cover), -0.08));
+    if (!_fitting) {  // near the ground it goes aside
+        const float room = camera->to_world(shoulder).y - _body->world_position().y;
+        hint.y = std::max(hint.y, 0.1f - room);
+    }
     bone_ik::solve(*skeleton, arm, _from_camera * target, _from_camera * (shoulder + _level(hint)));
 
     const Vec3 joint = bone_camera(arm.lower);
@@ -270,9 +303,10 @@ void FpArms::_solve_arm(Side side, const Vec3& point, const Vec3& along, const V
 }
 
 void FpArms::_solve_glove(const Vec3& pocket, const Vec3& along, const Vec3& normal, double elbow_up) {
+    const Vec3 place = _above_ground(pocket, GLOVE_LYING);
     for (int pass = 0; pass < 3; ++pass) {  // the way from the wrist to the pocket turns with the hand
         const Vec3 offset = bone_camera(bones.pocket) - bone_camera(bones.arm.left.end);
-        _solve_arm(Side::L, pocket - offset, along, normal, elbow_up);
+        _solve_arm(Side::L, place - offset, along, normal, elbow_up);
     }
 }
 
@@ -330,8 +364,8 @@ void FpArms::pose_hold(double time) {
     _restore();
     const float bounce = float(0.004 * std::sin(5 * time));
     const Vec3 level = _visible_pocket(_level({-0.07f, -0.27f + bounce, -0.4f}));
-    _solve_glove(lerp(level, {-0.15f, -0.24f + bounce, -0.5f}, _up()), _resting({0.2f, 0.7f, -0.68f}),
-                 _resting({0.25f, 0.35f, 0.9f}));
+    const Vec3 pocket = lerp(level, {-0.15f, -0.24f + bounce, -0.5f}, _up());
+    _solve_glove(_above_ground(pocket, GLOVE_UPRIGHT), _resting({0.2f, 0.7f, -0.68f}), _resting({0.25f, 0.35f, 0.9f}));
     // The bare hand covers the ball.
     _solve_arm(Side::R, bone_camera(bones.pocket) + Vec3(0.1f, 0.03f, 0.05f), {-0.7f, -0.1f, -0.7f},
                {-0.3f, -0.4f, 0.85f}, 1);

@@ -102,6 +102,7 @@ private:
     Vec3 _to_view(const Vec3& world) const;
     Vec3 _visible_pocket(const Vec3& point, bool resting = false) const;
     Vec3 _ready_pocket(const Vec3& sway = Vec3(0.0f)) const;
+    Vec3 _above_ground(const Vec3& point, float least) const;  // m over the body's feet; a lying man's hands are low
     // The hand to the point, fingers along `along`, palm towards `normal`. Cover lifts the elbow, 0..1.
     void _solve_arm(Side side, const Vec3& point, const Vec3& along, const Vec3& normal, double cover,
                     std::optional<Vec3> elbow = {});
@@ -134,6 +135,11 @@ private:
 
     std::string _presentation, _variant;
     PoseTransition _transition;
+    struct Bent {
+        Vec3 elbow, hand;  // skeleton space
+    };
+    Sided<Bent> _bent() const;
+    Sided<Bent> _fading;  // where the transition began
     double _breath_time = 0;   // s
     double _low_wrist = 0;     // 0..1: more bend that the last catch left to the glove's wrist
     double _ready_wrist = 0;   // 1 while the ready pose is solved

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "scripts/characters/bone_ik.h"
 #include "scripts/characters/motion_facts.h"
 #include "scripts/characters/natural_posture.h"
 
@@ -23,7 +24,8 @@ void Locomotion::setup(Skeleton& skeleton, const AnimationPlayer& player) {
     _move_sum.resize(size_t(skeleton.bone_count()));
     const auto take = [&](const char* name) {
         const auto clip = player.clip(name);
-        return clip && clip->length > 0 ? BodyMotion(MotionFrames::of(clip), skeleton) : BodyMotion();
+        if (!clip || clip->length <= 0) return Motion();
+        return _with_feet(BodyMotion(MotionFrames::of(clip), skeleton), skeleton, _bones);
     };
     for (size_t i = 0; i < GAITS; ++i) {
         _gaits[i] = {take(NAMES[i]), motion_facts(NAMES[i]).speed.value_or(0), i >= BACK_WALK ? 2 : 1};
@@ -32,9 +34,29 @@ void Locomotion::setup(Skeleton& skeleton, const AnimationPlayer& player) {
     _stance = take("FieldStance");
     const MotionLibrary& library = motion_library("assets/player/motions/zentrofal_run");
     if (const auto sprint = library.find("Sprint"); sprint != library.end()) {
-        _gaits[SPRINT].motion = BodyMotion(sprint->second, skeleton);
+        _gaits[SPRINT].motion = _with_feet(BodyMotion(sprint->second, skeleton), skeleton, _bones);
     }
     _gaits[SPRINT].speed = SPRINT_SPEED;
+}
+
+Locomotion::Motion Locomotion::_with_feet(BodyMotion motion, Skeleton& skeleton, const PlayerBones& bones) {
+    Motion known{std::move(motion), {}};
+    if (!bones.complete()) return known;
+    const std::vector<BonePose> before = skeleton.poses();
+    for (int row = 0; row < known.frames->rows; ++row) {
+        skeleton.edit_poses([&](std::vector<BonePose>& poses) {
+            known.sample(
+                row / known.frames->rate, [&](int bone, const Quat& turned) { poses[size_t(bone)].rotation = turned; },
+                [&](int bone, const Vec3& place) { poses[size_t(bone)].position = place; });
+        });
+        Sided<Foot>& feet = known.feet.emplace_back();
+        for (const Side side : BOTH_SIDES) {
+            const Transform& foot = skeleton.global_pose(bones.leg[side].end);
+            feet[side] = {foot.origin, quat_of(foot.basis)};
+        }
+    }
+    skeleton.set_poses(before);
+    return known;
 }
 
 bool Locomotion::has_clips() const { return _idle && _gaits[WALK].motion && _gaits[RUN].motion; }
@@ -140,6 +162,8 @@ void Locomotion::update(double dt, const Vec3& local_velocity, bool ready_stance
 void Locomotion::_write_pose() {
     std::fill(_turn_sum.begin(), _turn_sum.end(), Quat(0, 0, 0, 0));
     std::fill(_move_sum.begin(), _move_sum.end(), Vec4(0.0f));
+    _feet_sum = {};
+    _weight_sum = _added = 0;
 
     // Steps made on the spot are short ones.
     const double moving = move_weight * (1 - 0.6 * turn_amount), standing = 1 - moving;
@@ -161,9 +185,20 @@ void Locomotion::_write_pose() {
             if (moved.w > 0) poses[bone].position = Vec3(moved) / std::max(moved.w, float(LEAST_WEIGHT));
         }
     });
+    if (_added > 1) _place_feet();
 }
 
-void Locomotion::_add(const BodyMotion& motion, double time, double weight) {
+// Legs that are mixed bone by bone end elsewhere than their steps do, also in the ground.
+void Locomotion::_place_feet() {
+    for (const Side side : BOTH_SIDES) {
+        const Foot& foot = _feet_sum[side];
+        if (foot.turned == Quat(0, 0, 0, 0)) continue;
+        bone_ik::step(*_skeleton, _bones.leg[side],
+                      {basis_of(glm::normalize(foot.turned)), foot.place / float(_weight_sum)});
+    }
+}
+
+void Locomotion::_add(const Motion& motion, double time, double weight) {
     if (weight <= LEAST_WEIGHT) return;
     const auto [low, high, way] = motion.frames->place(time);
     // Neighbouring rows are a few degrees apart: a straight mix is as good as an arc there.
@@ -179,5 +214,15 @@ void Locomotion::_add(const BodyMotion& motion, double time, double weight) {
     for (size_t i = 0; i < motion.moved.size(); ++i) {
         if (motion.moved[i] >= 0)
             _move_sum[size_t(motion.moved[i])] += Vec4(start[i] * first + end[i] * second, float(weight));
+    }
+    _weight_sum += weight;
+    ++_added;
+    if (motion.feet.empty()) return;
+    for (const Side side : BOTH_SIDES) {
+        const Foot &before = motion.feet[size_t(low)][side], &after = motion.feet[size_t(high)][side];
+        Foot& sum = _feet_sum[side];
+        sum.place += before.place * first + after.place * second;
+        const Quat part = slerp(before.turned, after.turned, way) * float(weight);
+        sum.turned = glm::dot(sum.turned, part) < 0 ? sum.turned - part : sum.turned + part;
     }
 }

@@ -34,8 +34,15 @@ public:
     PoseTransition transition;
 
 private:
+    struct Foot {
+        engine::Vec3 place{0.0f};  // skeleton frame, m
+        engine::Quat turned{0, 0, 0, 0};
+    };
+    struct Motion : BodyMotion {
+        std::vector<Sided<Foot>> feet;  // for each of its rows
+    };
     struct Loop {
-        BodyMotion motion;  // none: the model lacks it
+        Motion motion;  // none: the model lacks it
         double speed = 0;   // m/s
         int strides = 1;    // in one length
         double stride_time() const { return motion.length() / strides; }
@@ -46,13 +53,18 @@ private:
     template <size_t count>
     void _share(const std::array<Gait, count>& gaits, double speed, double weight, Targets& targets) const;
     Targets _targets(const engine::Vec2& flat, double speed) const;
+    static Motion _with_feet(BodyMotion motion, engine::Skeleton& skeleton, const PlayerBones& bones);
     void _write_pose();
-    void _add(const BodyMotion& motion, double time, double weight);
+    void _add(const Motion& motion, double time, double weight);
+    void _place_feet();
 
     engine::Handle<engine::Skeleton> _skeleton;
     PlayerBones _bones;
     std::array<Loop, GAITS> _gaits;
-    BodyMotion _idle, _stance;
+    Motion _idle, _stance;
     std::vector<engine::Quat> _turn_sum;
     std::vector<engine::Vec4> _move_sum;  // w: sum of the weights
+    Sided<Foot> _feet_sum;
+    double _weight_sum = 0;
+    int _added = 0;  // motions in the present pose
 };

@@ -194,7 +194,7 @@ private:
     void _show_lower(bool shown);
     void _show_torso(bool shown);
     void _update_visibility();
-    bool _lower_hidden = false, _body_turned = false, _low_view = false;
+    bool _lower_hidden = false, _body_turned = false, _low_view = false, _bent_over = false;
     bool _pitch_view_culling = false, _pitch_view_body_hidden = false;
     std::string _idle_clip, _walk_clip, _run_clip, _stance_clip;  // for a model without gaits
     HandFrames _hand_frames;
@@ -216,6 +216,13 @@ private:
     void _bend(int bone, const Vec3& axis, double angle);
     Feet _feet() const;
     void _plant(const Feet& feet);                                // after the hips have moved
+    // Last, whatever the layers have made of it: no sole in the ground, no arm faster than an arm is.
+    void _lift_soles();
+    void _slow_arms(double dt);
+    struct Bent {
+        Vec3 elbow, hand;
+    };
+    Sided<std::optional<Bent>> _last_arms;
     void _move_pelvis(const Vec3& by);
     void _sink_hips(double sink, double back_share = 0.55);
     void _place_hand(Side side, const Vec3& target, double weight);
@@ -247,6 +254,7 @@ private:
     void _update_adaptive_catch(double dt);
     const char* _wanted_receive_pose() const;
     void _fade_catch_pose();
+    bool _followed_ball = false;                                  // was adaptive: gets up from there, let go or not
     const BodyMotion* _action_motion = nullptr;                   // the clip that is being laid on the body
     std::vector<engine::BonePose> _action_from;                   // the body as the action found it; see _remember_pose
     std::vector<engine::BonePose> _catch_pose_from;
@@ -257,9 +265,11 @@ private:
     // --- player_catch_pose.cpp
     void _remember_pose();
     void _pose_action(double dt);
-    void _reach_for_target(double fraction, double weight);
+    void _reach_for_target(double fraction, double weight, double dt);
     void _get_down(double drop, const Vec3& target);
     Vec3 _catch_target_local{0.0f};
+    double _stoop = 0;                                            // 0..1 of a low catch on the run
+    Vec3 _led{0.0f};                                              // from the clip's glove to where it is wanted
 
     // --- player_throw.cpp
     double _advance_throw(double dt);                             // clip seconds passed
@@ -304,6 +314,5 @@ private:
     void _show_arm_sleeves(bool shown);
     void _show_arms();
     void _pose_catching_arms();
-    double _fp_follow = 0;                                        // how much the arms copy the body's
     int _refit_frames = 90;
 };

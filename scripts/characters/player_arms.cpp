@@ -23,7 +23,7 @@ void Player::reset_first_person_pose() {
     if (!fp_arms) return;
     const bool stepped = std::exchange(externally_stepped_physics, true);
     stable_eye.reset();
-    _fp_follow = body_offset = 0;
+    body_offset = 0;
     fp_arms->shoulder_offset = {};
     frame_step(0);
     _update_camera(0);
@@ -64,10 +64,8 @@ void Player::_pose_arms(double dt) {
         _pose_catching_arms();
     }
 
-    const bool follows = is_diving() && action_time > 0.1 && action_duration - action_time > 1.15 && !holding_ball;
-    _fp_follow = move_toward(_fp_follow, follows ? 1 : 0, (follows ? 9 : 4) * dt);
-    fp_arms->follow_body(std::max(smoothstep(0, 1, _fp_follow), home_tag.weight));
-    if (_fp_follow > 0.05) fp_arms->keep_off_lens();
+    // In a dive, too, his arms reach for the ball before his eye: the body's own are beside or above it.
+    fp_arms->follow_body(home_tag.weight);
 }
 
 void Player::_pose_catching_arms() {

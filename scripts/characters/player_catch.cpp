@@ -56,7 +56,7 @@ void Player::play_catch(std::string_view kind, std::optional<Vec3> ball) {
     const bool jump = kind == "CatchJump", physical = stepped_by_physics();
     if (jump && physical && !on_floor()) return;
     action_active = true;
-    adaptive_catch = false;
+    adaptive_catch = _followed_ball = false;
     action_kind = kind;
     action_time = 0;
     _action_motion = &motion->second;
@@ -73,6 +73,8 @@ void Player::play_catch(std::string_view kind, std::optional<Vec3> ball) {
     catch_target_locked = _dive_target_fixed = false;
     _lock_fraction = 0;
     catch_reach_weight = 0;
+    _stoop = 0;
+    _led = Vec3(0.0f);
     _catch_pose_blend = 1;
     if (is_dive(kind)) _begin_dive();
     _remember_pose();
@@ -89,7 +91,7 @@ void Player::hold_catch(std::string_view kind) {
     play_catch(kind);
     catch_hold = action_active && !jump;
     catch_hold_elapsed = 0;
-    adaptive_catch = catch_hold && kind == "Catch";
+    adaptive_catch = _followed_ball = catch_hold && kind == "Catch";
     if (!adaptive_catch) return;
     catch_uses_prediction = false;
     catch_target_world.reset();

@@ -59,12 +59,13 @@ void Player::_pose_action(double dt) {
                 now = lerp(now, wanted, _lower_bones[size_t(bone)] ? legs_weight : weight);
             });
     });
-    if (stoops_running) {
-        const double stoop = catch_reach_weight * (1 - lower_body_weight) * weight;
-        _move_pelvis({0, -0.4 * stoop * (1 - 0.65 * smoothstep(0.55, 0.83, fraction)), 0.1 * stoop});
+    // A catch that follows the ball may turn into a low one at once: he gets down all the same.
+    _stoop = move_toward(_stoop, stoops_running ? catch_reach_weight * (1 - lower_body_weight) * weight : 0, 8 * dt);
+    if (_stoop > 0) {
+        _move_pelvis({0, -0.4 * _stoop * (1 - 0.65 * smoothstep(0.55, 0.83, fraction)), 0.1 * _stoop});
         _plant(feet);
     }
-    _reach_for_target(fraction, weight);
+    _reach_for_target(fraction, weight, dt);
 
     if (_catch_pose_blend < 1) {
         const double share = smoothstep(0, 1, _catch_pose_blend);
@@ -87,11 +88,11 @@ void Player::_pose_action(double dt) {
     }
 }
 
-void Player::_reach_for_target(double fraction, double weight) {
-    if (!catch_target_world) return;
+void Player::_reach_for_target(double fraction, double weight, double dt) {
+    if (!catch_target_world && _led == Vec3(0.0f)) return;
     const int glove = bones.pocket >= 0 ? bones.pocket : bones.arm.left.end;
     const double contact = _contact();
-    if (!catch_target_locked) {
+    if (catch_target_world && !catch_target_locked) {
         _catch_target_local = avatar_skeleton->to_local(*catch_target_world);
         const bool fixed = !catch_uses_prediction && !_dive_target_fixed && !adaptive_catch;
         if (fixed && fraction >= contact) catch_target_locked = true;
@@ -104,20 +105,32 @@ void Player::_reach_for_target(double fraction, double weight) {
     if (reach <= 0) return;
 
     const bool diving = is_diving();
-    const Vec3 wanted = _catch_target_local + Vec3(0, diving ? 0 : GLOVE_ABOVE, 0);
+    // A ball that he follows comes within his reach, and leaves it, from one moment to the next: the glove glides.
+    const Vec3 above_ball(0, diving ? 0 : GLOVE_ABOVE, 0);
+    const Vec3 way = catch_target_world ? _catch_target_local + above_ball - _at(glove) : Vec3(0.0f);
+    _led = _followed_ball ? lerp(_led, way, ease_fraction(1 / 0.07, dt)) : way;
+    const Vec3 wanted = _at(glove) + _led;
     if (const float above = _at(glove).y - wanted.y; above > NEAR_ABOVE && !diving) _get_down(above * reach, wanted);
     const float limit = !diving ? 0.7f : _catch_target_local.y < 0.45f ? 1.1f : 0.75f;
     const Vec3 offset = limit_length(wanted - _at(glove), limit) * float(reach), met = _at(glove) + offset;
 
-    const auto move_hand = [this](Side side, const Vec3& by) {
+    // The elbow leaves the clip's way as its hand does, round the line between shoulder and hand.
+    const auto pole = [this](Side side, const Vec3& hand, double share) {
         const Limb& arm = bones.arm[side];
-        const Vec3 aside(side == Side::L ? 0.35f : -0.35f, -0.35f, -0.05f);
-        bone_ik::solve(*avatar_skeleton, arm, _at(arm.end) + by, _at(arm.upper) + aside);
+        const Vec3 shoulder = _at(arm.upper), line = normalized_or(hand - shoulder, {0, 0, 1});
+        const Vec3 aside = slide(Vec3(side == Side::L ? 0.35f : -0.35f, -0.35f, -0.05f), line);
+        const Vec3 now = slide(_at(arm.lower) - shoulder, line), out = normalized_or(aside, {0, -1, 0});
+        return shoulder + slerp(normalized_or(now, out), out, share);
+    };
+    const auto move_hand = [this](Side side, const Vec3& by, const Vec3& towards) {
+        bone_ik::solve(*avatar_skeleton, bones.arm[side], _at(bones.arm[side].end) + by, towards);
     };
     // The glove turns with the forearm: once more, and its pocket is there.
-    for (int pass = 0; pass < 3; ++pass) move_hand(Side::L, met - _at(glove));
+    const Vec3 elbow = pole(Side::L, met, reach);
+    for (int pass = 0; pass < 3; ++pass) move_hand(Side::L, met - _at(glove), elbow);
     // The throwing hand joins late, to cover the ball.
-    if (const double joined = smoothstep(0.43, 0.59, fraction); joined > 0) move_hand(Side::R, offset * float(joined));
+    const double joined = smoothstep(0.43, 0.59, fraction);
+    if (joined > 0) move_hand(Side::R, offset * float(joined), pole(Side::R, _at(bones.arm.right.end), reach * joined));
 }
 
 // Low balls bend the body instead of stretching the arm.
@@ -127,7 +140,7 @@ void Player::_get_down(double drop, const Vec3& target) {
     };
     const bool underhand = action_kind == "CatchLow" || low_backhand();
     Stoop stoop{0.56, 0.46, 0.29};
-    if (adaptive_catch) stoop = underhand ? Stoop{0.32, 1.25, 0.45} : Stoop{0.4, 0.8, 0.34};
+    if (_followed_ball) stoop = underhand ? Stoop{0.32, 1.25, 0.45} : Stoop{0.4, 0.8, 0.34};
     const double ground = std::min(_at(bones.leg.left.end).y, _at(bones.leg.right.end).y);
     const double room = std::max(_at(bones.pelvis).y - ground - stoop.least_hip, 0.0);
     const double sink = clamp(drop * stoop.factor, 0.0, std::min(stoop.most, room));

@@ -59,7 +59,10 @@ void Player::_pose_barehand() {
         weight = smoothstep(0, 0.16, catch_hold_elapsed);
     }
     _place_hand(Side::R, target, weight);
-    _place_hand(Side::L, local({-0.42f, 1.0f, -0.2f}), weight);
+    // The glove is out of the way and hangs, however low he is.
+    Vec3 aside = local({-0.42f, 1.0f, -0.2f});
+    aside.y = std::min(aside.y, _at(bones.arm.left.upper).y - 0.4f);
+    _place_hand(Side::L, aside, weight);
 }
 
 // --- out of the glove

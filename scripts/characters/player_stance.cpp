@@ -34,6 +34,32 @@ void Player::_plant(const Feet& feet) {
     }
 }
 
+void Player::_lift_soles() {
+    if (_airborne()) return;
+    const float floor = avatar_skeleton->to_local(world_position()).y;
+    for (const Side side : BOTH_SIDES) {
+        const Transform foot = avatar_skeleton->global_pose(bones.leg[side].end);
+        if (bone_ik::sole_height(foot) < floor) bone_ik::step(*avatar_skeleton, bones.leg[side], foot, floor);
+    }
+}
+
+void Player::_slow_arms(double dt) {
+    constexpr double FASTEST = 12;  // m/s; only a throw is faster
+    const float most = float(FASTEST * dt);
+    for (const Side side : BOTH_SIDES) {
+        const Limb& arm = bones.arm[side];
+        std::optional<Bent>& last = _last_arms[side];
+        if (last && dt > 0 && !(throw_active && side == Side::R)) {
+            const Vec3 hand = _at(arm.end) - last->hand, elbow = _at(arm.lower) - last->elbow;
+            if (glm::length(hand) > most || glm::length(elbow) > most) {
+                bone_ik::solve(*avatar_skeleton, arm, last->hand + limit_length(hand, most),
+                               last->elbow + limit_length(elbow, most));
+            }
+        }
+        last = Bent{_at(arm.lower), _at(arm.end)};
+    }
+}
+
 void Player::_move_pelvis(const Vec3& by) {
     Transform pelvis = avatar_skeleton->global_pose(bones.pelvis);
     pelvis.origin += by;
@@ -62,6 +88,7 @@ void Player::_cover_with_throwing_hand(double weight) {
     const Basis covering = palm_frame(along, {0, -1, -0.15f}) * glm::inverse(_hand_frames.right);
     const Quat now = quat_of(avatar_skeleton->global_pose(arm.end).basis);
     bone_ik::set_rotation(*avatar_skeleton, arm.end, basis_of(slerp(now, quat_of(covering), weight)));
+    bone_ik::share_twist(*avatar_skeleton, arm, 0.7 * weight);
 }
 
 void Player::split_step() {

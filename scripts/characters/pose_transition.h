@@ -17,5 +17,9 @@ public:
     void begin(const engine::Skeleton& skeleton, double seconds = 0.14);  // from the pose that is there now
     void clear() { source.clear(); }
     bool running() const { return !source.empty(); }
+    double share() const { return engine::smoothstep(0, duration, age); }  // 0..1 of the new pose
     void apply(engine::Skeleton& skeleton, double dt);  // after this step's pose was written
+
+private:
+    std::vector<engine::BonePose> _apart;  // from the first pose after begin to the source, bone by bone
 };

@@ -151,6 +151,7 @@ void Fungo::_clear_hints() {
     dive_eta = 0;
     fielder->dive_hint.clear();
     fielder->set_receive_hint({});
+    fielder->fp_receive.reset();
 }
 
 void Fungo::_finish_result(double dt) {

@@ -176,6 +176,7 @@ private:
     void _update_intercept();
     Vec3 _receive_point() const;
     void _update_view_intercept();
+    std::optional<Vec3> _point_before_eye() const;
     void _update_dive_hint();
     void _judge();
     bool _judge_glove(const Vec3& from, const Vec3& to);

@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <span>
 
+#include "scripts/characters/fp_arms.h"
 #include "scripts/fielding/fielding_receive.h"
 #include "scripts/fielding/fungo.h"
 
@@ -115,10 +116,36 @@ void Fungo::_update_view_intercept() {
         fielder->fp_receive = fielding_receive::target(*fielder, *ball);
         return;
     }
-    fielder->fp_receive.reset();
-    if (fielder->inspecting) return;
-    if (const Vec3* at = _nearest_sample(180, {fielder->camera->to_world({-0.1f, -0.1f, -0.5f})}))
-        fielder->fp_receive = *at;
+    fielder->fp_receive = fielder->inspecting ? std::nullopt : _point_before_eye();
+}
+
+// Where the glove before the eye can meet the ball: half a metre ahead, or where it comes nearest to that.
+std::optional<Vec3> Fungo::_point_before_eye() const {
+    constexpr float AHEAD = 0.5f, REACH = 1.0f, LOW_REACH = 1.6f;  // m
+    constexpr Vec3 WAITING(-0.1f, -0.1f, -AHEAD);
+    constexpr double SOON = 0.6;                 // s: no arm is in the picture before it has to be
+    constexpr float LOW = 0.85f;                 // m above the feet: to a low ball he gets down in time
+    constexpr float OFF_BALL = 0.35f;            // m that the glove may be from the path to be in the picture
+    const Camera& eye = *fielder->camera;
+    std::optional<Vec3> best, before, passing;
+    double time = 0;
+    for (const Vec3& sample : _next_samples(180)) {
+        const Vec3 point = eye.to_local(sample);
+        if (!best || glm::distance(point, WAITING) < glm::distance(*best, WAITING)) {
+            best = point;
+            time = _time_of(sample);
+        }
+        if (before && before->z < -AHEAD && point.z >= -AHEAD)
+            passing = lerp(*before, point, (-AHEAD - before->z) / (point.z - before->z));
+        before = point;
+    }
+    if (!best) return {};
+    const bool low = eye.to_world(*best).y - fielder->world_position().y < LOW;
+    if (glm::distance(*best, WAITING) > (low ? LOW_REACH : REACH)) return {};
+    if (low) return eye.to_world(*best);
+    if (time > SOON) return {};
+    if (passing && glm::distance(*passing, *best) < REACH / 2) best = passing;
+    return eye.to_world(*best + limit_length(fielder->fp_arms->clamp_to_view(*best) - *best, OFF_BALL));
 }
 
 void Fungo::_update_dive_hint() {

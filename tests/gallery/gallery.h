@@ -31,6 +31,7 @@ public:
     MeshInstance& put(Surface surface, const Color& color, const Vec3& place, float roughness = 0.9f);
     // Draws and saves the stage's view, or another one, as <scene>_<name>.png.
     void save(const std::string& name = {}, View* shown = nullptr);
+    void save(const Image& picture, const std::string& name);  // one that was put together
 
 private:
     std::string _scene;

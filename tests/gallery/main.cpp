@@ -65,10 +65,14 @@ void Stage::save(const std::string& name, View* shown) {
     renderer.draw(drawn);
     const Image image = renderer.read_back(drawn);
     const double ms = std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - start).count();
+    save(image, name);
+    std::printf("%34d draws %8d triangles %7.0f ms\n", renderer.counts().draws, renderer.counts().triangles, ms);
+}
+
+void Stage::save(const Image& picture, const std::string& name) {
     const std::string file = _scene + (name.empty() ? "" : "_" + name) + ".png";
-    image.save_png(std::filesystem::path(SOURCE_DIR) / "tests/out" / file);
-    std::printf("%-28s %4d x %-4d %4d draws %8d triangles %7.0f ms\n", file.c_str(), image.width, image.height,
-                renderer.counts().draws, renderer.counts().triangles, ms);
+    picture.save_png(std::filesystem::path(SOURCE_DIR) / "tests/out" / file);
+    std::printf("%-28s %4d x %d\n", file.c_str(), picture.width, picture.height);
 }
 
 }  // namespace gallery

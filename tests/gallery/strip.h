@@ -1,6 +1,8 @@
 // Movement in one picture: copies of a body side by side.
 #pragma once
 
+#include <algorithm>
+
 #include "gallery/gallery.h"
 
 namespace gallery {
@@ -29,6 +31,43 @@ struct Strip {
         camera.orthographic = true;
         camera.height = height;
         stage.save();
+    }
+};
+
+// The same through one eye: pictures of the stage's view, row after row.
+struct Sheet {
+    Stage& stage;
+    IVec2 size{256, 144};  // of one picture
+    int columns = 0;       // pictures a row; 0: until end_row()
+    std::vector<std::vector<Image>> rows{1};
+
+    Image shoot() {
+        stage.view.size = size;
+        stage.renderer.draw(stage.view);
+        return stage.renderer.read_back(stage.view);
+    }
+    void add() { add(shoot()); }
+    void add(Image picture) {
+        if (columns > 0 && int(rows.back().size()) == columns) end_row();
+        rows.back().push_back(std::move(picture));
+    }
+    void end_row() { rows.emplace_back(); }
+    void save(const std::string& name = {}) {
+        if (rows.back().empty()) rows.pop_back();
+        constexpr int GAP = 2;
+        size_t columns = 0;
+        for (const auto& row : rows) columns = std::max(columns, row.size());
+        Image all((size.x + GAP) * int(columns), (size.y + GAP) * int(rows.size()), Color(0, 0, 0, 1));
+        for (size_t row = 0; row < rows.size(); ++row) {
+            for (size_t column = 0; column < rows[row].size(); ++column) {
+                const uint8_t* line = rows[row][column].pixels.data();
+                for (int y = 0; y < size.y; ++y, line += 4 * size.x) {
+                    const int down = int(row) * (size.y + GAP) + y, across = int(column) * (size.x + GAP);
+                    std::copy_n(line, 4 * size.x, all.pixels.begin() + 4 * (down * all.width + across));
+                }
+            }
+        }
+        stage.save(all, name);
     }
 };
 

@@ -1,6 +1,5 @@
 // The batter at work, as strips from outside and through his own eye, and his hands on the handle, close.
 #include "game/characters/batter_box.h"
-#include "gallery/sheet.h"
 #include "gallery/strip.h"
 
 using namespace gallery;
@@ -86,8 +85,7 @@ struct Field : Motion {
 void eye_sheet(Stage& stage, bool right) {
     Field field(stage, right);
     BatterBox& box = field.box;
-    Sheet sheet{stage};
-    stage.view.size = {480, 270};
+    Sheet sheet{stage, {480, 270}, 4};
     const Vec3 shift(0, 0.055f, -0.035f);
     box.wait(0);
     const Vec3 home = field.batter.head_world() + shift;
@@ -119,8 +117,7 @@ void eye_sheet(Stage& stage, bool right) {
 void hands_sheet(Stage& stage, bool right, bool short_grip) {
     Field field(stage, right, short_grip);
     BatterBox& box = field.box;
-    Sheet sheet{stage};
-    stage.view.size = {480, 400};
+    Sheet sheet{stage, {480, 400}, 4};
     const auto show = [&] {
         const Vec3 at = field.batter.point((0.14 + box.batter.grip_offset) / 0.809);
         for (const Vec3& from : {Vec3(0.7f, 0.1f, 0), Vec3(0, 0.1f, -0.7f), Vec3(-0.7f, 0.1f, 0.1f), Vec3(0.1f, 0.65f, 0.3f)}) {
@@ -146,8 +143,7 @@ void hands_sheet(Stage& stage, bool right, bool short_grip) {
 void corners(Stage& stage, bool right) {
     Field field(stage, right);
     BatterBox& box = field.box;
-    Sheet sheet{stage, 5};
-    stage.view.size = {320, 400};
+    Sheet sheet{stage, {320, 400}, 5};
     for (const Vec3& from : {Vec3(1, 1.3f, -5), Vec3(right ? 5.0f : -5.0f, 1.2f, 0)}) {
         for (const DVec2& target : {DVec2(-0.2, 1.15), DVec2(0.2, 1.15), DVec2(0, 0.875), DVec2(-0.2, 0.58), DVec2(0.2, 0.58)}) {
             box.pitch(target, 0.133);

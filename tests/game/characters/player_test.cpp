@@ -270,6 +270,9 @@ TEST_F(Fielder, SeesHimselfWithoutHeadAndArms) {
     EXPECT_FALSE(torso_shown(-0.6));
     EXPECT_FALSE(torso_shown(-0.5));
     EXPECT_TRUE(torso_shown(-0.45));
+    player.ready_stance = false;
+    run(2);
+    EXPECT_TRUE(torso_shown(-1.25)) << "upright he looks down at his shirt";
 }
 
 // What the picture's near edge cuts open looks like a shard.

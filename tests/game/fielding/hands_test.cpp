@@ -1,0 +1,135 @@
+// Long seeded sessions of fungo practice, looked at in every frame: through the player's own eye and from outside.
+#include <gtest/gtest.h>
+
+#include "engine/io/files.h"
+#include "engine/scene/tree.h"
+#include "engine/visual/view.h"
+#include "scripts/ballpark/base_contact.h"
+#include "scripts/characters/first_baseman.h"
+#include "scripts/characters/fp_arms.h"
+#include "scripts/fielding/fielder_ai.h"
+
+using namespace engine;
+
+namespace {
+
+constexpr double DT = 1.0 / 60;
+constexpr Vec3 SHORTSTOP{-18, 0, -32}, HOME{0, 1.6f, 0};
+constexpr float MOST_MOVE = 0.25f;   // m of a hand or an elbow in one frame
+constexpr float MOST_SUNK = 0.015f;  // m of a sole in the ground
+
+struct Session {
+    Tree tree;
+    View& view = tree.root().make<View>("View");
+    Player* fielder;
+    Fungo* fungo;
+    FielderAi* helper;
+    std::vector<base_contact::Marker> soles;
+    int total = 0, caught = 0, seen = 0;
+    struct Worst {
+        float size = 0;
+        std::string when;
+        void see(float now, const std::string& what) {
+            if (now > size) size = now, when = what;
+        }
+    } moved, sunk;
+    std::vector<std::vector<Vec3>> last{3};
+
+    explicit Session(bool alone) {
+        files::set_resource_root(SOURCE_DIR);
+        view.make<BoxShape>("Floor", Vec3(400, 2, 400)).set_position({0, -1, 0});
+        fielder = &view.make<Player>("Walker");
+        fielder->finish_loading();
+        fungo = &view.make<Fungo>("FungoSession");
+        fungo->setup(*fielder);
+        fungo->auto_throw = true;
+        fungo->rng.reseed(99);
+        helper = &view.make<FielderAi>("Helper");
+        helper->setup(*fielder, *fungo);
+        helper->assist = !alone;
+        soles = base_contact::markers(*fielder->avatar, *fielder->avatar_skeleton);
+        fungo->judged.connect([this](const std::string& outcome, const std::string&) {
+            ++total;
+            if (outcome != "caught") return;
+            ++caught;
+            const Vec3 pocket = fielder->fp_arms->bone_camera(fielder->fp_arms->bones.pocket);
+            const Vec4 at = fielder->camera->projection(16.0f / 9) * Vec4(pocket, 1);
+            seen += at.w > 0 && std::abs(at.x) < at.w && std::abs(at.y) < at.w;
+        });
+        place();
+        fungo->start();
+    }
+    void place() {
+        fielder->set_view(SHORTSTOP, HOME);
+        for (auto& joints : last) joints.clear();
+    }
+    void step() {
+        if (fungo->phase == Fungo::Phase::wait && glm::distance(fielder->world_position(), SHORTSTOP) > 4) place();
+        tree.physics_tick(DT);
+        tree.frame(DT);
+        look();
+    }
+    void look() {
+        const std::string when = fungo->current + " " + fielder->action_kind + " at " +
+                                 std::to_string(fielder->action_time) + (fielder->throw_active ? ", throwing" : "");
+        std::vector<Vec3> now[3];
+        for (const Side side : BOTH_SIDES) {
+            const auto joints = [&](int who, const Skeleton& skeleton, const PlayerBones& bones) {
+                for (const int bone : {bones.arm[side].end, bones.arm[side].lower})
+                    now[who].push_back(skeleton.global_pose(bone).origin);
+            };
+            joints(0, *fielder->fp_arms->skeleton, fielder->fp_arms->bones);
+            // From outside, a throwing hand is nearly as fast as its ball.
+            if (side == Side::L || !fielder->throw_active) joints(1, *fielder->avatar_skeleton, fielder->bones);
+            joints(2, *fungo->first_baseman->skeleton, fungo->first_baseman->bones);
+        }
+        for (size_t who = 0; who < 3; ++who) {
+            for (size_t i = 0; i < now[who].size() && now[who].size() == last[who].size(); ++i) {
+                static constexpr const char* WHO[] = {"before his eye: ", "body: ", "first baseman: "};
+                static constexpr const char* JOINT[] = {"left hand, ", "left elbow, ", "right hand, ", "right elbow, "};
+                moved.see(glm::distance(now[who][i], last[who][i]), std::string(WHO[who]) + JOINT[i] + when);
+            }
+            last[who] = std::move(now[who]);
+        }
+        for (const Vec3& point : base_contact::points(*fielder->avatar_skeleton, soles))
+            sunk.see(fielder->world_position().y - point.y, when);
+    }
+    void expect_whole() const {
+        EXPECT_LT(moved.size, MOST_MOVE) << moved.when;
+        EXPECT_LT(sunk.size, MOST_SUNK) << sunk.when;
+    }
+};
+
+}  // namespace
+
+TEST(Hands, TakeTheBallBeforeHisEyesWithoutALeap) {
+    Session session(true);
+    for (int round = 0; round < 6; ++round) {
+        for (const char* kind : {"dive_liner_g", "dive_liner_b", "dive_grounder_g", "dive_grounder_b", "sinker"})
+            session.fungo->scripted.push_back(kind);
+    }
+    while (session.total < 100) session.step();
+    EXPECT_GE(session.caught, 90);
+    EXPECT_GE(session.seen, 0.95 * session.caught);
+    session.expect_whole();
+}
+
+// Who holds the button from before the hit on sees the field until the ball comes, and has it then.
+TEST(Hands, HeldUpEarlyLeaveTheFieldInSight) {
+    using Phase = Fungo::Phase;
+    Session session(false);
+    Player& fielder = *session.fielder;
+    const Fungo& fungo = *session.fungo;
+    int hidden = 0;
+    while (session.total < 60) {
+        const bool waits = fungo.phase == Phase::swing || fungo.phase == Phase::live;
+        if (waits && !fielder.catch_hold) fielder.hold_catch("Catch");
+        if (!waits && fielder.adaptive_catch) fielder.release_catch();
+        session.step();
+        const Vec3 hand = fielder.fp_arms->bone_camera(fielder.fp_arms->bones.arm.left.end);
+        hidden += waits && (fungo.phase == Phase::swing || fungo.intercept_time > 0.8) && hand.y > 0;
+    }
+    EXPECT_EQ(hidden, 0);
+    EXPECT_GE(session.caught, 50);
+    session.expect_whole();
+}
