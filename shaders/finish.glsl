@@ -21,7 +21,7 @@ vec3 photographic(vec3 c) {
     c = mix(vec3(dot(c, EYE)), c, 0.90);
     vec3 t = pow(max(c, vec3(0.0)), vec3(1.28));
     c = t / (t * tone.z + tone.w);
-    return max(mix(vec3(dot(c, EYE)), c, 1.15), vec3(0.0));
+    return max(mix(vec3(dot(c, EYE)), c, 1.10), vec3(0.0));
 }
 
 vec3 filmic(vec3 c) {

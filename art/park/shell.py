@@ -33,7 +33,7 @@ def dugout_shell():
     quad([(-SIDE, 0, BACK), (SIDE, 0, BACK), (SIDE, CEILING, BACK), (-SIDE, CEILING, BACK)], wall,
          lambda at, n: (at.x / 3.2, at.y / 2.36))
     for s in (-1, 1):
-        ends = [(s * SIDE, BACK), (s * SIDE, 2.64)][::s]
+        ends = [(s * SIDE, BACK), (s * SIDE, 2.76)][::s]
         quad([(ends[0][0], 0, ends[0][1]), (ends[1][0], 0, ends[1][1]), (ends[1][0], CEILING, ends[1][1]),
               (ends[0][0], CEILING, ends[0][1])], wall, lambda at, n: (at.z * s / 3.2 + 0.3, at.y / 2.36))
     for i in range(3):                                 # every other stretch mirrored: the joints meet
@@ -63,10 +63,11 @@ def dugout_shell():
             bmesh.ops.bevel(part, geom=edges, offset=bevel, segments=1, profile=0.5, affect='EDGES')
         p.add(part, material, uv=uv)
     outer = SIDE + 0.24
-    block((-outer, -0.03, BACK - 0.24), (outer, CEILING, BACK - 0.001), skip=(('y', -1), ('y', 1)))
+    # Their inner faces are the room's own: two so close together would change places as one walks.
+    block((-outer, -0.03, BACK - 0.24), (outer, CEILING, BACK), skip=(('y', -1), ('y', 1), ('z', 1)))
     for s in (-1, 1):
-        x = sorted((s * (SIDE + 0.001), s * outer))
-        block((x[0], -0.03, BACK), (x[1], CEILING, 2.76), skip=(('y', -1), ('y', 1)))
+        x = sorted((s * SIDE, s * outer))
+        block((x[0], -0.03, BACK), (x[1], CEILING, 2.76), skip=(('y', -1), ('y', 1), ('x', -s)))
         x = sorted((s * 1.40, s * SIDE))
         block((x[0], -0.03, 2.66), (x[1], 0.11, 2.78), skip=(('y', -1),), bevel=0.015)
     block((-1.40, -0.03, 2.66), (1.40, 0.012, 2.80), skip=(('y', -1),), bevel=0.01)

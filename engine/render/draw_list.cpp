@@ -24,7 +24,85 @@ bool Frustum::meets(const Aabb& box) const {
     return true;
 }
 
+// The same lens for another stretch of what it sees.
+static glm::mat4 between(glm::mat4 lens, float from, float to) {
+    lens[2][2] = -(to + from) / (to - from);
+    lens[3][2] = -2 * to * from / (to - from);
+    return lens;
+}
+
+bool NearRange::needed(const Camera& camera) {
+    return !camera.orthographic && camera.near_plane < END && camera.far_plane > 2 * END;
+}
+
+glm::mat4 NearRange::lens(const Camera& camera, float aspect) {
+    // The two overlap a little: no gap shows between them.
+    return needed(camera) ? between(camera.projection(aspect), camera.near_plane, END * 1.01f) : camera.projection(aspect);
+}
+
+glm::mat4 NearRange::lens_beyond(const Camera& camera, float aspect) {
+    return needed(camera) ? between(camera.projection(aspect), END, camera.far_plane) : camera.projection(aspect);
+}
+
+static constexpr float CELL = 4;   // m
+static constexpr float NEAR = 0.6f;  // m: the near range reaches no farther into its corners
+
+static uint64_t cell_key(int x, int y, int z) {
+    return uint64_t(x & 0x1fffff) << 42 | uint64_t(y & 0x1fffff) << 21 | uint64_t(z & 0x1fffff);
+}
+
+FilledCells::Known FilledCells::_fill(const Mesh& mesh) {
+    constexpr int MOST = 20000;  // cells of one triangle
+    Known found;
+    found.version = mesh.version();
+    for (const Surface& surface : mesh.surfaces) {
+        const size_t corners = surface.indices.empty() ? surface.positions.size() : surface.indices.size();
+        if (surface.strip || !surface.shapes.empty()) found.everywhere = true;
+        for (size_t i = 0; i + 2 < corners && !found.everywhere; i += 3) {
+            Aabb box = Aabb::empty();
+            for (size_t k = i; k < i + 3; ++k)
+                box.add(surface.positions[surface.indices.empty() ? k : surface.indices[k]]);
+            const glm::ivec3 low = glm::floor((box.low - NEAR) / CELL), high = glm::floor((box.high + NEAR) / CELL);
+            const glm::ivec3 count = high - low + 1;
+            if (double(count.x) * count.y * count.z > MOST) found.everywhere = true;
+            else
+                for (int x = low.x; x <= high.x; ++x)
+                    for (int y = low.y; y <= high.y; ++y)
+                        for (int z = low.z; z <= high.z; ++z) found.cells.insert(cell_key(x, y, z));
+        }
+    }
+    return found;
+}
+
+bool FilledCells::any_near(const Mesh& mesh, const Vec3& at) {
+    if (_known.size() > 1024) _known.clear();  // most of them are gone
+    Known& known = _known[mesh.id()];
+    if (known.version != mesh.version()) known = _fill(mesh);
+    const glm::ivec3 cell = glm::floor(at / CELL);
+    return known.everywhere || known.cells.contains(cell_key(cell.x, cell.y, cell.z));
+}
+
 namespace {
+
+constexpr float WIDE = 12;  // m: from there on a form's box says little about what is near
+
+// Whether something of what a box holds may reach the near range.
+bool reaches_eye(const DrawItem& item, const Vec3& eye, FilledCells& filled) {
+    const Transform& place = item.node->world_transform();
+    const Vec3 stretch(glm::length(place.basis[0]), glm::length(place.basis[1]), glm::length(place.basis[2]));
+    if (item.size < WIDE || glm::length(stretch - 1.0f) > 0.01f) return true;
+    const Vec3 at = place.inverse() * eye;
+    if (item.instance) return item.instance->skin || filled.any_near(*item.mesh, at);
+    const Aabb& form = item.mesh->bounds();
+    const float reach = glm::length(glm::max(glm::abs(form.low), glm::abs(form.high)));
+    return std::any_of(item.batch->instances().begin(), item.batch->instances().end(), [&](const auto& one) {
+        const Basis& b = one.transform.basis;
+        const float wide = std::max({glm::dot(b[0], b[0]), glm::dot(b[1], b[1]), glm::dot(b[2], b[2])});
+        const Vec3 way = one.transform.origin - at;
+        const float most = reach * std::sqrt(wide) + NEAR;
+        return glm::dot(way, way) < most * most;
+    });
+}
 
 void collect(Node& node, WorldContents& contents, bool root) {
     if (!root) {
@@ -77,9 +155,12 @@ WorldContents WorldContents::of(Node& world) {
 }
 
 DrawList::DrawList(const WorldContents& world, const Camera& camera, IVec2 picture, bool with_shadows,
-                   uint32_t shadow_layers, float shadow_distance) {
+                   uint32_t shadow_layers, float shadow_distance, FilledCells& filled) {
     const Transform eye = camera.eye();
-    const Frustum frustum(camera.projection(float(picture.x) / float(picture.y)) * eye.inverse().matrix());
+    const float aspect = float(picture.x) / float(picture.y);
+    const glm::mat4 to_eye = eye.inverse().matrix();
+    const Frustum frustum(camera.projection(aspect) * to_eye), near_range(NearRange::lens(camera, aspect) * to_eye);
+    const bool two_ranges = NearRange::needed(camera);
     const float pixel_at_1m = 2 * std::tan(glm::radians(camera.fov) * 0.5f) / float(picture.y);
     std::unordered_map<uint64_t, int> known_palettes;
 
@@ -138,6 +219,7 @@ DrawList::DrawList(const WorldContents& world, const Camera& camera, IVec2 pictu
         item.node = &node;
         item.mesh = &mesh;
         item.opacity = opacity;
+        item.near_by = visible && two_ranges && near_range.meets(bounds) && reaches_eye(item, eye.origin, filled);
         if (item.instance && item.instance->skin) item.palette = palette_of(*item.instance);
         for (size_t i = 0; i < mesh.surfaces.size(); ++i) {
             if (mesh.surfaces[i].positions.empty()) continue;

@@ -2,6 +2,8 @@
 // Knows no OpenGL.
 #pragma once
 
+#include <unordered_map>
+#include <unordered_set>
 #include <vector>
 
 #include "engine/visual/view.h"
@@ -17,6 +19,32 @@ public:
 private:
     Vec4 _planes[6];
     int _count = 6;
+};
+
+// An eye that sees its own hands from 3 cm on would leave too few steps of depth to tell a far window from its wall. So what stands
+// nearer than this is drawn once more, with a depth range of its own before all the rest.
+struct NearRange {
+    static constexpr float END = 0.25f;   // m before the eye
+    static constexpr float DEPTH = 0.1f;  // share of the depth buffer
+    static bool needed(const Camera& camera);
+    static glm::mat4 lens(const Camera& camera, float aspect);
+    static glm::mat4 lens_beyond(const Camera& camera, float aspect);  // where none is needed: the camera's own
+};
+
+// Whether a wide still form has anything near a place. A stand's box holds the eye all the time, its steps hardly ever; so the
+// cells that a mesh fills are remembered.
+class FilledCells {
+public:
+    bool any_near(const Mesh& mesh, const Vec3& at);  // at: in the mesh's frame
+
+private:
+    struct Known {
+        uint32_t version = 0;
+        bool everywhere = false;
+        std::unordered_set<uint64_t> cells;
+    };
+    static Known _fill(const Mesh& mesh);
+    std::unordered_map<uint64_t, Known> _known;
 };
 
 // Everything that stands in a world and is shown.
@@ -41,6 +69,7 @@ struct DrawItem {
     float size = 0;      // m across
     float pixel = 0;     // m that a pixel covers there
     uint64_t order = 0;  // equal materials stand together
+    bool near_by = false;  // reaches into the near range
 };
 
 // The bones' matrices of one skeleton for one skin; several meshes share them.
@@ -68,7 +97,7 @@ struct DrawList {
     int seen = 0, culled = 0;
 
     DrawList(const WorldContents& world, const Camera& camera, IVec2 picture, bool with_shadows, uint32_t shadow_layers,
-             float shadow_distance);
+             float shadow_distance, FilledCells& filled);
 };
 
 }  // namespace engine

@@ -2,13 +2,14 @@
 
 #include <cstring>
 
+#include "engine/render/draw_list.h"
 #include "engine/render/program.h"
 
 namespace engine {
 
 void FrameBlock::place_eye(const Camera& camera, float aspect, double seconds) {
     const Transform place = camera.eye();
-    view_projection = camera.projection(aspect) * place.inverse().matrix();
+    view_projection = NearRange::lens_beyond(camera, aspect) * place.inverse().matrix();
     eye = Vec4(place.origin, float(std::fmod(seconds, 3600.0)));
     eye_right = Vec4(place.basis[0], camera.orthographic ? 1 : 0);
     eye_up = Vec4(place.basis[1], 0);
@@ -28,16 +29,18 @@ void FrameBlock::place_shadows(const ShadowSettings& settings, const std::vector
     shadow_bias = Vec4(settings.bias * 0.1f, settings.normal_bias, 0, 0);
 }
 
-void FrameBlocks::send(const FrameBlock& frame, const std::vector<ShadowSplit>& splits) {
+void FrameBlocks::send(const FrameBlock& frame, const glm::mat4& near_range, const std::vector<ShadowSplit>& splits) {
     const size_t step = gl::block_step();
     _step = (sizeof(FrameBlock) + step - 1) / step * step;
-    std::vector<uint8_t> data(_step * (splits.size() + 1));
-    std::memcpy(data.data(), &frame, sizeof frame);
-    for (size_t i = 0; i < splits.size(); ++i) {
-        FrameBlock from_sun = frame;
-        from_sun.view_projection = splits[i].view_projection;
-        std::memcpy(&data[_step * (i + 1)], &from_sun, sizeof from_sun);
-    }
+    std::vector<uint8_t> data(_step * (splits.size() + 2));
+    FrameBlock written = frame;
+    const auto write = [&](size_t block, const glm::mat4& view_projection) {
+        written.view_projection = view_projection;
+        std::memcpy(&data[_step * block], &written, sizeof written);
+    };
+    write(0, frame.view_projection);
+    write(1, near_range);
+    for (size_t i = 0; i < splits.size(); ++i) write(i + 2, splits[i].view_projection);
     glBindBuffer(GL_UNIFORM_BUFFER, *_buffer);
     glBufferData(GL_UNIFORM_BUFFER, GLsizeiptr(data.size()), data.data(), GL_STREAM_DRAW);
     use_eye();

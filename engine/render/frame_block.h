@@ -17,16 +17,17 @@ struct FrameBlock {
     Vec4 lamp_place[2]{Vec4(0.0f), Vec4(0.0f)}, lamp_light[2]{Vec4(0.0f), Vec4(0.0f)};
     Vec4 sky_light{0.0f}, ground_light{0.0f}, fog{0.0f};
 
-    void place_eye(const Camera& camera, float aspect, double seconds);
+    void place_eye(const Camera& camera, float aspect, double seconds);  // sees what lies beyond the near range
     void place_shadows(const ShadowSettings& settings, const std::vector<ShadowSplit>& splits);
 };
 
-// The eye's block and, for the shadow maps, the same seen from the sun.
+// The eye's block, the same for the near range and, for the shadow maps, seen from the sun.
 class FrameBlocks {
 public:
-    void send(const FrameBlock& frame, const std::vector<ShadowSplit>& splits = {});
+    void send(const FrameBlock& frame, const glm::mat4& near_range, const std::vector<ShadowSplit>& splits = {});
     void use_eye() { use(0); }
-    void use_split(size_t split) { use(split + 1); }
+    void use_near_range() { use(1); }
+    void use_split(size_t split) { use(split + 2); }
 
 private:
     void use(size_t block);

@@ -28,6 +28,7 @@ struct Renderer::State {
     SurfacePainter painter{shaders, store};
     FrameBlocks frames;
     ShadowMaps shadow_maps;
+    FilledCells filled;
     Air airs;
     Finish finish{targets, painter, store};
     CanvasPainter canvas;
@@ -62,14 +63,15 @@ struct Renderer::State {
         const bool shadowed = sun && sun->shadows;
         std::vector<ShadowSplit> splits;
         if (shadowed) splits = sun_shadow_splits(shadows, camera, aspect, Vec3(frame.sun_direction));
-        const DrawList list(world, camera, size, shadowed, shadowed ? sun->layers : 0, shadows.distance);
+        const DrawList list(world, camera, size, shadowed, shadowed ? sun->layers : 0, shadows.distance, filled);
         counts.seen += list.seen, counts.culled += list.culled;
 
         painter.send_palettes(list.palettes);
-        frames.send(frame);  // the sky's own passes read the sun
+        const glm::mat4 near_range = NearRange::lens(camera, aspect) * camera.eye().inverse().matrix();
+        frames.send(frame, near_range);  // the sky's own passes read the sun
         airs.place(air, frame, painter);
         frame.place_shadows(shadows, splits);
-        frames.send(frame, splits);
+        frames.send(frame, near_range, splits);
         shadow_maps.draw(list, splits, shadows.map_size, painter, store, frames);
 
         targets.light.fit(view.size);
@@ -78,6 +80,8 @@ struct Renderer::State {
         glEnable(GL_DEPTH_TEST);
         glDisable(GL_BLEND);
         const auto blur = [](const DrawItem& item) { return 0.6f * item.pixel; };
+        const bool two_ranges = NearRange::needed(camera);
+        if (two_ranges) set_depth_range(NearRange::DEPTH, 1);
         for (const DrawItem& item : list.solid) painter.draw_solid(item, blur(item));
         if (air.background != Environment::Background::color) {
             Transform still = camera.eye();
@@ -86,14 +90,37 @@ struct Renderer::State {
             glDepthMask(GL_FALSE);
             Air::draw_sky(air, glm::inverse(camera.projection(aspect) * still.inverse().matrix()), panorama, painter);
         }
+        const auto near_by = [&](const auto& draw) {
+            if (!two_ranges) return;
+            frames.use_near_range();
+            set_depth_range(0, NearRange::DEPTH);
+            draw();
+            frames.use_eye();
+            set_depth_range(NearRange::DEPTH, 1);
+        };
+        // What is near and solid stands before anything blends: it hides what lies behind it.
+        near_by([&] {
+            for (const DrawItem& item : list.solid)
+                if (item.near_by) painter.draw_solid(item, blur(item));
+        });
         for (const DrawItem& item : list.blended) painter.draw_blended(item, blur(item));
+        near_by([&] {
+            for (const DrawItem& item : list.blended)
+                if (item.near_by) painter.draw_blended(item, blur(item));
+        });
 
+        set_depth_range(0, 1);
         glDisable(GL_BLEND);
         glDisable(GL_CULL_FACE);
         glDisable(GL_DEPTH_TEST);
         glDepthMask(GL_TRUE);
         glFrontFace(GL_CCW);
         targets.end_scene();
+    }
+
+    void set_depth_range(float from, float to) const {
+        if (embedded) glDepthRangef(from, to);
+        else glDepthRange(from, to);
     }
 
     static void clear(const Environment& air, IVec2 size, bool transparent) {

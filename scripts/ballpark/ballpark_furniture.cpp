@@ -30,14 +30,16 @@ void Ballpark::_scoreboard() {
     face.shadows = ShadowMode::off;
     face.set_transform({turn_y(yaw + PI) * s, middle - _outward(0) * (0.61f * s)});
 
+    // What bears it stands behind it: nothing hides the score.
+    const auto behind = [&](double across, double up) {
+        return middle + turn_y(yaw) * (Vec3(DVec3(across, up, 1.05)) * s);
+    };
     for (const double side : {-1.0, 1.0}) {
-        const Vec3 foot = _edge(side * 5.4 * double(s), offset, 0);
-        build->beam("darksteel", foot, foot + Vec3(0, height, 0), 0.46 * double(s), 8);
-        build->beam("darksteel", middle + Vec3(-10 * side, -17, 0.6) * s, middle + Vec3(10 * side, -8.4, 0.6) * s,
-                    0.13 * double(s), 6);
+        const Vec3 head = behind(12.4 * side, 0);
+        build->beam("darksteel", {head.x, 0, head.z}, head, 0.46 * double(s), 8);
+        build->beam("darksteel", behind(-10 * side, -17), behind(10 * side, -8.4), 0.13 * double(s), 6);
     }
-    build->beam("darksteel", middle + Vec3(-15, -8.4f, 0.6f) * s, middle + Vec3(15, -8.4f, 0.6f) * s, 0.14 * double(s),
-                6);
+    build->beam("darksteel", behind(-15, -8.4), behind(15, -8.4), 0.14 * double(s), 6);
 }
 
 void Ballpark::_furniture() {

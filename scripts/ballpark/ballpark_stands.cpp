@@ -38,7 +38,8 @@ double Ballpark::_dugout_opening_bottom(double angle, double offset) const {
     for (const double dugout : {DUGOUT_AWAY_ANGLE, DUGOUT_HOME_ANGLE}) {
         if (std::abs(wrap_degrees(angle - dugout)) > 20) continue;
         const Transform frame(turn_y(_yaw(dugout)), _edge(dugout, 3.2));
-        if (std::abs((frame.inverse() * _edge(angle, offset)).x) < 6.35f) return 2.34;
+        // The wall ends inside the dugout's side walls and its roof slab: none of it reaches into the room.
+        if (std::abs((frame.inverse() * _edge(angle, offset)).x) < 6.45f) return 2.5;
     }
     return 0.1;
 }
@@ -85,7 +86,14 @@ void Ballpark::_upper_deck(double start, double finish, int rows, double back, d
     _rails(start, finish, front - 1.2, base);
 
     _ring("roof", start + 9, finish - 9, front - 1.9, end + 4.2, crest + 6, crest + 5.25);
-    _ring("shadow", start + 9, finish - 9, front - 1.9, end + 4.2, crest + 5.83, crest + 5.08);
+    // Its underside: sheets on purlins.
+    const double lip = front - 1.9, eaves = end + 4.2;
+    _ring("dome_panel", start + 9, finish - 9, lip, eaves, crest + 5.83, crest + 5.08, {0, -1, 0});
+    const int purlins = int((eaves - lip) / 2.6);
+    for (int i = 1; i < purlins; ++i) {
+        const double share = double(i) / purlins, under = crest + lerp(5.83, 5.08, share);
+        _wall_ring("steel", start + 9, finish - 9, lerp(lip, eaves, share), under - 0.2, under);
+    }
     _wall_ring("steel", start + 9, finish - 9, front - 1.9, crest + 5.83, crest + 6);
     for (int a = int(std::floor(start + 12)); a < int(std::floor(finish - 10)); a += 12) {
         const auto column = [&](double height) { return _edge(a, end + 1, height); };

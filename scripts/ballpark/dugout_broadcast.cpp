@@ -5,6 +5,7 @@
 
 #include "engine/core/text.h"
 #include "scripts/match/match_rules.h"
+#include "scripts/runtime/ui_kit.h"
 
 using namespace engine;
 
@@ -38,6 +39,7 @@ void DugoutBroadcast::setup(const std::vector<MeshInstance*>& shown_on, ReadPlay
     _score_bar->set_rect({12, 12, 460, 31});
     _caption = &_view->make<Label>("Caption");
     _caption->set_rect({20, 13, 444, 28});
+    _caption->set_font(ui_kit::regular());
     _caption->set_text_color({0.94f, 0.96f, 1});
 
     auto picture = std::make_shared<StandardMaterial>();

@@ -22,6 +22,7 @@ std::shared_ptr<StandardMaterial> picture(const std::string& art) {
     made->vertex_color = false;
     made->specular = 0.15f;
     made->albedo_texture = Texture::load("assets/ads/" + art + ".png");
+    if (made->albedo_texture) made->albedo_texture->repeat = false;  // its upper edge would show at the lower one
     return made;
 }
 

@@ -52,7 +52,7 @@ void tower(Ballpark& root, Random& random, double angle) {
     const float w = float(width), h = float(height), depth = 0.7f * w;
     const Basis turn = turn_y(yaw);
     build.box("city_building", foot + Vec3(0, h / 2, 0), {w, h, depth}, yaw, {float(random.range(0.8, 1.15)), 1, 1});
-    build.box("city_glass", foot + Vec3(0, h + 0.3f, 0), {0.88f * w, 0.6f, 0.88f * w}, yaw);
+    build.box("city_glass", foot + Vec3(0, h + 0.3f, 0), {0.88f * w, 0.6f, 0.88f * depth}, yaw);
     for (int floor = 2; floor <= int(height / 3.4) - 2; ++floor) {
         for (int column = 1; column <= int(width / 2.4) - 1; ++column) {
             if (random.uniform() > 0.48) continue;

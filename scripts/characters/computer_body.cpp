@@ -15,6 +15,7 @@ bool ComputerBody::_take_model(double yaw) {
     animation = model->find_first<AnimationPlayer>();
     if (!skeleton || !animation) return false;
     bones = PlayerBones(*skeleton);
+    join_group("players");
     player_materials::apply(*model);
     return true;
 }

@@ -5,6 +5,7 @@
 #include "engine/scene/tree.h"
 #include "engine/visual/view.h"
 #include "scripts/ballpark/dugout_broadcast.h"
+#include "scripts/characters/foot_shades.h"
 #include "scripts/characters/fp_arms.h"
 #include "scripts/fielding/fielder_ai.h"
 #include "scripts/fielding/hud.h"
@@ -73,6 +74,7 @@ Task<void> Stadium::_create() {
     code_overlay = &make<CanvasLayer>("CodeOverlay", 6).add(std::make_unique<DeveloperOverlay>());
     presence = &make<FieldPresence>("FieldPresence");
     presence->setup(*walker, [this] { return FieldPresence::World{runtime_ready, false, performance_profile->level}; });
+    add(std::make_unique<FootShades>());
     impact_feel = &make<ImpactFeel>("ImpactFeel");
     impact_feel->setup(read_stadium(*this));
     fungo->impact_feel = impact_feel;

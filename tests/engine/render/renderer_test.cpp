@@ -122,6 +122,35 @@ TEST_P(RendererTest, FadesSolidFormsOverWhatStandsBehind) {
     expect_near(pixel({0, 0}), {0.735f, 0, 0.735f}, "half");
 }
 
+// An eye that sees from 3 cm on: what is near is whole and hides what lies behind it; what is far keeps its order.
+TEST_P(RendererTest, TellsFarFacesApartBehindNearHands) {
+    view->size = {256, 256};
+    camera->orthographic = false;
+    camera->fov = 40;
+    camera->near_plane = 0.03f;
+    camera->far_plane = 450;
+    camera->set_position({0, 0, 0});
+    // Drawn first: of two at the same depth the other one would show.
+    put(shapes::upright_quad(200, 200), plain(GREEN), {0, 0, -149.97f}).set_rotation({0, 0.6f, 0});
+    put(shapes::upright_quad(200, 200), plain(BLUE), {0, 0, -150}).set_rotation({0, 0.6f, 0});
+    renderer->draw(*view);
+    const Image wall = renderer->read_back(*view);
+    int wrong = 0;
+    for (int y = 0; y < 256; ++y)
+        for (int x = 0; x < 256; ++x) wrong += wall.at(x, y).b > 0.1f;
+    EXPECT_EQ(wrong, 0) << "pixels of the hidden face";
+
+    // An arm from right before the eye to beyond its reach, and a clear mark between it and the wall.
+    MeshInstance& arm = put(shapes::box({0.04f, 0.04f, 0.9f}), plain(RED), {0, -0.03f, -0.5f});
+    arm.set_rotation({0.05f, 0, 0});
+    const auto film = plain(BLUE.with_alpha(0.5f));
+    film->blend = Blend::alpha;
+    put(shapes::upright_quad(4, 4), film, {0, 0, -2});
+    renderer->draw(*view);
+    const Image reach = renderer->read_back(*view);
+    for (int y = 150; y < 256; ++y) EXPECT_GT(reach.at(128, y).r, 0.99f) << "a gap in the arm at " << y;
+}
+
 TEST_P(RendererTest, DrawsOverlaysAndWhatAsksForNoDepthOnTop) {
     put(shapes::upright_quad(2, 2), plain(BLUE), {0, 0, 1});
     MeshInstance& hidden = put(shapes::upright_quad(1, 1), plain(RED), {0, 0, -1});
