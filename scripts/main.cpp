@@ -1,8 +1,23 @@
 #include "engine/app/application.h"
 #include "scripts/runtime/boot.h"
 
+static constexpr const char* SWITCHES = R"(
+The game's own, behind "--":
+  --stadium=NAME    classic, community, dome, urban_night
+  --assist          the fielder runs to the ball by himself, also in unattended runs
+  --skip-warmup     starts sooner; the first catch may stall
+Unattended runs, which check and end:
+  --smoke           counts and measures of the park
+  --capture-dir=F   a picture of each place
+  --fungo-test=N    the autopilot fields so many balls
+  --catch-probe     the paths of bat and glove
+  --demo-capture=F  pictures of whole plays
+)";
+
 int main(int count, char** texts) {
-    return engine::Application::run(count, texts, {}, [](engine::Application& application) {
+    engine::Application::Options options;
+    options.help = SWITCHES;
+    return engine::Application::run(count, texts, options, [](engine::Application& application) {
         application.view().make<Boot>("Boot");
     });
 }

@@ -1,8 +1,12 @@
 #include "engine/app/application.h"
 
 #include <algorithm>
+#include <cstdio>
 #include <cstdlib>
 #include <thread>
+#ifdef __GLIBC__
+#include <malloc.h>
+#endif
 
 #include "engine/app/window.h"
 #include "engine/core/log.h"
@@ -43,6 +47,17 @@ std::string system_locale() {
     return "ko_KR";  // the game's own
 }
 
+constexpr const char* SWITCHES = R"(
+  --size=1600x900   pixels of the picture
+  --offscreen       pictures without a window
+  --headless        no graphics at all
+  --fixed-fps=60    every frame is 1/60 s, however long it takes
+  --es              OpenGL ES 3.0 instead of OpenGL 3.3
+  --user-data=F     folder of the player's files
+  --resources=F     folder that holds assets/ and shaders/
+  --help            this text
+)";
+
 IVec2 parse_size(const std::string& text) {
     int width = 0, height = 0;
     if (std::sscanf(text.c_str(), "%dx%d", &width, &height) != 2) return {1600, 900};
@@ -53,9 +68,17 @@ IVec2 parse_size(const std::string& text) {
 
 int Application::run(int count, char** texts, const Options& options, const std::function<void(Application&)>& start) {
     const CommandLine& line = command_line() = CommandLine::parse(count, texts);
+    if (line.engine_has("--help") || line.engine_has("-h") || line.has("--help")) {
+        std::printf("%s\n%s%s", options.title.c_str(), SWITCHES, options.help.c_str());
+        return 0;
+    }
     Device& record = device();
     const Device before = record;  // the window's and the loop's services end with them
     Application application;
+#ifdef __GLIBC__
+    // Large blocks go back to the system as soon as they are free: the loading threads' pictures would stay as holes.
+    mallopt(M_MMAP_THRESHOLD, 1 << 20);
+#endif
     application._options = options;
     application._start = start;
     const std::string resources = line.engine_value("--resources"), data = line.engine_value("--user-data");
@@ -159,11 +182,12 @@ void Application::draw_now() {
 }
 
 void Application::wait_for_next(double frame_start) {
-    // A screen that shows no more frames than wanted does the waiting itself.
-    const int cap = _window ? _frame_cap : std::max(_frame_cap, 60);
-    if (cap <= 0 || (_window && cap >= device().refresh_rate - 1)) return;
-    const double length = 1.0 / cap;
-    _due = std::max(_due + length, frame_start);  // a late frame does not make the next one early
+    double rate = _window ? _frame_cap : std::max(_frame_cap, 60);
+    // A screen that shows no more frames than wanted does the waiting itself. Where the driver does not wait for it, this
+    // limit a little above the screen's own holds.
+    const double screen = device().refresh_rate;
+    if (_window && (rate <= 0 || rate >= screen - 1)) rate = screen * 1.05;
+    _due = std::max(_due + 1.0 / rate, frame_start);  // a late frame does not make the next one early
     const double left = _due - clocks::seconds();
     if (left > 0) std::this_thread::sleep_for(std::chrono::duration<double>(left));
 }

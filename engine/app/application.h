@@ -2,6 +2,7 @@
 //   (none)         a window                    --size=1600x900   pixels of the picture
 //   --offscreen    pictures without a window   --fixed-fps=60    every frame is 1/60 s, however long it takes
 //   --headless     no graphics at all          --es              OpenGL ES 3.0 instead of OpenGL 3.3
+//   --help         prints them and ends
 //   --user-data=F  folder of the player's files, --resources=F folder that holds assets/ and shaders/
 // All three ways give the same plays.
 #pragma once
@@ -22,6 +23,7 @@ public:
         std::string title = "Mirenthal";
         std::string data_name = "mirenthal";  // of the folder for the player's files
         Vec2 base_units{1600, 900};           // always fit into the view; the longer side gains
+        std::string help;                     // the game's own switches, for --help
     };
     // Runs until quit() and answers its exit code. start fills the view.
     static int run(int count, char** texts, const Options& options, const std::function<void(Application&)>& start);

@@ -29,7 +29,9 @@ std::vector<std::string> Preload::read_list(const std::string& resource_name) {
 void Preload::work() {
     for (size_t i; (i = _next++) < _names.size(); ++_done) {
         const std::string& name = _names[i];
-        if (name.ends_with(".glb")) {
+        if (name.starts_with("needed:")) {
+            if (!models::original(name.substr(7))) _lacks_needed = true;
+        } else if (name.ends_with(".glb")) {
             models::original(name);
         } else if (name.ends_with(".wav") || name.ends_with(".ogg")) {
             Sound::load(name);

@@ -11,7 +11,7 @@ namespace engine {
 
 class Preload {
 public:
-    // A picture of plain numbers is named with "plain:" before it.
+    // A picture of plain numbers is named with "plain:" before it, and a model that the game cannot do without "needed:".
     explicit Preload(std::vector<std::string> resource_names);
     ~Preload();  // leaves out what has not been begun
     Preload(const Preload&) = delete;
@@ -22,11 +22,13 @@ public:
 
     double fraction() const;  // 0..1
     bool finished() const { return _done == _names.size(); }
+    bool lacks_needed() const { return _lacks_needed; }  // one of them is missing or damaged
 
 private:
     void work();
     std::vector<std::string> _names;
     std::atomic<size_t> _next = 0, _done = 0;
+    std::atomic<bool> _lacks_needed = false;
     std::vector<std::thread> _threads;
 };
 

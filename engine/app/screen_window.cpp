@@ -1,5 +1,6 @@
 #include <SDL.h>
 
+#include <algorithm>
 #include <array>
 
 #include "engine/app/window.h"
@@ -105,8 +106,11 @@ private:
         };
         record.hide_keyboard = [] { SDL_StopTextInput(); };
         SDL_StopTextInput();
+        read_refresh_rate();
+    }
+    void read_refresh_rate() {
         SDL_DisplayMode mode;
-        if (SDL_GetWindowDisplayMode(_window, &mode) == 0 && mode.refresh_rate > 0) record.refresh_rate = mode.refresh_rate;
+        if (SDL_GetWindowDisplayMode(_window, &mode) == 0 && mode.refresh_rate > 0) device().refresh_rate = mode.refresh_rate;
     }
 
     float pixel_density() const {
@@ -134,6 +138,8 @@ private:
                 } else if (happened.window.event == SDL_WINDOWEVENT_FOCUS_GAINED) {
                     device().focused = true;
                     tree.focus_gained.emit();
+                } else if (happened.window.event == SDL_WINDOWEVENT_DISPLAY_CHANGED) {
+                    read_refresh_rate();
                 }
                 break;
             case SDL_KEYDOWN:
@@ -211,6 +217,15 @@ private:
     }();
 };
 
+// Shrunk in its shape to what the screen has free beside the system's bars.
+IVec2 fitted_to_screen(IVec2 size) {
+    constexpr int TITLE = 40;
+    SDL_Rect room;
+    if (SDL_GetDisplayUsableBounds(0, &room) != 0 || (size.x <= room.w && size.y <= room.h)) return size;
+    const float share = std::min(float(room.w) / float(size.x), float(room.h - TITLE) / float(size.y));
+    return glm::max(IVec2(Vec2(size) * share), IVec2(64));
+}
+
 }  // namespace
 
 std::unique_ptr<Application::Window> Application::Window::on_screen(const Options& options, IVec2 size, bool embedded) {
@@ -221,6 +236,7 @@ std::unique_ptr<Application::Window> Application::Window::on_screen(const Option
         log_error(std::string("no window: ") + SDL_GetError());
         return nullptr;
     }
+    size = fitted_to_screen(size);
     for (const bool es : {embedded, true}) {
         SDL_GL_SetAttribute(SDL_GL_CONTEXT_PROFILE_MASK, es ? SDL_GL_CONTEXT_PROFILE_ES : SDL_GL_CONTEXT_PROFILE_CORE);
         SDL_GL_SetAttribute(SDL_GL_CONTEXT_MAJOR_VERSION, 3);

@@ -198,7 +198,11 @@ void Voice::set_paused(bool paused) {
         }
     }
     _state->paused = paused;
-    if (_state->source && !_state->device.expired()) paused ? alSourcePause(_state->source) : alSourcePlay(_state->source);
+    if (!_state->source || _state->device.expired()) return;
+    if (paused) return alSourcePause(_state->source);
+    ALint now = 0;
+    alGetSourcei(_state->source, AL_SOURCE_STATE, &now);
+    if (now == AL_PAUSED) alSourcePlay(_state->source);  // what has ended would begin anew
 }
 
 void Voice::set_gain(double linear) {

@@ -66,9 +66,17 @@ std::string first_characters(std::string_view text, size_t count) {
 }
 
 std::string trimmed(std::string_view text) {
-    const auto first = text.find_first_not_of(" \t\r\n\v\f");
-    if (first == std::string_view::npos) return {};
-    return std::string(text.substr(first, text.find_last_not_of(" \t\r\n\v\f") - first + 1));
+    // The last ones are as wide as a letter, a Chinese character, half of it, and nothing.
+    static constexpr std::string_view BLANKS[] = {" ",      "\t",     "\r",     "\n",     "\v",    "\f",
+                                                  "\u00a0", "\u3000", "\u2002", "\u2003", "\u200b", "\ufeff"};
+    for (bool found = true; found;) {
+        found = false;
+        for (const std::string_view blank : BLANKS) {
+            for (; text.starts_with(blank); found = true) text.remove_prefix(blank.size());
+            for (; text.ends_with(blank); found = true) text.remove_suffix(blank.size());
+        }
+    }
+    return std::string(text);
 }
 
 std::vector<std::string> split(std::string_view text, std::string_view mark) {

@@ -159,7 +159,7 @@ GpuStore::GpuStore(bool software) {
 }
 
 void GpuStore::upload(GpuTexture& to, const Texture& texture, Use use, IVec2 rows) {
-    const Image& image = texture.image;
+    const Image& image = texture.pixels();
     const size_t row = size_t(image.width) * 4;
     const uint8_t* pixels = image.pixels.data() + size_t(rows.x) * row;
     std::vector<uint8_t> multiplied;
@@ -209,6 +209,7 @@ GLuint GpuStore::texture(const Texture* texture, Use use) {
         known.original = texture;
         known.version = texture->version;
         upload(known, *texture, use, few ? rows : IVec2(0, texture->image.height));
+        texture->let_pixels_go();
     }
     return *known.name;
 }

@@ -39,16 +39,18 @@ void Node::enter(Tree& tree) {
 }
 
 void Node::exit() {
+    _leaving = true;
     for (size_t i = _children.size(); i-- > 0;) {
         if (i < _children.size() && _children[i]->_tree) _children[i]->exit();
     }
     on_exit_tree();
     if (_grouped) _tree->leave_groups(*this);
-    _grouped = false;
+    _grouped = _leaving = false;
     _tree = nullptr;
 }
 
 std::unique_ptr<Node> Node::take(Node& child) {
+    if (child._leaving) return nullptr;
     if (child._tree) child.exit();
     const auto at = std::find_if(_children.begin(), _children.end(), [&](const auto& c) { return c.get() == &child; });
     if (at == _children.end()) return nullptr;
@@ -60,7 +62,8 @@ std::unique_ptr<Node> Node::take(Node& child) {
 }
 
 void Node::move_to(Node& new_parent, int at) {
-    if (_parent) new_parent.add(_parent->take(*this), at);
+    if (!_parent || &new_parent == this || new_parent.is_below(*this)) return;
+    if (auto self = _parent->take(*this)) new_parent.add(std::move(self), at);
 }
 
 void Node::move_child(Node& child, int at) {

@@ -44,9 +44,10 @@ public:
         return add(std::move(child));
     }
     std::unique_ptr<Node> take(Node& child);  // out of the tree, into the caller's hands
-    void move_to(Node& new_parent, int at = -1);
+    void move_to(Node& new_parent, int at = -1);  // never below itself
     void move_child(Node& child, int at);     // among its siblings
-    void free();                              // now, with everything below. The last thing to do with a node
+    void free();                              // now, with everything below. The last thing to do with a node; nothing
+                                              // while it leaves the tree: whoever takes it out has its fate in hand
     void free_later();                        // at the end of the frame
 
     Node* find_child(std::string_view child_name) const;       // direct
@@ -125,7 +126,7 @@ private:
     Node* _parent = nullptr;
     Tree* _tree = nullptr;
     std::vector<std::unique_ptr<Node>> _children;
-    bool _frame_steps = false, _physics_steps = false, _input = false, _grouped = false;
+    bool _frame_steps = false, _physics_steps = false, _input = false, _grouped = false, _leaving = false;
     int _frame_priority = 0, _physics_priority = 0;
     TaskOwner _tasks;
 

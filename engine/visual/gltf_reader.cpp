@@ -5,10 +5,12 @@
 #include <algorithm>
 #include <filesystem>
 #include <map>
+#include <mutex>
 #include <numeric>
 #include <set>
 
 #include "engine/anim/animation_player.h"
+#include "engine/io/codecs.h"
 #include "engine/visual/gltf_accessor.h"
 
 namespace engine::gltf {
@@ -28,6 +30,29 @@ std::vector<V> vectors(const std::vector<float>& numbers) {
 // The library would hand out a picture's bytes unchecked: they are read when a material asks for them.
 bool leave_image(tinygltf::Image*, const int, std::string*, std::string*, int, int, const unsigned char*, int, void*) {
     return true;
+}
+
+// The same picture lies in several model files: all of them share one texture, as long as one lives.
+std::shared_ptr<Texture> shared_picture(Bytes file, bool display_colors, bool repeat, const std::string& path) {
+    static std::map<std::string, std::weak_ptr<Texture>> known;
+    static std::mutex mutex;  // loading threads come here as well
+    const std::string key = sha256_hex({reinterpret_cast<const char*>(file.data()), file.size()}) +
+                            (display_colors ? 'c' : 'p') + (repeat ? 'r' : 'e');
+    {
+        const std::lock_guard lock(mutex);
+        if (auto texture = known[key].lock()) return texture;
+    }
+    Error error;
+    auto texture = Texture::of_file(std::move(file), error);
+    if (!texture) return nullptr;
+    texture->path = path;
+    texture->display_colors = display_colors;
+    texture->repeat = repeat;
+    const std::lock_guard lock(mutex);
+    auto& first = known[key];
+    if (auto before = first.lock()) return before;
+    first = texture;
+    return texture;
 }
 
 class Reader {
@@ -359,14 +384,10 @@ private:
         std::shared_ptr<Texture>& texture = _textures[{from.source, display_colors}];
         if (!texture) {
             const tinygltf::Image& image = _file.images[size_t(from.source)];
-            auto made = std::make_shared<Texture>();
-            if (Image::decode(read_bytes(_file, image.bufferView), made->image) != Error::ok)
-                return _damaged = true, nullptr;
-            texture = std::move(made);
-            texture->path = _name + "::" + image.name;
-            texture->display_colors = display_colors;
-            texture->repeat = !has(_file.samplers, from.sampler) ||
-                              _file.samplers[size_t(from.sampler)].wrapS != TINYGLTF_TEXTURE_WRAP_CLAMP_TO_EDGE;
+            const bool repeat = !has(_file.samplers, from.sampler) ||
+                                _file.samplers[size_t(from.sampler)].wrapS != TINYGLTF_TEXTURE_WRAP_CLAMP_TO_EDGE;
+            texture = shared_picture(read_bytes(_file, image.bufferView), display_colors, repeat, _name + "::" + image.name);
+            if (!texture) _damaged = true;
         }
         return texture;
     }

@@ -48,11 +48,16 @@ constexpr int LARGEST = 8192;  // pixels a side: what a small file may claim
 
 bool fits(int64_t width, int64_t height) { return width > 0 && height > 0 && width <= LARGEST && height <= LARGEST; }
 
-Error decode_png(const Bytes& file, Image& out) {
+Error decode_png(const Bytes& file, Image& out, Image::Part part) {
     png_image png{};
     png.version = PNG_IMAGE_VERSION;
     if (!png_image_begin_read_from_memory(&png, file.data(), file.size())) return Error::corrupt;
     if (!fits(png.width, png.height)) return png_image_free(&png), Error::too_large;
+    if (part == Image::Part::size) {
+        out = Image();
+        out.width = int(png.width), out.height = int(png.height);
+        return png_image_free(&png), Error::ok;
+    }
     png.format = PNG_FORMAT_RGBA;
     png.flags |= PNG_IMAGE_FLAG_16BIT_sRGB;
     Image read(int(png.width), int(png.height));
@@ -61,12 +66,17 @@ Error decode_png(const Bytes& file, Image& out) {
     return Error::ok;
 }
 
-Error decode_jpeg(const Bytes& file, Image& out) {
+Error decode_jpeg(const Bytes& file, Image& out, Image::Part part) {
     const std::unique_ptr<void, int (*)(tjhandle)> reader(tjInitDecompress(), tjDestroy);
     int width = 0, height = 0, sampling = 0, colors = 0;
     if (tjDecompressHeader3(reader.get(), file.data(), file.size(), &width, &height, &sampling, &colors) != 0)
         return Error::corrupt;
     if (!fits(width, height)) return Error::too_large;
+    if (part == Image::Part::size) {
+        out = Image();
+        out.width = width, out.height = height;
+        return Error::ok;
+    }
     Image read(width, height);
     if (tjDecompress2(reader.get(), file.data(), file.size(), read.pixels.data(), width, 0, height, TJPF_RGBA, 0) != 0)
         return Error::corrupt;
@@ -76,9 +86,9 @@ Error decode_jpeg(const Bytes& file, Image& out) {
 
 }  // namespace
 
-Error Image::decode(const Bytes& file, Image& out) {
+Error Image::decode(const Bytes& file, Image& out, Part part) {
     if (file.size() < 8) return Error::corrupt;
-    return file[0] == 0xff && file[1] == 0xd8 ? decode_jpeg(file, out) : decode_png(file, out);
+    return file[0] == 0xff && file[1] == 0xd8 ? decode_jpeg(file, out, part) : decode_png(file, out, part);
 }
 
 Bytes Image::encode_png() const {

@@ -4,6 +4,7 @@
 #include <mutex>
 
 #include "engine/core/log.h"
+#include "engine/os/device.h"
 #include "engine/visual/svg.h"
 
 namespace engine {
@@ -12,6 +13,24 @@ std::shared_ptr<Texture> Texture::of(Image image) {
     auto texture = std::make_shared<Texture>();
     texture->image = std::move(image);
     return texture;
+}
+
+std::shared_ptr<Texture> Texture::of_file(Bytes file, Error& error) {
+    auto texture = std::make_shared<Texture>();
+    error = Image::decode(file, texture->image, device().headless ? Image::Part::size : Image::Part::all);
+    if (error != Error::ok) return nullptr;
+    texture->_file = std::move(file);
+    return texture;
+}
+
+const Image& Texture::pixels() const {
+    if (image.pixels.empty() && !_file.empty() && Image::decode(_file, image) != Error::ok)
+        image = Image(image.width, image.height);  // only its head was sound
+    return image;
+}
+
+void Texture::let_pixels_go() const {
+    if (!_file.empty()) std::vector<uint8_t>().swap(image.pixels);
 }
 
 std::shared_ptr<Texture> Texture::load(const std::string& resource_name, bool display_colors, int svg_height) {
@@ -27,15 +46,21 @@ std::shared_ptr<Texture> Texture::load(const std::string& resource_name, bool di
     }
 
     std::shared_ptr<Texture> texture;
-    const auto file = files::read_resource(resource_name);
-    Image image;
+    auto file = files::read_resource(resource_name);
     if (!file) {
         log_warning("There is no picture " + resource_name);
-    } else if (const Error error = drawing ? draw_svg(*file, svg_height, image) : Image::decode(*file, image);
-               error != Error::ok) {
-        log_warning("Cannot read the picture " + resource_name + ": " + error_name(error));
     } else {
-        texture = of(std::move(image));
+        Error error = Error::ok;
+        if (drawing) {
+            Image image;
+            error = draw_svg(*file, svg_height, image);
+            if (error == Error::ok) texture = of(std::move(image));
+        } else {
+            texture = of_file(std::move(*file), error);
+        }
+        if (!texture) log_warning("Cannot read the picture " + resource_name + ": " + error_name(error));
+    }
+    if (texture) {
         texture->path = resource_name;
         texture->display_colors = display_colors;
     }

@@ -21,7 +21,8 @@ struct Image {
     bool empty() const { return width <= 0 || height <= 0; }
     Color at(int x, int y) const;
     void set(int x, int y, const Color& color);
-    static Error decode(const Bytes& file, Image& out);  // PNG, JPEG
+    enum class Part { all, size };                       // size: no pixels
+    static Error decode(const Bytes& file, Image& out, Part part = Part::all);  // PNG, JPEG
     Error save_png(const std::filesystem::path& path) const;
     Bytes encode_png() const;
 };
@@ -29,7 +30,8 @@ struct Image {
 class Texture : public Object {
 public:
     std::string path;  // resource name, "" for pictures made at run time
-    Image image;       // empty for a view's picture
+    // Empty for a view's picture. One from a file may lack its pixels: whoever reads them asks pixels().
+    mutable Image image;
     uint32_t version = 1;
     bool repeat = true;
     bool mipmaps = true;
@@ -43,14 +45,24 @@ public:
     void set_image(Image new_image) {
         changed_rows = {0, 0};
         image = std::move(new_image);
+        _file.clear();
         ++version;
     }
+    // A picture from a file keeps that file, a tenth of its pixels: these go once the driver has them and come back for
+    // whoever asks. Of the main thread; what was made at run time always stays.
+    const Image& pixels() const;
+    void let_pixels_go() const;
     virtual int width() const { return image.width; }
     virtual int height() const { return image.height; }
 
     static std::shared_ptr<Texture> of(Image image);
+    // PNG or JPEG; nothing is decoded where nothing is drawn. Nothing for a damaged file.
+    static std::shared_ptr<Texture> of_file(Bytes file, Error& error);
     // Cached by name; nothing (and one warning a name) where there is no such picture. SVG is drawn at svg_height pixels.
     static std::shared_ptr<Texture> load(const std::string& resource_name, bool display_colors = true, int svg_height = 128);
+
+private:
+    Bytes _file;
 };
 
 struct ColorStop {

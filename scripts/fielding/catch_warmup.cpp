@@ -47,6 +47,23 @@ AnimationPlayer* add_copy(View& view, const Node3D& model, const Vec3& place) {
     return animation;
 }
 
+// The park behind the loading screen need not be drawn meanwhile. Given back also where the warm-up is broken off.
+class HiddenPark {
+public:
+    explicit HiddenPark(View* view) : _view(view), _drawn(view && view->draws_3d) {
+        if (view) view->draws_3d = false;
+    }
+    ~HiddenPark() {
+        if (_view) _view->draws_3d = _drawn;
+    }
+    HiddenPark(const HiddenPark&) = delete;
+    HiddenPark& operator=(const HiddenPark&) = delete;
+
+private:
+    Handle<View> _view;
+    bool _drawn;
+};
+
 }  // namespace
 
 Task<void> CatchWarmup::_render_frame() {
@@ -81,6 +98,7 @@ double CatchWarmup::_start_effects(Player& player, View& view) {
 
 Task<CatchWarmup::Report> CatchWarmup::run(Player& player) {
     constexpr std::array<const char*, 3> KINDS{"Catch", "CatchLow", "CatchJump"};
+    const HiddenPark hidden(View::of(*this));
     View& view = make_stage(*this);
     AnimationPlayer* body = add_copy(view, *player.avatar, {0.7f, 0, -0.3f});
     AnimationPlayer* arms = add_copy(view, *player.fp_arms->model, {-0.5f, 0, 0});

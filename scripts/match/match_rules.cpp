@@ -484,7 +484,7 @@ RulesAnswer MatchRules::award_bases(int count, double time, bool from_pitch, con
 void MatchRules::_update_forces() {
     for (auto& [id, man] : runners) man.force_target = 0;
     RunnerRecord* batter = _runner(active_batter);
-    if (_fly_caught || _infield_fly || !batter || !batter->running()) return;
+    if (_fly_caught || _infield_fly || !batter || !batter->live_runner || batter->out) return;
     if (!batter->first_touched) batter->force_target = 1;
     for (int origin = 1; origin <= 3; ++origin) {
         const auto start = std::find_if(_play_start.begin(), _play_start.end(),
@@ -492,7 +492,8 @@ void MatchRules::_update_forces() {
         RunnerRecord* man = start == _play_start.end() ? nullptr : _runner(start->first);
         if (!man || man->out) return;
         const int next = origin + 1;
-        if (!man->scored && (man->base < next || has_missed(*man, next))) man->force_target = next;
+        // Who missed it on his way home is still forced to it.
+        if (man->base < next || has_missed(*man, next)) man->force_target = next;
     }
 }
 
@@ -526,8 +527,8 @@ std::vector<PendingRun> MatchRules::_legal_runs(const std::optional<OutRecord>& 
         const RunnerRecord* man = runner(run.runner);
         if (!man || man->out) continue;
         if (third_out && run.time >= third_out->time) continue;
-        // A missed base as the third out also stops everyone who followed.
-        if (third_out && third_out->reason == OutReason::appeal_missed && run.runner > third_out->runner) continue;
+        // An appeal as the third out also stops everyone who followed.
+        if (third_out && is_appeal(third_out->reason) && run.runner > third_out->runner) continue;
         runs.push_back(run);
     }
     std::ranges::stable_sort(runs, {}, &PendingRun::time);

@@ -76,7 +76,7 @@ Task<bool> Boot::_load_resources() {
         screen->set_progress(resources.fraction() * 0.3);
         co_await tree()->next_frame();
     }
-    co_return true;
+    co_return !resources.lacks_needed();
 }
 
 void Boot::input(InputEvent& event) {

@@ -101,7 +101,16 @@ Task<bool> ContentInstaller::_verify(std::filesystem::path file) {
     co_return hash.finish() == _sha256;
 }
 
-bool ContentInstaller::_enough_storage() const { return files::free_space(installed_path.parent_path()) > _bytes + SPARE; }
+// What an attempt before left over is written over.
+bool ContentInstaller::_enough_storage() const {
+    const int64_t left_over = std::max<int64_t>(files::size(_partial()), 0);
+    return files::free_space(installed_path.parent_path()) + left_over > _bytes + SPARE;
+}
+
+std::string ContentInstaller::_write_problem() const {
+    const int64_t space = files::free_space(installed_path.parent_path());
+    return space >= 0 && space < SPARE ? "설치할 저장 공간이 부족합니다." : "파일 저장에 실패했습니다.";
+}
 
 void ContentInstaller::_set_busy(bool on) {
     busy = on;
@@ -161,13 +170,13 @@ Task<std::string> ContentInstaller::_copy(std::filesystem::path chosen) {
     for (int64_t copied = 0; copied < _bytes;) {
         const int64_t got = from.read(slice.data(), std::min(_bytes - copied, SLICE));
         if (got <= 0) co_return "파일 읽기가 중단됐습니다.";
-        if (to.write(slice.data(), got) != Error::ok) co_return "파일 저장에 실패했습니다.";
+        if (to.write(slice.data(), got) != Error::ok) co_return _write_problem();
         copied += got;
         _bar->set_value(0.9 * double(copied) / double(_bytes));
         co_await tree()->next_frame();
     }
 
-    if (to.close() != Error::ok) co_return "파일 저장에 실패했습니다.";
+    if (to.close() != Error::ok) co_return _write_problem();
     co_return co_await _finish();
 }
 
@@ -199,6 +208,7 @@ Task<std::string> ContentInstaller::_fetch() {
         }
         co_await tree()->next_frame();
     }
+    if (reply->error == Error::cannot_write) co_return _write_problem();
     if (reply->error != Error::ok || reply->status != 200) co_return "다운로드가 중단됐습니다. 연결을 확인해 주세요.";
     co_return co_await _finish();
 }

@@ -38,6 +38,7 @@ private:
     engine::Task<std::string> _fetch();
     engine::Task<std::string> _finish();
     bool _enough_storage() const;
+    std::string _write_problem() const;  // why a file could not be written
     void _set_busy(bool on);
     void _fail(const std::string& message);
     void _choose_file();

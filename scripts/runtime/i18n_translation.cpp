@@ -84,23 +84,30 @@ std::string I18nTranslation::from_template(std::string_view source) const {
     return std::string(source);
 }
 
+// Of words that mean more together ("도루 저지 +5%") the longest known phrase is taken.
 std::string I18nTranslation::word_by_word(std::string_view source) const {
+    constexpr int MOST_WORDS = 4;
     std::string result;
-    size_t word = 0;
-    const auto end_word = [&](size_t end) {
-        const std::string_view run = source.substr(word, end - word);
-        const std::string* translated = run.empty() ? nullptr : exact(run);
-        result += translated ? *translated : run;
-    };
     for (size_t at = 0; at < source.size();) {
-        const size_t separator = separator_at(source, at);
-        if (separator > 0) {
-            end_word(at);
+        if (const size_t separator = separator_at(source, at)) {
             result += source.substr(at, separator);
-            word = at + separator;
+            at += separator;
+            continue;
         }
-        at += separator > 0 ? separator : 1;
+        std::string_view shown;
+        size_t next = 0;
+        int words = 0;
+        for (size_t end = at + 1; end <= source.size() && words < MOST_WORDS; ++end) {
+            if (end < source.size() && !separator_at(source, end)) continue;
+            const std::string_view run = source.substr(at, end - at);
+            const std::string* translated = exact(run);
+            if (++words == 1 || translated) {
+                shown = translated ? *translated : run;
+                next = end;
+            }
+        }
+        result += shown;
+        at = next;
     }
-    end_word(source.size());
     return result;
 }

@@ -1,5 +1,7 @@
 #include "scripts/runtime/settings_store.h"
 
+#include "engine/core/log.h"
+
 namespace settings_store {
 
 std::filesystem::path path() { return engine::files::user_path("mirenthal.cfg"); }
@@ -12,8 +14,12 @@ engine::SettingsFile read() {
 
 engine::Error update(const std::function<void(engine::SettingsFile&)>& change) {
     engine::SettingsFile file;
-    const engine::Error error = file.load(path());
-    if (error != engine::Error::ok && error != engine::Error::not_found) return error;
+    const engine::Error found = file.load(path());
+    if (found != engine::Error::ok && found != engine::Error::not_found) {
+        if (const engine::Error error = engine::files::set_aside(path()); error != engine::Error::ok) return error;
+        engine::log_warning("The settings could not be read (" + std::string(engine::error_name(found)) +
+                            "); the old file lies beside the new one");
+    }
     change(file);
     return file.save(path());
 }

@@ -37,3 +37,21 @@ TEST(Application, WithoutGraphicsItStepsRestartsAndQuits) {
     EXPECT_FALSE(device().quit);
     EXPECT_EQ(Application::current(), nullptr);
 }
+
+TEST(Application, FramesAreCappedWhereNoScreenWaits) {
+    const TemporaryFolder folder;
+    std::string data = "--user-data=" + folder.path.string();
+    char name[] = "game", offscreen[] = "--offscreen", size[] = "--size=64x64";
+    char* texts[] = {name, offscreen, size, data.data()};
+    double seconds = 0;
+    const auto play = [&](Application& application) -> Task<void> {
+        const double start = clocks::seconds();
+        co_await application.tree().wait_frames(40);
+        seconds = clocks::seconds() - start;
+        application.quit();
+    };
+    EXPECT_EQ(Application::run(4, texts, {}, [&](Application& application) {
+        application.view().make<Node>("Game").run(play(application));
+    }), 0);
+    EXPECT_GT(seconds, 0.5);  // 60 a second, and a little more
+}

@@ -51,6 +51,16 @@ TEST_F(Ear, APlayerPausesKeepingItsPlaceAndEndsInTime) {
     EXPECT_FALSE(player.playing());
 }
 
+TEST_F(Ear, WhatEndedStaysSilentAfterAPause) {
+    Voice voice;
+    voice.start(tone(0.2), 0);
+    hear(0.5);
+    voice.set_paused(true);
+    voice.set_paused(false);
+    EXPECT_LT(hear().first, 0.001);
+    EXPECT_FALSE(voice.playing());
+}
+
 TEST_F(Ear, LoudnessFallsWithDistanceAndTellsTheSide) {
     auto& player = tree.root().make<SoundPlayer3D>("Player");
     player.sound = tone(1)->copy(true);

@@ -17,3 +17,9 @@ TEST(Text, DamagedBytesBecomeReplacementSignsOneEach) {
         EXPECT_NE(text.find(U'\ufffd'), std::u32string::npos);
     }
 }
+
+TEST(Text, BlanksOfEveryWidthAreTrimmed) {
+    EXPECT_EQ(trimmed(" \u3000\t한 국\u3000 \n"), "한 국");
+    EXPECT_EQ(trimmed("\u3000\u3000\u200b"), "");
+    EXPECT_EQ(trimmed("。"), "。");
+}

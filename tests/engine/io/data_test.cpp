@@ -1,4 +1,5 @@
 // What is written comes back the same; what is damaged is refused.
+#include <chrono>
 #include <cmath>
 #include <limits>
 
@@ -42,13 +43,34 @@ TEST(Json, Wholes_are_exact_to_64_bits) {
 }
 
 TEST(Json, Damaged_texts_are_refused) {
-    for (const char* text : {"", "{", "{\"a\":1} x", "[1,]", "\"\xff\"", "nan", "1e999", "{'a':1}"})
+    for (const char* text : {"", "{", "{\"a\":1} x", "[1,]", "\"\xff\"", "nan", "{'a':1}"})
         EXPECT_FALSE(json::parse(text)) << text;
     const auto nested = [](int depth) { return std::string(size_t(depth), '[') + std::string(size_t(depth), ']'); };
     EXPECT_TRUE(json::parse(nested(128)));
     EXPECT_FALSE(json::parse(nested(129)));
     EXPECT_FALSE(json::parse(std::string(1'000'000, '[')));
     EXPECT_TRUE(json::parse("\"" + std::string(200, '[') + "\\\"[\""));
+}
+
+TEST(Json, Numbers_beyond_all_bounds_are_null) {
+    const auto value = json::parse(R"({"a": -1e999, "1e999": "\"1e999", "b": [1e-999, 2, 3e400]})");
+    ASSERT_TRUE(value);
+    EXPECT_EQ(json::write(*value), R"({"a":null,"1e999":"\"1e999","b":[0.0,2,null]})");
+}
+
+TEST(Json, Of_a_member_given_twice_the_last_value_holds_in_the_first_place) {
+    const auto value = json::parse(R"({"a": 1, "b": {"c": 2}, "a": [3]})");
+    ASSERT_TRUE(value);
+    EXPECT_EQ(json::write(*value), R"({"a":[3],"b":{"c":2}})");
+}
+
+TEST(Json, Reads_a_long_record_as_fast_as_a_long_list) {
+    std::string text = "{";
+    for (int i = 0; i < 200'000; ++i) text += "\"match-" + std::to_string(i) + "\":1,";
+    text.back() = '}';
+    const auto start = std::chrono::steady_clock::now();
+    EXPECT_EQ(json::parse(text)->size(), 200'000u);
+    EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(5));  // a minute, were each member looked for among the others
 }
 
 TEST(Json, Writes_what_any_reader_takes) {

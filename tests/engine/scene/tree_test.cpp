@@ -88,6 +88,34 @@ TEST(Tree, TasksWaitForFramesAndEndWithTheirNode) {
     EXPECT_EQ(seen.size(), 3u);
 }
 
+TEST(Tree, ALeavingNodeCannotFreeItselfOrItsParents) {
+    struct Hasty : Node {
+        Handle<Node> doomed;
+        void on_exit_tree() override {
+            if (doomed) doomed->free();
+            free();
+        }
+    };
+    Tree tree;
+    Node& parent = tree.root().make<Node>("Parent");
+    Hasty& child = parent.make<Hasty>("Child");
+    child.doomed = &parent;
+    const Handle<Node> held(&child), above(&parent);
+    parent.free();
+    EXPECT_FALSE(held || above);
+    EXPECT_TRUE(tree.root().children().empty());
+}
+
+TEST(Tree, NothingMovesBelowItself) {
+    Tree tree;
+    Node& top = tree.root().make<Node>("Top");
+    Node& below = top.make<Node>("Middle").make<Node>("Below");
+    top.move_to(below);
+    top.move_to(top);
+    EXPECT_EQ(top.parent(), &tree.root());
+    EXPECT_TRUE(below.is_below(top) && below.tree());
+}
+
 TEST(Signal, TellsInOrderAndForgetsTheDead) {
     Signal<int> signal;
     std::vector<int> heard;

@@ -81,7 +81,7 @@ private:
                 const auto fa = float(wa / area), fb = float(wb / area), fc = float(wc / area);
                 Vec4 color = a->color.vec4() * fa + b.color.vec4() * fb + c->color.vec4() * fc;
                 if (batch.texture) {
-                    const Vec4 read = sample(batch.texture->image, a->uv * fa + b.uv * fb + c->uv * fc);
+                    const Vec4 read = sample(batch.texture->pixels(), a->uv * fa + b.uv * fb + c->uv * fc);
                     color =
                         batch.kind == CanvasBatch::Kind::coverage ? Vec4(Vec3(color), color.w * read.x) : color * read;
                 }

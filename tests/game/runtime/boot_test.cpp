@@ -5,8 +5,10 @@
 
 #include "engine/app/application.h"
 #include "engine/os/device.h"
+#include "engine/visual/model.h"
 #include "scripts/characters/player.h"
 #include "scripts/fielding/hud.h"
+#include "scripts/runtime/loading_screen.h"
 #include "scripts/runtime/stadium.h"
 #include "support/temporary_folder.h"
 
@@ -14,8 +16,8 @@ using namespace engine;
 
 // Exit code of a run with these switches of the game. play runs beside it, anew after each start.
 static int run_game(const TemporaryFolder& folder, std::vector<std::string> switches,
-                    const std::function<Task<void>(Boot&)>& play = {}) {
-    std::vector<std::string> texts{"game", "--headless", "--fixed-fps", "--resources=" SOURCE_DIR,
+                    const std::function<Task<void>(Boot&)>& play = {}, const std::string& resources = SOURCE_DIR) {
+    std::vector<std::string> texts{"game", "--headless", "--fixed-fps", "--resources=" + resources,
                                    "--user-data=" + folder.path.string(), "--", "--skip-warmup"};
     texts.insert(texts.end(), switches.begin(), switches.end());
     std::vector<char*> pointers;
@@ -64,4 +66,33 @@ TEST(Boot, PicturesThatCannotBeSavedFailTheRun) {
     const std::string place = (folder.path / "pictures").string();
     EXPECT_EQ(run_game(folder, {"--capture-character", "--capture-dir=" + place}), 1);
     EXPECT_EQ(run_game(folder, {"--demo-plan=liner", "--demo-capture=" + place}), 1);
+}
+
+// The resources by links, with one file damaged.
+static void link_all_but(const std::filesystem::path& from, const std::filesystem::path& to, std::filesystem::path damaged) {
+    const auto first = *damaged.begin();
+    std::filesystem::create_directories(to);
+    for (const auto& entry : std::filesystem::directory_iterator(from)) {
+        const auto name = entry.path().filename();
+        if (name != first) {
+            std::filesystem::create_symlink(entry.path(), to / name);
+        } else if (entry.is_directory()) {
+            link_all_but(entry.path(), to / name, damaged.lexically_relative(first));
+        } else {
+            files::write_whole(to / name, "damaged");
+        }
+    }
+}
+
+TEST(Boot, ADamagedPlayerModelIsTold) {
+    const TemporaryFolder folder;
+    link_all_but(SOURCE_DIR, folder.path / "resources", "assets/player/fielder.glb");
+    models::forget_all();
+    const auto play = [&](Boot& boot) -> Task<void> {
+        while (!boot.stadium && !boot.screen->error_visible) co_await boot.tree()->next_frame();
+        device().quit(boot.stadium ? 1 : 6);
+    };
+    EXPECT_EQ(run_game(folder, {}, play, (folder.path / "resources").string()), 6);
+    models::forget_all();
+    files::set_resource_root(SOURCE_DIR);
 }

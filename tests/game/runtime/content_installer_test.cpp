@@ -103,6 +103,23 @@ TEST_F(Installer, WhatIsWrongIsToldAndLeavesNothingBehind) {
     EXPECT_EQ(done, 1);
 }
 
+TEST_F(Installer, WhatAnAttemptLeftOverIsRoomForTheNext) {
+    constexpr int64_t GIGABYTE = 1'000'000'000;
+    Json large = manifest();
+    large["bytes"] = files::free_space(folder.path) + 4 * GIGABYTE;
+    installer->begin(large);
+    settle();
+    installer->install_copy(folder.path / "given.zip");
+    EXPECT_TRUE(says("설치할 저장 공간이 부족합니다."));
+
+    const std::filesystem::path part = folder.path / "content/core-7.zip.part";
+    files::write_whole(part, "");
+    std::filesystem::resize_file(part, uintmax_t(8 * GIGABYTE));
+    installer->install_copy(folder.path / "given.zip");
+    settle();
+    EXPECT_TRUE(says("이 버전의 리소스 ZIP이 아닙니다."));
+}
+
 TEST_F(Installer, AManifestThatCannotBeTrueBlocksForGood) {
     Json damaged = manifest();
     damaged["sha256"] = std::string(63, 'a');

@@ -64,6 +64,7 @@ TEST_F(Language, Unknown_saved_one_is_Korean) {
 TEST(Translation, Finds_whole_texts_then_patterns_then_words) {
     const I18nTranslation translation = english(R"table({
         "투수": {"en": "Pitcher"}, "포수": {"en": "Catcher"}, "수비수": {"ja": "野手"},
+        "도루": {"en": "Steals"}, "도루 저지": {"en": "Holding runners"},
         "{} 대 {}": {"en": "{} against {}"},
         "{}점 (최고 {}점)": {"en": "{} points, best {}"},
         "{}: {} 회": {"en": "{}"},
@@ -88,6 +89,7 @@ TEST(Translation, Finds_whole_texts_then_patterns_then_words) {
         {"투수 · 포수", "Pitcher · Catcher"},
         {"투수  3명\n포수", "Pitcher  3명\nCatcher"},
         {"모르는 말", "모르는 말"},
+        {"도루 저지 +5%   도루 3", "Holding runners +5%   Steals 3"},  // a phrase before its words
     };
     for (int again = 0; again < 2; ++again) {
         for (const auto& [source, shown] : cases) EXPECT_EQ(translation.message(source), shown) << source;

@@ -243,6 +243,37 @@ TEST(Rules, AMissedBaseAsTheThirdOutStopsThoseBehind) {
     }
 }
 
+TEST(Rules, AMissedForceStaysOneAfterTheRun) {
+    Game game;
+    const int lead = game.runner_on(3), slow = game.runner_on(1);
+    game.outs = 2;
+    const int batter = game.hit();
+    game.run(lead, 3, 4);
+    game.leave_base(slow, game.tick());
+    game.touch_base(slow, 3, game.tick());
+    game.touch_base(slow, 4, game.tick());
+    game.run(batter, 0, 4);
+    EXPECT_EQ(game.projected_score()[0], 3);
+    game.retire(slow, OutReason::appeal_missed, 2, game.tick());
+    EXPECT_EQ(game.end_play().runs_scored, 0);
+}
+
+TEST(Rules, LeavingEarlyAsTheThirdOutStopsThoseBehind) {
+    Game game;
+    const int third = game.runner_on(3), second = game.runner_on(2), first = game.runner_on(1);
+    game.outs = 1;
+    game.hit();
+    game.leave_base(second, 100);
+    game.caught_fly(101);
+    game.leave_base(third, 102);
+    game.leave_base(first, 102);
+    game.touch_base(third, 4, 103);
+    for (const int base : {3, 4}) game.touch_base(second, base, 103 + base);
+    for (const int base : {2, 3, 4}) game.touch_base(first, base, 105 + base);
+    EXPECT_EQ(game.retire(second, OutReason::appeal_tagup, 2, 120).event, Ruling::out);
+    EXPECT_EQ(game.end_play().scored_runner_ids, std::vector<int>{third});
+}
+
 TEST(Rules, AnInfieldFlyThatDriftsFoulIsTakenBack) {
     Game game;
     const int second = game.runner_on(2), first = game.runner_on(1);

@@ -53,9 +53,4 @@ TEST(PitchChallenge, The_best_total_is_kept_beside_other_settings) {
     throw_ten(challenge, 30);
     EXPECT_EQ(PitchChallenge().best, 675);
     EXPECT_EQ(settings_store::read().real("audio", "volume", 0), 0.5);
-
-    engine::files::write_whole(settings_store::path(), "damaged");
-    throw_ten(challenge, 0);
-    EXPECT_EQ(challenge.best, 1000);
-    EXPECT_EQ(saved_text(settings_store::path()), "damaged");
 }

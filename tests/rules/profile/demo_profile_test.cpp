@@ -213,6 +213,13 @@ TEST_F(Profile, Every_stored_value_is_repaired_by_itself) {
     }
 }
 
+TEST_F(Profile, An_impossible_number_costs_only_itself) {
+    engine::files::write_whole(profile.save_path, R"({"version":1,"gold":1e999,"diamonds":77})");
+    EXPECT_TRUE(profile.load_profile());
+    EXPECT_EQ(profile.gold, 500);
+    EXPECT_EQ(profile.diamonds, 77);
+}
+
 TEST_F(Profile, Values_are_repaired_against_each_other) {
     load({{"pitch_unlocks", {{"sweeper", true}}},
           {"pitch_loadout", {4, 4, 9}},

@@ -66,12 +66,13 @@ TEST_F(Preferences, Stored_and_changed_values_stay_in_bounds) {
     EXPECT_TRUE(preferences.values.custom_layout.empty());
 }
 
-TEST_F(Preferences, An_unreadable_file_is_left_alone) {
+TEST_F(Preferences, An_unreadable_file_is_set_aside_and_saving_goes_on) {
     store("[play_pref");
     ControlPreferences preferences;
-    EXPECT_EQ(preferences.change("opacity", 0.5), Error::corrupt);
     EXPECT_EQ(preferences.values, PlayPreferences());
-    EXPECT_EQ(saved_text(settings_store::path()), "[play_pref");
+    EXPECT_EQ(preferences.change("opacity", 0.5), Error::ok);
+    EXPECT_EQ(ControlPreferences().values.opacity, 0.5);
+    EXPECT_EQ(saved_text(settings_store::path().string() + ".damaged"), "[play_pref");
 }
 
 TEST_F(Preferences, Buttons_grow_about_the_anchor_and_stay_on_the_screen) {
