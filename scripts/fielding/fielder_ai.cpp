@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "engine/scene/tree.h"
+
 using namespace engine;
 
 static constexpr double REACTION = 0.16;                   // s
@@ -9,6 +11,7 @@ static constexpr double ACCEL = 14, TOP_SPEED = 6.6;       // m/s², m/s
 static constexpr double DIVE_WAIT = 0.25;                  // s that a dive may be held back
 static constexpr double LOW_BALL = 0.85;                   // m above the feet
 static constexpr double NOD_TIME = 0.8;                    // s before a low ball, from when the view follows it down
+static constexpr double LONGEST_RETURN = 6;                // s that the coach waits for him, who may be held up
 static constexpr double CHARGE_SPEED = 1.6;                // m/s from which a low ball is taken on the run
 
 // Where the pocket is at the catch, from the feet; body frame, m.
@@ -175,6 +178,25 @@ void FielderAi::_run_to(const Vec3& spot, double from) {
     _steer(distance > from ? way * float(clamp(distance / 0.55, 0.2, 1.0) / distance) : Vec2(0.0f));
 }
 
+// Running after a ball is no choice of a place, however long he goes on with it.
+void FielderAi::_keep_place() {
+    const auto held = [this](Key key) { return tree()->key_held(key) ? 1.0f : 0.0f; };
+    const Vec2 keys(held(Key::d) - held(Key::a), held(Key::s) - held(Key::w));
+    const bool walks = assist && glm::length(walker->move_input + keys) >= 0.05f;
+    const bool between = !fungo->ball_live() && !fungo->throw_goes_on();
+    if (walks && !_walks) _chooses_place = between;
+    if (!walks && (!between || walker->ground_speed() < 0.3)) _chooses_place = false;  // he has come to rest
+    _walks = walks;
+    if (!place || _chooses_place) place = walker->world_position();
+}
+
+void FielderAi::_return(double dt) {
+    _run_to(*place, 0.3);
+    const bool away = (!assist || move_assist) && glm::length(_local_way(*place)) > 0.5f;
+    _return_time = away ? _return_time + dt : 0;
+    if (away && _return_time < LONGEST_RETURN) fungo->wait_for_fielder();
+}
+
 // --- the plan
 
 std::optional<FielderAi::Pick> FielderAi::_reachable(const Fungo::Ahead& at, double reaction) const {
@@ -259,7 +281,7 @@ void FielderAi::_plan(double dt) {
         return _look_at(fungo->ball->world_position(), 6, dt);
     }
     if (!live) {
-        _steer(Vec2(0.0f));
+        _return(dt);
         pressed = false;
         timing_error = assist ? 0 : _random.range(-0.03, 0.03) * (1 - 0.7 * skill);
         return _look_at(home_look, 3, dt);
@@ -295,7 +317,9 @@ void FielderAi::_plan(double dt) {
 
 void FielderAi::physics_step(double dt) {
     _clock += dt;
-    if (!enabled || !walker || !fungo || walker->paused) return;
+    if (!enabled) return place.reset();
+    if (!walker || !fungo || walker->paused) return;
+    _keep_place();
     _plan(dt);
     if (!assist) return;
     _serve_player();

@@ -1,7 +1,7 @@
 // Works out in every tick where the human's fielder should run and when his catch must begin so that the glove meets
-// the ball. As an assist it holds the player's own presses back for the right moment and offers its way of running; as
-// an autopilot it plays alone. Reads the forecast of fungo practice, never the future; the stadium root keeps one
-// assist, scripted runs add an autopilot.
+// the ball, and takes him back to his place afterwards. As an assist it holds the player's own presses back for the
+// right moment and offers its way of running; as an autopilot it plays alone. Reads the forecast of fungo practice,
+// never the future; the stadium root keeps one assist, scripted runs add an autopilot.
 #pragma once
 
 #include <optional>
@@ -33,6 +33,9 @@ public:
     double last_arrive = INFINITY;  // s, of the last point that could be reached
     std::string last_kind = "Catch";
     engine::Vec3 home_look{0, 1.4f, 0};
+    // Where he waits for the next ball, world: where he was put, or has walked himself since the last one. Whoever puts
+    // him elsewhere resets it.
+    std::optional<engine::Vec3> place;
 
     // --- the player's buttons
     void request(std::string_view kind, bool hold, bool chosen);
@@ -59,6 +62,8 @@ private:
     bool _without_pick(const std::vector<Fungo::Ahead>& path, double dt);
     std::optional<Vec3> _chase_goal(const std::vector<Fungo::Ahead>& path) const;
     void _run_to(const Vec3& spot, double from);
+    void _keep_place();
+    void _return(double dt);
     bool _press(std::string_view kind);
     bool _press_hinted_dive();
     void _serve_player();
@@ -71,5 +76,7 @@ private:
 
     engine::Random _random{4242};
     double _clock = 0;
+    double _return_time = 0;                      // s that he has been on his way back
+    bool _walks = false, _chooses_place = false;  // the player moves him; and does so between two balls
     std::optional<double> _players_pitch;  // rad, to which the view returns after the assist took it down to a ball
 };

@@ -95,8 +95,12 @@ void Fungo::_wait(double seconds) {
     if (runner) runner->reset();
 }
 
+void Fungo::wait_for_fielder() {
+    if (phase == Phase::wait) phase_time = std::max(phase_time, 0.1);
+}
+
 void Fungo::frame_step(double dt) {
-    if (!fielder) return;
+    if (!fielder || _halts()) return;
     if (running) _update_stance();
     if (phase == Phase::live || throw_goes_on()) play_clock += dt;
     if (phase != Phase::live) _clear_hints();
@@ -136,6 +140,15 @@ void Fungo::frame_step(double dt) {
     }
 }
 
+// All wait for a fielder who is paused, a ball in the air too.
+bool Fungo::_halts() {
+    if (fielder->paused != std::exchange(_halted, fielder->paused)) {
+        for (Node* actor : std::initializer_list<Node*>{coach, first_baseman, runner})
+            actor->run_mode = _halted ? RunMode::disabled : RunMode::inherit;
+    }
+    return _halted;
+}
+
 // He waits low for a ball along the ground, and upright under one in the air.
 void Fungo::_update_stance() {
     const bool open = ball_live(), idle = !fielder->action_active;
@@ -158,7 +171,7 @@ void Fungo::_finish_result(double dt) {
     ball->advance(dt);
     live_time += dt;
     phase_time -= dt;
-    if (outcome == "caught" && !throws_enabled && phase_time < 0.55) ball->hide_ball();
+    if (outcome == "caught" && !_throw_follows() && phase_time < 0.55) ball->hide_ball();
     if (phase_time > 0) return;
     ball->hide_ball();
     first_baseman->reset();
@@ -215,6 +228,9 @@ void Fungo::_on_bounce(const Vec3& at, double speed, bool dirt) {
     _thud->play();
 }
 
+// A ball caught in the air is an out already; only drills go on from there.
+bool Fungo::_throw_follows() const { return throws_enabled && first_baseman && (ball_bounced || manual_controls); }
+
 void Fungo::_resolve(std::string_view how) {
     resolved = true;
     fielder->catch_hold = false;
@@ -247,7 +263,7 @@ void Fungo::_resolve(std::string_view how) {
                                      : _miss_hint();
     }
     ball->hide_marker();
-    if (how == "caught" && throws_enabled && first_baseman) {
+    if (how == "caught" && _throw_follows()) {
         _enter(Phase::transfer, auto_throw ? 0.24 : 0.12);
         hold_elapsed = 0;
         throw_requested = charging = false;
@@ -261,6 +277,7 @@ void Fungo::_resolve(std::string_view how) {
     }
     judged.emit(outcome, message);
     stats_changed.emit(stats);
+    if (how == "caught" && throws_enabled && !_throw_follows()) relayed.emit("back", "");
 }
 
 std::string Fungo::_praise() const {

@@ -89,12 +89,14 @@ public:
     void start();
     void stop();  // drops a ball in play without a judgement
     void toggle() { running ? stop() : start(); }
+    void wait_for_fielder();  // the coach does not swing yet; asked anew in every tick
     void frame_step(double dt) override;
 
     engine::Signal<const char*> batted;                              // the kind's label
     engine::Signal<std::string, std::string> judged;                 // caught, bobble, body, dropped, missed; message
     engine::Signal<Stats> stats_changed;                             // right after it
-    engine::Signal<std::string, std::string> relayed;                // out, safe, wild, back; message
+    // out, safe, wild, back; message. Without a throw, after a ball caught in the air: back, and nothing to add.
+    engine::Signal<std::string, std::string> relayed;
 
     // --- the ball in play
     std::vector<engine::Vec3> samples;  // its forecast path from the bat, SAMPLE_RATE a second
@@ -153,13 +155,16 @@ private:
     // --- fungo.cpp
     void _enter(Phase next, double seconds = 0);
     void _wait(double seconds);
+    bool _halts();
     void _update_stance();
     void _clear_hints();
     void _on_bounce(const Vec3& at, double speed, bool dirt);
     void _resolve(std::string_view how);
+    bool _throw_follows() const;  // a catch
     std::string _praise() const;
     std::string _miss_hint() const;
     void _finish_result(double dt);
+    bool _halted = false;
     engine::SoundPlayer3D *_crack = nullptr, *_pop = nullptr, *_thud = nullptr;
     std::shared_ptr<engine::Sound> _dirt_thud, _grass_thud;
 

@@ -7,6 +7,7 @@
 #include "engine/scene/tree.h"
 #include "engine/ui/containers.h"
 #include "engine/ui/ui.h"
+#include "scripts/ballpark/ball_locator.h"
 #include "scripts/fielding/fielder_ai.h"
 #include "scripts/runtime/haptics.h"
 #include "scripts/runtime/performance_profile.h"
@@ -34,7 +35,9 @@ void Hud::on_enter_tree() {
     if (label) return;
     set_theme(ui_kit::theme());
     label = &_label("데모 버전", STATUS_FONT, Align::begin);
-    hint = &_label("공을 보고 포구  오른쪽 드래그 = 시선\n다이빙: 방향키 두 번 탭  송구: 1루 조준, 눌렀다 떼기", HINT_FONT, Align::begin);
+    hint = &_label(_desktop() ? "WASD 이동  마우스 시선(클릭)  Q 다이빙\nE 포구  G 낮게  스페이스 점프  송구: 1루 보고 E 눌렀다 떼기"
+                              : "공을 보고 포구  오른쪽 드래그 = 시선\n다이빙: 방향키 두 번 탭  송구: 1루 조준, 눌렀다 떼기",
+                   HINT_FONT, Align::begin);
     score_label = &_label("", 24, Align::middle);
     popup = &_label("", 46, Align::middle);
     popup_sub = &_label("", 26, Align::middle);
@@ -129,7 +132,9 @@ void Hud::_layout() {
         button->set_rect({at, wanted});
         at.x -= GAP;
     }
-    score_label->set_rect({middle - width / 4, low.y + SMALL.y + GAP, width / 2, 34});
+    // Under the help, which may reach the middle, and under the arrows to a ball above the view.
+    const float above = std::max(hint->rect().end().y, BallLocator::TOP * size().y + BallLocator::ARROW);
+    score_label->set_rect({middle - width / 4, above + GAP, width / 2, 34});
     popup->set_rect({middle - width / 2, _safe.centre().y - 190, width, 60});
     popup_sub->set_rect({middle - width / 2, _safe.centre().y - 130, width, 38});
     at = high;
@@ -185,7 +190,7 @@ void Hud::_on_judged(const std::string& outcome, const std::string& message) {
 
 void Hud::_on_relayed(const std::string& result, const std::string& message) {
     if (result == "out") haptics::pulse(60, 0.9);
-    _show_popup(message, result == "out" ? GOLD : result == "back" ? ui_kit::WHITE : RED, 1.6);
+    if (!message.empty()) _show_popup(message, result == "out" ? GOLD : result == "back" ? ui_kit::WHITE : RED, 1.6);
     _update_score();
 }
 
@@ -251,6 +256,13 @@ void Hud::_close_performance() {
     walker->paused = false;
 }
 
+bool Hud::handle_back() {
+    const bool reports = performance_dialog && performance_dialog->visible(), places = panel->visible();
+    if (reports) _close_performance();
+    else if (places) _show_panel(false);
+    return reports || places;
+}
+
 // --- each frame
 
 void Hud::frame_step(double dt) {
@@ -278,6 +290,9 @@ void Hud::frame_step(double dt) {
 
     const bool advised = fungo && !throwing && fungo->ball_live() && !fungo->dive_soon.empty() && !walker->is_diving();
     dive_tip->set_visible(advised && ui_visible);
-    if (advised) dive_tip->set_text(format("다이빙! %s 두 번 탭", dive_direction_label()));
+    if (advised) {
+        dive_tip->set_text(_desktop() ? format("다이빙! %s + Q", dive_keys().c_str())
+                                      : format("다이빙! %s 두 번 탭", dive_direction_label()));
+    }
     request_redraw();
 }

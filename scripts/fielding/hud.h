@@ -33,6 +33,7 @@ public:
     void show_quality(const char* tier);  // told by the performance profile
     void _update_score();
     void _release_all();
+    bool handle_back();  // closes what lies over the field; false: nothing does
 
     // --- what it shows
     engine::Label *label = nullptr, *hint = nullptr, *score_label = nullptr, *dive_tip = nullptr;
@@ -76,6 +77,7 @@ public:
     static DiveChoice dive_choice(const engine::Vec2& stick);
     engine::Vec2 dive_stick_hint() const;           // to the advised dive, unit
     const char* dive_direction_label() const;
+    std::string dive_keys() const;                  // that point there, as "W + A"
 
     void input(engine::InputEvent& event) override;
     void frame_step(double dt) override;
@@ -116,6 +118,7 @@ private:
     bool _over_control(const Vec2& point) const;
     void _touch(engine::InputEvent& event);
     void _drag(engine::InputEvent& event);
+    void _look(const Vec2& drag);
     void _mouse(engine::InputEvent& event);
     void _key(engine::InputEvent& event);
     void _hold_key(int key, int place, bool pressed);

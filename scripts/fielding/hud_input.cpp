@@ -166,7 +166,7 @@ void Hud::_drag(InputEvent& event) {
         event.handled = true;
         Button* const button = held->second.get();
         if (_catch_button(button)) {
-            walker->look(event.relative);
+            _look(event.relative);
         } else if (button) {
             button->show_pressed(button->global_rect().contains(event.position));
         }
@@ -174,10 +174,12 @@ void Hud::_drag(InputEvent& event) {
         _move_drag(event.position);
         event.handled = true;
     } else if (event.index == look_id) {
-        walker->look(event.relative);
+        _look(event.relative);
         event.handled = true;
     }
 }
+
+void Hud::_look(const Vec2& drag) { walker->look(stadium->control_preferences.look_delta(drag)); }
 
 // --- the direction pad
 
@@ -255,12 +257,19 @@ const char* Hud::dive_direction_label() const {
     return way.x < 0 ? "왼쪽 ←" : "오른쪽 →";
 }
 
+std::string Hud::dive_keys() const {
+    const Vec2 way = dive_stick_hint();
+    const std::string along = way.y < -0.35f ? "W" : way.y > 0.35f ? "S" : "";
+    const std::string across = way.x < -0.35f ? "A" : way.x > 0.35f ? "D" : "";
+    return along + (along.empty() || across.empty() ? "" : " + ") + across;
+}
+
 // --- mouse and keys
 
 void Hud::_mouse(InputEvent& event) {
     if (event.kind == InputEvent::Kind::mouse_motion) {
         if (!mouse_looking) return;
-        walker->look(event.relative);
+        _look(event.relative);
         event.handled = true;
         return;
     }

@@ -62,10 +62,7 @@ Task<void> fungo_test(Stadium& stadium, int count) {
                         fungo.nearest, tuple(walker.world_position()).c_str()));
     });
     fungo.start();
-    while (balls < count) {
-        co_await stadium.tree()->next_tick();
-        if (fungo.phase == Fungo::Phase::wait && away_from_shortstop(walker) > 4) walker.set_view(SHORTSTOP, HOME);
-    }
+    while (balls < count) co_await stadium.tree()->next_tick();
     const auto shown = [](const std::map<std::string, int>& counts) {
         std::vector<std::string> parts;
         for (const auto& [name, number] : counts) parts.push_back(format("%s: %d", name.c_str(), number));

@@ -195,6 +195,7 @@ void Stadium::goto_view(int index) {
     if (in_stands && stadium_definition.roof) preset.place.y = 15;  // the dome's stands are lower: not into their roof
     walker->camera->make_current();
     walker->set_view(preset.place, preset.target);
+    if (assist) assist->place.reset();
     walker->set_physics_steps(!in_stands);
     walker->avatar->visible = !in_stands;
     walker->set_inspection(false);
@@ -222,7 +223,7 @@ void Stadium::input(InputEvent& event) {
 
 void Stadium::handle_back() {
     if (!runtime_ready || (back_dialog && back_dialog->is_open())) return;
-    _ask_to_quit();
+    if (!hud->handle_back()) _ask_to_quit();
 }
 
 void Stadium::_ask_to_quit() {
@@ -231,5 +232,8 @@ void Stadium::_ask_to_quit() {
     back_dialog = &layer.make<ConfirmDialog>("BackDialog", "달보린", "달보린을 종료할까요?", "종료", "계속");
     ui_kit::skin(*back_dialog);
     back_dialog->confirmed.connect(*this, [] { device().quit(0); });
+    hud->_release_all();
+    const bool paused = std::exchange(walker->paused, true);
+    back_dialog->cancelled.connect(*this, [this, paused] { walker->paused = paused; });
     back_dialog->open({440, 180});
 }

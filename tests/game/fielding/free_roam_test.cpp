@@ -1,6 +1,8 @@
 // Free roam as a newcomer finds it: the whole ballpark is there, and all he does is press what the screen shows.
 #include <gtest/gtest.h>
 
+#include <array>
+
 #include "engine/os/device.h"
 #include "engine/scene/tree.h"
 #include "engine/ui/ui.h"
@@ -117,6 +119,44 @@ TEST_F(FreeRoam, ANewcomerCatchesGroundersWithoutLookingDown) {
     EXPECT_NEAR(stadium->walker->pitch, 0, 0.05);
 }
 
+// He presses and throws, and leaves all running to the assist: it may not carry him out of his place ball by ball.
+TEST_F(FreeRoam, WhoLeavesRunningToTheAssistCatchesAsManyAtTheEndAsAtTheStart) {
+    Fungo& fungo = *stadium->fungo;
+    const Player& walker = *stadium->walker;
+    const int balls = 60;
+    std::array<int, 3> caught{};  // of each twenty
+    bool held = false;
+    const auto hold = [&](bool down) {
+        if (down != held) send(InputEvent::key_press(Key::e, held = down));
+    };
+    const auto look_to = [&](double right, double up) {
+        stadium->walker->look({float(right / 0.0026 / 4), float(-up / 0.0026 / 4)});
+    };
+    fungo.start();
+    for (const double start = now; fungo.stats.total < balls && now - start < 1200;) {
+        const int total = fungo.stats.total, before = fungo.stats.caught;
+        if (fungo.can_throw() || fungo.charging) {
+            const Vec2 off = fungo.aim_offset();
+            look_to(-off.x, -off.y);
+            hold(fungo.charging ? fungo.charge_time < 0.4 || !fungo.aim_on_target() : !held);
+        } else if (fungo.ball_live()) {
+            hold(fungo.live_time > 0.3);
+        } else {
+            hold(false);
+            if (fungo.phase == Fungo::Phase::wait) {
+                const Vec3 way = -walker.world_position();
+                look_to(-wrap_angle(yaw_of(way.x, way.z) - walker.yaw()), -walker.pitch);
+            }
+        }
+        step();
+        caught[size_t(total / 20)] += fungo.stats.caught - before;
+    }
+    hold(false);
+    EXPECT_EQ(fungo.stats.total, balls);
+    EXPECT_GE(caught[0], 14);
+    EXPECT_GE(caught[2], caught[0] - 2);
+}
+
 TEST_F(FreeRoam, ThePlayersOwnLookIsNeverTakenFromHim) {
     Fungo& fungo = *stadium->fungo;
     fungo.scripted = {"grounder"};
@@ -155,6 +195,10 @@ TEST_F(FreeRoam, ANewcomerCatchesWithTheMouse) {
     const double yaw = stadium->walker->yaw();
     send(InputEvent::motion(field, {50, 0}));
     EXPECT_NEAR(stadium->walker->yaw(), yaw - 0.13, 0.001);
+    stadium->control_preferences.values.sensitivity = 2;
+    send(InputEvent::motion(field, {-50, 0}));
+    stadium->control_preferences.values.sensitivity = 1;
+    EXPECT_NEAR(stadium->walker->yaw(), yaw + 0.13, 0.001);
     const double took =
         seconds_to_first_catch([&](bool down) { send(InputEvent::mouse(MouseButton::left, field, down)); });
     EXPECT_LT(took, 30);
@@ -177,6 +221,7 @@ TEST_F(FreeRoam, ANewcomerCatchesWithAFingerOnEveryScreen) {
             EXPECT_TRUE(screen.contains(place.position) && screen.contains(place.end() - 1.0f))
                 << control->name << " on a view " << view.x << " wide";
         }
+        EXPECT_GT(hud.score_label->global_rect().position.y, hud.hint->global_rect().end().y);
         const double took =
             seconds_to_first_catch([&](bool down) { send(InputEvent::touch(3, button.centre(), down)); });
         EXPECT_LT(took, 30) << view.x << " x " << view.y;
@@ -246,6 +291,39 @@ TEST_F(FreeRoam, DivesGoWhereTheStickPoints) {
     for (const auto& [stick, kind] : cases) EXPECT_STREQ(Hud::dive_choice(stick).kind, kind);
     EXPECT_GT(Hud::dive_choice({-0.7f, -0.7f}).turn, 0.6);  // to the left
     EXPECT_NEAR(Hud::dive_choice({-1, 0}).turn, 0, 0.1);
+}
+
+TEST_F(FreeRoam, BackClosesTheReportBeforeItAsksToQuit) {
+    Hud& hud = *stadium->hud;
+    send(InputEvent::touch(1, hud.quality_button->global_rect().centre(), true));
+    for (int i = 0; i < 60; ++i) step();
+    ASSERT_TRUE(tree->paused);
+    tree->back_requested.emit();
+    EXPECT_FALSE(tree->paused || hud.performance_dialog->visible());
+    EXPECT_FALSE(stadium->back_dialog && stadium->back_dialog->is_open());
+}
+
+TEST_F(FreeRoam, ThePracticeWaitsBehindThePlacesAndTheQuitQuestion) {
+    Fungo& fungo = *stadium->fungo;
+    fungo.start();
+    const auto nothing_happens = [&] {
+        const Vec3 ball = fungo.ball->world_position();
+        for (int i = 0; i < 900; ++i) step();
+        EXPECT_EQ(fungo.stats.total, 0);
+        EXPECT_EQ(fungo.ball->world_position(), ball);
+    };
+    while (fungo.phase != Fungo::Phase::swing) step();
+    stadium->hud->location_button->fire();
+    nothing_happens();
+    stadium->handle_back();  // closes the places
+    EXPECT_FALSE(stadium->hud->panel->visible());
+    while (!fungo.ball_live()) step();
+    stadium->handle_back();
+    ASSERT_TRUE(stadium->back_dialog->is_open());
+    nothing_happens();
+    stadium->back_dialog->cancel_button().fire();
+    for (int i = 0; i < 600 && fungo.stats.total == 0; ++i) step();
+    EXPECT_EQ(fungo.stats.total, 1);
 }
 
 TEST_F(FreeRoam, ViewsStopAndResumeThePractice) {

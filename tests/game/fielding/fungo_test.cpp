@@ -140,7 +140,6 @@ TEST_F(Practice, TheAutopilotFieldsEveryKindAndThrowsRunnersOut) {
         ASSERT_TRUE(until([&] { return relays.size() > before || outcomes.size() > balls; }, 20)) << "a play hangs";
         ASSERT_TRUE(is_finite(fungo->ball->world_position()) && is_finite(fielder->world_position()));
         if (outcomes.size() > balls) break;
-        if (glm::distance(fielder->world_position(), SHORTSTOP) > 4) fielder->set_view(SHORTSTOP, {0, 1.6f, 0});
     }
     EXPECT_GE(fungo->stats.caught, int(balls) - 4);
     EXPECT_GE(std::ranges::count(relays, "out"), 5);
@@ -210,6 +209,17 @@ TEST_F(Throwing, WhoKeepsTheBallLosesThePlay) {
     run(0.5);
     EXPECT_EQ(relays, std::vector<std::string>{"wild"});
     EXPECT_FALSE(fielder->holding_ball);
+}
+
+TEST_F(Practice, ABallCaughtInTheAirEndsThePlayAsAnOut) {
+    view->make<FielderAi>("Autopilot").setup(*fielder, *fungo);
+    fungo->scripted = {"liner"};
+    fungo->start();
+    ASSERT_TRUE(until([&] { return !outcomes.empty(); }));
+    EXPECT_TRUE(messages.back().starts_with("라이너 아웃!"));
+    EXPECT_FALSE(fungo->can_throw());
+    ASSERT_TRUE(until([&] { return fungo->phase == Phase::wait; }, 2));
+    EXPECT_EQ(relays, std::vector<std::string>{"back"});
 }
 
 TEST_F(Practice, TheCoachSendsOneContactASwing) {
@@ -287,6 +297,25 @@ TEST_F(Assisted, RunsForThePlayerUntilHeTakesTheStick) {
     assist.move_assist = false;
     run(0.1);
     EXPECT_EQ(fielder->assist_input, Vec2(0.0f));
+}
+
+TEST_F(Assisted, HisPlaceIsWhereThePlayerWalkedBetweenTheBallsNotWhereHeChasedOne) {
+    fielder->move_input = {1, 0};
+    run(1);
+    fielder->move_input = {0, 0};
+    run(1);
+    const Vec3 chosen = fielder->world_position();
+    EXPECT_GT(glm::distance(chosen, SHORTSTOP), 3);
+
+    hit("fly");  // which puts him to shortstop
+    fielder->move_input = {0, -1};
+    run(1.5);
+    fungo->stop();
+    run(0.5);
+    EXPECT_GT(glm::distance(fielder->world_position(), chosen), 6) << "his own stick wins";
+    fielder->move_input = {0, 0};
+    run(6);
+    EXPECT_LT(glm::distance(fielder->world_position(), chosen), 0.5);
 }
 
 TEST_F(Assisted, ADiveAskedForALittleEarlyStartsOnTime) {
