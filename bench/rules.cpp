@@ -1,9 +1,9 @@
 // Speed of what decides a ball and a ballgame. Items a second: sub-steps of 1/240 s, look-aheads, facts.
 #include <benchmark/benchmark.h>
 
-#include "scripts/ballpark/ball_physics.h"
-#include "scripts/ballpark/pitch_physics.h"
-#include "scripts/match/match_rules.h"
+#include "scripts/ball/ball_physics.h"
+#include "scripts/ball/pitch_physics.h"
+#include "scripts/referee/match_rules.h"
 
 using engine::DVec3;
 

@@ -1,37 +1,37 @@
 # Components without scene, renderer or window, one a line.
 set(RULES_SOURCES
-    ballpark/ball_physics.cpp
-    ballpark/batting_physics.cpp
-    ballpark/field_boundary.cpp
-    ballpark/pitch_physics.cpp
-    ballpark/stadium_definitions.cpp
-    characters/pitch_form_profile.cpp
+    ball/ball_physics.cpp
+    ball/batting_physics.cpp
+    ball/field_boundary.cpp
+    ball/pitch_physics.cpp
+    ball/stadium_definitions.cpp
     defence/baserunning_read.cpp
     defence/defense_assignments.cpp
     fielding/catch_timing.cpp
     fielding/fielding_focus.cpp
     fielding/fielding_opportunities.cpp
     lobby/license_notices.cpp
-    match/match_rules.cpp
-    match/match_rules_record.cpp
-    match/pitcher_state.cpp
-    match/runner_spacing.cpp
-    players/character_appearance.cpp
-    players/wardrobe_options.cpp
+    platform/control_preferences.cpp
+    platform/settings_store.cpp
     practice/batting_swing.cpp
     practice/pitch_challenge.cpp
     profile/attendance_rewards.cpp
     profile/career_progress.cpp
+    profile/character_appearance.cpp
     profile/demo_profile.cpp
     profile/demo_profile_characters.cpp
     profile/demo_profile_economy.cpp
     profile/demo_profile_load.cpp
     profile/demo_profile_options.cpp
     profile/demo_profile_shop.cpp
+    profile/pitch_form_profile.cpp
     profile/position_affinity.cpp
     profile/progress_store.cpp
     profile/season_progress.cpp
     profile/shop_catalog.cpp
-    runtime/control_preferences.cpp
-    runtime/settings_store.cpp
+    profile/wardrobe_options.cpp
+    referee/match_rules.cpp
+    referee/match_rules_record.cpp
+    referee/pitcher_state.cpp
+    referee/runner_spacing.cpp
 )

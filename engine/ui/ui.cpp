@@ -25,7 +25,7 @@ Ui& Ui::of(Tree& tree) {
 Ui::Ui(Tree& tree) : _tree(tree) {
     tree.modal_input = [this](InputEvent& event) { before_nodes(event); };
     tree.control_input = [this](InputEvent& event) { after_nodes(event); };
-    tree.focus_lost.connect(*this, [this] { cancel_press(); });
+    tree.focus_lost.connect(*this, [this] { let_go(_tree.root()); });
     tree.view_resized.connect(*this, [this] {
         for (const Handle<Control>& root : std::vector(_roots)) {
             if (root && root->_anchor) root->follow_anchor();
@@ -58,7 +58,7 @@ void Ui::compose(std::string text, int caret) {
 
 void Ui::open_modal(Control& control, std::function<void()> outside_pressed) {
     close_modal(control);
-    cancel_press();
+    let_go(_tree.root());
     _modals.push_back({control, std::move(outside_pressed)});
 }
 void Ui::close_modal(const Control& control) {
@@ -106,8 +106,65 @@ void Ui::after_nodes(InputEvent& event) {
     pointer(event);
 }
 
+// A press on a control with a finger of its own, and all that this finger does until it lifts.
+bool Ui::own_pointer(InputEvent& event) {
+    using Kind = InputEvent::Kind;
+    const bool touches = event.kind == Kind::touch || event.kind == Kind::drag;
+    const bool left = event.kind == Kind::mouse_button && event.button == MouseButton::left;
+    if (!touches && !left && event.kind != Kind::mouse_motion) return false;
+    const int finger = touches ? event.index : -1;
+    PointerEvent told;
+    told.button = MouseButton::left;
+    told.from_touch = touches;
+    const auto at = std::ranges::find(_own, finger, &Hold::finger);
+    if (at != _own.end()) {
+        const Handle<Control> control = at->control;
+        told.relative = event.position - std::exchange(at->last, event.position);
+        told.held = true;
+        told.kind = PointerEvent::Kind::move;
+        if (event.kind == Kind::touch || left) {
+            told.kind = event.cancelled ? PointerEvent::Kind::cancel : PointerEvent::Kind::release;
+            _own.erase(at);
+        }
+        if (control) tell(*control, told, event.position);
+        event.handled = true;
+        return true;
+    }
+    if (!event.pressed || event.cancelled) return false;
+    for (const Shown& shown : under(event.position)) {
+        const Handle<Control> control(shown.control);
+        if (!control->own_finger) return false;
+        event.handled = true;
+        if (std::ranges::any_of(_own, [&](const Hold& hold) { return hold.control == control.get(); })) return true;
+        _own.push_back({finger, control, event.position});
+        if (tell(*control, told, event.position)) return true;
+        std::erase_if(_own, [&](const Hold& hold) { return hold.finger == finger; });
+        event.handled = false;
+    }
+    return false;
+}
+
+void Ui::let_go(const Node& node) {
+    const auto below = [&](const Control* held) { return held && (held == &node || held->is_below(node)); };
+    if (below(_held.get())) cancel_press();
+    std::vector<Hold> ended;
+    std::erase_if(_own, [&](const Hold& hold) {
+        if (!below(hold.control.get())) return false;
+        ended.push_back(hold);
+        return true;
+    });
+    for (const Hold& hold : ended) {
+        PointerEvent told;
+        told.kind = PointerEvent::Kind::cancel;
+        told.button = MouseButton::left;
+        told.from_touch = hold.finger >= 0;
+        if (hold.control) tell(*hold.control, told, hold.last);
+    }
+}
+
 void Ui::pointer(InputEvent& event) {
     using Kind = InputEvent::Kind;
+    if (own_pointer(event)) return;
     switch (event.kind) {
         case Kind::touch:
             if (event.pressed && !event.cancelled) {

@@ -28,6 +28,9 @@ public:
     void focus(Control* control);                     // none: takes it away
     Control* control_at(const Vec2& view_point) const;
 
+    // Ends what fingers and the mouse hold at the node and below it, as if the system had taken them away.
+    void let_go(const Node& node);
+
     // A control that gets all pointer input until it is closed, hidden or freed. It lies over everything. Presses
     // outside come to outside_pressed, like the escape key, and go nowhere else.
     void open_modal(Control& control, std::function<void()> outside_pressed = {});
@@ -61,6 +64,7 @@ private:
 
     void before_nodes(InputEvent& event);
     void after_nodes(InputEvent& event);
+    bool own_pointer(InputEvent& event);              // true: it was for a control with a finger of its own
     void pointer(InputEvent& event);
     void press(const InputEvent& event, MouseButton button);
     void move(const InputEvent& event);
@@ -78,6 +82,12 @@ private:
     mutable std::vector<Handle<Control>> _roots;
     Handle<Control> _focused, _hovered, _held;
     std::vector<Modal> _modals;
+    struct Hold {
+        int finger;                      // -1: the mouse
+        Handle<Control> control;
+        Vec2 last{0.0f};
+    };
+    std::vector<Hold> _own;              // of controls with fingers of their own
     int _finger = -1;                    // that acts as the pointer
     MouseButton _button = MouseButton::none;  // that is held
     Vec2 _pressed_at{0.0f}, _last{0.0f};

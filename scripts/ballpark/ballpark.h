@@ -13,8 +13,8 @@
 #include <vector>
 
 #include "engine/core/random.h"
+#include "scripts/ball/stadium_definitions.h"
 #include "scripts/ballpark/mesh_builder.h"
-#include "scripts/ballpark/stadium_definitions.h"
 
 class Ballpark : public engine::Node3D {
 public:

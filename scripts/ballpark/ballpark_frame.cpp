@@ -2,7 +2,7 @@
 
 #include "engine/physics/static_shapes.h"
 #include "engine/ui/label3d.h"
-#include "scripts/ballpark/ball_physics.h"
+#include "scripts/ball/ball_physics.h"
 #include "scripts/ballpark/ballpark.h"
 
 using namespace engine;

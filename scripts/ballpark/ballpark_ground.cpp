@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "scripts/ballpark/ball_physics.h"
+#include "scripts/ball/ball_physics.h"
 #include "scripts/ballpark/ballpark.h"
 #include "scripts/ballpark/stadium_finish.h"
 #include "scripts/ballpark/stadium_foliage.h"

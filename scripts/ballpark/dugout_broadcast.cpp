@@ -4,8 +4,8 @@
 #include <array>
 
 #include "engine/core/text.h"
-#include "scripts/match/match_rules.h"
-#include "scripts/runtime/ui_kit.h"
+#include "scripts/platform/ui_kit.h"
+#include "scripts/referee/match_rules.h"
 
 using namespace engine;
 

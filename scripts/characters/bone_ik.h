@@ -2,7 +2,7 @@
 // space (m, y up). Stateless; allocates nothing.
 #pragma once
 
-#include "scripts/characters/player_bones.h"
+#include "scripts/players/player_bones.h"
 
 namespace bone_ik {
 

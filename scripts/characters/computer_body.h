@@ -3,7 +3,7 @@
 
 #include "engine/anim/animation_player.h"
 #include "engine/visual/visual_nodes.h"
-#include "scripts/characters/player_bones.h"
+#include "scripts/players/player_bones.h"
 
 class ComputerBody : public engine::Node3D {
 public:

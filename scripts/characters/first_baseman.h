@@ -2,7 +2,7 @@
 // ball on time. Its owner says where and when, moves the node, and decides whether the ball was caught.
 #pragma once
 
-#include "scripts/ballpark/base_contact.h"
+#include "scripts/characters/base_contact.h"
 #include "scripts/characters/computer_body.h"
 #include "scripts/characters/pose_transition.h"
 

@@ -1,7 +1,7 @@
 #include "scripts/characters/foot_shades.h"
 
 #include "engine/scene/tree.h"
-#include "scripts/ballpark/ball_physics.h"
+#include "scripts/ball/ball_physics.h"
 #include "scripts/characters/computer_body.h"
 
 using namespace engine;

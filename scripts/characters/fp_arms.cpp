@@ -52,7 +52,7 @@ void FpArms::on_enter_tree() {
     _owner = dynamic_cast<FpArmsOwner*>(_body);
     auto loaded = _owner ? models::instance("assets/player/fp_arms.glb") : nullptr;
     if (!loaded) return;
-    model = &add(std::move(loaded));
+    model = _owner->arms_model = &add(std::move(loaded));
     model->set_rotation({0, PI, 0});
     skeleton = model->find_first<Skeleton>();
     animation = model->find_first<AnimationPlayer>();

@@ -12,10 +12,10 @@
 
 #include "engine/anim/animation_player.h"
 #include "engine/visual/visual_nodes.h"
-#include "scripts/characters/fp_arms_owner.h"
-#include "scripts/characters/player_bones.h"
 #include "scripts/characters/pose_transition.h"
+#include "scripts/players/fp_arms_owner.h"
 #include "scripts/players/glove_visual_bounds.h"
+#include "scripts/players/player_bones.h"
 
 class FpArms : public engine::Node3D {
 public:

@@ -4,11 +4,11 @@
 
 #include "engine/scene/tree.h"
 #include "engine/visual/view.h"
-#include "scripts/ballpark/bags.h"
-#include "scripts/ballpark/ball_physics.h"
-#include "scripts/players/character_appearance.h"
+#include "scripts/ball/bags.h"
+#include "scripts/ball/ball_physics.h"
+#include "scripts/platform/settings_store.h"
 #include "scripts/players/character_shape.h"
-#include "scripts/runtime/settings_store.h"
+#include "scripts/profile/character_appearance.h"
 
 using namespace engine;
 

@@ -1,10 +1,10 @@
 // When the runner is on a bag: the way of every point of his shoes (and hands, in a slide) against the bags, at each step.
 #include <algorithm>
 
-#include "scripts/ballpark/bags.h"
-#include "scripts/ballpark/home_contact.h"
+#include "scripts/ball/bags.h"
 #include "scripts/characters/fp_runner.h"
-#include "scripts/runtime/haptics.h"
+#include "scripts/characters/home_contact.h"
+#include "scripts/platform/haptics.h"
 
 using namespace engine;
 

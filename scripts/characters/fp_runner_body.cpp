@@ -3,11 +3,11 @@
 
 #include "engine/visual/model.h"
 #include "scripts/characters/fp_runner.h"
+#include "scripts/platform/mesh_lod.h"
+#include "scripts/platform/sfx.h"
 #include "scripts/players/bare_left_hand.h"
 #include "scripts/players/look_layers.h"
 #include "scripts/players/player_materials.h"
-#include "scripts/runtime/mesh_lod.h"
-#include "scripts/runtime/sfx.h"
 
 using namespace engine;
 

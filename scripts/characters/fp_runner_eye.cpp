@@ -1,5 +1,5 @@
 // The runner's own eye: goes with his head, but calmer, and never into the ground.
-#include "scripts/ballpark/ball_physics.h"
+#include "scripts/ball/ball_physics.h"
 #include "scripts/characters/fp_runner.h"
 
 using namespace engine;

@@ -1,7 +1,7 @@
 // How the runner's body stands, runs, looks about, slides and gets up.
 #include <algorithm>
 
-#include "scripts/ballpark/bags.h"
+#include "scripts/ball/bags.h"
 #include "scripts/characters/bone_ik.h"
 #include "scripts/characters/fp_runner.h"
 

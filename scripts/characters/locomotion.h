@@ -5,8 +5,8 @@
 
 #include "engine/anim/animation_player.h"
 #include "scripts/characters/body_motion.h"
-#include "scripts/characters/player_bones.h"
 #include "scripts/characters/pose_transition.h"
+#include "scripts/players/player_bones.h"
 
 class Locomotion {
 public:

@@ -2,7 +2,7 @@
 // Stateless; the capture lives with its user for one step.
 #pragma once
 
-#include "scripts/characters/player_bones.h"
+#include "scripts/players/player_bones.h"
 
 namespace moving_receive_pose {
 

@@ -1,7 +1,7 @@
 // Keeps shoulders from staying hunched after clips were mixed. Stateless.
 #pragma once
 
-#include "scripts/characters/player_bones.h"
+#include "scripts/players/player_bones.h"
 
 namespace natural_posture {
 

@@ -8,8 +8,8 @@
 #include <optional>
 
 #include "scripts/characters/baked_motion.h"
-#include "scripts/characters/pitch_form_profile.h"
-#include "scripts/characters/player_bones.h"
+#include "scripts/players/player_bones.h"
+#include "scripts/profile/pitch_form_profile.h"
 
 class PitchPose {
 public:

@@ -2,7 +2,7 @@
 
 #include "engine/scene/tree.h"
 #include "scripts/characters/fp_arms.h"
-#include "scripts/runtime/settings_store.h"
+#include "scripts/platform/settings_store.h"
 
 using namespace engine;
 

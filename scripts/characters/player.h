@@ -13,12 +13,12 @@
 #include "engine/physics/character_body.h"
 #include "engine/visual/visual_nodes.h"
 #include "scripts/characters/body_motion.h"
-#include "scripts/characters/fp_arms_owner.h"
 #include "scripts/characters/home_tag.h"
 #include "scripts/characters/locomotion.h"
 #include "scripts/characters/motion_facts.h"
 #include "scripts/characters/running_energy.h"
 #include "scripts/characters/throw_footwork.h"
+#include "scripts/players/fp_arms_owner.h"
 
 class FpArms;
 

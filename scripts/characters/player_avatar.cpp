@@ -5,9 +5,9 @@
 #include "engine/visual/model.h"
 #include "scripts/characters/fp_arms.h"
 #include "scripts/characters/player.h"
+#include "scripts/platform/mesh_lod.h"
 #include "scripts/players/glove_fit.h"
 #include "scripts/players/player_materials.h"
-#include "scripts/runtime/mesh_lod.h"
 
 using namespace engine;
 

@@ -1,6 +1,6 @@
 // The fielder's eye: follows the head of the posed body, but calmer; stays on the field's side of the fence.
 #include "engine/scene/tree.h"
-#include "scripts/ballpark/ball_physics.h"
+#include "scripts/ball/ball_physics.h"
 #include "scripts/characters/player.h"
 
 using namespace engine;

@@ -1,6 +1,6 @@
 // The rarer plays: over the fence, with the bare hand, out of the glove, with a foot on the bag. Skeleton frame unless
 // said.
-#include "scripts/ballpark/ball_physics.h"
+#include "scripts/ball/ball_physics.h"
 #include "scripts/characters/bone_ik.h"
 #include "scripts/characters/fp_arms.h"
 #include "scripts/characters/player.h"

@@ -45,16 +45,27 @@ void Player::_lift_soles() {
 
 void Player::_slow_arms(double dt) {
     constexpr double FASTEST = 12;  // m/s; only a throw is faster
-    const float most = float(FASTEST * dt);
+    const double most = FASTEST * dt;
+    const auto turned = [](const Vec3& from, const Vec3& to, double share) {
+        const Vec3 end = normalized_or(to, {0, -1, 0});
+        return slerp(normalized_or(from, end), end, share) * glm::length(to);
+    };
     for (const Side side : BOTH_SIDES) {
         const Limb& arm = bones.arm[side];
         std::optional<Bent>& last = _last_arms[side];
-        if (last && dt > 0 && !(throw_active && side == Side::R)) {
-            const Vec3 hand = _at(arm.end) - last->hand, elbow = _at(arm.lower) - last->elbow;
-            if (glm::length(hand) > most || glm::length(elbow) > most) {
-                bone_ik::solve(*avatar_skeleton, arm, last->hand + limit_length(hand, most),
-                               last->elbow + limit_length(elbow, most));
+        const Vec3 shoulder = _at(arm.upper);
+        const Bent wanted{_at(arm.lower), _at(arm.end)};
+        const auto too_fast = [&](const Bent& now) {
+            return glm::distance(now.elbow, last->elbow) > most || glm::distance(now.hand, last->hand) > most;
+        };
+        if (last && dt > 0 && !(throw_active && side == Side::R) && too_fast(wanted)) {
+            // Upper arm and forearm turn as far as there is time for: the elbow of a folded arm would leap otherwise.
+            Bent now = wanted;
+            for (double share = 0.9; too_fast(now) && share > 0.01; share *= 0.9) {
+                now.elbow = shoulder + turned(last->elbow - shoulder, wanted.elbow - shoulder, share);
+                now.hand = now.elbow + turned(last->hand - now.elbow, wanted.hand - wanted.elbow, share);
             }
+            bone_ik::solve(*avatar_skeleton, arm, now.hand, now.elbow);
         }
         last = Bent{_at(arm.lower), _at(arm.end)};
     }

@@ -8,9 +8,9 @@
 #pragma once
 
 #include "scripts/characters/baked_motion.h"
+#include "scripts/characters/catcher_mask.h"
 #include "scripts/characters/computer_body.h"
 #include "scripts/characters/pitch_pose.h"
-#include "scripts/players/catcher_mask.h"
 
 class PracticeCatcher : public ComputerBody {
 public:

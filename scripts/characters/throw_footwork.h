@@ -4,7 +4,7 @@
 
 #include <optional>
 
-#include "scripts/characters/player_bones.h"
+#include "scripts/players/player_bones.h"
 
 class ThrowFootwork {
 public:

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "scripts/runtime/haptics.h"
+#include "scripts/platform/haptics.h"
 
 using namespace engine;
 

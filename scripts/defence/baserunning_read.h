@@ -7,7 +7,7 @@
 #include <span>
 
 #include "engine/core/math.h"
-#include "scripts/ballpark/ball_physics.h"
+#include "scripts/ball/ball_physics.h"
 
 namespace baserunning_read {
 

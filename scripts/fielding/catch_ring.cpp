@@ -1,7 +1,7 @@
 #include "scripts/fielding/catch_ring.h"
 
-#include "scripts/runtime/i18n.h"
-#include "scripts/runtime/ui_kit.h"
+#include "scripts/platform/i18n.h"
+#include "scripts/platform/ui_kit.h"
 
 using namespace engine;
 

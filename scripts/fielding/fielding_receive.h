@@ -4,7 +4,7 @@
 
 #include <optional>
 
-#include "scripts/ballpark/baseball.h"
+#include "scripts/ball/baseball.h"
 #include "scripts/characters/player.h"
 
 namespace fielding_receive {

@@ -9,8 +9,8 @@
 #include "scripts/fielding/fielding_receive.h"
 #include "scripts/fielding/fungo_coach.h"
 #include "scripts/fielding/practice_uniform.h"
-#include "scripts/runtime/impact_feel.h"
-#include "scripts/runtime/sfx.h"
+#include "scripts/platform/impact_feel.h"
+#include "scripts/platform/sfx.h"
 
 using namespace engine;
 

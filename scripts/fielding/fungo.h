@@ -14,7 +14,7 @@
 
 #include "engine/audio/sound_player.h"
 #include "engine/core/random.h"
-#include "scripts/ballpark/baseball.h"
+#include "scripts/ball/baseball.h"
 #include "scripts/characters/player.h"
 
 class BatterRunner;

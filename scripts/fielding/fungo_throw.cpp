@@ -4,7 +4,7 @@
 #include "scripts/characters/first_baseman.h"
 #include "scripts/fielding/fielding_receive.h"
 #include "scripts/fielding/fungo.h"
-#include "scripts/runtime/impact_feel.h"
+#include "scripts/platform/impact_feel.h"
 
 using namespace engine;
 

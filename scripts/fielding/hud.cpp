@@ -7,13 +7,12 @@
 #include "engine/scene/tree.h"
 #include "engine/ui/containers.h"
 #include "engine/ui/ui.h"
-#include "scripts/ballpark/ball_locator.h"
+#include "scripts/ball/ball_locator.h"
 #include "scripts/fielding/fielder_ai.h"
-#include "scripts/runtime/haptics.h"
-#include "scripts/runtime/performance_profile.h"
-#include "scripts/runtime/stadium.h"
-#include "scripts/runtime/ui_kit.h"
-#include "scripts/runtime/ui_safe_area.h"
+#include "scripts/platform/haptics.h"
+#include "scripts/platform/performance_profile.h"
+#include "scripts/platform/ui_kit.h"
+#include "scripts/platform/ui_safe_area.h"
 
 using namespace engine;
 
@@ -68,7 +67,7 @@ void Hud::on_enter_tree() {
         _update_score();
     });
     assist_button->pressed.connect(*this, [this] {
-        stadium->set_move_assist(!stadium->assist->move_assist);
+        if (assist) assist_wanted.emit(!assist->move_assist);
         _update_score();
     });
     _make_panel();
@@ -107,7 +106,7 @@ void Hud::_make_panel() {
     title.set_min_size({0, 52});
     for (int place = 0; place < int(PLACES.size()); ++place) {
         _button(column, PLACES[size_t(place)], SMALL, 21).pressed.connect(*this, [this, place] {
-            stadium->goto_view(place);
+            place_wanted.emit(place);
             _show_panel(false);
         });
     }
@@ -162,7 +161,7 @@ void Hud::bind_fungo(Fungo& session) {
 void Hud::_update_score() {
     if (!fungo) return;
     fungo_button->set_text(fungo->running ? "펑고:켬" : "펑고:끔");
-    assist_button->set_text(stadium->assist && stadium->assist->move_assist ? "이동보조:켬" : "이동보조:끔");
+    assist_button->set_text(assist && assist->move_assist ? "이동보조:켬" : "이동보조:끔");
     _layout();
     const Fungo::Stats& stats = fungo->stats;
     if (stats.total == 0) {
@@ -214,7 +213,7 @@ void Hud::show_quality(const char* tier) {
 }
 
 void Hud::_next_quality() {
-    if (PerformanceProfile* profile = stadium->performance_profile) profile->select_quality((profile->level + 1) % 4);
+    if (performance_profile) performance_profile->select_quality((performance_profile->level + 1) % 4);
 }
 
 void Hud::_show_performance() {
@@ -236,7 +235,7 @@ void Hud::_show_performance() {
         Button& copy = _button(dialog, "기록 복사", SMALL, 21);
         copy.set_rect({24, 280, 250, 54});
         copy.pressed.connect(*this, [this] {
-            if (device().set_clipboard) device().set_clipboard(stadium->performance_profile->readable_report());
+            if (device().set_clipboard) device().set_clipboard(performance_profile->readable_report());
         });
         Button& close = _button(dialog, "닫기", SMALL, 21);
         close.set_rect({286, 280, 250, 54});
@@ -244,7 +243,7 @@ void Hud::_show_performance() {
         performance_dialog = &dialog;
     }
     dynamic_cast<Label&>(*performance_dialog->find_child("Text"))
-        .set_text(stadium->performance_profile->readable_report());
+        .set_text(performance_profile->readable_report());
     performance_dialog->set_visible(true);
     Ui::of(*tree()).open_modal(*performance_dialog, [this] { _close_performance(); });
 }

@@ -10,11 +10,13 @@
 #include <vector>
 
 #include "scripts/fielding/fungo.h"
-#include "scripts/runtime/web_touch_guard.h"
+#include "scripts/platform/web_touch_guard.h"
 
 #include "engine/ui/controls.h"
 
-class Stadium;
+class ControlPreferences;
+class FielderAi;
+class PerformanceProfile;
 
 class Hud : public engine::Control {
 public:
@@ -25,9 +27,13 @@ public:
     void on_enter_tree() override;
     void on_exit_tree() override { _capture_mouse(false); }
 
-    Player* walker = nullptr;    // set before it enters the tree
-    Stadium* stadium = nullptr;
+    Player* walker = nullptr;    // set before it enters the tree, as are the preferences
+    const ControlPreferences* control_preferences = nullptr;
     Fungo* fungo = nullptr;
+    FielderAi* assist = nullptr;        // may be none
+    PerformanceProfile* performance_profile = nullptr;
+    engine::Signal<int> place_wanted;   // as the stadium's goto_view counts them
+    engine::Signal<bool> assist_wanted;
 
     void bind_fungo(Fungo& session);
     void show_quality(const char* tier);  // told by the performance profile

@@ -2,7 +2,7 @@
 #include "engine/visual/view.h"
 #include "scripts/characters/first_baseman.h"
 #include "scripts/fielding/hud.h"
-#include "scripts/runtime/ui_kit.h"
+#include "scripts/platform/ui_kit.h"
 
 using namespace engine;
 

@@ -6,8 +6,8 @@
 #include "scripts/characters/motion_facts.h"
 #include "scripts/fielding/fielder_ai.h"
 #include "scripts/fielding/hud.h"
-#include "scripts/runtime/haptics.h"
-#include "scripts/runtime/stadium.h"
+#include "scripts/platform/control_preferences.h"
+#include "scripts/platform/haptics.h"
 
 using namespace engine;
 
@@ -55,8 +55,8 @@ void Hud::_catch_down(const CatchButton& entry) {
         fungo->auto_throw ? fungo->request_throw() : fungo->begin_charge();
         return;
     }
-    if (stadium->assist && stadium->assist->enabled) {
-        stadium->assist->request(entry.kind, true, !main);
+    if (assist && assist->enabled) {
+        assist->request(entry.kind, true, !main);
     } else {
         walker->hold_catch(main && fungo ? fungo->auto_kind() : entry.kind);
     }
@@ -66,8 +66,8 @@ void Hud::_catch_up() {
     if (fungo && fungo->charging) {
         fungo->release_throw();
         haptics::pulse(20, 0.45);
-    } else if (stadium->assist && stadium->assist->enabled) {
-        stadium->assist->release();
+    } else if (assist && assist->enabled) {
+        assist->release();
     } else {
         walker->release_catch();
     }
@@ -179,7 +179,7 @@ void Hud::_drag(InputEvent& event) {
     }
 }
 
-void Hud::_look(const Vec2& drag) { walker->look(stadium->control_preferences.look_delta(drag)); }
+void Hud::_look(const Vec2& drag) { walker->look(control_preferences->look_delta(drag)); }
 
 // --- the direction pad
 
@@ -238,9 +238,9 @@ bool Hud::_direction_dive(const Vec2& direction) {
     if (!fungo || fungo->throw_goes_on() || walker->paused || walker->loading) return false;
     if (walker->holding_ball || walker->is_diving() || walker->throw_active) return false;
     const DiveChoice dive = dive_choice(direction);
-    if (!stadium->assist || !stadium->assist->enabled) return walker->start_dive(dive.kind, dive.turn);
-    stadium->assist->request_dive(dive.kind, dive.turn);
-    return walker->is_diving() || !stadium->assist->dive_kind.empty();
+    if (!assist || !assist->enabled) return walker->start_dive(dive.kind, dive.turn);
+    assist->request_dive(dive.kind, dive.turn);
+    return walker->is_diving() || !assist->dive_kind.empty();
 }
 
 Vec2 Hud::dive_stick_hint() const {
@@ -332,6 +332,6 @@ void Hud::_key(InputEvent& event) {
     } else if (event.key == Key::f1) {
         _toggle_ui();
     } else if (event.key >= Key::digit_1 && event.key <= Key::digit_4) {
-        stadium->goto_view(int(event.key) - int(Key::digit_1));
+        place_wanted.emit(int(event.key) - int(Key::digit_1));
     }
 }

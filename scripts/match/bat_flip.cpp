@@ -1,6 +1,6 @@
 #include "scripts/match/bat_flip.h"
 
-#include "scripts/ballpark/ball_physics.h"
+#include "scripts/ball/ball_physics.h"
 #include "scripts/characters/bone_ik.h"
 
 using namespace engine;

@@ -8,7 +8,7 @@
 #include <vector>
 
 #include "engine/visual/visual_nodes.h"
-#include "scripts/characters/player_bones.h"
+#include "scripts/players/player_bones.h"
 
 class BatFlip : public engine::Node3D {
 public:

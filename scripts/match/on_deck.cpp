@@ -1,6 +1,6 @@
 #include "scripts/match/on_deck.h"
 
-#include "scripts/ballpark/ball_physics.h"
+#include "scripts/ball/ball_physics.h"
 #include "scripts/ballpark/ballpark.h"
 #include "scripts/characters/batter_actor.h"
 #include "scripts/players/team_appearance.h"

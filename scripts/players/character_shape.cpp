@@ -5,7 +5,7 @@
 #include <map>
 #include <tuple>
 
-#include "scripts/characters/fp_arms.h"
+#include "scripts/players/fp_arms_owner.h"
 #include "scripts/players/gear_wear.h"
 #include "scripts/players/glove_swap.h"
 #include "scripts/players/look_layers.h"
@@ -189,9 +189,7 @@ void make_room_for_arms(const Node& model, bool wide) {
 Node* view_model(const Node& model) {
     const Node* owner = model.parent();
     for (int up = 0; owner && up < 3; ++up, owner = owner->parent()) {
-        if (!dynamic_cast<const FpArmsOwner*>(owner)) continue;
-        const auto* arms = owner->find_first<FpArms>();
-        return arms ? arms->model : nullptr;
+        if (const auto* body = dynamic_cast<const FpArmsOwner*>(owner)) return body->arms_model;
     }
     return nullptr;
 }

@@ -5,9 +5,9 @@
 #include <tuple>
 
 #include "engine/visual/model.h"
-#include "scripts/characters/player_bones.h"
+#include "scripts/platform/mesh_lod.h"
 #include "scripts/players/glove_fit.h"
-#include "scripts/runtime/mesh_lod.h"
+#include "scripts/players/player_bones.h"
 
 using namespace engine;
 

@@ -2,7 +2,7 @@
 // every other model is dressed for the field. The actor answers, the gear only reads.
 #pragma once
 
-#include "scripts/characters/player_bones.h"
+#include "scripts/players/player_bones.h"
 
 class GearOwner {
 public:

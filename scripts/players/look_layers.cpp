@@ -3,7 +3,7 @@
 #include <array>
 #include <optional>
 
-#include "scripts/runtime/mesh_lod.h"
+#include "scripts/platform/mesh_lod.h"
 
 using namespace engine;
 

@@ -3,7 +3,7 @@
 #pragma once
 
 #include "engine/scene/node.h"
-#include "scripts/players/character_appearance.h"
+#include "scripts/profile/character_appearance.h"
 
 namespace character_appearance {
 

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "scripts/ballpark/pitch_physics.h"
+#include "scripts/ball/pitch_physics.h"
 
 using namespace engine;
 

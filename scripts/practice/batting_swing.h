@@ -7,8 +7,8 @@
 
 #include <optional>
 
-#include "scripts/ballpark/ball_physics.h"
-#include "scripts/ballpark/batting_physics.h"
+#include "scripts/ball/ball_physics.h"
+#include "scripts/ball/batting_physics.h"
 
 class BattingSwing {
 public:

@@ -4,8 +4,8 @@
 #include <cmath>
 
 #include "engine/core/text.h"
-#include "scripts/ballpark/pitch_physics.h"
-#include "scripts/runtime/settings_store.h"
+#include "scripts/ball/pitch_physics.h"
+#include "scripts/platform/settings_store.h"
 
 static constexpr const char* SECTION = "pitching";
 static constexpr const char* KEY = "challenge_best";

@@ -8,7 +8,7 @@
 #include <string_view>
 
 #include "engine/io/json_fwd.h"
-#include "scripts/players/character_appearance.h"
+#include "scripts/profile/character_appearance.h"
 
 struct AttendanceState {
     int64_t count = 0;      // claims so far

@@ -7,9 +7,9 @@
 #include <string>
 #include <string_view>
 
-#include "scripts/match/match_summary.h"
 #include "scripts/profile/balance_rules.h"
 #include "scripts/profile/progress_store.h"
+#include "scripts/referee/match_summary.h"
 
 class CareerProgress final : public ProgressStore {
 public:

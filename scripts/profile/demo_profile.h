@@ -17,11 +17,11 @@
 
 #include "engine/core/signal.h"
 #include "engine/io/json_fwd.h"
-#include "scripts/match/pitcher_state.h"
-#include "scripts/players/character_appearance.h"
 #include "scripts/profile/attendance_rewards.h"
 #include "scripts/profile/balance_rules.h"
+#include "scripts/profile/character_appearance.h"
 #include "scripts/profile/shop_catalog.h"
+#include "scripts/referee/pitcher_state.h"
 
 // What the file holds. Days are calendar days in Korea, counted from 1970.
 struct ProfileRecord {

@@ -5,8 +5,8 @@
 #include "engine/core/text.h"
 #include "engine/io/files.h"
 #include "engine/io/json.h"
-#include "scripts/ballpark/pitch_physics.h"
-#include "scripts/ballpark/stadium_definitions.h"
+#include "scripts/ball/pitch_physics.h"
+#include "scripts/ball/stadium_definitions.h"
 #include "scripts/profile/demo_profile.h"
 
 namespace json = engine::json;

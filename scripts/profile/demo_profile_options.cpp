@@ -3,10 +3,10 @@
 
 #include "engine/core/text.h"
 #include "engine/io/json.h"
-#include "scripts/ballpark/pitch_physics.h"
-#include "scripts/ballpark/stadium_definitions.h"
-#include "scripts/characters/pitch_form_profile.h"
+#include "scripts/ball/pitch_physics.h"
+#include "scripts/ball/stadium_definitions.h"
 #include "scripts/profile/demo_profile.h"
+#include "scripts/profile/pitch_form_profile.h"
 
 template <class List> static bool holds(const List& list, std::string_view value) {
     return std::find(list.begin(), list.end(), value) != list.end();

@@ -7,8 +7,8 @@
 #include <string>
 #include <string_view>
 
-#include "scripts/match/match_summary.h"
 #include "scripts/profile/progress_store.h"
+#include "scripts/referee/match_summary.h"
 
 class SeasonProgress final : public ProgressStore {
 public:

@@ -4,10 +4,11 @@
 #include "engine/io/json.h"
 #include "engine/os/device.h"
 #include "engine/scene/tree.h"
+#include "scripts/platform/i18n.h"
+#include "scripts/platform/menu_music.h"
 #include "scripts/runtime/content_installer.h"
-#include "scripts/runtime/i18n.h"
 #include "scripts/runtime/loading_screen.h"
-#include "scripts/runtime/menu_music.h"
+#include "scripts/runtime/read_stadium.h"
 #include "scripts/runtime/stadium.h"
 
 using namespace engine;

@@ -7,8 +7,8 @@
 #include "engine/io/json.h"
 #include "engine/scene/tree.h"
 #include "engine/ui/containers.h"
-#include "scripts/runtime/file_picker.h"
-#include "scripts/runtime/ui_kit.h"
+#include "scripts/platform/file_picker.h"
+#include "scripts/platform/ui_kit.h"
 
 using namespace engine;
 

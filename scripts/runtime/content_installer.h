@@ -7,7 +7,7 @@
 #include "engine/io/json_fwd.h"
 #include "engine/net/http.h"
 #include "engine/ui/controls.h"
-#include "scripts/runtime/touch_buttons.h"
+#include "scripts/platform/touch_buttons.h"
 
 class FilePicker;
 

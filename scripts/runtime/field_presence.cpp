@@ -3,9 +3,9 @@
 #include <algorithm>
 
 #include "engine/core/random.h"
-#include "scripts/ballpark/ball_physics.h"
+#include "scripts/ball/ball_physics.h"
 #include "scripts/characters/player.h"
-#include "scripts/runtime/sfx.h"
+#include "scripts/platform/sfx.h"
 
 using namespace engine;
 

@@ -4,8 +4,8 @@
 #include <array>
 
 #include "engine/core/text.h"
-#include "scripts/runtime/game_ui.h"
-#include "scripts/runtime/ui_kit.h"
+#include "scripts/platform/game_ui.h"
+#include "scripts/platform/ui_kit.h"
 
 using namespace engine;
 

@@ -9,17 +9,17 @@
 #include "scripts/characters/fp_arms.h"
 #include "scripts/fielding/fielder_ai.h"
 #include "scripts/fielding/hud.h"
-#include "scripts/match/umpire_director.h"
+#include "scripts/platform/impact_feel.h"
+#include "scripts/platform/performance_profile.h"
+#include "scripts/platform/settings_store.h"
+#include "scripts/platform/stadium_audio.h"
+#include "scripts/platform/ui_kit.h"
+#include "scripts/practice/umpire_director.h"
 #include "scripts/runtime/developer_overlay.h"
 #include "scripts/runtime/field_presence.h"
-#include "scripts/runtime/impact_feel.h"
 #include "scripts/runtime/loading_screen.h"
-#include "scripts/runtime/performance_profile.h"
+#include "scripts/runtime/read_stadium.h"
 #include "scripts/runtime/scripted_runs.h"
-#include "scripts/runtime/settings_store.h"
-#include "scripts/runtime/stadium_audio.h"
-#include "scripts/runtime/stadium_state.h"
-#include "scripts/runtime/ui_kit.h"
 
 using namespace engine;
 
@@ -66,7 +66,13 @@ Task<void> Stadium::_create() {
     character_camera->fov = 48;
     goto_view(0);
     _make_free_roam();
-    performance_profile = &add(std::make_unique<PerformanceProfile>(*this));
+    auto quality = std::make_unique<PerformanceProfile>(control_preferences);
+    performance_profile = hud->performance_profile = quality.get();
+    quality->sun = sun;
+    quality->air = env;
+    quality->playing = [this] { return runtime_ready && !walker->paused; };
+    quality->chosen.connect(*this, [this] { _follow_quality(); });
+    add(std::move(quality));
     officials = &add(std::make_unique<UmpireDirector>());
     officials->setup(*walker, *fungo, [this] { return UmpireDirector::Game{.ready = runtime_ready}; });
     stadium_audio = &make<StadiumAudio>("StadiumAudio");
@@ -85,7 +91,9 @@ void Stadium::_make_free_roam() {
     auto screen = std::make_unique<Hud>();
     hud = screen.get();
     hud->walker = walker;
-    hud->stadium = this;
+    hud->control_preferences = &control_preferences;
+    hud->place_wanted.connect(*this, [this](int place) { goto_view(place); });
+    hud->assist_wanted.connect(*this, [this](bool on) { set_move_assist(on); });
     make<CanvasLayer>("TouchControls", 1).add(std::move(screen));
     fungo = &make<Fungo>("FungoSession");
     fungo->setup(*walker);
@@ -94,7 +102,15 @@ void Stadium::_make_free_roam() {
     assist->assist = true;
     assist->enabled = false;
     assist->move_assist = settings_store::read().boolean("play", "move_assist", true);
+    hud->assist = assist;
     hud->bind_fungo(*fungo);
+}
+
+// The player's own body and his screen; the rest of the picture follows by itself.
+void Stadium::_follow_quality() {
+    walker->mesh_glove_ratio = performance_profile->level == 3 ? 1.0 : 0.5;
+    walker->lighten_avatar();
+    hud->show_quality(PerformanceProfile::NAMES[size_t(performance_profile->level)]);
 }
 
 void Stadium::set_move_assist(bool on) {

@@ -5,10 +5,10 @@
 #include "engine/ui/controls.h"
 #include "scripts/ballpark/ballpark.h"
 #include "scripts/fielding/catch_warmup.h"
+#include "scripts/platform/control_preferences.h"
 #include "scripts/profile/career_progress.h"
 #include "scripts/profile/demo_profile.h"
 #include "scripts/profile/season_progress.h"
-#include "scripts/runtime/control_preferences.h"
 
 class DeveloperOverlay;
 class DugoutBroadcast;
@@ -68,6 +68,7 @@ private:
     static std::string _chosen_park();
     engine::Task<void> _warm_up_ball();
     void _make_free_roam();
+    void _follow_quality();
     void _ensure_demo();
     void _show_body();
     void _ask_to_quit();

@@ -1,7 +1,7 @@
 // Runs a first-person runner about the bases as a player would: he looks where he wants to go and pushes the stick ahead.
 #pragma once
 
-#include "scripts/ballpark/bags.h"
+#include "scripts/ball/bags.h"
 #include "scripts/characters/fp_runner.h"
 
 struct BaseRun {

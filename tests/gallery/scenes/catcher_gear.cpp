@@ -1,10 +1,10 @@
 // What a catcher wears: standing, in his crouch and down on a block; on other builds; how his mask comes off.
 #include "gallery/strip.h"
 #include "scripts/characters/bone_ik.h"
+#include "scripts/characters/catcher_mask.h"
 #include "scripts/characters/fp_arms.h"
 #include "scripts/characters/pitch_pose.h"
 #include "scripts/players/catcher_equipment.h"
-#include "scripts/players/catcher_mask.h"
 #include "scripts/players/catcher_mitt.h"
 #include "scripts/players/character_shape.h"
 #include "scripts/players/player_materials.h"

@@ -3,7 +3,7 @@
 #include "gallery/gallery.h"
 #include "scripts/characters/first_baseman.h"
 #include "scripts/fielding/hud.h"
-#include "scripts/runtime/i18n.h"
+#include "scripts/platform/i18n.h"
 #include "scripts/runtime/stadium.h"
 #include "support/temporary_folder.h"
 

@@ -4,7 +4,7 @@
 #include "engine/os/device.h"
 #include "gallery/gallery.h"
 #include "scripts/fielding/fungo.h"
-#include "scripts/runtime/performance_profile.h"
+#include "scripts/platform/performance_profile.h"
 #include "scripts/runtime/stadium.h"
 #include "support/temporary_folder.h"
 

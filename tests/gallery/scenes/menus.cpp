@@ -2,11 +2,11 @@
 // dialog.
 #include "gallery/gallery.h"
 #include "gallery/ui_scenes.h"
-#include "scripts/runtime/game_glyph.h"
-#include "scripts/runtime/game_ui.h"
-#include "scripts/runtime/i18n.h"
-#include "scripts/runtime/sign_glyph.h"
-#include "scripts/runtime/ui_kit.h"
+#include "scripts/platform/game_glyph.h"
+#include "scripts/platform/game_ui.h"
+#include "scripts/platform/i18n.h"
+#include "scripts/platform/sign_glyph.h"
+#include "scripts/platform/ui_kit.h"
 #include "support/temporary_folder.h"
 
 namespace {

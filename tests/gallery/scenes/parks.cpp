@@ -3,9 +3,9 @@
 #include "engine/io/json.h"
 #include "engine/os/device.h"
 #include "gallery/gallery.h"
-#include "scripts/ballpark/baseball.h"
+#include "scripts/ball/baseball.h"
 #include "scripts/fielding/fungo.h"
-#include "scripts/runtime/performance_profile.h"
+#include "scripts/platform/performance_profile.h"
 #include "scripts/runtime/stadium.h"
 #include "support/temporary_folder.h"
 

@@ -1,8 +1,8 @@
 // The officials: every call as a strip of moments, and how they stand, near.
 #include "gallery/strip.h"
 #include "scripts/fielding/fungo.h"
-#include "scripts/match/umpire_director.h"
-#include "scripts/runtime/performance_profile.h"
+#include "scripts/platform/performance_profile.h"
+#include "scripts/practice/umpire_director.h"
 #include "scripts/runtime/stadium.h"
 #include "support/temporary_folder.h"
 

@@ -5,7 +5,7 @@
 #include "engine/scene/tree.h"
 #include "scripts/ballpark/dugout_broadcast.h"
 #include "scripts/ballpark/dugout_crew.h"
-#include "scripts/match/match_rules.h"
+#include "scripts/referee/match_rules.h"
 
 using namespace engine;
 

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "engine/scene/tree.h"
-#include "scripts/ballpark/pitch_physics.h"
+#include "scripts/ball/pitch_physics.h"
 #include "scripts/characters/batter_actor.h"
 #include "scripts/practice/batting_swing.h"
 

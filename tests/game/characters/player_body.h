@@ -6,7 +6,7 @@
 #include "engine/anim/animation_player.h"
 #include "engine/io/files.h"
 #include "engine/visual/model.h"
-#include "scripts/characters/player_bones.h"
+#include "scripts/players/player_bones.h"
 
 struct PlayerBody {
     PlayerBody() {

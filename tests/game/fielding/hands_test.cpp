@@ -4,7 +4,7 @@
 #include "engine/io/files.h"
 #include "engine/scene/tree.h"
 #include "engine/visual/view.h"
-#include "scripts/ballpark/base_contact.h"
+#include "scripts/characters/base_contact.h"
 #include "scripts/characters/first_baseman.h"
 #include "scripts/characters/fp_arms.h"
 #include "scripts/fielding/fielder_ai.h"
@@ -56,15 +56,16 @@ struct Session {
             const Vec4 at = fielder->camera->projection(16.0f / 9) * Vec4(pocket, 1);
             seen += at.w > 0 && std::abs(at.x) < at.w && std::abs(at.y) < at.w;
         });
-        place();
+        fielder->set_view(SHORTSTOP, HOME);
         fungo->start();
     }
-    void place() {
-        fielder->set_view(SHORTSTOP, HOME);
-        for (auto& joints : last) joints.clear();
+    // The automatic throw turned him to first base. The autopilot looks back by itself, a person has to.
+    void look_home() {
+        const Vec3 way = HOME - fielder->world_position();
+        fielder->set_basis(turn_y(lerp_angle(fielder->yaw(), yaw_of(way.x, way.z), ease_fraction(6, DT))));
     }
     void step() {
-        if (fungo->phase == Fungo::Phase::wait && glm::distance(fielder->world_position(), SHORTSTOP) > 4) place();
+        if (fungo->phase == Fungo::Phase::wait && helper->assist) look_home();
         tree.physics_tick(DT);
         tree.frame(DT);
         look();

@@ -2,7 +2,7 @@
 #include "scripts/match/bat_flip.h"
 
 #include "game/characters/player_body.h"
-#include "scripts/ballpark/ball_physics.h"
+#include "scripts/ball/ball_physics.h"
 #include "scripts/characters/bone_ik.h"
 
 using namespace engine;

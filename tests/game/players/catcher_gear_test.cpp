@@ -1,8 +1,8 @@
 // What a catcher wears, on his body and in his hand.
 #include "game/characters/player_body.h"
+#include "scripts/characters/field_catcher_equipment.h"
 #include "scripts/characters/pitch_pose.h"
 #include "scripts/players/catcher_equipment.h"
-#include "scripts/players/field_catcher_equipment.h"
 #include "scripts/players/player_anatomy.h"
 
 using namespace engine;

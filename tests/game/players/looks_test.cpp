@@ -1,12 +1,12 @@
 // What players wear: every layer comes off as it went on, whoever else changed something meanwhile.
 #include "engine/scene/tree.h"
 #include "game/characters/player_body.h"
+#include "scripts/platform/mesh_lod.h"
 #include "scripts/players/character_shape.h"
 #include "scripts/players/personal_look.h"
 #include "scripts/players/player_materials.h"
 #include "scripts/players/team_appearance.h"
 #include "scripts/players/zentrofal_equipment.h"
-#include "scripts/runtime/mesh_lod.h"
 
 using namespace engine;
 

@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "scripts/ballpark/bags.h"
+#include "scripts/ball/bags.h"
 #include "scripts/defence/defense_assignments.h"
 
 using engine::DVec3;

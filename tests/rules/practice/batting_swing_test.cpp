@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "scripts/ballpark/pitch_physics.h"
+#include "scripts/ball/pitch_physics.h"
 
 using namespace engine;
 

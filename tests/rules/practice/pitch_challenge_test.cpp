@@ -2,8 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include "scripts/platform/settings_store.h"
 #include "support/saved_file.h"
-#include "scripts/runtime/settings_store.h"
 
 // So many centimetres beside the target.
 static PitchRecord pitch(const PitchChallenge& challenge, double miss_cm, int bounces = 0) {

@@ -3,9 +3,9 @@
 #include <gtest/gtest.h>
 
 #include "engine/io/json.h"
-#include "support/saved_file.h"
-#include "scripts/characters/pitch_form_profile.h"
 #include "scripts/profile/monetization_catalog.h"
+#include "scripts/profile/pitch_form_profile.h"
+#include "support/saved_file.h"
 
 using engine::Json;
 namespace json = engine::json;

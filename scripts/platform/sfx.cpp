@@ -1,0 +1,69 @@
+#include "scripts/platform/sfx.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "engine/core/log.h"
+#include "engine/core/math.h"
+#include "engine/core/random.h"
+
+namespace sfx {
+
+namespace {
+
+std::shared_ptr<engine::Sound> recording(const std::string& path) {
+    if (!engine::files::resource_exists(path)) engine::log_error("Baseball recording was not imported: " + path);
+    return engine::Sound::load(path);
+}
+
+}  // namespace
+
+std::shared_ptr<engine::Sound> bat_crack() {
+    static const auto sound = recording("assets/audio/baseball/bat_contact.wav");
+    return sound;
+}
+std::shared_ptr<engine::Sound> glove_pop() {
+    static const auto sound = recording("assets/audio/baseball/fielder_catch.wav");
+    return sound;
+}
+std::shared_ptr<engine::Sound> mitt_pop() {
+    static const auto sound = recording("assets/audio/baseball/catcher_mitt.wav");
+    return sound;
+}
+
+std::shared_ptr<engine::Sound> bounce(bool dirt) {
+    engine::Random random(dirt ? 3 : 5);
+    std::vector<double> samples(2646);  // 0.12 s
+    double low = 0;
+    for (size_t i = 0; i < samples.size(); ++i) {
+        const double t = double(i) / RATE;
+        low += (random.range(-1, 1) - low) * (dirt ? 0.22 : 0.12);
+        const double thud = std::sin(engine::TAU * 95 * t) * std::exp(-45 * t) * 0.5;
+        samples[i] = (low * std::exp(-70 * t) + thud) * (dirt ? 0.7 : 0.45);
+    }
+    return _wav(samples);
+}
+
+std::shared_ptr<engine::Sound> pitch_whip() {
+    constexpr double LENGTH = 0.17;  // s
+    engine::Random random(48);
+    std::vector<double> samples(3748);
+    double low = 0;
+    for (size_t i = 0; i < samples.size(); ++i) {
+        const double t = double(i) / RATE, noise = random.range(-1, 1);
+        low += (noise - low) * 0.2;
+        const double window = std::sin(engine::PI * t / LENGTH);
+        samples[i] = (noise - low) * window * window * std::exp(-9 * t) * 0.4;
+    }
+    return _wav(samples);
+}
+
+std::shared_ptr<engine::Sound> _wav(const std::vector<double>& samples) {
+    auto sound = std::make_shared<engine::Sound>();
+    sound->rate = RATE;
+    sound->samples.reserve(samples.size());
+    for (const double sample : samples) sound->samples.push_back(int16_t(std::clamp(sample, -1.0, 1.0) * 32000));
+    return sound;
+}
+
+}  // namespace sfx

@@ -1,0 +1,15 @@
+#include "scripts/runtime/read_stadium.h"
+
+#include "scripts/characters/player.h"
+#include "scripts/runtime/stadium.h"
+
+// The lobby, the modes and the first-person cameras are told here as soon as the root has them.
+ReadStadium read_stadium(Stadium& root) {
+    return [stadium = engine::Handle<Stadium>(root)] {
+        StadiumState now;
+        if (!stadium) return now;
+        now.runtime_ready = stadium->runtime_ready;
+        if (stadium->walker) now.fielder_camera = stadium->walker->camera;
+        return now;
+    };
+}
