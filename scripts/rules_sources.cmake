@@ -30,6 +30,7 @@ set(RULES_SOURCES
     profile/season_progress.cpp
     profile/shop_catalog.cpp
     profile/wardrobe_options.cpp
+    referee/field_facts.cpp
     referee/match_rules.cpp
     referee/match_rules_record.cpp
     referee/pitcher_state.cpp
