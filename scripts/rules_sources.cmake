@@ -7,6 +7,7 @@ set(RULES_SOURCES
     ball/stadium_definitions.cpp
     defence/baserunning_read.cpp
     defence/defense_assignments.cpp
+    defence/support_plan.cpp
     fielding/catch_timing.cpp
     fielding/fielding_focus.cpp
     fielding/fielding_opportunities.cpp
