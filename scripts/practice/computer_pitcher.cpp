@@ -1,0 +1,39 @@
+#include "scripts/practice/computer_pitcher.h"
+
+#include "scripts/ball/pitch_physics.h"
+#include "scripts/players/zentrofal_equipment.h"
+
+using namespace engine;
+
+ComputerPitcher::ComputerPitcher(const HandFrames& frames) : ComputerBody("Pitcher"), _frames(frames) {}
+
+void ComputerPitcher::on_enter_tree() {
+    if (!_take_model(0)) return;
+    animation->set_active(false);
+    for (const char* spare : {"FungoBat", "Hand_Left"}) {
+        if (auto* mesh = model->find_first<MeshInstance>(spare)) mesh->visible = false;
+    }
+    zentrofal_equipment::set_glove(model, "P");
+    _rig = std::make_unique<PitchPose>(*skeleton, _frames);
+    pose(0);
+}
+
+const PitchRelease& ComputerPitcher::prepare(const Order& order) {
+    pose(PitchPose::RELEASE);
+    _plan = {};
+    _plan.kind = _rig->pitch_kind = order.kind;
+    _plan.target = order.target + order.nerves.extra_error;
+    _plan.origin = DVec3(ball_point());
+    const double pace = pitch_physics::speed(order.kind, false, 100) * order.pace * order.nerves.speed_multiplier;
+    _plan.velocity = pitch_physics::aim_velocity(_plan.origin, DVec3(_plan.target, 0), pace, order.kind);
+    return _plan;
+}
+
+void ComputerPitcher::pose(double clock) {
+    if (!_rig) return;
+    _rig->delivery_style = delivery_style;
+    _rig->pitch_kind = _plan.kind;
+    _rig->delivery(std::min(clock, PitchPose::DURATION));
+}
+
+Vec3 ComputerPitcher::ball_point() const { return _rig ? _rig->ball_point() : world_position(); }
