@@ -1,8 +1,206 @@
 #include "scripts/defence/support_plan.h"
 
-namespace support_plan {
+#include <algorithm>
+#include <vector>
 
-SupportPlan plan(const SupportScene&) { return {}; }
-bool person_covers(int, const SupportScene::Person&, const SupportScene&) { return false; }
+#include "scripts/ball/bags.h"
+#include "scripts/defence/defense_assignments.h"
+
+using engine::DVec3;
+
+namespace support_plan {
+namespace {
+
+using Task = SupportPlan::Task;
+enum Slot { PITCHER, CATCHER, FIRST, SECOND, THIRD, SHORT, LEFT };
+
+DVec3 flat(const DVec3& v) { return {v.x, 0.0, v.z}; }
+double apart(const DVec3& a, const DVec3& b) { return glm::length(flat(a - b)); }
+const DVec3& bag(int base) { return BAGS[size_t(base)]; }
+
+// From a point on, away from where the line comes from.
+DVec3 beyond(const DVec3& from, const DVec3& point, double distance, const DVec3& otherwise) {
+    const DVec3 line = flat(point - from);
+    const double length = glm::length(line);
+    return flat(point) + (length > 0.1 ? line / length : otherwise) * distance;
+}
+
+int own_base(int slot) {
+    constexpr std::array<int, 9> BASES = {0, 4, 1, 2, 3, 2, 0, 0, 0};
+    return BASES[size_t(slot)];
+}
+
+class Planner {
+public:
+    explicit Planner(const SupportScene& where) : _scene(where) {
+        for (const int slot : {_scene.primary, _scene.holder, _scene.receiving}) {
+            if (slot >= 0) _busy[size_t(slot)] = true;
+        }
+        for (const SupportScene::Person& person : _scene.people) _busy[size_t(person.slot)] = true;
+    }
+
+    double soonest_at(int base) const {  // of those who are free
+        double soonest = INFINITY;
+        for (int slot = 0; slot < 9; ++slot) {
+            if (!_free(slot)) continue;
+            soonest = std::min(soonest, defense_assignments::arrival_time(_at(slot), DVec3(0.0), bag(base)));
+        }
+        return soonest;
+    }
+
+    SupportPlan plan() {
+        _note_covered();
+        _order_bases();
+        _send_catcher();
+        _send_pitcher();
+        for (const int base : _order) {
+            if (_open(base)) _cover(base);
+        }
+        _send_relay();
+        _send_backup();
+        for (int slot = 0; slot < 9; ++slot) {
+            if (_free(slot)) _send(slot, Task::hold, READY_PLACES[size_t(slot)]);
+        }
+        return _plan;
+    }
+
+private:
+    const DVec3& _at(int slot) const { return _scene.positions[size_t(slot)]; }
+    bool _free(int slot) const { return !_busy[size_t(slot)]; }
+    bool _open(int base) const { return _plan.covers[size_t(base)] < 0; }
+    bool _wanted(int base) const { return std::ranges::find(_order, base) != _order.end() && _open(base); }
+    // A player who moves himself here: nobody can count on what he does next.
+    bool _own_master(int slot) const {
+        return std::ranges::any_of(_scene.people, [&](const SupportScene::Person& person) {
+            return person.moves_here && person.slot == slot;
+        });
+    }
+    bool _computer(int slot) const { return slot >= 0 && !_own_master(slot); }
+    bool _strayed(int slot, double distance) const {
+        return _own_master(slot) && apart(_at(slot), bag(own_base(slot))) > distance;
+    }
+
+    void _send(int slot, Task task, const DVec3& goal) {
+        _busy[size_t(slot)] = true;
+        _plan.duties[size_t(slot)] = {task, goal};
+    }
+    void _send_to_cover(int slot, int base) {
+        _send(slot, Task::cover, bag(base) + DVec3(0.1, 0.0, 0.1));
+        _plan.covers[size_t(base)] = slot;
+    }
+    // Of the free ones from one slot to another; infielders are preferred by so many metres.
+    int _nearest(const DVec3& point, int first, int last, double infield_lead = 0.0) const {
+        int nearest = -1;
+        double least = INFINITY;
+        for (int slot = first; slot <= last; ++slot) {
+            const double distance = apart(_at(slot), point) + (slot >= LEFT ? infield_lead : 0.0);
+            if (_free(slot) && distance < least) {
+                least = distance;
+                nearest = slot;
+            }
+        }
+        return nearest;
+    }
+
+    void _note_covered() {
+        if (_scene.receiving >= 0 && _scene.throw_base > 0) {
+            _plan.covers[size_t(_scene.throw_base)] = _scene.receiving;
+        }
+        for (const SupportScene::Person& person : _scene.people) {
+            for (int base = 1; base <= 4; ++base) {
+                const bool asked = !person.moves_here || std::ranges::count(_scene.threatened, base) > 0;
+                if (asked && _open(base) && person_covers(base, person, _scene)) {
+                    _plan.covers[size_t(base)] = person.slot;
+                }
+            }
+        }
+    }
+
+    void _order_bases() {
+        _order.assign(_scene.threatened.begin(), _scene.threatened.end());
+        const auto first = [&](int base) {
+            if (std::ranges::find(_order, base) == _order.end()) _order.insert(_order.begin(), base);
+        };
+        if (_scene.throw_base > 0) first(_scene.throw_base);
+        _catcher_away = !_scene.pitch_in_flight && (_scene.primary == CATCHER || _strayed(CATCHER, 3.0));
+        if (_catcher_away) first(4);
+    }
+
+    void _send_catcher() {
+        if (!_free(CATCHER)) return;
+        if (_wanted(4)) _send_to_cover(CATCHER, 4);
+        else _send(CATCHER, Task::hold, READY_PLACES[CATCHER]);
+    }
+
+    void _send_pitcher() {
+        if (!_free(PITCHER)) return;
+        const bool first_left = _scene.primary == FIRST || (_computer(_scene.holder) && _scene.holder == FIRST) ||
+                                _strayed(FIRST, 3.5);
+        if (first_left && _wanted(1)) return _send_to_cover(PITCHER, 1);
+        if (_catcher_away && _open(4)) return _send_to_cover(PITCHER, 4);
+        if (_computer(_scene.receiving) && _scene.throw_base == 4) {
+            return _send(PITCHER, Task::backup, beyond(_scene.throw_origin, bag(4), 4.5, {0.0, 0.0, 1.0}));
+        }
+        _send(PITCHER, Task::hold, READY_PLACES[PITCHER]);
+    }
+
+    void _cover(int base) {
+        const std::array<int, 5> usual = {-1, FIRST, _scene.primary == SECOND ? SHORT : SECOND, THIRD, CATCHER};
+        const int preferred = usual[size_t(base)];
+        const int slot = _free(preferred) ? preferred : _nearest(bag(base), CATCHER, 8, 18.0);
+        if (slot >= 0) _send_to_cover(slot, base);
+    }
+
+    void _send_relay() {
+        const bool held = _computer(_scene.holder);
+        const DVec3 origin = held ? _at(_scene.holder) : _scene.ball;
+        const bool outfield = _scene.primary >= LEFT || (held && _scene.holder >= LEFT);
+        if (!outfield || apart(origin, bag(2)) <= 28.0) return;
+        const DVec3 destination = bag(_scene.throw_base >= 2 ? _scene.throw_base : 2);
+        const double distance = apart(origin, destination);
+        const DVec3 goal = destination + flat(origin - destination) * (std::min(27.0, 0.48 * distance) / distance);
+        _plan.relay = _nearest(goal, FIRST, SHORT);
+        if (_plan.relay >= 0) _send(_plan.relay, Task::relay, goal);
+    }
+
+    void _send_backup() {
+        const bool thrown = _scene.receiving >= 0, at_stake = thrown || !_scene.threatened.empty();
+        if (_plan.duties[PITCHER].task == Task::backup || _scene.pitch_in_flight || _scene.loose_pitch ||
+            (_scene.holder >= 0 && !at_stake)) return;
+        const int slot = _nearest(_backup_place(), CATCHER, 8);
+        if (slot >= 0) _send(slot, Task::backup, _backup_place());
+    }
+
+    DVec3 _backup_place() const {
+        if (_computer(_scene.receiving) && _scene.throw_base > 0) {
+            return beyond(_scene.throw_origin, bag(_scene.throw_base), 4.0, {0.0, 0.0, 1.0});
+        }
+        const DVec3 speed = flat(_scene.velocity);
+        const bool moves = glm::dot(speed, speed) >= 0.2;
+        return beyond(moves ? _scene.ball - speed : bag(4), _scene.ball, 4.5, {0.0, 0.0, -1.0});
+    }
+
+    const SupportScene& _scene;
+    SupportPlan _plan;
+    std::array<bool, 9> _busy{};
+    std::vector<int> _order;  // of the bases to be covered
+    bool _catcher_away = false;
+};
+
+}  // namespace
+
+SupportPlan plan(const SupportScene& scene) { return Planner(scene).plan(); }
+
+bool person_covers(int base, const SupportScene::Person& person, const SupportScene& scene) {
+    if (person.on_base[size_t(base)]) return true;
+    if (!person.moves_here || own_base(person.slot) != base) return false;
+    const DVec3& position = scene.positions[size_t(person.slot)];
+    const double distance = apart(position, bag(base));
+    const double along = distance < 0.01 ? 0.0 : glm::dot(person.velocity, flat(bag(base) - position)) / distance;
+    if (along < -0.75 && glm::length(flat(person.velocity)) > 1.1) return false;  // he runs away
+    if (distance > 3.5 && along < 0.75) return false;                             // he does not come
+    const double arrival = defense_assignments::arrival_time(position, person.velocity, bag(base));
+    return arrival <= Planner(scene).soonest_at(base) + 0.12;
+}
 
 }  // namespace support_plan
