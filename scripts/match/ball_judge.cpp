@@ -1,7 +1,125 @@
 #include "scripts/match/ball_judge.h"
 
-#include "scripts/match/demo_match.h"
+#include <cmath>
+#include <utility>
 
-BallJudge::BallJudge(DemoMatch& match) : _match(match) {}
-void BallJudge::advance(const engine::Vec3&) {}
-void BallJudge::settle_at(const engine::Vec3&) {}
+#include "engine/core/text.h"
+#include "scripts/ball/bags.h"
+#include "scripts/match/base_awards.h"
+#include "scripts/match/baserunning.h"
+#include "scripts/match/demo_match.h"
+#include "scripts/match/rulings.h"
+
+using namespace engine;
+
+namespace {
+
+constexpr double BAG_LINE = BAGS[1].z;  // m, z of first and third base: a ball past them is judged where it passed
+
+bool is_fair(const Vec3& point) { return batting_physics::fair(DVec3(point)); }
+
+}  // namespace
+
+BallJudge::BallJudge(DemoMatch& match) : _match(match) {
+    match.stage.batting.ball_struck.connect(match, [this](const Batting::Struck& struck) { _struck(struck); });
+    match.active_ball->bounced.connect(match, [this](const Vec3& at, double, bool) { _bounced(at); });
+    match.active_ball->hit_wall.connect(match, [this](const Vec3& at) { _hit_wall(at); });
+    match.field->possessed.connect(match, [this](const CatchRecord& taken) { _possessed(taken); });
+}
+
+void BallJudge::_struck(const Batting::Struck& struck) {
+    if (!_match.active || _match.phase != MatchPhase::pitch) return;
+    _match.rules.start_live_ball();
+    _match.baserunning->start_batter(_match.stage.batting.body->world_position());
+    _match.begin_play({.outs_before = _match.rules.outs, .launch_angle = struck.launch_angle});
+    _match.say(_match.user_team_bats() ? "달려!" : "타구!", 1.6);
+}
+
+bool BallJudge::_untouched() const {
+    return _match.active && _match.phase == MatchPhase::live && !_match.field->play.touched;
+}
+
+void BallJudge::_bounced(const Vec3& at) {
+    if (!_untouched()) return;
+    _match.play.ground_touched = true;
+    if (!_match.play.fair && at.z <= BAG_LINE) _settle_at(at);
+}
+
+void BallJudge::_hit_wall(const Vec3& at) {
+    if (!_untouched()) return;
+    if (!_match.play.fair && !is_fair(at)) return _foul();
+    _fair();
+    _match.play.ground_touched = true;
+}
+
+// One that was picked up before anybody knew is what it is where he has it.
+void BallJudge::_possessed(const CatchRecord&) {
+    if (_match.phase != MatchPhase::live) return;
+    if (_match.play.ground_touched && !_match.play.fair) _settle_at(_match.active_ball->world_position());
+}
+
+void BallJudge::_settle_at(const Vec3& point) { is_fair(point) ? _fair() : _foul(); }
+
+void BallJudge::advance(const Vec3& ball_before) {
+    const Baseball& ball = *_match.active_ball;
+    const PlayFacts& play = _match.play;
+    const bool touched = _match.field->play.touched;
+    if (ball.live && ball.state.out_of_play) {
+        const bool fair = play.fair || is_fair(Vec3(ball.state.boundary_point));
+        if (!touched && !fair) return _foul();
+        return touched || play.ground_touched ? _dead_ball() : _home_run();
+    }
+    if (touched) return;
+    const Vec3 point = ball.world_position();
+    if (!play.ground_touched) return _infield_fly(point);
+    if (play.fair) return;
+    const bool passes = ball_before.z > BAG_LINE && point.z <= BAG_LINE;
+    if (passes) return _settle_at(lerp(ball_before, point, (BAG_LINE - ball_before.z) / (point.z - ball_before.z)));
+    if (point.z <= BAG_LINE || ball.state.stopped) _settle_at(point);
+}
+
+void BallJudge::_fair() {
+    if (std::exchange(_match.play.fair, true) || !_match.batted()) return;
+    _match.rulings->call(Verdict::fair);
+    _match.say("페어", 0.85);
+    // Out already, and now for good: he need not run any more.
+    if (_match.play.infield_fly) _match.runners->remove(_match.plate.batter);
+}
+
+void BallJudge::_foul() {
+    _match.rules.foul_ball(_match.age);
+    _match.rulings->call(Verdict::foul);
+    _match.active_ball->hide_ball();
+    _match.field->stop();
+    _match.runners->remove(_match.plate.batter);
+    _match.awards->begin("파울");
+}
+
+void BallJudge::_home_run() {
+    _fair();
+    _match.rules.home_run(_match.age);
+    _match.say("홈런!", 3.0);
+    _match.awards->begin("홈런");
+}
+
+void BallJudge::_dead_ball() {
+    const FieldPlay& defence = _match.field->play;
+    const bool wild = !_match.batted() && defence.throw_count == 0;
+    const int bases = wild ? 1 : 2;
+    _match.rules.award_bases(bases, _match.age, wild || !defence.touched, defence.throw_origin_bases);
+    _match.awards->begin(format("볼 데드! %d베이스 진루", bases));
+}
+
+void BallJudge::_infield_fly(const Vec3& ball) {
+    constexpr double HIGH = 4, NEAR = 35, STEEP = 40;  // m, m from home, degrees
+    const BallState& state = _match.active_ball->state;
+    const MatchRules& rules = _match.rules;
+    if (_match.play.infield_fly || !_match.batted() || _match.play.launch_angle < STEEP) return;
+    if (state.v.y >= 0 || ball.y <= HIGH || std::hypot(ball.x, ball.z) > NEAR || !is_fair(ball)) return;
+    if (rules.outs >= 2 || rules.bases[0] < 0 || rules.bases[1] < 0) return;
+    if (!_match.field->plan.infielder_can_catch_normally(state)) return;
+    if (!_match.rules.declare_infield_fly(_match.age)) return;
+    _match.play.infield_fly = true;
+    _match.rulings->call(Verdict::out);
+    _match.say("인필드 플라이", 2.0);
+}

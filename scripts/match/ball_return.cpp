@@ -1,8 +1,122 @@
 #include "scripts/match/ball_return.h"
 
-#include "scripts/match/demo_match.h"
+#include <algorithm>
+#include <cmath>
 
-bool BallReturn::holds_play() { return false; }
-void BallReturn::advance_toss(double) {}
-void BallReturn::advance_throwback(double) {}
-void BallReturn::end_throwback() {}
+#include "scripts/match/demo_match.h"
+#include "scripts/match/pitcher_book.h"
+#include "scripts/match/play_ending.h"
+#include "scripts/practice/batting.h"
+
+using namespace engine;
+
+namespace {
+
+constexpr int PITCHER = 0;                              // slot
+constexpr double PERSON_HOLDS = 10;                     // s, unless he throws or calls time
+constexpr double TOSS_RELEASE = 0.42, TOSS_SPEED = 17;  // s, m/s
+
+// From the catcher to the pitcher, s since it began.
+constexpr double RELEASE = 0.32, FLIGHT = 0.8, PAUSE = 1.3;
+constexpr double ROSIN_FROM = 1.2, ROSIN_TIME = 1.3, ROSIN_PAUSE = 1.35, ROSIN_CHANCE = 0.34;
+
+// A straight line, raised in its middle by so many m.
+Vec3 lob(const Vec3& from, const Vec3& to, double share, double height) {
+    return lerp(from, to, share) + Vec3(0, float(4 * share * (1 - share) * height), 0);
+}
+
+}  // namespace
+
+// --- before a play may end
+
+bool BallReturn::holds_play() {
+    const MatchRules& rules = _match.rules;
+    const FieldPlay& defence = _match.field->play;
+    if (!_match.batted() || !_match.ordinary() || rules.outs >= 3) return false;
+    const bool on_base = std::ranges::any_of(rules.runners, [](const auto& entry) { return entry.second.running(); });
+    if (_match.play.fly_caught && !on_base) return false;
+    if (defence.possession == PITCHER || defence.possession < 0 || defence.throwing) return false;
+    if (_match.field->person(defence.possession)) return _person_holds();
+    if (!_toss) {
+        _toss = {.holder = defence.possession};
+        _match.field->actors[size_t(defence.possession)]->wind_up();
+    }
+    return true;
+}
+
+bool BallReturn::_person_holds() {
+    PlayFacts& play = _match.play;
+    if (play.time_called) return false;
+    if (play.user_holds_since < 0) play.user_holds_since = _match.age;
+    return _match.age - play.user_holds_since < PERSON_HOLDS;
+}
+
+void BallReturn::advance_toss(double dt) {
+    if (!_toss) return;
+    const FieldPlay& defence = _match.field->play;
+    if (defence.possession != _toss->holder || defence.throwing || _match.facts.danger()) return _toss.reset();
+    _toss->age += dt;
+    if (_toss->flight <= 0) {
+        _match.field->actors[size_t(_toss->holder)]->turn_to(_match.field->pocket(PITCHER), dt);
+        if (_toss->age >= TOSS_RELEASE) _release(*_toss);
+    } else if (_toss->age >= _toss->released_at + _toss->flight) {
+        _toss.reset();
+        _match.field->receive(PITCHER, false);
+    }
+}
+
+void BallReturn::_release(Toss& toss) {
+    toss.from = _match.field->pocket(toss.holder);
+    toss.released_at = toss.age;
+    const double distance = glm::distance(toss.from, _match.field->pocket(PITCHER));
+    toss.flight = std::clamp(distance / TOSS_SPEED, 0.45, 1.7);
+    _match.active_ball->hold([this, toss, distance] {
+        const double share = _toss ? std::min(1.0, (_toss->age - toss.released_at) / toss.flight) : 1;
+        return lob(toss.from, _match.field->pocket(PITCHER), share, 0.1 * distance);
+    });
+}
+
+// --- between two pitches
+
+bool BallReturn::_throwback_due() const {
+    const Batting& batting = _match.stage.batting;
+    const bool persons = _match.mode == UserMode::pitching || _match.mode == UserMode::catching;
+    return _match.ordinary() && !persons && batting.phase == Batting::Phase::result && batting.catcher->visible &&
+           batting.pitcher->visible && _returned_pitch != _match.pitcher_book->pitch_count;
+}
+
+void BallReturn::_begin_throwback() {
+    const Batting& batting = _match.stage.batting;
+    _returned_pitch = _match.pitcher_book->pitch_count;
+    _throwback = {.rosin = _match.rng.uniform() < ROSIN_CHANCE, .place = batting.pitcher->transform()};
+    _match.ending->between_delay = _match.phase_age + PAUSE + (_throwback->rosin ? ROSIN_PAUSE : 0);
+    _throwback->from = batting.catcher->pocket_world();
+    _match.active_ball->hold([this] {
+        const Batting& rig = _match.stage.batting;
+        if (!_throwback || _throwback->age < RELEASE) return rig.catcher->pocket_world();
+        const double share = std::min(1.0, (_throwback->age - RELEASE) / FLIGHT);
+        return lob(_throwback->from, rig.pitcher->ball_point(), share, 2.2);
+    });
+    _match.active_ball->visible = true;
+}
+
+void BallReturn::advance_throwback(double dt) {
+    if (!_throwback && _throwback_due()) _begin_throwback();
+    if (!_throwback) return;
+    _throwback->age += dt;
+    if (_throwback->age < RELEASE) _throwback->from = _match.stage.batting.catcher->pocket_world();
+    _match.active_ball->advance(dt);
+    if (!_throwback->rosin || _throwback->age < ROSIN_FROM) return;
+    // Once behind the rubber and back, turned away meanwhile.
+    const double way = std::sin(PI * std::min(1.0, (_throwback->age - ROSIN_FROM) / ROSIN_TIME));
+    Transform place = _throwback->place;
+    place.basis = turn_about(Vec3(0, 1, 0), 0.85 * PI * way) * place.basis;
+    place.origin.z -= float(0.55 * way);
+    _match.stage.batting.pitcher->set_transform(place);
+}
+
+void BallReturn::end_throwback() {
+    if (!_throwback) return;
+    _match.stage.batting.pitcher->set_transform(_throwback->place);
+    _throwback.reset();
+}

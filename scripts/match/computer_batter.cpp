@@ -1,6 +1,61 @@
 #include "scripts/match/computer_batter.h"
 
-#include "scripts/match/demo_match.h"
+#include <algorithm>
 
-void ComputerBatter::advance() {}
-engine::DVec3 ComputerBatter::steer(const engine::DVec3&, const engine::DVec3& velocity) { return velocity; }
+#include "engine/core/text.h"
+#include "scripts/ball/pitch_physics.h"
+#include "scripts/fielding/fielding_opportunities.h"
+#include "scripts/match/demo_match.h"
+#include "scripts/match/pitcher_book.h"
+#include "scripts/practice/batting.h"
+
+using namespace engine;
+
+namespace {
+
+struct Eye {
+    double chase;           // probability of a swing at a ball
+    double aside, in_time;  // deviations, m and s
+};
+constexpr std::array<Eye, 3> OPPONENT = {{{0.26, 0.052, 0.04}, {0.16, 0.035, 0.026}, {0.1, 0.024, 0.018}}};
+constexpr Eye TEAM_MATE{0.16, 0.03, 0.022};
+constexpr double SWING_LEAD = (BattingSwing::CONTACT - BattingSwing::LOAD) / BattingSwing::RATE;  // s
+
+}  // namespace
+
+void ComputerBatter::advance() {
+    if (_match.mode == UserMode::batting) return;
+    Batting& batting = _match.stage.batting;
+    if (!_plan.read && batting.phase == Batting::Phase::incoming && batting.ball->live) _read_pitch();
+    if (batting.clock >= _plan.swing_at && batting.can_swing()) batting.swing();
+}
+
+// One look at the ball on its way decides.
+void ComputerBatter::_read_pitch() {
+    _plan.read = true;
+    Batting& batting = _match.stage.batting;
+    Random& random = _match.rng;
+    const Eye& eye = _match.user_team_bats() ? TEAM_MATE : OPPONENT[size_t(_match.difficulty)];
+    const PitchCrossing crossing = pitch_physics::crossing_state(batting.ball->state, BattingSwing::PLANE);
+    const bool strike = pitch_physics::strike(crossing.point, 0);
+    if (!strike && random.uniform() >= eye.chase) return;
+    batting.aim.x = std::clamp(crossing.point.x + random.normal(0, eye.aside), -0.48, 0.48);
+    batting.aim.y = std::clamp(crossing.point.y + random.normal(0, eye.aside), 0.43, 1.4);
+    _plan.swing_at = batting.clock + crossing.time - SWING_LEAD + random.normal(0, eye.in_time);
+}
+
+// The same pitch to the same batter always steers alike, whatever else draws numbers.
+DVec3 ComputerBatter::steer(const DVec3& point, const DVec3& velocity) {
+    const int slot = _match.user_position;
+    if (!_match.ordinary() || _match.phase != MatchPhase::pitch || !_match.is_user_defender(slot)) return velocity;
+    const std::string occasion = format("%lld:%d:%d", static_cast<long long>(_match.rng.state()),
+                                        _match.pitcher_book->release_serial, _match.plate.batter);
+    Random random(text_hash(occasion.c_str()));
+    HalfFacts& half = _match.half;
+    const int need = half.steered == 0 ? (_match.rules.outs == 2 ? 3 : 2) : half.steered == 1 ? 1 : 0;
+    const DVec3 user(_match.field->position(slot));
+    const DVec3 steered = fielding_opportunities::launch_velocity(
+        point, velocity, user, MatchScene::POSITIONS[size_t(slot)], _match.difficulty, random, need);
+    if (steered != velocity || fielding_opportunities::toward(point, velocity, user)) ++half.steered;
+    return steered;
+}

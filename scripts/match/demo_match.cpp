@@ -1,5 +1,9 @@
 #include "scripts/match/demo_match.h"
 
+#include <algorithm>
+
+#include "engine/core/text.h"
+#include "engine/os/device.h"
 #include "scripts/match/ball_judge.h"
 #include "scripts/match/ball_return.h"
 #include "scripts/match/base_awards.h"
@@ -11,22 +15,222 @@
 #include "scripts/match/plate_cycle.h"
 #include "scripts/match/play_ending.h"
 #include "scripts/match/rulings.h"
+#include "scripts/platform/control_preferences.h"
+#include "scripts/practice/batting.h"
+#include "scripts/profile/career_progress.h"
+#include "scripts/profile/demo_profile.h"
+#include "scripts/profile/season_progress.h"
 
-DemoMatch::DemoMatch(const MatchStage& found) : stage(found) {}
+using namespace engine;
+
+namespace {
+
+constexpr double LONGEST_STEP = 1.0 / 30;         // s
+constexpr int REGULATION = 3, LAST_INNING = 5;    // innings; tied after the last one it is a draw
+constexpr std::array<int, 3> LEFT_HANDERS = {1, 4, 7};  // slots of the order
+
+}  // namespace
+
+DemoMatch::DemoMatch(const MatchStage& found) : Node3D("DemoMatch"), stage(found) {}
 DemoMatch::~DemoMatch() = default;
-void DemoMatch::start_match(std::string_view, std::string_view) {}
+
+void DemoMatch::on_enter_tree() {
+    if (field) return;
+    visible = false;
+    active_ball = stage.batting.ball;
+    runners = &add(std::make_unique<MatchRunners>(*this));
+    field = &add(std::make_unique<MatchField>(*this, *runners, stage.batting.body->hand_frames));
+    plate_cycle = std::make_unique<PlateCycle>(*this);
+    computer_batter = std::make_unique<ComputerBatter>(*this);
+    pitch_judge = std::make_unique<PitchJudge>(*this);
+    ball_judge = std::make_unique<BallJudge>(*this);
+    baserunning = std::make_unique<Baserunning>(*this, *runners, *field, stage.batting);
+    rulings = std::make_unique<Rulings>(*this);
+    awards = std::make_unique<BaseAwards>(*this);
+    ball_return = std::make_unique<BallReturn>(*this);
+    ending = std::make_unique<PlayEnding>(*this);
+    pitcher_book = std::make_unique<PitcherBook>(*this);
+}
+
+// --- one step of the game
+
+void DemoMatch::physics_step(double dt) { advance(std::min(dt, LONGEST_STEP)); }
+
+void DemoMatch::advance(double dt) {
+    if (!active || frozen) return;
+    if (coop) coop->before_step(dt);
+    step = dt;
+    age += dt;
+    phase_age += dt;
+    message_time = std::max(0.0, message_time - dt);
+    pitcher_book->advance(dt);
+
+    switch (phase) {
+        case MatchPhase::ready: return _ready(dt);
+        case MatchPhase::pitch: return _pitch(dt);
+        case MatchPhase::live: return _live(dt);
+        case MatchPhase::award: return _award(dt);
+        case MatchPhase::between: return _between(dt);
+        case MatchPhase::idle:
+        case MatchPhase::recovery:
+        case MatchPhase::finished: return;
+    }
+}
+
+void DemoMatch::_ready(double dt) {
+    field->advance_ready(dt);
+    baserunning->idle(dt);
+    stage.batting.advance(dt);
+    plate_cycle->advance_ready(dt);
+}
+
+void DemoMatch::_pitch(double dt) {
+    const Vec3 ball_before = active_ball->world_position();
+    computer_batter->advance();
+    stage.batting.advance(dt);
+    if (coop) coop->after_ball(ball_before);
+    pitch_judge->advance(dt);
+    if (phase != MatchPhase::pitch) return;
+    baserunning->advance(dt);
+    field->advance_pitch(dt);
+}
+
+// Whoever finds that the play is over leaves the phase; then nobody after him has a say.
+void DemoMatch::_live(double dt) {
+    facts.open();
+    field->begin_step();
+    stage.batting.advance(dt);
+    const Vec3 ball_before = active_ball->world_position();
+    active_ball->advance(dt);
+    if (coop) coop->after_ball(ball_before);
+    if (phase != MatchPhase::live) return;
+    baserunning->advance(dt);
+    field->contacts.try_wall_catch(ball_before, active_ball->world_position());
+    ball_judge->advance(ball_before);
+    if (phase != MatchPhase::live) return;
+    field->advance(dt, ball_before);
+    ball_return->advance_toss(dt);
+    facts.rule();
+    if (phase == MatchPhase::live) ending->advance(dt);
+}
+
+void DemoMatch::_award(double dt) {
+    field->advance_ready(dt);
+    stage.batting.advance(dt);
+    awards->advance(dt);
+}
+
+void DemoMatch::_between(double dt) {
+    field->advance_ready(dt);
+    baserunning->idle(dt);
+    stage.batting.advance(dt);
+    ball_return->advance_throwback(dt);
+    if (phase_age < ending->between_delay) return;
+    ball_return->end_throwback();
+    plate_cycle->new_plate();
+}
+
+// --- turns
+
+void DemoMatch::enter(MatchPhase next) {
+    phase = next;
+    phase_age = 0;
+    if (next != MatchPhase::live) facts.drop();
+}
+
+void DemoMatch::take_role(UserMode next, bool) { mode = next; }
+
+void DemoMatch::begin_play(const PlayFacts& first, int possession) {
+    play = first;
+    enter(MatchPhase::live);
+    stage.batting.pitcher->visible = stage.batting.catcher->visible = false;  // the defence has its own
+    baserunning->begin_play();
+    ball_return->begin_play();
+    field->start(possession);
+}
+
+void DemoMatch::say(std::string text, double seconds) {
+    message = std::move(text);
+    message_time = seconds;
+}
+
+// --- from outside
+
+void DemoMatch::start_match(std::string_view role, std::string_view character) {
+    if (active) leave();
+    const auto position = std::ranges::find(POSITIONS, role);
+    constexpr int SHORTSTOP = 5;
+    user_position = role.empty() ? -1 : position == POSITIONS.end() ? SHORTSTOP : int(position - POSITIONS.begin());
+    character_id = character.empty() ? stage.profile.gameplay_character_id() : std::string(character);
+    stats = user_position < 0 ? ProfileStats{} : stage.profile.match_stats(POSITIONS[size_t(user_position)], character_id);
+    const int harder = stage.career && !stage.profile.read_only ? stage.career->difficulty_offset() : 0;
+    difficulty = std::clamp(stage.profile.difficulty + harder, 0, 2);
+    user = {};
+
+    Random any;
+    any.seed_from_system();
+    match_id = format("%lld_%u", static_cast<long long>(clocks::unix_seconds() * 1e6), any.next());
+    rng.reseed(seed.value_or(any.next()));
+    seed.reset();
+
+    rules.reset(REGULATION);
+    const bool sooner = user_position >= 0 && plate_cycle->quick_tempo();
+    rules.guaranteed_team = sooner ? TEAM : -1;
+    rules.guaranteed_slot = sooner ? USER_SLOT : -1;
+    rules.max_innings = LAST_INNING;
+    age = phase_age = 0;
+    plate = {};
+    half = {};
+    last_call.verdict = Verdict::none;
+    active = true;
+    frozen = false;
+    visible = true;
+    pitcher_book->begin_match();
+    stage.batting.start();
+    take_role(UserMode::bench);
+    plate_cycle->new_plate();
+    set_physics_steps(true);
+}
+
 bool DemoMatch::resume_checkpoint() { return false; }
 void DemoMatch::save_checkpoint() {}
-void DemoMatch::leave() {}
-void DemoMatch::request_exit() {}
-void DemoMatch::toggle_pause() {}
-void DemoMatch::advance(double) {}
-void DemoMatch::physics_step(double) {}
-void DemoMatch::frame_step(double) {}
-std::string DemoMatch::opponent_name() const { return {}; }
-bool DemoMatch::human_batting() const { return false; }
-bool DemoMatch::bats_right(int, int) const { return true; }
-void DemoMatch::say(std::string, double) {}
-void DemoMatch::enter(MatchPhase) {}
-void DemoMatch::take_role(UserMode, bool) {}
-void DemoMatch::begin_play(const PlayFacts&) {}
+
+void DemoMatch::leave() {
+    if (!active) return;
+    active = frozen = visible = false;
+    set_physics_steps(false);
+    enter(MatchPhase::idle);
+    take_role(UserMode::bench);
+    field->stop();
+    runners->clear();
+    stage.batting.stop();
+}
+
+void DemoMatch::request_exit() {
+    if (coop) return coop->close();
+    leave();
+    exit_requested.emit();
+}
+
+void DemoMatch::toggle_pause() {
+    if (coop) return coop->toggle_pause();
+    if (!active || phase == MatchPhase::finished) return;
+    frozen = !frozen;
+    stage.batting.frozen = frozen;
+    inputs_cleared.emit(false);
+}
+
+// --- who plays
+
+std::string DemoMatch::opponent_name() const {
+    return stage.season && stage.season->owns_match(match_id) ? stage.season->opponent() : "원정";
+}
+
+bool DemoMatch::human_batting() const {
+    return user_plays_offense() && user_team_bats() && rules.batting_order[TEAM] == USER_SLOT;
+}
+
+bool DemoMatch::bats_right(int team, int slot) const {
+    if (user_plays_offense() && team == TEAM && slot == USER_SLOT) return !stage.preferences.values.bat_left;
+    return std::ranges::find(LEFT_HANDERS, slot) == LEFT_HANDERS.end();
+}

@@ -1,6 +1,110 @@
 #include "scripts/match/pitch_judge.h"
 
-#include "scripts/match/demo_match.h"
+#include <algorithm>
 
-PitchJudge::PitchJudge(DemoMatch& match) : _match(match) {}
-void PitchJudge::advance(double) {}
+#include "scripts/match/base_awards.h"
+#include "scripts/match/baserunning.h"
+#include "scripts/match/demo_match.h"
+#include "scripts/match/play_ending.h"
+#include "scripts/match/rulings.h"
+
+using engine::Vec3;
+
+namespace {
+
+constexpr double AT_REST = 0.5;  // m/s
+constexpr int CATCHER = 1;       // slot
+
+PitchCall call_of(Batting::Result::Kind kind) {
+    using enum Batting::Result::Kind;
+    return kind == ball ? PitchCall::ball : kind == swinging_strike ? PitchCall::swing : PitchCall::strike;
+}
+
+Verdict verdict_of(std::string_view umpire_call) {
+    if (umpire_call == "dead_ball_strike") return Verdict::dead_ball_strike;
+    if (umpire_call == "dead_ball_walk") return Verdict::dead_ball_walk;
+    if (umpire_call == "dead_ball_ball") return Verdict::dead_ball_ball;
+    return Verdict::hit_by_pitch;
+}
+
+// A pitch's play knows no question of fair or foul.
+PlayFacts play_of_pitch(int outs_before) {
+    return {.origin = PlayFacts::Origin::pitch, .outs_before = outs_before, .ground_touched = true, .fair = true};
+}
+
+}  // namespace
+
+PitchJudge::PitchJudge(DemoMatch& match) : _match(match) {
+    Batting& batting = match.stage.batting;
+    batting.pitch_resolved.connect(match, [this](const Batting::Result& result) { _resolved(result); });
+    batting.body_pitch_contact.connect(match, [this](const Batting::Touched& touched) { _touched(touched); });
+}
+
+void PitchJudge::_resolved(const Batting::Result& result) {
+    if (_match.active && _match.phase == MatchPhase::pitch && !_pending) _pending = {result};
+}
+
+void PitchJudge::advance(double dt) {
+    Batting& batting = _match.stage.batting;
+    const bool lies = batting.pitch.launched && glm::length(batting.ball->velocity()) < AT_REST;
+    if (!_pending && _match.phase_age > LONGEST && lies) batting.end_pitch(false);
+    if (!_pending) return;
+    _pending->age += dt;
+    if (batting.ball->live && _pending->age < DELAY) return;
+    const Batting::Result result = _pending->result;
+    _pending.reset();
+    _rule_on(result);
+}
+
+void PitchJudge::_rule_on(const Batting::Result& result) {
+    const PitchCall call = call_of(result.kind);
+    const int outs_before = _match.rules.outs;
+    const Ruling ruling = _match.rules.pitch(call, result.caught, _match.age).event;
+    _match.rulings->call(call == PitchCall::ball ? Verdict::ball : Verdict::strike);
+    if (ruling == Ruling::dropped_third) return _drop_third();
+    if (_match.rules.outs > outs_before) _match.rulings->call(Verdict::strikeout);
+    if (ruling == Ruling::walk) {
+        _match.rulings->call(Verdict::walk);
+        return _match.awards->begin("볼넷");
+    }
+    if (_stays_live(result.caught)) return _play_on(result.caught);
+    _match.runners->sync();
+    _match.ending->end_play(ruling == Ruling::strikeout ? "삼진!" : ruling == Ruling::ball ? "볼" : "스트라이크");
+}
+
+void PitchJudge::_drop_third() {
+    _match.say("낫아웃! 공 살아 있다!", 2.5);
+    _match.baserunning->start_batter(_match.stage.batting.body->world_position());
+    _match.begin_play(play_of_pitch(_match.play.outs_before));
+    _match.field->play.touched = true;
+}
+
+bool PitchJudge::_stays_live(bool caught) const {
+    if (_match.rules.outs >= 3) return false;
+    if (_match.facts.danger()) return true;
+    const bool on_base = std::ranges::any_of(_match.rules.runners, [](const auto& entry) {
+        return entry.second.running() && entry.second.base >= 1;
+    });
+    return !caught && on_base && _match.active_ball->live;
+}
+
+void PitchJudge::_play_on(bool caught) {
+    _match.begin_play(play_of_pitch(_match.play.outs_before), caught ? CATCHER : -1);
+    _match.field->play.touched = true;
+}
+
+void PitchJudge::_touched(const Batting::Touched& touched) {
+    if (!_match.active || _match.phase != MatchPhase::pitch) return;
+    const BodyPitchAnswer answer = _match.rules.resolve_body_pitch(touched.ruling, _match.age);
+    if (answer.event == Ruling::ignored) return;
+    _pending.reset();
+    _match.active_ball->hide_ball();
+    _match.rulings->call(verdict_of(answer.umpire_call));
+
+    const char* label = answer.event == Ruling::walk ? "볼넷" : "몸에 맞는 공";
+    if (!answer.award_first) {
+        const bool strike = answer.reason == "swing" || answer.reason == "strike_zone";
+        label = answer.event == Ruling::strikeout ? "몸에 맞음  삼진" : strike ? "몸에 맞음  스트라이크" : "몸에 맞음  볼";
+    }
+    _match.awards->begin(label, BaseAwards::Touched{answer, touched.point, _match.mode == UserMode::batting});
+}

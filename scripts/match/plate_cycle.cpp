@@ -1,10 +1,132 @@
 #include "scripts/match/plate_cycle.h"
 
-#include "scripts/match/demo_match.h"
+#include <algorithm>
 
-void PlateCycle::new_plate() {}
-void PlateCycle::advance_ready(double) {}
-void PlateCycle::begin_pitch() {}
-bool PlateCycle::quick_tempo() const { return false; }
-void PlateCycle::signal_play_ball() {}
-bool PlateCycle::play_ball_ready() const { return false; }
+#include "engine/core/text.h"
+#include "scripts/match/baserunning.h"
+#include "scripts/match/computer_batter.h"
+#include "scripts/match/demo_match.h"
+#include "scripts/match/match_partner.h"
+#include "scripts/match/pitch_judge.h"
+#include "scripts/match/pitcher_book.h"
+#include "scripts/match/play_ending.h"
+#include "scripts/platform/control_preferences.h"
+#include "scripts/players/team_appearance.h"
+#include "scripts/practice/batting.h"
+#include "scripts/practice/umpire_director.h"
+#include "scripts/profile/demo_profile.h"
+
+namespace {
+
+constexpr double USER_AT_BAT = 4.0;      // s at least, before a pitch to him
+constexpr double COMPUTER_POWER = 0.96;
+constexpr double PACE = 0.9;             // of pitches to a computer's batter
+
+}  // namespace
+
+bool PlateCycle::quick_tempo() const {
+    return _match.kind != MatchKind::situation && _match.stage.preferences.values.match_style == "quick";
+}
+
+void PlateCycle::new_plate() {
+    if (!_match.active) return;
+    if (_match.rules.finished) return _match.ending->finish_match();
+    _match.save_checkpoint();
+
+    const int last_batter = _match.plate.batter;
+    const bool new_half = _match.half.serial != _match.rules.half_serial;
+    if (new_half) _match.half = {.serial = _match.rules.half_serial};
+    _match.plate = {.batter = _match.rules.begin_plate()};
+    _match.pitch = {};
+    _match.play = {};
+    const bool new_batter = _match.plate.batter != last_batter;
+    _match.enter(MatchPhase::ready);
+    _set_pace(new_batter, new_half);
+
+    _put_batter(new_batter);
+    _match.field->reset(_match.plate.goes_on);
+    _match.runners->sync();
+    const std::vector<int> kinds = _match.stage.profile.available_pitch_types();
+    _match.plate.pitch_kind = kinds[size_t(_match.rng.integer(0, int64_t(kinds.size()) - 1))];
+    if (_match.coop) _match.coop->new_plate();
+    if (!new_half) return;
+    _dress_teams();
+    _announce_half();
+}
+
+// How long everybody settles, and whether the umpire has to call them to play again.
+void PlateCycle::_set_pace(bool new_batter, bool new_half) {
+    using enum Verdict;
+    const Verdict last = _match.last_call.verdict;
+    const bool was_dead = last == foul || last == hit_by_pitch || last == dead_ball_strike || last == dead_ball_ball;
+    const bool quick = quick_tempo();
+    PlateFacts& plate = _match.plate;
+    if (!new_batter) plate.ready_delay = quick ? 0.5 : 1.8;
+    else if (quick) plate.ready_delay = new_half ? 1.15 : 0.7;
+    else plate.ready_delay = NEW_BATTER_SET_TIME;
+    if (_match.human_batting()) plate.ready_delay = std::max(plate.ready_delay, USER_AT_BAT);
+
+    const bool call = was_dead || (new_batter && (new_half || !quick));
+    plate.play_ball_called = !call;
+    plate.play_ball_age = call ? 0 : PLAY_BALL_LEAD;
+}
+
+void PlateCycle::_put_batter(bool new_batter) {
+    Batting& batting = _match.stage.batting;
+    batting.pitcher->visible = batting.catcher->visible = true;
+    if (!new_batter) return batting.ready();
+    const RunnerRecord* man = _match.rules.runner(_match.plate.batter);
+    batting.next_batter({.right = _match.bats_right(man->team, man->slot), .timed = false, .power = COMPUTER_POWER});
+}
+
+// Each half-inning the same bodies field for the other side.
+void PlateCycle::_dress_teams() {
+    const bool ours_bat = _match.user_team_bats();
+    for (MatchFielder* fielder : _match.field->actors) team_appearance::apply(fielder, ours_bat);
+    Batting& batting = _match.stage.batting;
+    team_appearance::apply(batting.pitcher, ours_bat);
+    team_appearance::apply(batting.catcher, ours_bat);
+    team_appearance::apply(batting.body, !ours_bat);
+}
+
+void PlateCycle::_announce_half() {
+    const bool ours_bat = _match.user_team_bats();
+    _match.say(engine::format("%d회%s %s", _match.rules.inning, _match.rules.half == 0 ? "초" : "말",
+                           ours_bat ? "공격" : "수비"), 2.0);
+}
+
+void PlateCycle::advance_ready(double dt) {
+    PlateFacts& plate = _match.plate;
+    if (plate.play_ball_called) plate.play_ball_age += dt;
+    if (_match.field->returning_to_ready || _match.phase_age < plate.ready_delay) return;
+    if (!plate.play_ball_called) signal_play_ball();
+    if (plate.play_ball_age >= _lead()) begin_pitch();
+}
+
+void PlateCycle::signal_play_ball() {
+    _match.plate.play_ball_called = true;
+    _match.plate.play_ball_age = 0;
+    if (_match.stage.officials) _match.stage.officials->plate->judge("플레이 볼");
+    _match.say("플레이 볼", 1.1);
+}
+
+bool PlateCycle::play_ball_ready() const {
+    return _match.plate.play_ball_called && _match.plate.play_ball_age >= _lead() / 2;
+}
+
+void PlateCycle::begin_pitch() {
+    if (_match.phase != MatchPhase::ready || _match.frozen) return;
+    _match.pitch = {.started_at = _match.age};
+    _match.play = {.outs_before = _match.rules.outs};
+    _match.rules.begin_pitch();
+    _match.baserunning->plan_steals();
+    _match.enter(MatchPhase::pitch);
+    _match.computer_batter->begin_pitch();
+    _match.pitch_judge->begin_pitch();
+
+    ComputerPitcher::Order order{.kind = _match.plate.pitch_kind, .pace = PACE};
+    order.nerves = _match.pitcher_book->defending().launch_modifiers(order.kind, _match.rng);
+    order.target.x = _match.rng.range(-0.4, 0.4);
+    order.target.y = _match.rng.range(0.4, 1.4);
+    _match.stage.batting.throw_pitch(order);
+}

@@ -1,7 +1,147 @@
 #include "scripts/match/play_ending.h"
 
-#include "scripts/match/demo_match.h"
+#include <algorithm>
 
-void PlayEnding::advance(double) {}
-void PlayEnding::end_play(const std::string&) {}
-void PlayEnding::finish_match() {}
+#include "engine/core/text.h"
+#include "scripts/match/ball_return.h"
+#include "scripts/match/demo_match.h"
+#include "scripts/match/match_partner.h"
+#include "scripts/match/pitcher_book.h"
+#include "scripts/match/plate_cycle.h"
+#include "scripts/match/rulings.h"
+#include "scripts/platform/stadium_audio.h"
+#include "scripts/practice/batting.h"
+#include "scripts/profile/demo_profile.h"
+
+namespace {
+
+constexpr double APPEAL_TIME = 1.0;                           // s after a third out
+constexpr double COMPUTER_IDLE = 5, PERSON_IDLE = 8, LONGEST = 22;  // s of a play in which nothing is at stake
+
+}  // namespace
+
+void PlayEnding::advance(double) {
+    if (_third_out_stands()) return end_play("공수 교대");
+    if (_settled()) return end_play("플레이 종료");
+    if (!_stuck()) return;
+    end_play("타임");
+    _match.say("타임!", 1.0);
+}
+
+bool PlayEnding::_third_out_stands() {
+    if (_match.rules.outs < 3) return false;
+    if (_match.play.third_out_at < 0) _match.play.third_out_at = _match.age;
+    return _match.age - _match.play.third_out_at >= APPEAL_TIME && !_appealing();
+}
+
+// One more out may take a run away.
+bool PlayEnding::_appealing() const {
+    const FieldPlay& defence = _match.field->play;
+    if (!defence.throwing) return defence.possession >= 0 && _match.field->throws.choose().appeal;
+    return std::ranges::any_of(_match.rules.runners, [&](const auto& entry) {
+        const RunnerRecord& man = entry.second;
+        const bool owes = man.retouch_required && man.tagup_base == defence.throw_base;
+        return !man.out && (owes || std::ranges::count(man.missed, defence.throw_base) > 0);
+    });
+}
+
+bool PlayEnding::_settled() const {
+    const PlayFacts& play = _match.play;
+    if (_match.batted() && !play.fair && !play.fly_caught) return false;
+    if (_match.field->play.possession < 0 || _match.facts.danger()) return false;
+    return !_match.ball_return->holds_play();
+}
+
+bool PlayEnding::_stuck() {
+    if (!_match.ordinary() || _match.facts.danger()) {
+        _match.play.idle_since = -1;
+        return false;
+    }
+    const FieldPlay& defence = _match.field->play;
+    const bool person_holds = _match.field->person(defence.possession);
+    if (_match.phase_age > LONGEST && !person_holds) return true;
+    if (defence.possession < 0 || defence.throwing) _match.play.idle_since = -1;
+    else if (_match.play.idle_since < 0) _match.play.idle_since = _match.age;
+    const double idle = _match.play.idle_since < 0 ? 0 : _match.age - _match.play.idle_since;
+    return idle > (person_holds ? PERSON_IDLE : COMPUTER_IDLE);
+}
+
+void PlayEnding::end_play(const std::string& label) {
+    using enum MatchPhase;
+    if (!_match.active || _match.phase == between || _match.phase == finished || _match.phase == recovery) return;
+    MatchRules& rules = _match.rules;
+    _match.rulings->credit_hit();
+    const Before before{rules.inning, rules.half, rules.outs, int(rules._pending_runs.size())};
+    const RunnerMap runners = rules.runners;
+    const PlayEnd end = rules.end_play();
+    if (end.runs_scored > 0 && _match.stage.audio) {
+        _match.stage.audio->respond(true, before.half == MatchScene::TEAM);
+    }
+    _credit_runs(end, runners);
+    _match.field->stop();
+    _match.active_ball->hide_ball();
+    if (end.half_changed) _match.runners->clear();
+    if (rules.finished) return finish_match();
+    _match.enter(between);
+    between_delay = _pause();
+    _match.say(_notice(label, before, end), before.outs >= 3 || before.pending > 0 ? 2.3 : 1.5);
+}
+
+void PlayEnding::_credit_runs(const PlayEnd& end, const RunnerMap& runners) {
+    for (const int id : end.scored_runner_ids) {
+        const auto man = runners.find(id);
+        if (man != runners.end() && _match.own_runner(man->second)) _match.user.credit_run(id);
+    }
+}
+
+std::string PlayEnding::_notice(const std::string& label, const Before& before, const PlayEnd& end) const {
+    std::string runs;
+    if (end.runs_scored > 0) runs = engine::format("%d득점", end.runs_scored);
+    if (before.outs < 3) return runs.empty() ? label : runs;
+    if (before.pending > end.runs_scored) runs = "득점 무효! 쓰리아웃";
+    return engine::format("%s%s%d회 %s 종료  공수 교대", runs.c_str(), runs.empty() ? "" : " · ", before.inning,
+                       before.half == 0 ? "초" : "말");
+}
+
+// The pitcher's motion is played to its end, at least.
+double PlayEnding::_pause() const {
+    const bool quick = _match.plate_cycle->quick_tempo();
+    return std::max(quick ? 1.0 : 1.45, (quick ? 3.5 : 4.3) - _match.stage.batting.clock);
+}
+
+void PlayEnding::finish_match() {
+    if (_match.coop) return _match.coop->finish();
+    if (_match.phase == MatchPhase::finished) return;
+    _match.enter(MatchPhase::finished);
+    _match.field->stop();
+    MatchSummary summary = _summary();
+    if (_match.user_position >= 0) {
+        const ProfileResult paid =
+            _match.stage.profile.record_match(summary.outcome, summary.match_id, summary.hits, summary.runs);
+        summary.reward = paid.reward;
+        summary.diamond_reward = paid.diamonds;
+    }
+    _match.say(summary.outcome == "win" ? "승리" : summary.outcome == "loss" ? "패배" : "무승부", 999);
+    _match.match_finished.emit(summary);
+}
+
+MatchSummary PlayEnding::_summary() const {
+    const MatchRules& rules = _match.rules;
+    const UserTotals& user = _match.user;
+    MatchSummary summary;
+    summary.outcome = rules.winner < 0 ? "draw" : rules.winner == MatchScene::TEAM ? "win" : "loss";
+    summary.match_id = _match.match_id;
+    if (_match.user_position >= 0) summary.position_id = MatchScene::POSITIONS[size_t(_match.user_position)];
+    summary.our_score = rules.score[MatchScene::TEAM];
+    summary.opponent_score = rules.score[1 - MatchScene::TEAM];
+    summary.score_text = engine::format("%d : %d", rules.score[MatchScene::TEAM], rules.score[1 - MatchScene::TEAM]);
+    summary.innings = rules.inning;
+    summary.hits = user.hits;
+    summary.runs = user.runs;
+    summary.catches = user.catches;
+    summary.putouts = user.putouts;
+    summary.plate_appearances = user.plate_appearances;
+    summary.best_exit_speed = user.best_exit_speed;
+    summary.highlights = user.highlights;
+    return summary;
+}

@@ -1,7 +1,61 @@
 #include "scripts/match/rulings.h"
 
 #include "scripts/match/demo_match.h"
+#include "scripts/match/pitcher_book.h"
 
-Rulings::Rulings(DemoMatch& match) : _match(match) {}
-void Rulings::call(Verdict, int) {}
-void Rulings::credit_hit() {}
+Rulings::Rulings(DemoMatch& match) : _match(match) {
+    match.facts.ruled = [this](const RuledFact& ruled) { _ruled(ruled); };
+}
+
+void Rulings::call(Verdict verdict, int base) {
+    _match.last_call = {verdict, base, _match.last_call.serial + 1};
+    _match.verdict_called.emit(_match.last_call);
+}
+
+void Rulings::_ruled(const RuledFact& ruled) {
+    using enum FieldFact::Kind;
+    switch (ruled.fact.kind) {
+        case touch: return _touched(ruled);
+        case fly: return _caught(ruled);
+        case base_possession:
+        case out: return _out(ruled);
+        case leave:
+        case protection: return;
+    }
+}
+
+void Rulings::_touched(const RuledFact& ruled) {
+    _match.runners->physical_bases[ruled.runner] = ruled.fact.base;
+    if (ruled.ruling == Ruling::home_touch && ruled.runner != _match.runners->human_runner_id) {
+        _match.runners->remove(ruled.runner);
+    }
+}
+
+void Rulings::_caught(const RuledFact& ruled) {
+    _match.play.fly_caught = true;
+    call(Verdict::out);
+    _match.say("아웃!", 2.0);
+    if (ruled.counted) _credit_putout(ruled, "플라이 아웃");
+    _match.runners->remove(_match.plate.batter);
+}
+
+void Rulings::_out(const RuledFact& ruled) {
+    if (!ruled.is_out) return;
+    _credit_putout(ruled, "수비 아웃");
+    call(Verdict::out, ruled.fact.base);
+    _match.say("아웃!", 1.5);
+    _match.runners->remove(ruled.runner);
+}
+
+void Rulings::_credit_putout(const RuledFact& ruled, const char* highlight) {
+    if (!_match.is_user_defender(ruled.fact.fielder)) return;
+    ++_match.user.putouts;
+    _match.user.highlight(_match.rules.inning, highlight);
+}
+
+void Rulings::credit_hit() {
+    const RunnerRecord* batter = _match.rules.runner(_match.plate.batter);
+    if (!batter || !_match.batted() || _match.play.fly_caught || batter->out || !batter->first_touched) return;
+    _match.pitcher_book->record_hit(batter->id);
+    if (_match.own_runner(*batter)) _match.user.credit_hit(batter->id);
+}
