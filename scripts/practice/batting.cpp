@@ -1,28 +1,358 @@
 #include "scripts/practice/batting.h"
 
+#include "engine/core/text.h"
+#include "scripts/ball/pitch_physics.h"
+#include "scripts/platform/haptics.h"
+#include "scripts/platform/sfx.h"
+#include "scripts/players/character_shape.h"
+
 using namespace engine;
 
-Batting::Batting(const HandFrames&) : Node3D("Batting") {}
-Task<void> Batting::warmup() { co_return; }
-void Batting::start() {}
-void Batting::stop() {}
-void Batting::next_batter(const BattingSwing::Batter&, std::string_view) {}
-void Batting::ready() {}
-bool Batting::throw_pitch(const ComputerPitcher::Order&) { return false; }
-void Batting::await_pitch(const ComputerPitcher::Order&) {}
-void Batting::incoming(const PitchRelease&) {}
-void Batting::advance(double) {}
-void Batting::end_pitch(bool) {}
-bool Batting::swing() { return false; }
-bool Batting::bunt() { return false; }
-bool Batting::can_swing() const { return false; }
-std::string Batting::timing_text(bool) const { return {}; }
-bool Batting::set_grip_mode(std::string_view) { return false; }
-bool Batting::set_swing_strength(double) { return false; }
-void Batting::set_guess_kind(int) {}
-bool Batting::prediction_visible() const { return false; }
-void Batting::drag_view(const Vec2&) {}
-void Batting::update_camera(double) {}
-void Batting::_fly(double) {}
-void Batting::_meet(double) {}
-void Batting::_hit(const BatContact&, const DVec3&) {}
+namespace {
+
+constexpr Vec3 BOX{0.91f, 0, -0.25f};           // the middle of a batter's feet; a right-hander's lie at -x
+constexpr double RUBBER = -18.4404;             // z
+constexpr Vec3 CATCHER{0, 0, 1.2f};
+constexpr double MITT = 0.62;                   // z at which he receives
+constexpr double CAUGHT = 0.27;                 // m from the pocket
+constexpr double MITT_REGION = 0.42, PASSED = 1.9;  // z
+constexpr double NEAR = -2.2, BEHIND = 0.7;     // z between which the ball may meet bat or body
+constexpr double BUNT_START = PitchPose::RELEASE - 0.55;  // s of the clock
+
+}  // namespace
+
+Batting::Batting() : Node3D("Batting") { visible = false; }
+
+void Batting::on_enter_tree() {
+    if (ball) return;
+    pitcher = &make<ComputerPitcher>("Pitcher");
+    body = &make<BatterActor>("Batter");
+    award = &add(std::make_unique<AwardPresentation>(*body));
+    catcher = &make<PracticeCatcher>("Catcher");
+    catcher->setup(body->hand_frames);
+    ball = &make<Baseball>("Baseball");
+    camera = &make<Camera>("BatterEye");
+    camera->near_plane = 0.03f;
+    const auto sound = [this](const char* sound_name, double unit_size, std::shared_ptr<Sound> made) {
+        auto& player = make<SoundPlayer3D>(sound_name);
+        player.unit_size = unit_size;
+        player.sound = std::move(made);
+        return &player;
+    };
+    _crack = sound("BatCrack", 12, sfx::bat_crack());
+    _pop = sound("MittPop", 8, sfx::mitt_pop());
+    next_batter({});
+}
+
+// --- hosts
+
+void Batting::start() {
+    active = visible = true;
+    frozen = false;
+    catcher_is = Catcher::own;
+    pitcher->set_transform(Transform(Vec3(0, ball_physics::ground_height(0, RUBBER), RUBBER)));
+    catcher->set_transform({turn_y(PI), CATCHER});
+    pitcher->visible = catcher->visible = true;
+    view = View::own_eye;
+    ready();
+}
+
+void Batting::stop() {
+    award->reset();
+    ball->hide_ball();
+    _crack->stop();
+    _pop->stop();
+    active = visible = false;
+}
+
+void Batting::next_batter(const BattingSwing::Batter& batter, std::string_view body_kind) {
+    stroke.batter = batter;
+    guess_kind = -1;
+    bunt_armed = false;
+    if (_body_kind != body_kind) character_shape::apply(body, _body_kind = body_kind);
+    body->set_first_person(batter.timed);
+    award->reset();
+    _take_choices();
+    _stand();
+    look_yaw = sight_yaw;
+    look_pitch = -0.035;
+    ready();
+}
+
+// A person's are in force from the next pitch on.
+void Batting::_take_choices() {
+    if (!_timed()) return;
+    stroke.batter.short_grip = grip_mode == "short";
+    stroke.batter.strength = swing_strength;
+    stroke.batter.difficulty = difficulty;
+}
+
+void Batting::_stand() {
+    body->set_grip_mode(stroke.batter.short_grip ? "short" : "long");
+    stroke.nominal_contact = DVec3(body->stand(stroke.batter.right, BOX * Vec3(stroke.batter.right ? -1 : 1, 1, 1)));
+    _box = body->transform();
+    _eye_home = _raw_eye();
+    const Vec3 ahead = Vec3(0, _eye_home.y, RUBBER) - _eye_home;
+    sight_yaw = std::atan2(-ahead.x, -ahead.z);
+}
+
+void Batting::ready() {
+    phase = Phase::ready;
+    clock = 0;
+    pitch = {};
+    stroke.reset();
+    moves_ball = true;
+    ball->hide_ball();
+    award->reset();
+    body->set_transform(_box);
+    body->visible = true;
+    if (body->bat) body->bat->visible = true;
+    catcher->reset_reaction();
+}
+
+// --- a pitch
+
+void Batting::_begin(const ComputerPitcher::Order& order) {
+    award->reset();
+    _take_choices();
+    phase = Phase::windup;
+    clock = 0;
+    stroke.reset();
+    moves_ball = true;
+    _first_flight = -1;
+    _target = order.target;
+    pitch = {};
+    pitch.release.kind = order.kind;
+    pitch.release.target = order.target;
+    pitch.guess = guess_kind;
+    pitch.guess_hit = _timed() && guess_kind == order.kind;
+    catcher->reset_reaction();
+}
+
+bool Batting::throw_pitch(const ComputerPitcher::Order& order) {
+    if (!active || frozen || !can_choose()) return false;
+    _begin(order);
+    _person_pitches = false;
+    _foresee(pitcher->prepare(order), PitchPose::RELEASE);
+    pitcher->pose(0);
+    ball->hold([this] { return pitcher->ball_point(); });
+    ball->capture_t = 1;
+    ball->advance(0);
+    ball->visible = true;
+    return true;
+}
+
+void Batting::await_pitch(const ComputerPitcher::Order& order) {
+    _begin(order);
+    _person_pitches = true;
+}
+
+void Batting::incoming(const PitchRelease& release) {
+    clock = std::max(clock, 0.0);
+    _launch(release);
+}
+
+void Batting::_foresee(const PitchRelease& release, double released_at) {
+    pitch.release = release;
+    const PitchCrossing arrival = pitch_physics::crossing(release.origin, release.velocity, release.kind, BattingSwing::PLANE);
+    pitch.arrival = arrival.point;
+    pitch.arrival_clock = released_at + arrival.time;
+    pitch.expected = pitch_physics::crossing(release.origin, release.velocity, release.kind).point;
+}
+
+void Batting::_launch(const PitchRelease& release) {
+    _foresee(release, clock - release.flown);
+    pitch.launched = true;
+    pitch.guess_hit = _timed() && pitch.guess == release.kind;
+    phase = Phase::incoming;
+    _first_flight = release.flown;
+    ball->launch(release.origin, release.velocity);
+    ball->state = pitch_physics::state(release.origin, release.velocity, release.kind);
+    _target = DVec2(pitch_physics::crossing_state(ball->state, MITT).point);
+    pitch_launched.emit(pitch.release);
+}
+
+void Batting::end_pitch(bool was_caught) {
+    if (phase != Phase::windup && phase != Phase::incoming) return;
+    phase = Phase::result;
+    using Kind = Result::Kind;
+    pitch_resolved.emit({stroke.swung ? Kind::swinging_strike : pitch.strike ? Kind::called_strike : Kind::ball, was_caught});
+}
+
+// --- steps
+
+void Batting::advance(double dt) {
+    if (!active) return;
+    _pose_battery(dt);
+    for (double left = dt; left > 1e-9;) {
+        // While ball, bat and body may meet, a step is short: a bat turns far in a tick.
+        const double z = ball->state.p.z, ahead = z + ball->state.v.z * left;
+        const bool close = phase == Phase::incoming && ahead > NEAR && z < BEHIND;
+        const double step = close ? std::min(left, BattingSwing::LONGEST_STEP) : left;
+        _step(step);
+        left -= step;
+    }
+    if (moves_ball && !ball->live) ball->advance(dt);
+    if (phase == Phase::batted) moves_ball = false;
+    award->advance(dt);
+    update_camera(dt);
+    body->fit_fp();
+}
+
+void Batting::_step(double dt) {
+    const bool watched = phase == Phase::incoming;
+    if (watched) {
+        _bat_before = _bat();
+        _body_before = body_points(*body->skeleton, body->bones);
+    }
+    if (phase != Phase::ready) clock += dt;
+    if (bunt_armed && clock > BUNT_START && can_swing()) {
+        bunt_armed = false;
+        ++swings;
+        stroke.bunt(clock);
+    }
+    stroke.advance(dt);
+    stroke.follow(aim, dt);
+    if (watched) stroke.follow_bunt(ball->state, dt);
+    _pose_batter(dt);
+    if (phase == Phase::windup && !_person_pitches && clock >= PitchPose::RELEASE) {
+        PitchRelease release = pitcher->planned();
+        release.flown = clock - PitchPose::RELEASE;
+        _launch(release);
+    }
+    if (moves_ball && ball->live) _fly(_first_flight < 0 ? dt : std::min(_first_flight, dt));
+    _first_flight = -1;
+}
+
+void Batting::_fly(double dt) {
+    const DVec3 before = ball->state.p, incoming = ball->state.v;
+    ball->advance(dt);
+    if (phase != Phase::incoming) return;
+    const DVec3 now = ball->state.p;
+    if (now.z > NEAR) {
+        const auto guard = body->shin_guard_equipped ? std::optional(body->guard_side()) : std::nullopt;
+        const auto touch = pitch_body_contact::sweep(Vec3(before), Vec3(now), _body_before,
+                                                     body_points(*body->skeleton, body->bones), guard);
+        const auto contact = stroke.meet(before, now, _bat_before, _bat(), dt);
+        if (touch && (!contact || touch->f <= contact->f)) return _touch(*touch);
+        if (contact) return _hit(*contact, incoming, dt);
+    }
+    if (before.z < 0 && now.z >= 0) {
+        pitch.crossing = lerp(before, now, -before.z / (now.z - before.z));
+        pitch.strike = pitch_physics::strike(*pitch.crossing, ball->state.bounces);
+    }
+    if (catcher_is != Catcher::person) _receive(before);
+    else if (ball->state.stopped) end_pitch(false);
+}
+
+void Batting::_receive(const DVec3& before) {
+    const DVec3 pocket(catcher->pocket_world());
+    const auto [nearest, share] = batting_physics::closest(pocket, before, ball->state.p);
+    if (share < 1 && nearest.z >= MITT_REGION && glm::distance(nearest, pocket) <= CAUGHT) {
+        catcher->receive();
+        ball->set_world_position(Vec3(nearest));
+        ball->hold([this] { return catcher->pocket_world(); });
+        _pop->set_world_position(Vec3(pocket));
+        _pop->play();
+        end_pitch(true);
+    } else if (ball->state.p.z > PASSED || ball->state.stopped) {
+        end_pitch(false);
+    }
+}
+
+void Batting::_touch(const pitch_body_contact::Hit& touch) {
+    phase = Phase::result;
+    pitch.contact = true;
+    const BodyPitch ruling{stroke.swung, pitch_body_contact::in_strike_zone(touch.point), ball->state.bounces, true};
+    ball->set_world_position(touch.point);
+    ball->hide_ball();
+    body_pitch_contact.emit({ruling, touch.point});
+}
+
+void Batting::_hit(const BatContact& contact, const DVec3& incoming, double dt) {
+    phase = Phase::batted;
+    pitch.contact = true;
+    ++contacts;
+    DVec3 velocity = stroke.launch(contact, incoming);
+    if (launch_filter) velocity = launch_filter(contact.point, velocity);
+    const double speed = glm::length(velocity), sweet = 1 - clamp(std::abs(contact.u - BatterActor::SWEET_SPOT) / 0.4, 0.0, 1.0);
+    exit_speed = 3.6 * speed;
+    ball->launch(contact.point, velocity);
+    _crack->set_world_position(Vec3(contact.point));
+    _crack->set_pitch(lerp(0.92, 1.08, sweet));
+    _crack->set_volume_db(lerp(-5, 0.5, sweet));
+    _crack->play();
+    if (_timed()) haptics::pulse(int(std::lround(lerp(9, 22, sweet))));
+    ball_struck.emit({contact.point, velocity, glm::degrees(std::asin(velocity.y / std::max(speed, 1e-6)))});
+    if (ball->live) ball->advance(dt * (1 - contact.f));
+}
+
+// --- poses
+
+void Batting::_pose_battery(double dt) {
+    if (phase != Phase::ready && pitcher->visible) pitcher->pose(clock + dt);
+    if (phase == Phase::ready && pitcher->visible) pitcher->pose(0);
+    if (catcher_is == Catcher::person || phase == Phase::batted) return;
+    const Vec3 at = catcher->world_position();
+    catcher->pose({_target.x, _target.y, at.z - 0.76f}, 0, dt, phase == Phase::incoming);
+}
+
+void Batting::_pose_batter(double dt) {
+    _waiting += dt;
+    if (award->active) return;
+    const double a = _waiting, calm = phase == Phase::ready ? 1 : 1 - smoothstep(0, 0.5, clock);
+    const DVec3 waggle = DVec3(0.022 * std::sin(2.4 * a), 0.012 * std::sin(4.8 * a + 0.6), 0.018 * std::cos(2.4 * a)) * calm;
+    body->drop_scale = stroke.drop_scale();
+    if (phase == Phase::ready) return body->pose(0, false, Vec3(DVec3(0, 0.12, -0.1) + waggle), a);
+    const double time = stroke.pose_time(clock);
+    body->pose(time, true, Vec3(stroke.hand_offset(aim, waggle)));
+}
+
+// --- what he does
+
+bool Batting::can_swing() const {
+    return active && !frozen && !stroke.swung && (phase == Phase::windup || phase == Phase::incoming);
+}
+
+bool Batting::swing() {
+    if (!can_swing()) return false;
+    bunt_armed = false;
+    ++swings;
+    stroke.swing(clock, aim, phase == Phase::incoming ? &ball->state : nullptr, pitch.arrival_clock, pitch.arrival);
+    return true;
+}
+
+bool Batting::bunt() {
+    if (!active || frozen || !_timed() || stroke.swung || phase == Phase::batted || phase == Phase::result) return false;
+    bunt_armed = !bunt_armed;
+    return true;
+}
+
+std::string Batting::timing_text(bool exact) const {
+    const double error = stroke.timing_error;
+    const char* word = std::abs(error) < 0.025 ? "타이밍 적절" : error < 0 ? "스윙이 빨랐어요" : "스윙이 늦었어요";
+    return exact ? format("%s  %.0f ms", word, 1000 * std::abs(error)) : word;
+}
+
+bool Batting::set_grip_mode(std::string_view mode) {
+    if ((mode != "long" && mode != "short") || frozen || !_timed() || !can_choose()) return false;
+    grip_mode = mode;
+    if (phase == Phase::ready) {
+        _take_choices();
+        _stand();
+    }
+    grip_changed.emit(grip_mode);
+    return true;
+}
+
+bool Batting::set_swing_strength(double strength) {
+    if (!std::isfinite(strength) || !active || frozen || !_timed() || !can_choose()) return false;
+    swing_strength = clamp(strength, 0.0, 1.0);
+    return true;
+}
+
+void Batting::set_guess_kind(int kind) {
+    if (!active || frozen || !_timed() || view == View::umpire || !can_choose()) return;
+    if (kind < 0 || kind >= int(pitch_physics::TYPES.size())) return;
+    guess_kind = kind == guess_kind ? -1 : kind;
+}

@@ -5,8 +5,6 @@
 
 using namespace engine;
 
-ComputerPitcher::ComputerPitcher(const HandFrames& frames) : ComputerBody("Pitcher"), _frames(frames) {}
-
 void ComputerPitcher::on_enter_tree() {
     if (!_take_model(0)) return;
     animation->set_active(false);
@@ -14,7 +12,7 @@ void ComputerPitcher::on_enter_tree() {
         if (auto* mesh = model->find_first<MeshInstance>(spare)) mesh->visible = false;
     }
     zentrofal_equipment::set_glove(model, "P");
-    _rig = std::make_unique<PitchPose>(*skeleton, _frames);
+    _rig = std::make_unique<PitchPose>(*skeleton, hand_frames(*skeleton));
     pose(0);
 }
 
