@@ -1,13 +1,203 @@
 #include "scripts/defence/field_throws.h"
 
+#include <algorithm>
+
+#include "scripts/ball/bags.h"
+#include "scripts/defence/baserunning_read.h"
+#include "scripts/defence/defense_assignments.h"
 #include "scripts/defence/match_field.h"
 
-ThrowChoice FieldThrows::choose() const { return {}; }
-int FieldThrows::receiver_for(int) const { return -1; }
-bool FieldThrows::short_lead(int) const { return false; }
-void FieldThrows::advance_holder(double) {}
-void FieldThrows::launch_throw(const Throw&) {}
-double FieldThrows::arrival_time(int) const { return INFINITY; }
-bool FieldThrows::can_request_ball() const { return false; }
-bool FieldThrows::request_ball() { return false; }
-void FieldThrows::cancel_request() {}
+using engine::DVec3, engine::Vec3;
+
+namespace {
+
+const DVec3& bag(int base) { return BAGS[size_t(base)]; }
+double apart(const DVec3& a, const DVec3& b) { return glm::length(DVec3(a.x - b.x, 0.0, a.z - b.z)); }
+
+constexpr double LOST = -0.2;      // s: the runner is safe there by so much
+constexpr double KEPT = 0.35;      // of the score: a throw that has begun is worth that much more
+constexpr double SURE_TAG = 0.22;  // s that a tag takes longer than a foot on the bag
+
+}  // namespace
+
+void FieldThrows::begin() {
+    _wind_up = {};
+    _request = {};
+    _next_request = -INFINITY;
+}
+
+MatchFielder& FieldThrows::_actor(int slot) const { return *_field.actors[size_t(slot)]; }
+
+int FieldThrows::_user() const {
+    const int slot = _field.scene.user_position;
+    const HumanFielder* person = _field.scene.is_user_defender(slot) ? _field.person(slot) : nullptr;
+    return person && person->fields() ? slot : -1;
+}
+
+// --- who takes it
+
+int FieldThrows::receiver_for(int base) const {
+    const int holder = _field.play.possession, user = _user();
+    const bool computer = holder >= 0 && !_field.person(holder);
+    if (computer && apart(_field.position(holder), bag(base)) <= 1.65) return holder;
+
+    // A friend far from the plate is nobody to throw to: his own machine moves him.
+    const auto strayed = [&](int slot) {
+        return slot != user && _field.person(slot) && apart(_field.position(slot), bag(base)) > 3.0;
+    };
+    const std::array<int, 5> usual = {-1, 2, holder == 3 ? 5 : 3, 4, 1};
+    const int own = usual[size_t(base)], cover = _field.support_plan.covers[size_t(base)];
+    if (user >= 0 && cover == user) return user;
+    if (own == holder && holder != user && !strayed(holder)) return holder;
+
+    const int receiver = cover >= 0 ? cover : own;
+    if (receiver == user) return _field.contacts.base_of(user) == base ? user : -1;
+    if (!strayed(receiver)) return receiver;
+    int nearest = -1;
+    for (int slot = 2; slot < 9; ++slot) {
+        if (_field.person(slot)) continue;
+        const double distance = apart(_field.position(slot), bag(base));
+        if (nearest < 0 || distance < apart(_field.position(nearest), bag(base))) nearest = slot;
+    }
+    return nearest;
+}
+
+// --- which out is worth it
+
+bool FieldThrows::short_lead(int id) const {
+    const RunnerRecord* runner = _field.scene.rules.runner(id);
+    if (!runner || runner->on_base || runner->out || runner->base < 1 || runner->base > 3 || runner->retouch_required ||
+        !runner->missed.empty() || runner->force_target > 0) return false;
+    const auto where = _field.runners.where(id);
+    return where && apart(where->position, bag(runner->base)) <= 3.25;
+}
+
+ThrowChoice FieldThrows::choose() const {
+    const MatchScene& scene = _field.scene;
+    const int holder = _field.play.possession;
+    if (holder < 0) return {};
+    const bool computer = !_field.person(holder);
+    if (computer && scene.play.origin == PlayFacts::Origin::pickoff) {
+        const int runner = _field.runners.nearest_exposed(_field.position(holder));
+        if (runner < 0) return {};
+        return {.base = scene.rules.runner(runner)->base, .receiver = holder, .runner = runner};
+    }
+    if (const auto steal = _steal()) return *steal;
+
+    std::optional<Candidate> best, begun;
+    for (const auto& [id, runner] : scene.rules.runners) {
+        const std::optional<Candidate> rated = _rate(runner);
+        if (!rated) continue;
+        if (!best || rated->score > best->score) best = rated;
+        const bool winds_up = _wind_up.holder == holder && _wind_up.base == rated->choice.base;
+        if (winds_up && rated->choice.margin >= LOST) begun = rated;
+    }
+    if (begun && begun->score >= best->score - KEPT) best = begun;
+    ThrowChoice choice = best ? best->choice : ThrowChoice{};
+    if (!best && holder >= 6) choice = {.base = 2, .receiver = receiver_for(2)};  // nobody runs: nearer to the infield
+    if (computer && choice.base > 0 && !choice.appeal) _keep_from_going_back(choice);
+    return choice;
+}
+
+void FieldThrows::_keep_from_going_back(ThrowChoice& choice) const {
+    const FieldPlay& play = _field.play;
+    const auto where = choice.forced ? std::nullopt : _field.runners.where(choice.runner);
+    if (where) {
+        choice.rundown = true;
+        if (apart(_field.position(play.possession), where->position) < 4.0) choice.receiver = play.possession;
+    }
+    if (choice.receiver == play.last_thrower && choice.base == play.last_throw_base) choice.receiver = play.possession;
+}
+
+// The catcher has a pitch on which somebody runs.
+std::optional<ThrowChoice> FieldThrows::_steal() const {
+    const MatchScene& scene = _field.scene;
+    if (_field.play.possession != 1 || scene.batted()) return std::nullopt;
+    ThrowChoice choice;
+    for (const auto& [id, attempt] : scene.pitch.steals) {
+        const RunnerRecord* runner = scene.rules.runner(id);
+        if (!runner || runner->out || runner->on_base || short_lead(id) || !_field.runners.where(id) ||
+            _field.runners.heading_for(id) != attempt.target || attempt.target <= choice.base) continue;
+        choice = {.base = attempt.target, .runner = id};
+    }
+    if (choice.base < 2) return std::nullopt;
+    choice.receiver = receiver_for(choice.base);
+    return choice.receiver >= 0 ? std::optional(choice) : std::nullopt;
+}
+
+std::optional<FieldThrows::Candidate> FieldThrows::_rate(const RunnerRecord& runner) const {
+    if (runner.out || !runner.live_runner || short_lead(runner.id)) return std::nullopt;
+    const int appeal = runner.retouch_required ? runner.tagup_base : runner.missed.empty() ? 0 : runner.missed.front();
+    if (runner.scored && !appeal) return std::nullopt;
+    const MatchScene& scene = _field.scene;
+    const int holder = _field.play.possession;
+    const auto where = _field.runners.where(runner.id);
+
+    ThrowChoice choice{.runner = runner.id, .appeal = appeal > 0};
+    if (appeal) choice.base = appeal;
+    else if (runner.force_target > 0) choice.base = runner.force_target, choice.forced = true;
+    else if (!runner.on_base) choice.base = where ? _field.runners.heading_for(runner.id) : std::min(runner.base + 1, 4);
+    else if (!scene.rules.entitled_to_base(runner.id)) choice.base = runner.base;
+    if (choice.base < 1 || (!where && !choice.appeal)) return std::nullopt;
+    choice.receiver = receiver_for(choice.base);
+    if (choice.receiver < 0) return std::nullopt;
+
+    const DVec3& goal = bag(choice.base);
+    const bool tag = !choice.forced && !choice.appeal;
+    const double receiver_time = glm::length(DVec3(_field.position(choice.receiver)) - goal) / _field.top_speed + 0.1;
+    const double play_time = std::max(_ball_time(goal), receiver_time) + (tag ? SURE_TAG : 0.0);
+    const double runner_time =
+        where ? baserunning_read::runner_eta(where->position, where->speed, goal, where->top_speed) : 4.0;
+    choice.margin = runner_time - play_time;
+    if (!choice.appeal) {
+        if (choice.receiver != holder && runner_time < 0.4 && choice.margin < -0.7) return std::nullopt;
+        if (holder >= 6 && choice.margin < LOST) return std::nullopt;
+    }
+    double score = (choice.appeal ? 2.5 : choice.forced ? 1.5 : 0.1) + 0.15 * choice.base +
+                   engine::clamp(choice.margin, -2.0, 2.0);
+    if (choice.margin < LOST && !choice.appeal) score -= std::min(2.5, -1.3 * choice.margin);
+    if (choice.forced && scene.rules.outs >= 2) score += 0.35;
+    return Candidate{choice, score};
+}
+
+// From the holder's glove, with the time that he needs to throw.
+double FieldThrows::_ball_time(const DVec3& goal) const {
+    const int holder = _field.play.possession;
+    const bool outfield = holder >= 6;
+    const double distance = glm::length(DVec3(_field.pocket(holder)) - goal);
+    const double flight = distance / baserunning_read::throw_speed(distance, outfield);
+    return flight + (outfield ? 1.38 : 0.7) + (outfield && distance > 52.0 ? 0.45 : 0.0);
+}
+
+double FieldThrows::arrival_time(int base) const {
+    const FieldPlay& play = _field.play;
+    DVec3 source = _field.scene.active_ball->state.p;
+    double gather = 0;
+    if (play.throwing) {
+        source = play.throw_base > 0 ? bag(play.throw_base) : DVec3(play.throw_target);
+        gather = std::max(0.0, play.throw_duration - play.throw_time) + 0.65;
+        if (play.throw_base == base) return gather - 0.4;
+    } else if (play.possession >= 0) {
+        const bool outfield = play.possession >= 6 && !_field.person(play.possession);
+        gather = std::max(0.15, (outfield ? 1.38 : 0.7) - play.gather);
+    } else {
+        gather = 0.55 + std::max(0.1, _pickup_time(source));
+    }
+    const double distance = glm::length(source - bag(base));
+    return gather + distance / baserunning_read::throw_speed(distance, source.z < -42.0);
+}
+
+// Until somebody has the loose ball, and where.
+double FieldThrows::_pickup_time(DVec3& source) const {
+    const FieldPlay& play = _field.play;
+    const auto run = [&](int slot, const DVec3& to) {
+        return apart(_field.position(slot), to) / (_field.person(slot) ? 6.5 : _field.top_speed);
+    };
+    if (play.chase.selected >= 0) {
+        source = play.chase.planned;
+        return std::max(play.chase.planned_eta - play.plan_age, run(play.chase.selected, play.chase.feet));
+    }
+    double soonest = INFINITY;
+    for (int slot = 0; slot < 9; ++slot) soonest = std::min(soonest, run(slot, source));
+    return soonest;
+}

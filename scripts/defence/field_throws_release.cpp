@@ -1,0 +1,223 @@
+#include <algorithm>
+
+#include "scripts/ball/bags.h"
+#include "scripts/defence/baserunning_read.h"
+#include "scripts/defence/defense_assignments.h"
+#include "scripts/defence/field_throws.h"
+#include "scripts/defence/match_field.h"
+
+using engine::DVec3, engine::Vec3;
+
+namespace {
+
+constexpr float AT_CHEST = 1.34f, AHEAD = 0.46f, GLOVE_SIDE = 0.08f;  // m from his feet: where a glove takes a throw
+constexpr double GATHER = 0.14;                                       // s with the ball before it can leave
+
+Vec3 bag(int base) { return Vec3(BAGS[size_t(base)]); }
+Vec3 flat(const Vec3& v) { return {v.x, 0, v.z}; }
+double apart(const Vec3& a, const Vec3& b) { return glm::length(flat(a - b)); }
+Vec3 towards(const Vec3& from, const Vec3& to) { return engine::normalized_or(flat(to - from), {0, 0, 1}); }
+
+double flight_time(const Vec3& from, const Vec3& to, double speed) {
+    return engine::clamp(glm::distance(from, to) / std::max(speed, 8.0), 0.16, 4.0);
+}
+
+}  // namespace
+
+// --- the holder
+
+void FieldThrows::advance_holder(double dt) {
+    const int holder = _field.play.possession;
+    const ThrowChoice choice = _with_request(choose());
+    if (choice.request || (choice.base > 0 && choice.receiver >= 0 && choice.receiver != holder)) {
+        return _throw(choice, dt);
+    }
+    if (_wind_up.holder == holder) {
+        _actor(holder).drop_throw();
+        _wind_up = {};
+    }
+    if (choice.base > 0) _run_himself(choice, dt);
+    else if (_field.scene.facts.danger()) _chase_anybody(dt);
+    else _actor(holder).stand(dt);
+}
+
+void FieldThrows::_run_himself(const ThrowChoice& choice, double dt) {
+    const int holder = _field.play.possession;
+    const auto runner = _field.runners.where(choice.runner);
+    if (choice.forced || choice.appeal || !runner) {
+        _actor(holder).move(dt, {.goal = bag(choice.base), .top_speed = _field.top_speed, .stop = 0.08});
+        _field.contacts.check_base(holder, choice.base);
+    } else {
+        _actor(holder).move(dt, {.goal = runner->position, .top_speed = _field.top_speed, .stop = 0.3});
+    }
+    _field.contacts.try_tag(holder, dt);
+}
+
+void FieldThrows::_chase_anybody(double dt) {
+    const int holder = _field.play.possession;
+    const Vec3 own = _field.position(holder);
+    const int id = _field.runners.nearest_exposed(own);
+    const auto runner = _field.runners.where(id);
+    if (runner && !(short_lead(id) && apart(own, runner->position) > 1.6)) {
+        _actor(holder).move(dt, {.goal = runner->position, .top_speed = _field.top_speed, .stop = 0.35});
+    } else {
+        _actor(holder).stand(dt);
+    }
+    _field.contacts.try_tag(holder, dt);
+}
+
+void FieldThrows::_throw(const ThrowChoice& choice, double dt) {
+    FieldPlay& play = _field.play;
+    const int slot = play.possession;
+    MatchFielder& holder = _actor(slot);
+    const Vec3 target = choice.request ? _field.position(choice.receiver) : bag(choice.base);
+    const bool ready = _receiver_ready(choice);
+    holder.turn_to(target, dt);
+    const bool begun = _wind_up.holder == slot && _wind_up.base == choice.base;
+    if (!begun && ready && play.gather >= (holder.outfielder() ? 0.32 : GATHER)) {
+        _wind_up = {slot, choice.base};
+        play.gather = GATHER;
+        holder.wind_up();
+    }
+    bool leaves = false;
+    if (_wind_up.holder == slot) leaves = holder.advance_throw(dt, target);
+    else holder.stand(dt);
+    if (_field.contacts.try_tag(slot, dt)) play.gather = 0;
+    else if (leaves && ready && play.gather >= GATHER) _release(choice);
+}
+
+// A person goes where he likes: the throw waits until he can be there with the ball.
+bool FieldThrows::_receiver_ready(const ThrowChoice& choice) const {
+    if (choice.request || !_field.person(choice.receiver) || choice.receiver != _user()) return true;
+    if (_field.contacts.base_of(choice.receiver) == choice.base) return true;
+    const Vec3 goal = bag(choice.base);
+    const double flight = glm::distance(_field.pocket(_field.play.possession), goal + Vec3(0, 1.32f, 0)) / 27.0;
+    const double arrival = defense_assignments::arrival_time(
+        _field.position(choice.receiver), _actor(choice.receiver).velocity, goal);
+    return arrival <= flight + 0.45;
+}
+
+// --- the ball leaves the hand
+
+void FieldThrows::_release(const ThrowChoice& choice) {
+    const int slot = _field.play.possession, receiver = choice.receiver;
+    const Vec3 from = _actor(slot).ball_point();
+    if (choice.request) {
+        const Vec3 target = _field.pocket(receiver);
+        const double speed = engine::clamp(1.2 * glm::distance(from, target), 12.0, 27.0);
+        cancel_request();
+        _next_request = _field.scene.age + 1.0;
+        _field.message.emit("송구 온다!", 1.0);
+        return launch_throw({from, receiver, 0, speed, target, _field.position(receiver)});
+    }
+    if (_release_to_relay(choice, from)) return;
+    const Vec3 goal = bag(choice.base);
+    const double distance = glm::distance(from, goal);
+    const double speed = baserunning_read::throw_speed(distance, slot >= 6);
+    const auto runner = _field.runners.where(choice.runner);
+    if (!choice.rundown || !runner || _field.person(receiver)) return launch_throw({from, receiver, choice.base, speed, {}, {}});
+    // Towards the runner, to shorten his way out.
+    const double step = engine::clamp(apart(goal, runner->position) - 3.0, 0.0, 6.0);
+    const Vec3 feet = goal + towards(goal, runner->position) * float(step);
+    launch_throw({from, receiver, choice.base, speed, _meeting(receiver, feet, from, speed), feet});
+}
+
+// An outfielder's long throw goes to the man in between, when that saves it from dying on the way.
+bool FieldThrows::_release_to_relay(const ThrowChoice& choice, const Vec3& from) {
+    const int relay = _field.support_plan.relay;
+    if (_field.play.possession < 6 || relay < 0 || relay == choice.receiver) return false;
+    const Vec3 goal = bag(choice.base), feet = _field.position(relay);
+    const double distance = apart(from, goal);
+    if (distance <= 48.0 || apart(feet, goal) <= 8.0 || apart(from, feet) >= 0.82 * distance) return false;
+    const Vec3 target = feet + Vec3(0, AT_CHEST, 0) + towards(feet, from) * AHEAD;
+    launch_throw({from, relay, choice.base, baserunning_read::throw_speed(glm::distance(from, target), true), target, feet});
+    return true;
+}
+
+// Where a receiver on his way to the goal can take a ball thrown now: both are there at the same time.
+Vec3 FieldThrows::_meeting(int receiver, const Vec3& goal, const Vec3& from, double speed) const {
+    Vec3 target = goal + Vec3(0, AT_CHEST, 0);
+    for (int i = 0; i < 4; ++i) {
+        const Vec3 feet = _actor(receiver).place_after(flight_time(from, target, speed),
+                                                       {.goal = goal, .top_speed = _field.top_speed, .stop = 0.06});
+        const Vec3 ahead = towards(feet, from), right(-ahead.z, 0, ahead.x);
+        target = feet + Vec3(0, AT_CHEST, 0) + ahead * AHEAD - right * GLOVE_SIDE;
+    }
+    return target;
+}
+
+void FieldThrows::launch_throw(const Throw& thrown) {
+    FieldPlay& play = _field.play;
+    _note_bases();
+    const Vec3 over = bag(thrown.base), feet = thrown.feet.value_or(over + Vec3(0.1f, 0, 0.1f));
+    Vec3 target = over + Vec3(0.1f, 1.32f, -0.25f);
+    if (thrown.target) target = *thrown.target;
+    else if (thrown.receiver >= 0 && !_field.person(thrown.receiver)) {
+        target = _meeting(thrown.receiver, feet, thrown.from, thrown.speed);
+    }
+    ++play.throw_count;
+    play.last_thrower = play.possession;
+    play.last_throw_base = play.throw_base = thrown.base;
+    play.receiver = thrown.receiver;
+    play.release_at = thrown.from;
+    play.throw_target = target;
+    play.receiver_feet = feet;
+    play.throw_time = play.gather = 0;
+    play.throw_duration = flight_time(thrown.from, target, thrown.speed);
+    play.throwing = true;
+    play.possession = -1;
+    play.support_age = INFINITY;
+    _wind_up = {};
+    _field.scene.active_ball->launch(thrown.from, ball_physics::solve_launch(thrown.from, target, play.throw_duration, 12));
+}
+
+// What the runners would be given should this ball end in the stands: by the bases that they had at the pitch if it is
+// an infielder's first throw and nobody has come further, else by those that they have now.
+void FieldThrows::_note_bases() {
+    FieldPlay& play = _field.play;
+    bool all_advanced = true;
+    for (const auto& [id, runner] : _field.scene.rules.runners) {
+        if (runner.live_runner && !runner.out && runner.base <= runner.start_base) all_advanced = false;
+    }
+    const bool from_pitch = play.throw_count == 0 && play.possession < 6 && !all_advanced;
+    play.throw_origin_bases.clear();
+    for (const auto& [id, runner] : _field.scene.rules.runners) {
+        if (runner.live_runner && !runner.out) {
+            play.throw_origin_bases[id] = from_pitch ? runner.start_base : runner.base;
+        }
+    }
+}
+
+// --- the user calls for the ball
+
+bool FieldThrows::requested() const { return _user() >= 0 && _field.scene.age < _request.until; }
+
+bool FieldThrows::can_request_ball() const {
+    const MatchScene& scene = _field.scene;
+    const int user = _user();
+    const bool on_its_way = _field.play.throwing && _field.play.receiver == user;
+    return _field.active && user >= 0 && !scene.frozen && !_field.holds(user) && !requested() &&
+           scene.age >= _next_request && !on_its_way;
+}
+
+bool FieldThrows::request_ball() {
+    if (!can_request_ball()) return false;
+    _request = {.until = _field.scene.age + 3.0};
+    _next_request = _field.scene.age + 1.0;
+    _field.message.emit("공 줘!", 1.3);
+    return true;
+}
+
+// Outs go first, and it must be a throw that makes sense.
+ThrowChoice FieldThrows::_with_request(const ThrowChoice& choice) {
+    if (!requested()) return choice;
+    const Vec3 own = _field.position(_field.play.possession);
+    const auto exposed = _field.runners.where(_field.runners.nearest_exposed(own));
+    const bool urgent = choice.appeal || (choice.base > 0 && choice.margin >= -0.2) ||
+                        (exposed && apart(own, exposed->position) < 3.0);
+    const double distance = apart(own, _field.position(_user()));
+    if (!urgent && distance >= 2.0 && distance <= 60.0) return {.receiver = _user(), .request = true};
+    if (!_request.refused) _field.message.emit(urgent ? "아웃 플레이 우선" : "송구받을 거리로 이동하세요", 1.2);
+    _request.refused = true;
+    return choice;
+}
