@@ -20,4 +20,3 @@ bool MatchFielder::advance_throw(double, const Vec3&) { return false; }
 bool MatchFielder::finishing_throw() const { return false; }
 void MatchFielder::drop_throw() {}
 Vec3 MatchFielder::ball_point() const { return pocket_world(); }
-void MatchFielder::reach_tag(const Vec3&, double, bool) {}
