@@ -62,6 +62,7 @@ void DemoMatch::advance(double dt) {
     step = dt;
     age += dt;
     phase_age += dt;
+    ++completed_frames;
     message_time = std::max(0.0, message_time - dt);
     pitcher_book->advance(dt);
 
@@ -157,6 +158,11 @@ void DemoMatch::say(std::string text, double seconds) {
 // --- from outside
 
 void DemoMatch::start_match(std::string_view role, std::string_view character) {
+    _start(role, character);
+    plate_cycle->new_plate();
+}
+
+void DemoMatch::_start(std::string_view role, std::string_view character) {
     if (active) leave();
     const auto position = std::ranges::find(POSITIONS, role);
     constexpr int SHORTSTOP = 5;
@@ -179,6 +185,7 @@ void DemoMatch::start_match(std::string_view role, std::string_view character) {
     rules.guaranteed_slot = sooner ? USER_SLOT : -1;
     rules.max_innings = LAST_INNING;
     age = phase_age = 0;
+    completed_frames = 0;
     plate = {};
     half = {};
     last_call.verdict = Verdict::none;
@@ -188,12 +195,8 @@ void DemoMatch::start_match(std::string_view role, std::string_view character) {
     pitcher_book->begin_match();
     stage.batting.start();
     take_role(UserMode::bench);
-    plate_cycle->new_plate();
     set_physics_steps(true);
 }
-
-bool DemoMatch::resume_checkpoint() { return false; }
-void DemoMatch::save_checkpoint() {}
 
 void DemoMatch::leave() {
     if (!active) return;

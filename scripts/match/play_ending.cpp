@@ -12,6 +12,7 @@
 #include "scripts/platform/stadium_audio.h"
 #include "scripts/practice/batting.h"
 #include "scripts/profile/demo_profile.h"
+#include "scripts/referee/match_checkpoint.h"
 
 namespace {
 
@@ -116,6 +117,7 @@ void PlayEnding::finish_match() {
     _match.field->stop();
     MatchSummary summary = _summary();
     if (_match.user_position >= 0) {
+        MatchCheckpoint::clear();
         const ProfileResult paid =
             _match.stage.profile.record_match(summary.outcome, summary.match_id, summary.hits, summary.runs);
         summary.reward = paid.reward;

@@ -1,0 +1,52 @@
+// How a match is kept in its checkpoint, and goes on from it.
+#include "scripts/match/demo_match.h"
+#include "scripts/match/pitcher_book.h"
+#include "scripts/match/plate_cycle.h"
+#include "scripts/practice/batting.h"
+#include "scripts/profile/demo_profile.h"
+#include "scripts/referee/match_checkpoint.h"
+
+void DemoMatch::save_checkpoint() {
+    if (!ordinary() || coop || user_position < 0 || stage.profile.read_only) return;
+    MatchCheckpoint saved;
+    saved.rules = rules;
+    saved.role = POSITIONS[size_t(user_position)];
+    saved.character = character_id;
+    saved.match_id = match_id;
+    saved.difficulty = difficulty;
+    saved.age = age;
+    saved.rng_state = rng.state();
+    saved.pitch_count = pitcher_book->pitch_count;
+    saved.completed_frames = completed_frames;
+    saved.pitch_release_serial = pitcher_book->release_serial;
+    saved.user = user;
+    saved.pitchers = pitcher_book->states;
+    saved.pitcher_hits = pitcher_book->hits;
+    saved.pitcher_recovery = pitcher_book->recovery.snapshot();
+    saved.grip_mode = stage.batting.grip_mode;
+    saved.save();
+}
+
+bool DemoMatch::resume_checkpoint() {
+    const std::optional<MatchCheckpoint> saved = MatchCheckpoint::read();
+    if (!saved) return false;
+    const bool playable = balance_rules::is_playable(saved->character);
+    if (!playable && std::ranges::count(stage.profile.owned, saved->character) == 0) return false;
+    _start(saved->role, playable ? saved->character : "");
+    static_cast<MatchState&>(rules) = saved->rules;
+    match_id = saved->match_id;
+    difficulty = saved->difficulty;
+    age = saved->age;
+    rng.set_state(saved->rng_state);
+    completed_frames = saved->completed_frames;
+    user = saved->user;
+    pitcher_book->pitch_count = saved->pitch_count;
+    pitcher_book->release_serial = saved->pitch_release_serial;
+    pitcher_book->states = saved->pitchers;
+    pitcher_book->hits = saved->pitcher_hits;
+    pitcher_book->recovery.restore(saved->pitcher_recovery);
+    stage.batting.grip_mode = saved->grip_mode;
+    plate_cycle->new_plate();
+    say("경기 재개", 1.8);
+    return true;
+}
