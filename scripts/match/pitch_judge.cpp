@@ -75,8 +75,7 @@ void PitchJudge::_rule_on(const Batting::Result& result) {
 void PitchJudge::_drop_third() {
     _match.say("낫아웃! 공 살아 있다!", 2.5);
     _match.baserunning->start_batter(_match.stage.batting.body->world_position());
-    _match.begin_play(play_of_pitch(_match.play.outs_before));
-    _match.field->play.touched = true;
+    _play_on(false);
 }
 
 bool PitchJudge::_stays_live(bool caught) const {
@@ -88,7 +87,9 @@ bool PitchJudge::_stays_live(bool caught) const {
     return !caught && on_base && _match.active_ball->live;
 }
 
+// The match moves the ball from here on.
 void PitchJudge::_play_on(bool caught) {
+    _match.stage.batting.moves_ball = false;
     _match.begin_play(play_of_pitch(_match.play.outs_before), caught ? CATCHER : -1);
     _match.field->play.touched = true;
 }
