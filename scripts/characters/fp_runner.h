@@ -139,8 +139,6 @@ private:
     void _swing_arms(double dt);
     void _relax_hands(double dt);
     void _turn_head();
-    void _time_stride(double dt);
-    void _lift_feet(double dt);
     double _stride_rate = 0;                // strides a second
     double _raised = 0;                     // m, of the body on a bag
     void _pose_slide(double dt);

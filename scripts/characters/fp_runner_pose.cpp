@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "scripts/ball/bags.h"
+#include "scripts/characters/bag_feet.h"
 #include "scripts/characters/bone_ik.h"
 #include "scripts/characters/fp_runner.h"
 
@@ -27,7 +28,7 @@ void FpRunner::_pose_running(double dt) {
     }
     model->set_rotation({0, float(body_yaw + PI), 0});
     skeleton->reset_poses();
-    _time_stride(dt);
+    bag_feet::time_stride(locomotion, world_position(), velocity, _stride_rate, dt);
     const double stride = locomotion.cycle + locomotion.phase;
     locomotion.update(dt, turn_y(-body_yaw) * velocity, false, turned);
     if (dt > 0) _stride_rate = (locomotion.cycle + locomotion.phase - stride) / dt;
@@ -37,55 +38,7 @@ void FpRunner::_pose_running(double dt) {
     _relax_hands(dt);
     _turn_head();
     _blend.apply(*skeleton, dt);
-    _lift_feet(dt);
-}
-
-// His steps grow a little longer or shorter before a bag, so that a foot comes down on it: else some fly over, and when he touches
-// it is luck.
-void FpRunner::_time_stride(double dt) {
-    constexpr double SEEN = 10, BESIDE = 0.45;      // m: from here on; not for bags that he runs past
-    constexpr double LANDS = 0.2, LANDS_AT = 0.03;  // m before the body; of the stride for the right foot, half a one later the left
-    constexpr double MOST = 0.2;                    // of the stride's pace
-    if (speed < 3 || dt <= 0) return;
-    const Vec3 way = velocity / float(speed), right(-way.z, 0, way.x);
-    for (int base = 1; base <= 4; ++base) {
-        const Vec3 to = Vec3(BAGS[size_t(base)]) - Vec3(0, 0, base == 4 ? 0.216 : 0) - world_position();
-        const double ahead = glm::dot(to, way) - LANDS, aside = glm::dot(to, right);
-        if (ahead <= 0 || ahead > SEEN || std::abs(aside) > BESIDE) continue;
-        const double time = ahead / speed, there = locomotion.phase + _stride_rate * time - LANDS_AT;
-        // Any foot will do for a bag that is straight ahead, else the one on that side.
-        double off = there - std::round(2 * there) / 2;
-        if (std::abs(aside) > 0.15) off = wrap_angle(TAU * (aside > 0 ? there : there - 0.5)) / TAU;
-        const double most = MOST * _stride_rate * dt;
-        locomotion.phase -= clamp(off * dt / std::max(time, dt), -most, most);
-    }
-}
-
-// Shoes stand on the ground and on the top of a bag, not in them.
-void FpRunner::_lift_feet(double dt) {
-    constexpr double TOP = 0.098, EDGE = 0.23;  // m
-    Sided<double> sole{1, 1}, floor;
-    for (const base_contact::Marker& marker : _soles) {
-        const Vec3 point = skeleton->to_world(skeleton->global_pose(marker.bone) * marker.local);
-        sole[marker.side] = std::min(sole[marker.side], double(point.y - world_position().y));
-        for (int base = 1; base <= 3; ++base) {
-            const Vec3 off = turn_y(-PI / 4) * (point - Vec3(BAGS[size_t(base)]));
-            const double inside = EDGE - std::max(std::abs(off.x), std::abs(off.z));
-            floor[marker.side] = std::max(floor[marker.side], TOP * smoothstep(0, 0.08, inside));
-        }
-    }
-    // With both feet up there he stands higher; else one knee bends.
-    const double before = _raised;
-    const double wanted = speed < 1 ? std::min(floor.left, floor.right) : 0;
-    _raised = dt > 0 ? move_toward(_raised, wanted, 0.6 * dt) : wanted;
-    model->set_position({0, float(_raised), 0});
-    for (const Side side : BOTH_SIDES) {
-        const Limb& leg = bones.leg[side];
-        const double bend = floor[side] - (sole[side] + _raised - before);
-        if (bend <= 0) continue;
-        const Vec3 foot = skeleton->global_pose(leg.end).origin, knee = skeleton->global_pose(leg.lower).origin;
-        bone_ik::reach(*skeleton, leg, foot + Vec3(0, bend, 0), knee + Vec3(0, 0, 0.2f));
-    }
+    bag_feet::lift(*model, *skeleton, bones, _soles, _raised, speed < 1, dt);
 }
 
 // More of a swing than the gaits have, in step with the feet.
@@ -155,22 +108,15 @@ void FpRunner::_pose_slide(double dt) {
     }
     _relax_hands(dt);
     if (slide_contact_base > 0) _stay_on_bag(recovery, dt);
-    _lift_feet(dt);
+    bag_feet::lift(*model, *skeleton, bones, _soles, _raised, speed < 1, dt);
     if (recovery >= STAND_LENGTH) _end_slide();
 }
 
-// The foot that was stretched to the bag stays there, and he gets up over it. By itself the motion would take the foot back.
+// The foot that was stretched to the bag stays there, and he gets up over it.
 void FpRunner::_stay_on_bag(double recovery, double dt) {
-    constexpr double LYING = 1.08;                // m from the hips to the middle of the bag: the heel is on its edge
-    constexpr double SLIP = 2.5;                  // m/s
-    // He comes forward while the other foot moves anyway.
-    const double risen = 0.6 * smoothstep(0.7, 1.4, recovery) + 0.25 * smoothstep(1.6, 2.0, recovery);
+    constexpr double SLIP = 2.5;  // m/s
+    const double risen = bag_feet::get_up(*skeleton, bones, recovery);
     const Vec3 way = Vec3(BAGS[size_t(slide_contact_base)]) - world_position();
-    const double short_of = glm::dot(way, slide_direction) - (LYING - risen);
+    const double short_of = glm::dot(way, slide_direction) - (bag_feet::LYING - risen);
     if (short_of > 0) set_world_position(world_position() + slide_direction * float(std::min(short_of, SLIP * dt)));
-    if (risen <= 0) return;
-    const Limb& leg = bones.leg.left;
-    const Vec3 foot = skeleton->global_pose(leg.end).origin, knee = skeleton->global_pose(leg.lower).origin;
-    const double planted = risen * (1 - smoothstep(2.15, 2.5, recovery));
-    bone_ik::reach(*skeleton, leg, foot - Vec3(0, 0, planted), knee + Vec3(0, 0.3f, 0.2f));
 }
