@@ -1,17 +1,304 @@
 #include "scripts/defence/match_runner.h"
 
+#include <algorithm>
+
+#include "scripts/ball/bags.h"
+#include "scripts/characters/bag_feet.h"
+#include "scripts/characters/bone_ik.h"
+
 using namespace engine;
 
-MatchRunner::MatchRunner() {}
+namespace {
 
-void MatchRunner::on_enter_tree() { BatterRunner::on_enter_tree(); }
+constexpr double LONGEST_CALL = 0.25, LONGEST_STEP = 1.0 / 60;  // s
+constexpr double BRAKE = 6.5, STOP = 7.5;                       // m/s²
+constexpr double LAST_STEP = 0.08;                              // m before the bag: he arrives at a walk
+constexpr double BEYOND = 7;                                    // m of way behind a bag that he runs over
+constexpr double WALK = 1.25, JOG_BACK = 2.6;                   // m/s
+constexpr double WIDEST_LANE = 0.62, LANE_SPEED = 1.8;          // m, m/s
+constexpr double SLIDE_FROM = 4.4, LEAST_SLIDE_SPEED = 2.4;     // m, m/s
+constexpr double LONGEST_SLIDE = 1.75, ON_THE_BAG = 0.7;        // s
+constexpr double STAND_LENGTH = 3.9666667, GET_UP_PACE = 1.65;  // s of the motion; of its own pace
+constexpr double NEAR = 2.6;                                    // m from a bag: a body that lies may touch it
 
-void MatchRunner::stand_on(int) {}
+Vec3 flat(const Vec3& v) { return {v.x, 0, v.z}; }
 
-void MatchRunner::run_to(int, bool) {}
+// Where a runner aims: home plate reaches from its back point towards the field.
+Vec3 middle(int base) { return Vec3(BAGS[size_t(base)]) - Vec3(0, 0, base == 4 ? 0.216f : 0); }
 
-void MatchRunner::stop() {}
+Vec3 limited(const Vec3& v, double length) {
+    const float own = glm::length(v);
+    return own > length ? v * float(length / own) : v;
+}
 
-std::optional<double> MatchRunner::advance(double, double, const Vec3&) { return {}; }
+}  // namespace
 
-bool MatchRunner::on_bag(int) const { return false; }
+MatchRunner::MatchRunner() {
+    name = "MatchRunner";
+    set_frame_steps(false);
+}
+
+void MatchRunner::on_enter_tree() {
+    BatterRunner::on_enter_tree();
+    if (!model || !_soles.empty()) return;
+    _soles = base_contact::markers(*model, *skeleton);
+    _soles_and_hands = base_contact::markers(*model, *skeleton, true);
+}
+
+void MatchRunner::_enter(Stage next) {
+    _stage = next;
+    _age = 0;
+}
+
+// The left foot on the bag, his face towards home.
+Vec3 MatchRunner::_standing_place() const {
+    if (glm::length(_planted_lane) > 0.1f) return middle(_base) + _planted_lane;
+    const Vec3 home = normalized_or(-middle(_base), {0, 0, 1});
+    return middle(_base) + Vec3(-home.z, 0, home.x) * 0.22f;
+}
+
+void MatchRunner::stand_on(int base) {
+    _base = base;
+    _planted_lane = Vec3(0.0f);
+    stop();
+    _enter(Stage::stand);
+    sliding = false;
+    reached_bag = true;
+    set_world_position(_standing_place());
+    face({0, 0, 0});
+    _planted = 1;
+    if (skeleton) _walk(0);
+}
+
+void MatchRunner::stop() {
+    running = false;
+    speed = 0;
+    _velocity = Vec3(0.0f);
+    rounds = false;
+    if (!lies()) _enter(Stage::stand);
+}
+
+void MatchRunner::run_to(int base, bool may_slide) {
+    _from_home = _base == 0 || _base == 4;
+    _base = base;
+    const Vec3 at = flat(world_position()), to = middle(base);
+    path = {at};
+    // Who is fast already bends his way round the bag.
+    const Vec3 way = normalized_or(to - at, _heading);
+    if (const double swing = 0.5 * speed * (1 - glm::dot(way, _heading)); speed > 2 && swing > 0.3 && !lies()) {
+        const Vec3 corner = at + _heading * float(std::min(swing, 0.25 * double(glm::distance(at, to))));
+        for (double t = 0.1; t < 0.95; t += 0.1) path.push_back(lerp(lerp(at, corner, t), lerp(corner, to, t), t));
+    }
+    path.push_back(to);
+    bag_distance = 0;
+    for (size_t i = 0; i + 1 < path.size(); ++i) bag_distance += glm::distance(path[i], path[i + 1]);
+    path.push_back(to + normalized_or(to - path[path.size() - 2], way) * float(BEYOND));
+    path_length = bag_distance + BEYOND;
+    first_base = to;
+    clock = travelled = 0;
+    bag_time = INFINITY;
+    reached_bag = rounds = _settles = false;
+    stop_mode = Stop::none;
+    slide_enabled = may_slide;
+    running = true;
+    _lane = _planted_lane = Vec3(0.0f);
+    if (lies()) _enter(Stage::get_up);
+    else _enter(Stage::run);
+}
+
+std::optional<double> MatchRunner::advance(double dt, double max_distance, const Vec3& lane) {
+    _touched_at.reset();
+    if (!skeleton || dt <= 0) return {};
+    _budget = std::max(0.0, max_distance);
+    _elapsed = 0;
+    _wanted_lane = reached_bag ? _planted_lane : limited(flat(lane), WIDEST_LANE);
+    const double whole = std::min(dt, LONGEST_CALL);
+    const int steps = std::max(1, int(std::ceil(whole / LONGEST_STEP - 1e-6)));
+    for (int i = 0; i < steps; ++i) _step(whole / steps);
+    return _touched_at;
+}
+
+void MatchRunner::_step(double dt) {
+    const bool near = !reached_bag && _stage != Stage::stand && glm::distance(flat(world_position()), middle(_base)) < NEAR;
+    const std::vector<Vec3> before = near ? _points() : std::vector<Vec3>();
+    const Vec3 from = world_position();
+    clock += dt;
+    _age += dt;
+    switch (_stage) {
+        case Stage::stand: _walk(dt); break;
+        case Stage::run: _run(dt); break;
+        case Stage::run_out: _run_out(dt); break;
+        case Stage::step_up: _step_up(dt); break;
+        case Stage::slide: _slide(dt); break;
+        case Stage::get_up: _get_up(dt); break;
+    }
+    _velocity = (world_position() - from) / float(dt);
+    if (near) _touch(before, dt);
+    _elapsed += dt;
+}
+
+void MatchRunner::_run(double dt) {
+    const double left = bag_distance - travelled, before = speed;
+    double top = std::min(top_speed, pace);
+    if (!threatened && !rounds && !_runs_out()) top = std::min(top, std::sqrt(2 * BRAKE * std::max(LAST_STEP, left)));
+    speed = move_toward(speed, top, (speed < top ? accel : BRAKE) * dt);
+    _move_along((before + speed) / 2 * dt, dt);
+    _walk(dt);
+    if (slide_enabled && threatened && speed > LEAST_SLIDE_SPEED && left <= SLIDE_FROM && left > 0) {
+        begin_slide();
+        _lain_on = 0;
+        _enter(Stage::slide);
+    } else if (travelled >= bag_distance + (_runs_out() || rounds ? 0.6 : 0)) {
+        _enter(speed > WALK ? Stage::run_out : Stage::step_up);  // no foot came down on it
+    }
+}
+
+void MatchRunner::_run_out(double dt) {
+    const double before = speed;
+    speed = move_toward(speed, 0, (reached_bag && !_runs_out() ? STOP : BRAKE) * dt);
+    _move_along((before + speed) / 2 * dt, dt);
+    _walk(dt);
+    if (speed > 0.3) return;
+    speed = 0;
+    _enter(reached_bag && (_base == 4 || on_bag(_base)) ? Stage::stand : Stage::step_up);
+}
+
+void MatchRunner::_step_up(double dt) {
+    const Vec3 at = world_position(), goal = reached_bag ? _standing_place() : middle(_base) + _wanted_lane;
+    const Vec3 way = flat(goal - at);
+    const double left = glm::length(way), wanted = clamp(1.6 * left, reached_bag ? 0.4 : WALK, JOG_BACK);
+    speed = move_toward(speed, wanted, accel * dt);
+    const double step = std::min({speed * dt, left, _budget});
+    _budget -= step;
+    const double turned = rotation().y;
+    if (left > 0.65) face(at + way, dt);
+    else if (reached_bag) face({0, 0, 0}, dt / 3);
+    if (left > 0.001) set_world_position(at + way * float(step / left));
+    speed = step / dt;
+    _velocity = way * float(step / dt / std::max(left, 0.001));
+    const double turn = wrap_angle(rotation().y - turned) / dt;
+    _walk(dt, turn);
+    if (left - step > 0.01 || (reached_bag && std::abs(turn) > 0.1)) return;
+    speed = 0;
+    running = false;
+    _velocity = Vec3(0.0f);
+    if (reached_bag) _enter(Stage::stand);
+}
+
+void MatchRunner::_slide(double dt) {
+    slide_age += dt;
+    if (reached_bag) {
+        speed = 0;
+        _lie_against_bag(dt);
+    } else {
+        const double before = speed;
+        speed = std::max(0.0, slide_start_speed - 5 * slide_age);
+        _move_along(std::min((before + speed) / 2 * dt, std::max(0.0, bag_distance - travelled)), dt);
+    }
+    pose_slide();
+    bag_feet::lift(*model, *skeleton, bones, _soles, _raised, speed < 1, dt);
+    if (slide_age > (reached_bag ? slide_stop + ON_THE_BAG : LONGEST_SLIDE)) {
+        speed = 0;
+        _enter(Stage::get_up);
+    }
+}
+
+// The bag holds the foot that was stretched to it; he gets up over it.
+void MatchRunner::_lie_against_bag(double dt) {
+    constexpr double SLIP = 2.5;  // m/s
+    if (_lain_on == 0) return;
+    const double risen = _stage == Stage::get_up ? bag_feet::get_up(*skeleton, bones, GET_UP_PACE * _age) : 0;
+    const Vec3 way = middle(_lain_on) - world_position();
+    const double short_of = glm::dot(way, _heading) - (bag_feet::LYING - risen);
+    if (short_of > 0) set_world_position(world_position() + _heading * float(std::min(short_of, SLIP * dt)));
+}
+
+void MatchRunner::_get_up(double dt) {
+    const double recovery = GET_UP_PACE * _age;
+    speed = 0;
+    pose_slide(recovery);
+    _lie_against_bag(dt);
+    bag_feet::lift(*model, *skeleton, bones, _soles, _raised, true, dt);
+    if (recovery < STAND_LENGTH) return;
+    sliding = false;
+    _lain_on = 0;
+    loco.stand_still();
+    loco.resume_from_current_pose(0.25);
+    if (reached_bag) return _enter(Stage::step_up);
+    run_to(_base, slide_enabled);  // from where he is now
+}
+
+void MatchRunner::_move_along(double distance, double dt) {
+    const double usable = std::min(distance, _budget);
+    const Vec3 aside = limited(_wanted_lane - _lane, std::min(LANE_SPEED * dt, usable));
+    const double side = glm::length(aside);
+    travelled = std::min(travelled + std::sqrt(std::max(0.0, usable * usable - side * side)), path_length);
+    _lane += aside;
+    _budget -= usable;
+    if (usable < distance) speed = usable / dt;
+    const Place place = point_at(travelled);
+    _heading = flat(place.direction);
+    _velocity = _heading * float(speed);
+    set_world_position(place.point + _lane);
+    if (!sliding) face(world_position() + _heading, dt);
+}
+
+void MatchRunner::_walk(double dt, double turned) {
+    bag_feet::time_stride(loco, world_position(), _velocity, _stride_rate, dt);
+    const double stride = loco.cycle + loco.phase;
+    loco.update(dt, turn_y(-rotation().y) * _velocity, false, turned);
+    if (dt > 0) _stride_rate = (loco.cycle + loco.phase - stride) / dt;
+    model->set_rotation({0, float(PI + loco.body_yaw), 0});
+    _plant_foot(dt);
+    bag_feet::lift(*model, *skeleton, bones, _soles, _raised, speed < 1, dt);
+}
+
+// A foot on the bag by which he stands; two may share one.
+void MatchRunner::_plant_foot(double dt) {
+    constexpr double FARTHEST = 0.27;  // m
+    const Vec3 bag = middle(_base) + Vec3(0, 0.08f, 0);
+    if (!reached_bag || speed > 0.1 || _base == 4 || glm::distance(flat(world_position()), flat(bag)) > 0.9f) {
+        _planted = 0;
+        return;
+    }
+    _planted += dt;
+    const auto gap = [&](const base_contact::Marker& marker) {
+        return bag - skeleton->to_world(skeleton->global_pose(marker.bone) * marker.local);
+    };
+    const auto nearest = std::ranges::min_element(_soles, {}, [&](const auto& marker) { return glm::length(gap(marker)); });
+    if (nearest == _soles.end()) return;
+    const Vec3 way = limited(gap(*nearest), FARTHEST) * float(smoothstep(0, 0.18, _planted));
+    const Limb& leg = bones.leg[nearest->side];
+    const Vec3 foot = skeleton->global_pose(leg.end).origin, knee = skeleton->global_pose(leg.lower).origin;
+    const Vec3 there = skeleton->to_local(skeleton->to_world(foot) + way);
+    bone_ik::reach(*skeleton, leg, there, knee + Vec3(0, 0.1f, 0.2f));
+}
+
+std::vector<Vec3> MatchRunner::_points() const {
+    return base_contact::points(*skeleton, lies() ? _soles_and_hands : _soles);
+}
+
+bool MatchRunner::on_bag(int base) const {
+    return skeleton && base >= 1 && base <= 4 && base_contact::current(_points(), Vec3(BAGS[size_t(base)]), base);
+}
+
+void MatchRunner::_touch(const std::vector<Vec3>& before, double dt) {
+    const std::vector<Vec3> after = _points();
+    const auto contacts = base_contact::contacts(before, after, Vec3(BAGS[size_t(_base)]), _base);
+    const auto first = std::ranges::min_element(contacts, {}, &base_contact::Contact::enter);
+    if (first == contacts.end()) return;
+    reached_bag = true;
+    running = false;
+    stop_mode = Stop::done;
+    bag_time = clock - dt + first->enter * dt;
+    _touched_at = _elapsed + first->enter * dt;
+    touched_bone = _soles_and_hands[size_t(first->marker)].bone;
+    _planted_lane = _wanted_lane;
+    if (lies()) {
+        slide_stop = slide_age;
+        _lain_on = _base;
+        speed = 0;
+    } else {
+        _enter(Stage::run_out);
+    }
+}
