@@ -1,22 +1,402 @@
 #include "scripts/defence/match_field.h"
 
+#include <algorithm>
+
+#include "scripts/platform/sfx.h"
+
 using namespace engine;
 
-MatchField::MatchField(MatchScene& match, MatchRunners& on_bases, const HandFrames&)
-    : Node3D("MatchField"), scene(match), runners(on_bases) {
+namespace {
+
+constexpr double SUPPORT_RENEWAL = 0.18;    // s
+constexpr double GLOVE_TIME = 0.55;         // s before the ball at which the arms begin
+constexpr double CLOSE = 1.4;               // m from the ball: the same
+constexpr double WATCHES_WITHIN = 5;        // m from where he goes
+constexpr double IN_PLACE = 0.07;           // m
+constexpr double TIE = 0.0001;              // share of a step: a person takes it
+
+float flat_distance(const Vec3& a, const Vec3& b) { return std::hypot(a.x - b.x, a.z - b.z); }
+
+}  // namespace
+
+MatchField::MatchField(MatchScene& match, MatchRunners& on_bases, const HandFrames& frames)
+    : Node3D("MatchField"), scene(match), runners(on_bases), _frames(frames) {}
+
+void MatchField::on_enter_tree() {
+    if (actors[0]) return;
     for (int slot = 0; slot < 9; ++slot) {
         actors[size_t(slot)] = &make<MatchFielder>(std::string(MatchScene::POSITIONS[size_t(slot)]), slot);
     }
+    if (actors[1]->skeleton) catcher_gear.setup(*actors[1], _frames);
+    _pop = &make<SoundPlayer3D>("GlovePop");
+    _pop->unit_size = 12;
+    _pop->sound = sfx::glove_pop();
+    reset(false);
 }
 
-void MatchField::take_position(int slot, HumanFielder* person) { actors[size_t(slot)]->person = person; }
-void MatchField::reset(bool) {}
-bool MatchField::advance_ready(double) { return true; }
-void MatchField::advance_pitch(double) {}
-void MatchField::start(int) {}
-void MatchField::begin_step() {}
-void MatchField::advance(double, const Vec3&) {}
-void MatchField::stop() {}
-void MatchField::receive(int, bool, double) {}
-Vec3 MatchField::position(int slot) const { return actors[size_t(slot)]->world_position(); }
-Vec3 MatchField::pocket(int slot) const { return actors[size_t(slot)]->pocket_world(); }
+Vec3 MatchField::position(int slot) const {
+    const MatchFielder& actor = *actors[size_t(slot)];
+    return actor.person ? actor.person->position() : actor.world_position();
+}
+
+Vec3 MatchField::pocket(int slot) const {
+    const MatchFielder& actor = *actors[size_t(slot)];
+    return actor.person ? actor.person->pocket() : actor.pocket_world();
+}
+
+// --- between the plays
+
+void MatchField::take_position(int slot, HumanFielder* person) {
+    MatchFielder& actor = *actors[size_t(slot)];
+    actor.person = person;
+    actor.visible = !person && (active || slot > 1);
+}
+
+void MatchField::_show(bool battery) {
+    // Pitcher and catcher of a pitch have bodies of their own, elsewhere.
+    for (MatchFielder* actor : actors) actor->visible = !actor->person && (battery || actor->slot > 1);
+}
+
+void MatchField::reset(bool keep_places) {
+    active = false;
+    returning_to_ready = keep_places;
+    play = {};
+    contacts.begin();
+    throws.begin();
+    catcher_gear.reset();
+    for (MatchFielder* actor : actors) {
+        actor->drop_throw();
+        actor->give_up_catch();
+        actor->holding = false;
+        if (!keep_places || actor->slot < 2) actor->place(actor->home());
+    }
+    _show(false);
+}
+
+bool MatchField::advance_ready(double dt) {
+    if (active) return false;
+    bool settled = true;
+    for (MatchFielder* actor : actors) {
+        if (actor->person) continue;
+        const float way = flat_distance(actor->world_position(), actor->home());
+        if (returning_to_ready && (way > IN_PLACE || actor->speed() > 0.08)) {
+            // He walks, but from far out he jogs: the next pitch waits for him.
+            const double pace = clamp(way / 4.0, 3.6, 6.0);
+            actor->move(dt, {.goal = actor->home(), .top_speed = pace, .stop = 0.035});
+            settled = false;
+        } else {
+            if (returning_to_ready) actor->turn_to(Vec3(0.0f), dt);
+            actor->stand(dt);
+        }
+    }
+    returning_to_ready = !settled;
+    _advance_gear(dt);
+    return settled;
+}
+
+void MatchField::advance_pitch(double dt) {
+    if (active) return;
+    _follow_people(dt);
+    SupportScene around = _support_scene();
+    around.pitch_in_flight = true;
+    around.primary = 1;
+    around.velocity = around.throw_origin = DVec3(0.0);
+    std::vector<int> targets;
+    for (const auto& [id, steal] : scene.pitch.steals) {
+        const RunnerRecord* runner = scene.rules.runner(id);
+        if (runner && !runner->out && !runner->on_base && std::ranges::find(targets, steal.target) == targets.end())
+            targets.push_back(steal.target);
+    }
+    around.threatened = targets;
+    support_plan = support_plan::plan(around);
+    for (int slot = 2; slot < 9; ++slot) {
+        MatchFielder& actor = *actors[size_t(slot)];
+        if (actor.person) continue;
+        const SupportPlan::Duty& duty = support_plan.duties[size_t(slot)];
+        const bool covers = duty.task == SupportPlan::Task::cover;
+        const std::optional<double> home_plate =
+            covers ? std::optional(yaw_of(-actor.world_position().x, -actor.world_position().z)) : std::nullopt;
+        actor.move(dt, {.goal = duty.task == SupportPlan::Task::none ? actor.home() : Vec3(duty.goal),
+                        .top_speed = top_speed,
+                        .stop = 0.06,
+                        .yaw = home_plate});
+    }
+}
+
+// --- a play
+
+void MatchField::start(int possession) {
+    play = {};
+    play.possession = possession;
+    play.touched = possession >= 0;
+    contacts.begin();
+    throws.begin();
+    catcher_gear.start(scene.batted());
+    returning_to_ready = false;
+    active = true;
+    _show(true);
+    begin_step();
+    if (possession < 0 && scene.active_ball) _choose();
+}
+
+void MatchField::stop() {
+    active = false;
+    returning_to_ready = true;
+    for (MatchFielder* actor : actors) actor->give_up_catch();
+}
+
+void MatchField::begin_step() {
+    for (MatchFielder* actor : actors) actor->begin_step();
+    contacts.begin_step();
+}
+
+// The body that stands aside is where the person is: so everybody knows how he moves.
+void MatchField::_follow_people(double dt) {
+    for (MatchFielder* actor : actors) {
+        if (!actor->person) continue;
+        const Vec3 moved = actor->person->position() - actor->world_position();
+        actor->velocity = glm::length(moved) < 1.2f ? moved / float(std::max(dt, 0.00001)) : Vec3(0.0f);
+        actor->set_world_position(actor->person->position());
+    }
+}
+
+void MatchField::advance(double dt, const Vec3& ball_before) {
+    if (!active) return;
+    play.age += dt;
+    play.plan_age += dt;
+    play.support_age += dt;
+    _follow_people(dt);
+    Baseball* ball = scene.active_ball;
+    if (!ball || ball->state.out_of_play) {
+        for (MatchFielder* actor : actors) {
+            if (!actor->person) actor->stand(dt);
+        }
+        return _advance_gear(dt);
+    }
+    contacts.check_ways();
+    const bool loose = play.possession < 0 && !play.throwing;
+    if (loose && play.age >= reaction && play.plan_age >= FieldingPlan::RENEWAL) _choose();
+    if (play.support_age >= SUPPORT_RENEWAL) _renew_support();
+    _move_others(dt);
+    if (play.throwing) {
+        _thrown(dt, ball_before);
+    } else if (play.possession >= 0) {
+        _held(dt);
+    } else {
+        _loose(dt, ball_before);
+    }
+    _advance_gear(dt);
+}
+
+void MatchField::_choose() {
+    const FieldingPlan::Choice before = play.chase;
+    play.chase = plan.choose(scene.active_ball->state, before);
+    play.plan_age = 0;
+    if (play.chase.selected == before.selected) return;
+    play.support_age = INFINITY;
+    if (before.selected >= 0) actors[size_t(before.selected)]->give_up_catch();
+    if (play.chase.selected >= 0) actors[size_t(play.chase.selected)]->drop_throw();
+}
+
+void MatchField::_loose(double dt, const Vec3& ball_before) {
+    const int slot = play.chase.selected;
+    MatchFielder* chaser = slot >= 0 && !person(slot) ? actors[size_t(slot)] : nullptr;
+    if (play.age < reaction) {
+        if (chaser) chaser->stand(dt);
+        return;
+    }
+    const Vec3 ball = scene.active_ball->world_position();
+    int taker = -1;
+    double entered = INFINITY;
+    if (chaser) {
+        const double eta = std::max(0.0, play.chase.planned_eta - play.plan_age);
+        const bool bends = play.chase.planned.y - ball_physics::ground_height(play.chase.planned.x, play.chase.planned.z) < 0.75;
+        chaser->move(dt, {.goal = play.chase.feet, .top_speed = top_speed, .stop = 0.06, .yaw = play.chase.yaw, .eta = eta, .through = bends ? 4.5 : top_speed});
+        if (eta < GLOVE_TIME || flat_distance(chaser->world_position(), ball) < CLOSE) {
+            chaser->reach(dt, play.chase.planned, eta, ball);
+            if (const auto share = chaser->catches(ball_before, ball)) {
+                taker = slot;
+                entered = *share;
+            }
+        } else {
+            chaser->give_up_catch();
+        }
+    }
+    if (const auto [who, share] = _person_who_catches(ball_before); who >= 0 && share <= entered + TIE) {
+        taker = who;
+        entered = share;
+    }
+    if (taker >= 0) receive(taker, !scene.play.ground_touched && !play.touched, entered);
+}
+
+std::pair<int, double> MatchField::_person_who_catches(const Vec3& ball_before) const {
+    std::pair<int, double> first{-1, INFINITY};
+    for (const MatchFielder* actor : actors) {
+        if (!actor->person || !actor->person->fields()) continue;
+        const auto share =
+            actor->person->catches(ball_before, scene.active_ball->world_position(), actor->pocket_before());
+        if (share && *share < first.second) first = {actor->slot, *share};
+    }
+    return first;
+}
+
+void MatchField::_held(double dt) {
+    play.gather += dt;
+    if (!person(play.possession)) return throws.advance_holder(dt);
+    contacts.check_bases(play.possession);
+    contacts.try_tag(play.possession, dt);
+}
+
+void MatchField::_thrown(double dt, const Vec3& ball_before) {
+    play.throw_time += dt;
+    const Vec3 ball = scene.active_ball->world_position();
+    const int slot = play.receiver;
+    std::optional<double> entered;
+    if (slot >= 0 && !person(slot)) {
+        MatchFielder& receiver = *actors[size_t(slot)];
+        const Vec3 way = play.release_at - receiver.world_position();
+        receiver.move(dt, {.goal = play.receiver_feet, .top_speed = top_speed, .stop = 0.06, .yaw = yaw_of(way.x, way.z)});
+        receiver.reach(dt, play.throw_target, play.throw_duration - play.throw_time, ball, MatchFielder::THROWN);
+        entered = receiver.catches(ball_before, ball);
+    } else if (slot >= 0 && person(slot)->fields()) {
+        entered = person(slot)->catches(ball_before, ball, actors[size_t(slot)]->pocket_before());
+    }
+    if (entered) {
+        const int base = play.throw_base;
+        receive(slot, false, *entered);
+        if (active && !person(slot) && base > 0) contacts.check_base(slot, base);
+        if (active && !person(slot)) contacts.try_tag(slot, dt);
+        return;
+    }
+    const DVec3 way = DVec3(play.throw_target) - scene.active_ball->state.p;
+    const bool gone = glm::length(way) > 85 && glm::dot(way, scene.active_ball->state.v) < 0;
+    if (play.throw_time <= play.throw_duration + 0.38 && !gone) return;
+    if (slot >= 0) actors[size_t(slot)]->give_up_catch();
+    play.throwing = false;
+    play.receiver = -1;
+    play.chase = {};
+    play.plan_age = INFINITY;
+}
+
+void MatchField::receive(int slot, bool fly, double entered) {
+    MatchFielder& actor = *actors[size_t(slot)];
+    Baseball& ball = *scene.active_ball;
+    const Vec3 pocket_now = pocket(slot);
+    CatchRecord record{.actor = slot,
+                       .fly = fly,
+                       .time = scene.instant(std::isfinite(entered) ? clamp(entered, 0.0, 1.0) : 1.0),
+                       .incoming_speed = glm::length(ball.velocity())};
+    if (actor.person) {
+        actor.person->take(record);
+    } else {
+        const bool leapt = pocket_now.y - actor.world_position().y > 2.05;
+        record.spectacular = fly && leapt && record.incoming_speed > 18;
+        actor.take();
+    }
+    _pop->set_world_position(pocket_now);
+    _pop->set_pitch(clamp(0.94 + record.incoming_speed / 180, 0.94, 1.12));
+    _pop->set_volume_db(-6 * (1 - clamp(record.incoming_speed / 24, 0.0, 1.0)));
+    _pop->play();
+
+    play.possession = slot;
+    play.throwing = false;
+    play.receiver = -1;
+    play.chase = {};
+    play.gather = 0;
+    play.touched = true;
+    play.last_catch = record;
+    play.support_age = INFINITY;
+    ball.hold([&actor] { return actor.person ? actor.person->ball_seat() : actor.ball_point(); });
+
+    if (fly) {
+        scene.facts.report(
+            {.kind = FieldFact::Kind::fly, .time = record.time, .fielder = slot, .held_since = record.time});
+    }
+    possessed.emit(record);
+    if (active) contacts.check_bases(slot);
+    if (record.spectacular) message.emit("호수비", 1.6);
+}
+
+// --- the others
+
+std::vector<int> MatchField::_threatened() const {
+    std::vector<int> bases;
+    const auto add = [&bases](int base) {
+        if (base > 0 && std::ranges::find(bases, base) == bases.end()) bases.push_back(base);
+    };
+    for (const auto& [id, runner] : scene.rules.runners) {
+        if (runner.out || !runner.live_runner) continue;
+        add(runner.force_target);
+        if (!runner.on_base && runners.where(id)) {
+            add(runners.heading_for(id));
+            if (runner.force_target == 0 && runner.base < 4) add(runner.base);
+        }
+        if (runner.retouch_required) add(runner.tagup_base);
+        for (const int base : runner.missed) add(base);
+    }
+    return bases;
+}
+
+SupportScene MatchField::_support_scene() {
+    SupportScene around;
+    for (int slot = 0; slot < 9; ++slot) around.positions[size_t(slot)] = DVec3(position(slot));
+    if (scene.active_ball) {
+        around.ball = DVec3(scene.active_ball->world_position());
+        around.velocity = scene.active_ball->velocity();
+    }
+    _people.clear();
+    for (const MatchFielder* actor : actors) {
+        if (!actor->person) continue;
+        SupportScene::Person& someone = _people.emplace_back();
+        someone.slot = actor->slot;
+        someone.velocity = DVec3(actor->velocity);
+        if (const int base = contacts.base_of(actor->slot)) someone.on_base[size_t(base)] = true;
+    }
+    around.people = _people;
+    return around;
+}
+
+void MatchField::_renew_support() {
+    play.support_age = 0;
+    SupportScene around = _support_scene();
+    const bool loose = play.possession < 0 && !play.throwing;
+    if (loose) around.ball = DVec3(play.chase.planned);
+    around.primary = play.chase.selected;
+    around.holder = play.possession;
+    around.receiving = play.throwing ? play.receiver : -1;
+    around.throw_origin = DVec3(play.release_at);
+    around.loose_pitch = loose && scene.play.origin == PlayFacts::Origin::pitch && around.ball.z >= -0.8 &&
+                         std::abs(around.ball.x) <= 14;
+    const std::vector<int> bases = _threatened();
+    around.threatened = bases;
+    const auto far_out = [this](int slot) { return slot >= 6 && !person(slot); };
+    if (play.throwing) {
+        around.throw_base = play.throw_base;
+    } else if (far_out(play.possession)) {
+        around.throw_base = throws.choose().base;
+    } else if (far_out(play.chase.selected) && !bases.empty()) {
+        around.throw_base = *std::ranges::max_element(bases);
+    }
+    support_plan = support_plan::plan(around);
+}
+
+void MatchField::_move_others(double dt) {
+    const bool pickoff = scene.play.origin == PlayFacts::Origin::pickoff && (play.throwing || play.possession >= 0);
+    const Vec3 ball = scene.active_ball->world_position();
+    for (MatchFielder* actor : actors) {
+        const int slot = actor->slot;
+        if (actor->person || slot == play.chase.selected || slot == play.possession) continue;
+        if (play.throwing && slot == play.receiver) continue;
+        const SupportPlan::Duty& duty = support_plan.duties[size_t(slot)];
+        const Vec3 goal = pickoff || duty.task == SupportPlan::Task::none ? actor->home() : Vec3(duty.goal);
+        const bool near = flat_distance(actor->world_position(), goal) < WATCHES_WITHIN;
+        actor->move(dt, {.goal = goal, .top_speed = top_speed, .watched = near ? std::optional(ball) : std::nullopt});
+    }
+}
+
+void MatchField::_advance_gear(double dt) {
+    const MatchFielder& catcher = *actors[1];
+    if (catcher.person) return;
+    const bool busy = holds(1) || catcher.throws();
+    catcher_gear.advance(dt, !busy, holds(1));
+}
