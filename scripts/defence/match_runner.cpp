@@ -57,12 +57,22 @@ Vec3 MatchRunner::_standing_place() const {
     return middle(_base) + Vec3(-home.z, 0, home.x) * 0.22f;
 }
 
-void MatchRunner::stand_on(int base) {
+void MatchRunner::begin(int base, const Vec3& at) {
     _base = base;
-    _planted_lane = Vec3(0.0f);
-    stop();
+    _planted_lane = _lane = Vec3(0.0f);
     _enter(Stage::stand);
-    sliding = false;
+    stop();
+    visible = slide_enabled = true;
+    sliding = threatened = reached_bag = false;
+    accel = 5.6;
+    pace = INFINITY;
+    _raised = _planted = 0;
+    loco.stand_still();
+    set_world_position(at);
+}
+
+void MatchRunner::stand_on(int base) {
+    begin(base, middle(base));
     reached_bag = true;
     set_world_position(_standing_place());
     face({0, 0, 0});
@@ -76,6 +86,14 @@ void MatchRunner::stop() {
     _velocity = Vec3(0.0f);
     rounds = false;
     if (!lies()) _enter(Stage::stand);
+}
+
+void MatchRunner::settle() {
+    if (_stage != Stage::stand || !reached_bag || _base < 1 || _base > 3) return;
+    _planted_lane = Vec3(0.0f);
+    const Vec3 at = world_position(), home = normalized_or(-middle(_base), {0, 0, 1});
+    const double aside = wrap_angle(yaw_of(home.x, home.z) - rotation().y);
+    if (std::abs(aside) > 0.1 || glm::distance(flat(at), _standing_place()) > 0.05f) _enter(Stage::step_up);
 }
 
 void MatchRunner::run_to(int base, bool may_slide) {
@@ -97,7 +115,7 @@ void MatchRunner::run_to(int base, bool may_slide) {
     first_base = to;
     clock = travelled = 0;
     bag_time = INFINITY;
-    reached_bag = rounds = _settles = false;
+    reached_bag = rounds = false;
     stop_mode = Stop::none;
     slide_enabled = may_slide;
     running = true;

@@ -13,10 +13,11 @@ public:
     MatchRunner();
     void on_enter_tree() override;
 
+    void begin(int base, const engine::Vec3& at);         // another man: stands there, last on that base, 0 in the box
     void stand_on(int base);                              // at once, a foot on the bag
     void run_to(int base, bool may_slide);
     void stop();                                          // where he is
-    void settle() { _settles = true; }                    // back onto his bag, and looks home
+    void settle();                                        // onto his bag again, if he stands there; looks home
 
     bool rounds = false;                                  // goes on to the next base: does not brake before this one
     double pace = INFINITY;                               // m/s at most: of one who need not hurry
@@ -60,7 +61,6 @@ private:
     double _age = 0;                                      // s of the stage
     int _base = 0, _lain_on = 0;                          // the latter: that he touched in the slide
     bool _from_home = false;
-    bool _settles = false;
     std::vector<base_contact::Marker> _soles, _soles_and_hands;
     Vec3 _velocity{0.0f}, _heading{0, 0, -1};
     Vec3 _lane{0.0f}, _wanted_lane{0.0f}, _planted_lane{0.0f};

@@ -1,25 +1,124 @@
 #include "scripts/defence/match_runners.h"
 
-using engine::Vec3;
+#include <algorithm>
 
-MatchRunners::MatchRunners(MatchScene& scene) : _scene(scene) {}
+#include "scripts/ball/bags.h"
+#include "scripts/players/team_appearance.h"
+#include "scripts/referee/runner_spacing.h"
 
-void MatchRunners::sync() {}
+using namespace engine;
 
-MatchRunners::Computer& MatchRunners::spawn(int id, const Vec3&) { return ai_runners[id]; }
+MatchRunners::MatchRunners(MatchScene& scene) : Node3D("MatchRunners"), _scene(scene) {}
 
-void MatchRunners::remove(int) {}
+// --- bodies for the referee's runners
 
-void MatchRunners::clear() {}
+void MatchRunners::sync() {
+    std::vector<int> gone;
+    for (const auto& [id, computer] : ai_runners) {
+        const RunnerRecord* man = _scene.rules.runner(id);
+        if (!man || man->out || man->scored) gone.push_back(id);
+    }
+    for (const int id : gone) remove(id);
+    if (const RunnerRecord* man = _scene.rules.runner(human_runner_id); runner && (!man || man->out || man->scored)) {
+        if (human_runner_id >= 0) runner->stop();
+        human_runner_id = -1;
+    }
+    for (const auto& [id, man] : _scene.rules.runners) {
+        if (!man.running() || man.base == 0) continue;
+        if (runner && _scene.own_runner(man)) {
+            if (human_runner_id == id) continue;
+            remove(id);
+            human_runner_id = id;
+            RunnerStats his = stats;
+            his.starting_base = man.base;
+            runner->start(Vec3(BAGS[size_t(man.base)]), 0, his);
+            runner->set_physics_steps(false);  // the match steps him
+        } else if (!ai_runners.contains(id)) {
+            spawn(id, Vec3(BAGS[size_t(man.base)])).body->stand_on(man.base);
+        }
+    }
+}
 
-std::optional<MatchRunners::Where> MatchRunners::where(int) const { return {}; }
+MatchRunners::Computer& MatchRunners::spawn(int id, const Vec3& at) {
+    if (const auto known = ai_runners.find(id); known != ai_runners.end()) return known->second;
+    if (_resting.empty()) _resting.push_back(&make<MatchRunner>("MatchRunner"));
+    MatchRunner& body = *_resting.back();
+    _resting.pop_back();
+    const RunnerRecord* man = _scene.rules.runner(id);
+    const int base = !man ? 0 : _scene.phase == MatchPhase::award ? man->start_base : man->base;
+    body.begin(base, at);
+    body.top_speed = 7.5 + _scene.rng.range(-0.35, 0.35);
+    body.loco.idle_time = std::fmod(id * 1.37, 8.0);
+    team_appearance::apply(&body, !man || man->team != MatchScene::TEAM);
+    physical_bases[id] = base;
+    return ai_runners[id] = {&body, 0};
+}
 
-Vec3 MatchRunners::tag_point(int, const Vec3& glove) const { return glove; }
+void MatchRunners::remove(int id) {
+    const auto gone = ai_runners.find(id);
+    if (gone == ai_runners.end()) return;
+    gone->second.body->visible = false;
+    _resting.push_back(gone->second.body);
+    ai_runners.erase(gone);
+    physical_bases.erase(id);
+}
 
-std::vector<home_contact::Sample> MatchRunners::body(int) const { return {}; }
+void MatchRunners::clear() {
+    while (!ai_runners.empty()) remove(ai_runners.begin()->first);
+}
 
-bool MatchRunners::on_bag(int, int) const { return false; }
+// --- where one is
 
-int MatchRunners::heading_for(int) const { return 0; }
+const MatchRunner* MatchRunners::_computer(int id) const {
+    const auto known = ai_runners.find(id);
+    return known == ai_runners.end() ? nullptr : known->second.body;
+}
 
-int MatchRunners::nearest_exposed(const Vec3&) const { return -1; }
+std::optional<MatchRunners::Where> MatchRunners::where(int id) const {
+    if (const FpRunner* human = _human(id)) {
+        return Where{human->world_position(), human->velocity, human->speed, runner_spacing::HUMAN_TOP_SPEED};
+    }
+    const MatchRunner* body = _computer(id);
+    if (!body) return {};
+    return Where{body->world_position(), body->velocity(), body->speed, std::min(body->top_speed, body->pace)};
+}
+
+Vec3 MatchRunners::tag_point(int id, const Vec3& glove) const {
+    if (const FpRunner* human = _human(id)) return human->tag_point(glove);
+    const MatchRunner* body = _computer(id);
+    return body ? body->tag_point(glove) : glove;
+}
+
+std::vector<home_contact::Sample> MatchRunners::body(int id) const {
+    if (const FpRunner* human = _human(id)) return home_contact::body(*human->skeleton, human->bones);
+    const MatchRunner* body = _computer(id);
+    return body ? home_contact::body(*body->skeleton, body->bones) : std::vector<home_contact::Sample>();
+}
+
+bool MatchRunners::on_bag(int id, int base) const {
+    if (const FpRunner* human = _human(id)) return human->active_base == base;
+    const MatchRunner* body = _computer(id);
+    return body && body->on_bag(base);
+}
+
+int MatchRunners::heading_for(int id) const {
+    if (const FpRunner* human = _human(id)) {
+        return runner_spacing::human_goal(DVec3(human->world_position()), DVec3(human->velocity));
+    }
+    const auto known = ai_runners.find(id);
+    return known == ai_runners.end() ? 0 : known->second.goal;
+}
+
+int MatchRunners::nearest_exposed(const Vec3& point) const {
+    int nearest = -1;
+    double least = INFINITY;
+    for (const auto& [id, man] : _scene.rules.runners) {
+        if (!_scene.facts.exposed(id)) continue;
+        const auto at = where(id);
+        if (const double distance = at ? glm::distance(at->position, point) : INFINITY; distance < least) {
+            nearest = id;
+            least = distance;
+        }
+    }
+    return nearest;
+}

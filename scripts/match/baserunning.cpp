@@ -1,11 +1,255 @@
 #include "scripts/match/baserunning.h"
 
-void Baserunning::plan_steals() {}
+#include <algorithm>
 
-void Baserunning::start_batter(const engine::Vec3&) {}
+#include "scripts/ball/bags.h"
+#include "scripts/characters/pose_transition.h"
+#include "scripts/defence/baserunning_read.h"
+#include "scripts/defence/match_field.h"
+#include "scripts/defence/match_runners.h"
+#include "scripts/practice/batting.h"
 
-void Baserunning::advance(double) {}
+using namespace engine;
 
-void Baserunning::idle(double) {}
+namespace {
 
-std::map<int, SpacingLimit> Baserunning::spacing(double, bool) const { return {}; }
+constexpr double STEAL_FROM_FIRST = 0.18, STEAL_FROM_SECOND = 0.08;  // chance a pitch
+constexpr double STEAL_AT = 0.65;                    // s of the windup
+constexpr double BATTER_ACCEL = 7.2;                 // m/s²
+constexpr double BLEND_FROM = 0.1, BAT_GONE = 0.15, BLEND_TO = 0.42;  // s after the hit
+constexpr double READ_FROM = 0.18, READ_AGAIN = 0.15;  // s
+constexpr double TAG_NEAR = 8;                       // m from a glove with the ball
+constexpr double TURNS_BACK_WITHIN = 0.34;           // of his way
+
+double flat_distance(const Vec3& a, const Vec3& b) { return glm::length(Vec2(a.x - b.x, a.z - b.z)); }
+double from_bag(const Vec3& at, int base) { return flat_distance(at, Vec3(BAGS[size_t(base)])); }
+
+}  // namespace
+
+void Baserunning::plan_steals() {
+    _scene.pitch.steal_goals.clear();
+    for (const auto& [id, man] : _scene.rules.runners) {
+        if (!_runners.ai_runners.contains(id) || !man.running() || !man.on_base || man.base < 1 || man.base > 2) continue;
+        if (_scene.rules.bases[size_t(man.base)] >= 0) continue;
+        const double chance = (man.base == 1 ? STEAL_FROM_FIRST : STEAL_FROM_SECOND) * steal_factor;
+        if (_scene.rng.uniform() < chance) _scene.pitch.steal_goals[id] = man.base + 1;
+    }
+}
+
+// --- the batter becomes a runner
+
+void Baserunning::start_batter(const Vec3& box) {
+    const int id = _scene.plate.batter;
+    MatchRunner& body = *_runners.spawn(id, box).body;
+    body.accel = BATTER_ACCEL;
+    body.face(Vec3(BAGS[1]));
+    body.visible = false;
+    _blend = {id, _scene.age, _batting.body->rotation().y};
+}
+
+void Baserunning::_blend_batter() {
+    if (_blend.runner < 0) return;
+    BatterActor& batter = *_batting.body;
+    const auto found = _runners.ai_runners.find(_blend.runner);
+    const double age = _scene.age - _blend.began;
+    if (found == _runners.ai_runners.end() || age >= BLEND_TO) {
+        batter.visible = false;
+        if (found != _runners.ai_runners.end()) found->second.body->visible = true;
+        _blend.runner = -1;
+        return;
+    }
+    const MatchRunner& runner = *found->second.body;
+    const double share = smoothstep(BLEND_FROM, BLEND_TO, age);
+    batter.set_world_position(runner.world_position());
+    batter.set_rotation({0, lerp_angle(_blend.yaw, runner.rotation().y + PI, share), 0});
+    std::vector<BonePose> poses = runner.skeleton->poses();
+    blend_from(batter.skeleton->poses(), poses, share);
+    batter.skeleton->set_poses(poses);
+    if (batter.bat && age > BAT_GONE) batter.bat->visible = false;
+}
+
+// --- what to do
+
+void Baserunning::_read_fly() {
+    if (_scene.play.ground_touched || _scene.play.fly_caught) return;
+    if (_scene.phase_age < READ_FROM || _scene.age < _read.next) return;
+    _read.next = _scene.age + READ_AGAIN;
+    std::vector<DVec3> at, velocities;
+    for (int slot = 0; slot < 9; ++slot) {
+        at.emplace_back(_field.position(slot));
+        velocities.emplace_back(_field.person(slot) ? Vec3(0.0f) : _field.actors[size_t(slot)]->velocity);
+    }
+    _read.may_break = baserunning_read::safe_to_break(_scene.active_ball->state, at, velocities, _field.top_speed);
+}
+
+std::vector<int> Baserunning::_in_order() const {
+    std::vector<const RunnerRecord*> men;
+    for (const auto& [id, computer] : _runners.ai_runners) {
+        if (const RunnerRecord* man = _scene.rules.runner(id); man && man->running()) men.push_back(man);
+    }
+    std::ranges::sort(men, {}, [](const RunnerRecord* man) { return std::pair(-man->start_base, man->id); });
+    std::vector<int> ids;
+    for (const RunnerRecord* man : men) ids.push_back(man->id);
+    return ids;
+}
+
+bool Baserunning::_taken(int base, int by_other_than) const {
+    if (base < 1 || base > 3) return false;
+    return std::ranges::any_of(_scene.rules.runners, [&](const auto& entry) {
+        const auto& [id, man] = entry;
+        if (id == by_other_than || !man.running()) return false;
+        const int goal = _runners.heading_for(id);
+        return goal == base || (man.base == base && goal <= base);
+    });
+}
+
+int Baserunning::_next_target(const RunnerRecord& man) const {
+    const int goal = _runners.heading_for(man.id);
+    if (man.retouch_required) return std::max(man.tagup_base, man.base - 1);
+    if (!man.on_base && man.base > 0 && goal == man.base) return goal;
+    if (!_scene.batted() || _scene.phase != MatchPhase::live) {
+        const auto steal = _scene.pitch.steal_goals.find(man.id);
+        if (steal != _scene.pitch.steal_goals.end() && _batting.clock > STEAL_AT && steal->second > man.base) return steal->second;
+        if (_scene.phase != MatchPhase::live) return 0;
+    }
+    if (man.base == 0) return 1;
+    if (_scene.play.ground_touched) {
+        if (man.force_target > 0) return man.force_target;
+    } else if (!_scene.play.fly_caught && _scene.batted()) {
+        if (_scene.rules.outs >= 2) return std::min(man.base + 1, 4);
+        return _read.may_break ? man.force_target : 0;
+    }
+    // By himself: only from where he stands, and when the ball will be later.
+    const auto at = _runners.where(man.id);
+    if (!man.on_base || !at || _runners.ai_runners.at(man.id).body->lies()) return 0;
+    const int next = man.base + 1;
+    const double run = baserunning_read::runner_eta(DVec3(at->position), at->speed, BAGS[size_t(next)], at->top_speed) + 0.18;
+    return run + 0.65 < _field.throws.arrival_time(next) ? next : 0;
+}
+
+bool Baserunning::_should_retreat(const RunnerRecord& man) const {
+    const int goal = _runners.heading_for(man.id);
+    if (goal <= man.base || man.base == 0 || man.on_base || man.force_target > 0 || man.retouch_required) return false;
+    const FieldPlay& play = _field.play;
+    if (play.possession < 0 && !(play.throwing && play.throw_base == goal)) return false;
+    if (_taken(man.base, man.id)) return false;
+    const auto at = _runners.where(man.id);
+    const double run = from_bag(at->position, man.base), left = from_bag(at->position, goal);
+    if (run > TURNS_BACK_WITHIN * (run + left)) return false;
+    return _field.throws.arrival_time(goal) < left / at->top_speed - 0.45 &&
+           run / at->top_speed + 0.35 + 0.2 < _field.throws.arrival_time(man.base);
+}
+
+// Whether he goes on from a base that he reaches now or in a moment.
+bool Baserunning::_extra_base(const RunnerRecord& man, int reached) const {
+    if (!_scene.batted() || reached < 1 || reached > 3 || man.out || man.retouch_required || _scene.play.fly_caught) return false;
+    if (!_scene.play.ground_touched && _scene.rules.outs < 2) return false;
+    const int next = reached + 1;
+    if (_field.play.throwing && _field.play.throw_base == next) return false;
+    if (_taken(next, man.id)) return false;
+    const auto at = _runners.where(man.id);
+    const double until_there = from_bag(at->position, reached) / std::max(at->speed, 1.0);
+    const double run = baserunning_read::runner_eta(BAGS[size_t(reached)], at->speed, BAGS[size_t(next)], at->top_speed) + 0.12;
+    return until_there + run + 0.35 < _field.throws.arrival_time(next);
+}
+
+void Baserunning::_decide(int id) {
+    const RunnerRecord& man = *_scene.rules.runner(id);
+    const int goal = _runners.ai_runners.at(id).goal;
+    int target = _next_target(man);
+    if (target == 0) target = goal;
+    if (_should_retreat(man)) target = man.base;
+    if (!man.retouch_required && target != man.force_target && target != man.base && _taken(target, id)) target = 0;
+    if (target == 0 && !man.on_base && man.base > 0) target = man.base;  // nobody stays between two bases
+    if (target != 0 && target != goal) run_to(id, target);
+    else if (target == 0 && goal != 0) _runners.ai_runners.at(id).goal = 0;
+}
+
+void Baserunning::run_to(int id, int base) {
+    const RunnerRecord& man = *_scene.rules.runner(id);
+    MatchRunners::Computer& runner = _runners.ai_runners.at(id);
+    const double start = _scene.instant(0);
+    if (!_scene.batted() && base <= man.base) _scene.pitch.steal_goals.erase(id);
+    if (_scene.phase == MatchPhase::pitch && base > man.base) _scene.pitch.steals[id] = {man.base, base, start};
+    runner.goal = base;
+    runner.body->run_to(base, base != 1);
+    if (man.on_base) _scene.facts.report({.kind = FieldFact::Kind::leave, .time = start, .runner = id});
+    if (base >= 2) _scene.facts.report({.kind = FieldFact::Kind::protection, .time = start, .runner = id});
+}
+
+// --- and doing it
+
+std::map<int, SpacingLimit> Baserunning::spacing(double dt) const {
+    std::vector<SpacingRow> rows;
+    for (const auto& [id, man] : _scene.rules.runners) {
+        const auto at = _runners.where(id);
+        if (!at || man.out || !man.live_runner) continue;
+        const bool human = id == _runners.human_runner_id;
+        const int goal = _runners.heading_for(id);
+        if (man.scored && goal == 0) continue;
+        rows.push_back({.id = id, .position = DVec3(at->position), .direction = DVec3(at->velocity),
+                        .velocity = DVec3(at->velocity), .top_speed = at->top_speed, .goal = goal, .base = man.base,
+                        .start_base = man.start_base, .on_base = man.on_base, .force = man.force_target,
+                        .retouch = man.retouch_required, .human = human,
+                        .moving = !human && _runners.ai_runners.at(id).body->running, .scored = man.scored});
+    }
+    return runner_spacing::solve(rows, dt);
+}
+
+void Baserunning::advance(double dt) {
+    const bool live = _scene.phase == MatchPhase::live;
+    if (live && _scene.batted()) _read_fly();
+    const std::vector<int> ids = _in_order();
+    for (const int id : ids) _decide(id);
+    const auto limits = spacing(dt);
+    for (const int id : ids) {
+        // A touch that is ruled on at once may take a body away.
+        if (_runners.ai_runners.contains(id) && limits.contains(id)) _move(id, dt, limits.at(id));
+    }
+    _blend_batter();
+}
+
+bool Baserunning::_tag_comes(int id) const {
+    const FieldPlay& play = _field.play;
+    const MatchRunners::Computer& runner = _runners.ai_runners.at(id);
+    if (play.throwing && play.throw_base == runner.goal) return true;
+    return play.possession >= 0 && flat_distance(_field.position(play.possession), runner.body->world_position()) < TAG_NEAR;
+}
+
+void Baserunning::_move(int id, double dt, const SpacingLimit& limit) {
+    MatchRunners::Computer& runner = _runners.ai_runners.at(id);
+    MatchRunner& body = *runner.body;
+    const RunnerRecord& man = *_scene.rules.runner(id);
+    body.threatened = runner.goal != 0 && _tag_comes(id);
+    // Too late to brake: he makes up his mind now.
+    const double left = body.bag_distance - body.travelled;
+    if (runner.goal > man.base && !body.rounds && !body.lies() && left < body.speed * body.speed / 13 + 0.3) {
+        body.rounds = _extra_base(man, runner.goal);
+    }
+    const std::optional<double> touched = body.advance(dt, limit.max_distance, Vec3(limit.lane_offset));
+    if (!touched || runner.goal == 0) return;
+    const int base = std::exchange(runner.goal, 0);
+    const bool goes_on = body.rounds && !_taken(base + 1, id);
+    _runners.physical_bases[id] = base;
+    _scene.facts.report({.kind = FieldFact::Kind::touch, .time = _scene.instant(0) + *touched, .runner = id, .base = base,
+                         .is_protected = base == 1});
+    if (!goes_on || !_runners.ai_runners.contains(id)) return;
+    runner.goal = base + 1;
+    body.run_to(base + 1, true);
+    _scene.facts.report({.kind = FieldFact::Kind::leave, .time = _scene.age, .runner = id});
+    _scene.facts.report({.kind = FieldFact::Kind::protection, .time = _scene.age, .runner = id});
+}
+
+// Back to their bases, should a play have ended before they were there.
+void Baserunning::idle(double dt) {
+    for (auto& [id, runner] : _runners.ai_runners) {
+        const RunnerRecord* man = _scene.rules.runner(id);
+        if (man && man->base > 0 && (runner.body->bag() != man->base || !runner.body->reached_bag) && !runner.body->running) {
+            runner.body->run_to(man->base, false);
+        }
+        runner.goal = 0;
+        runner.body->threatened = false;
+        runner.body->settle();
+        runner.body->advance(dt);
+    }
+}
