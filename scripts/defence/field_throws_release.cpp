@@ -155,6 +155,7 @@ void FieldThrows::launch_throw(const Throw& thrown) {
     else if (thrown.receiver >= 0 && !_field.person(thrown.receiver)) {
         target = _meeting(thrown.receiver, feet, thrown.from, thrown.speed);
     }
+    if (thrown.receiver >= 0) _actor(thrown.receiver).drop_throw();  // he is wanted again
     ++play.throw_count;
     play.last_thrower = play.possession;
     play.last_throw_base = play.throw_base = thrown.base;

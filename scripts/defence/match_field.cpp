@@ -256,7 +256,7 @@ void MatchField::_thrown(double dt, const Vec3& ball_before) {
         MatchFielder& receiver = *actors[size_t(slot)];
         const Vec3 way = play.release_at - receiver.world_position();
         receiver.move(dt, {.goal = play.receiver_feet, .top_speed = top_speed, .stop = 0.06, .yaw = yaw_of(way.x, way.z)});
-        receiver.reach(dt, play.throw_target, play.throw_duration - play.throw_time, ball, MatchFielder::THROWN);
+        receiver.reach(dt, play.throw_target, play.throw_duration - play.throw_time, play.throw_target, MatchFielder::THROWN);
         entered = receiver.catches(ball_before, ball);
     } else if (slot >= 0 && person(slot)->fields()) {
         entered = person(slot)->catches(ball_before, ball, actors[size_t(slot)]->pocket_before());
