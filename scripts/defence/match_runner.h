@@ -54,7 +54,7 @@ private:
     void _plant_foot(double dt);
     std::vector<Vec3> _points() const;                    // that can touch a bag now
     void _touch(const std::vector<Vec3>& before, double dt);
-    bool _runs_out() const { return _base == 4 || (_base == 1 && _from_home); }
+    bool _runs_out() const { return pace > top_speed && (_base == 4 || (_base == 1 && _from_home)); }
     Vec3 _standing_place() const;
 
     Stage _stage = Stage::stand;
