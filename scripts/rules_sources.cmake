@@ -32,8 +32,11 @@ set(RULES_SOURCES
     profile/shop_catalog.cpp
     profile/wardrobe_options.cpp
     referee/field_facts.cpp
+    referee/match_checkpoint.cpp
     referee/match_rules.cpp
     referee/match_rules_record.cpp
+    referee/pitcher_recovery.cpp
     referee/pitcher_state.cpp
     referee/runner_spacing.cpp
+    referee/user_totals.cpp
 )

@@ -61,7 +61,8 @@ std::vector<FieldFact> FieldFacts::_take_earliest() {
     });
     std::vector<FieldFact> together(_waiting.begin(), later.begin());
     _waiting.erase(_waiting.begin(), later.begin());
-    std::ranges::stable_sort(together, {}, [](const FieldFact& fact) { return std::pair(precedence(fact), fact.time); });
+    const auto order = [](const FieldFact& fact) { return std::pair(precedence(fact), fact.time); };
+    std::ranges::stable_sort(together, {}, order);
     return together;
 }
 
