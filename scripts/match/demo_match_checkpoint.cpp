@@ -14,6 +14,7 @@ void DemoMatch::save_checkpoint() {
     saved.character = character_id;
     saved.match_id = match_id;
     saved.difficulty = difficulty;
+    saved.stamina = pitcher_book->stamina;
     saved.age = age;
     saved.rng_state = rng.state();
     saved.pitch_count = pitcher_book->pitch_count;
@@ -40,6 +41,7 @@ bool DemoMatch::resume_checkpoint() {
     rng.set_state(saved->rng_state);
     completed_frames = saved->completed_frames;
     user = saved->user;
+    pitcher_book->stamina = saved->stamina;
     pitcher_book->pitch_count = saved->pitch_count;
     pitcher_book->release_serial = saved->pitch_release_serial;
     pitcher_book->states = saved->pitchers;

@@ -72,6 +72,7 @@ void PlayEnding::end_play(const std::string& label) {
     if (!_match.active || _match.phase == between || _match.phase == finished || _match.phase == recovery) return;
     MatchRules& rules = _match.rules;
     _match.rulings->credit_hit();
+    _match.pitcher_book->end_plate();
     const Before before{rules.inning, rules.half, rules.outs, int(rules._pending_runs.size())};
     const RunnerMap runners = rules.runners;
     const PlayEnd end = rules.end_play();
