@@ -84,16 +84,16 @@ ThrowChoice FieldThrows::choose() const {
     }
     if (const auto steal = _steal()) return *steal;
 
-    std::optional<Candidate> best, begun;
+    std::optional<ThrowChoice> best, begun;
+    const auto value = [&](const ThrowChoice& play) { return worth(play, scene.rules.outs); };
     for (const auto& [id, runner] : scene.rules.runners) {
-        const std::optional<Candidate> rated = _rate(runner);
-        if (!rated) continue;
-        if (!best || rated->score > best->score) best = rated;
-        const bool winds_up = _wind_up.holder == holder && _wind_up.base == rated->choice.base;
-        if (winds_up && rated->choice.margin >= LOST) begun = rated;
+        const std::optional<ThrowChoice> play = _play_on(runner);
+        if (!play) continue;
+        if (!best || value(*play) > value(*best)) best = play;
+        if (_wind_up.holder == holder && _wind_up.base == play->base && play->margin >= LOST) begun = play;
     }
-    if (begun && begun->score >= best->score - KEPT) best = begun;
-    ThrowChoice choice = best ? best->choice : ThrowChoice{};
+    if (begun && value(*begun) >= value(*best) - KEPT) best = begun;
+    ThrowChoice choice = best.value_or(ThrowChoice{});
     if (!best && holder >= 6) choice = {.base = 2, .receiver = receiver_for(2)};  // nobody runs: nearer to the infield
     if (computer && choice.base > 0 && !choice.appeal) _keep_from_going_back(choice);
     return choice;
@@ -125,7 +125,7 @@ std::optional<ThrowChoice> FieldThrows::_steal() const {
     return choice.receiver >= 0 ? std::optional(choice) : std::nullopt;
 }
 
-std::optional<FieldThrows::Candidate> FieldThrows::_rate(const RunnerRecord& runner) const {
+std::optional<ThrowChoice> FieldThrows::_play_on(const RunnerRecord& runner) const {
     if (runner.out || !runner.live_runner || short_lead(runner.id)) return std::nullopt;
     const int appeal = runner.retouch_required ? runner.tagup_base : runner.missed.empty() ? 0 : runner.missed.front();
     if (runner.scored && !appeal) return std::nullopt;
@@ -153,11 +153,15 @@ std::optional<FieldThrows::Candidate> FieldThrows::_rate(const RunnerRecord& run
         if (choice.receiver != holder && runner_time < 0.4 && choice.margin < -0.7) return std::nullopt;
         if (holder >= 6 && choice.margin < LOST) return std::nullopt;
     }
-    double score = (choice.appeal ? 2.5 : choice.forced ? 1.5 : 0.1) + 0.15 * choice.base +
+    return choice;
+}
+
+double FieldThrows::worth(const ThrowChoice& choice, int outs) {
+    double value = (choice.appeal ? 2.5 : choice.forced ? 1.5 : 0.1) + 0.15 * choice.base +
                    engine::clamp(choice.margin, -2.0, 2.0);
-    if (choice.margin < LOST && !choice.appeal) score -= std::min(2.5, -1.3 * choice.margin);
-    if (choice.forced && scene.rules.outs >= 2) score += 0.35;
-    return Candidate{choice, score};
+    if (choice.margin < LOST && !choice.appeal) value -= std::min(2.5, -1.3 * choice.margin);
+    if (choice.forced && outs >= 2) value += 0.35;
+    return value;
 }
 
 // From the holder's glove, with the time that he needs to throw.

@@ -1,0 +1,86 @@
+#include "scripts/defence/field_throws.h"
+
+#include <gtest/gtest.h>
+
+#include "engine/io/files.h"
+#include "engine/scene/tree.h"
+#include "scripts/defence/baserunning_read.h"
+#include "support/live_play.h"
+
+using namespace engine;
+
+namespace {
+
+constexpr int SECOND = 3, SHORT = 5, CENTRE = 7;
+
+// The play in a world of its own.
+struct Field {
+    Tree tree;
+    LivePlay play;
+    explicit Field(int outs = 0) : play((files::set_resource_root(SOURCE_DIR), tree.root()), outs) {}
+};
+
+TEST(Throws, TheBestOutIsPlayed) {
+    const ThrowChoice force{.base = 2, .forced = true, .margin = 0.5}, tag{.base = 3, .margin = 0.5};
+    EXPECT_NEAR(FieldThrows::worth(force, 2), 2.65, 1e-9);
+    EXPECT_NEAR(FieldThrows::worth(tag, 2), 1.05, 1e-9);
+    EXPECT_GT(FieldThrows::worth({.base = 1, .appeal = true, .margin = 0.5}, 0), FieldThrows::worth(force, 0));
+    // A runner who is as good as there is hardly worth a try.
+    EXPECT_LT(FieldThrows::worth({.base = 2, .forced = true, .margin = -1}, 0), FieldThrows::worth({.base = 1, .forced = true}, 0));
+}
+
+// Any throw to a computer fielder who has to get there himself.
+struct Flight {
+    bool caught = false;
+    double late = 0;  // s after the planned instant
+};
+Flight fly(double dt, const Vec3& from, int thrower, int base) {
+    Field field;
+    LivePlay& play = field.play;
+    MatchField& defence = play.field;
+    play.hit({0, 0, -1});
+    defence.actors[size_t(thrower)]->place(from);
+    defence.receive(thrower, false);
+    const int receiver = defence.throws.receiver_for(base);
+    const Vec3 hand = from + Vec3(0.2f, 1.8f, 0);
+    const double distance = glm::distance(hand, Vec3(BAGS[size_t(base)]));
+    defence.throws.launch_throw({hand, receiver, base, baserunning_read::throw_speed(distance, thrower >= 6), {}, {}});
+    const double arrives = play.scene.age + defence.play.throw_duration;
+    while (defence.play.throwing) play.step(dt);
+    return {defence.holds(receiver), defence.play.last_catch.time - arrives};
+}
+
+TEST(Throws, OfEveryDistanceArriveAtAnyRate) {
+    Random any(7);
+    for (int i = 0; i < 40; ++i) {
+        const int base = int(any.integer(1, 4));
+        const bool deep = i % 2;
+        const Vec3 from(float(any.range(-1, 1) * (deep ? 40 : 18)), 0, -float(deep ? any.range(55, 95) : any.range(8, 35)));
+        for (const int rate : {30, 60, 120}) {
+            const Flight flight = fly(1.0 / rate, from, deep ? CENTRE : SHORT, base);
+            EXPECT_TRUE(flight.caught) << from.x << " " << from.z << " to " << base << " at " << rate;
+            EXPECT_NEAR(flight.late, 0, 0.03);
+        }
+    }
+}
+
+// Six, four, three: a hard grounder and a slow man at bat.
+TEST(Throws, TurnADoublePlay) {
+    for (const int rate : {30, 60, 120}) {
+        Field field;
+        LivePlay& play = field.play;
+        const int first = play.put_on(1), batter = play.hit({-15.9, -3.2, -34.2});
+        play.runners.ai_runners.at(batter).body->top_speed = 6;
+        play.play(1.0 / rate);
+        const std::vector<RuledFact> outs = play.outs();
+        ASSERT_EQ(outs.size(), 2u) << rate;
+        EXPECT_EQ(outs[0].runner, first);
+        EXPECT_EQ(outs[0].reason, OutReason::force);
+        EXPECT_EQ(outs[0].fact.fielder, SECOND);
+        EXPECT_EQ(outs[1].runner, batter);
+        EXPECT_EQ(outs[1].reason, OutReason::batter_before_first);
+        EXPECT_EQ(outs[1].fact.time, play.field.play.last_catch.time);  // his foot was on the bag before the ball came
+    }
+}
+
+}  // namespace
