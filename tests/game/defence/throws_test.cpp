@@ -29,6 +29,37 @@ TEST(Throws, TheBestOutIsPlayed) {
     EXPECT_LT(FieldThrows::worth({.base = 2, .forced = true, .margin = -1}, 0), FieldThrows::worth({.base = 1, .forced = true}, 0));
 }
 
+// Runners are forced to second and third. The one to third falls back: from when on is he the better out?
+double lead_at_which_third_is_played(bool winds_up) {
+    Field field;
+    LivePlay& play = field.play;
+    const int to_third = play.put_on(2), to_second = play.put_on(1);
+    const int batter = play.hit({0, 0, -1});
+    auto& bodies = play.runners.ai_runners;
+    const auto put = [&](int id, int from, double share) {
+        bodies.at(id).body->set_world_position(Vec3(lerp(BAGS[size_t(from)], BAGS[size_t(from) + 1], share)));
+    };
+    put(batter, 0, 0.9);
+    put(to_second, 1, 0.5);
+    put(to_third, 2, 0.9);
+    play.field.receive(SHORT, false);
+    play.field.play.gather = 1;
+    if (winds_up) play.field.throws.advance_holder(1.0 / 60);
+    const ThrowChoice second = play.field.throws.choose();
+    EXPECT_EQ(second.base, 2);
+    for (double share = 0.9; share > 0; share -= 0.005) {
+        put(to_third, 2, share);
+        const ThrowChoice choice = play.field.throws.choose();
+        if (choice.base == 3) return FieldThrows::worth(choice, 0) - FieldThrows::worth(second, 0);
+    }
+    return INFINITY;
+}
+
+TEST(Throws, AWindUpIsKeptUnlessAnotherOutIsMuchBetter) {
+    EXPECT_NEAR(lead_at_which_third_is_played(false), 0.0, 0.06);
+    EXPECT_NEAR(lead_at_which_third_is_played(true), 0.38, 0.03);
+}
+
 // Any throw to a computer fielder who has to get there himself.
 struct Flight {
     bool caught = false;
