@@ -1,0 +1,48 @@
+// Plays whole matches without a picture and looks for what must never be: a play that does not end, a score that the
+// log does not bear out, a place that is no number, a man who stands still for ever. Used by the tests, by the program
+// play_matches and by whoever looks for a fault.
+#pragma once
+
+#include <array>
+#include <functional>
+#include <string>
+#include <vector>
+
+#include "scripts/referee/match_summary.h"
+
+class DemoMatch;
+
+namespace match_run {
+
+// What happened in one match or in many. Plain numbers: may be added up, and handed from process to process.
+struct Tally {
+    int matches = 0, halves = 0, steps = 0, pitches = 0, plays = 0, faults = 0;
+    double seconds = 0;                                   // of match clock
+    std::array<int, 2> runs{}, hits{}, home_runs{};       // by team
+    int strikeouts = 0, walks = 0, hit_batters = 0;
+    int grounders = 0, grounder_outs = 0;                 // fair, and somebody out by one
+    int liners = 0, liners_caught = 0, flies = 0, flies_caught = 0;
+    int double_plays = 0, steals = 0, caught_stealing = 0;
+    int throws = 0, wild_throws = 0;                      // wild: nobody caught it
+    int fouls = 0, dead_balls = 0;
+    int cut_idle = 0, cut_long = 0;                       // plays ended by a watchdog: nobody did anything, or too long
+    Tally& operator+=(const Tally& other);
+};
+std::string table(const Tally& tally);                    // for people
+
+struct Report {
+    MatchSummary summary;
+    Tally tally;
+    std::vector<std::string> faults;                      // with the match clock; empty: all is well
+    uint32_t fingerprint = 0;                             // of the referee's log: the same seed gives the same
+};
+struct Order {
+    std::string_view role;                                // empty: nobody plays, the computer does
+    int64_t seed = 1;
+    double step = 1.0 / 60;                               // s
+    double longest = 7200;                                // s of match clock
+    std::function<void(const std::string&)> told;         // a line a play
+};
+Report play(DemoMatch& match, const Order& order);
+
+}  // namespace match_run

@@ -1,0 +1,269 @@
+#include "scripts/match/match_watch.h"
+
+#include <algorithm>
+
+#include "engine/core/text.h"
+#include "scripts/ball/bags.h"
+#include "scripts/match/demo_match.h"
+#include "scripts/match/pitcher_book.h"
+#include "scripts/practice/batting.h"
+
+using namespace engine;
+
+namespace {
+
+constexpr double FASTEST = 18;          // m/s that anybody can move: 0.3 m in a sixtieth
+constexpr double LONGEST_PHASE = 90;    // s
+constexpr double LONGEST_STILL = 8;     // s that a runner may stand on his way, or everybody around a loose ball
+constexpr double SLOW = 0.1;            // m/s: he stands
+constexpr int RUNNERS = 100;            // added to a runner's id
+constexpr double LINER = 10, FLY = 25;  // degrees from which a hit is one
+
+const char* const HITS[] = {"", "grounder", "liner", "fly"};
+
+double flat(const Vec3& a, const Vec3& b) { return std::hypot(a.x - b.x, a.z - b.z); }
+
+}  // namespace
+
+MatchWatch::MatchWatch(DemoMatch& match, const match_run::Order& order) : _match(match), _order(order) {
+    _log = match.rules.recorded.connect([this](const RulesEvent& event) { _logged(event); });
+    _end = match.match_finished.connect([this](const MatchSummary& summary) { report.summary = summary; });
+    report.fingerprint = 2166136261u;
+}
+
+MatchWatch::~MatchWatch() {
+    _match.rules.recorded.disconnect(_log);
+    _match.match_finished.disconnect(_end);
+}
+
+void MatchWatch::_fault(const std::string& what) {
+    const std::string kind = what.substr(0, what.find(':'));
+    ++report.tally.faults;
+    if (++_said[kind] > 3) return;
+    const std::string line = format("seed %lld at %.2f: ", static_cast<long long>(_order.seed), _match.age) + what;
+    report.faults.push_back(line);
+    if (_order.told) _order.told("!! " + line);
+}
+
+// --- what the referee logs
+
+void MatchWatch::_logged(const RulesEvent& event) {
+    const auto mix = [&](int64_t value) { report.fingerprint = (report.fingerprint ^ uint32_t(value)) * 16777619u; };
+    for (const int64_t value : {int64_t(event.event), int64_t(event.runner), int64_t(event.base),
+                                int64_t(std::llround(event.time * 1e6))}) {
+        mix(value);
+    }
+    match_run::Tally& tally = report.tally;
+    const auto note = [&](const std::string& text) { _play.text += text; };
+    switch (event.event) {
+        case Ruling::run:
+            ++_runs[size_t(event.half)];
+            note(" run");
+            break;
+        case Ruling::out: {
+            if (!event.out.fourth_out_appeal) ++_outs;
+            if (event.out.reason == OutReason::strikeout) ++tally.strikeouts;
+            const bool stealing = _match.play.origin == PlayFacts::Origin::pitch && _match.pitch.steals.contains(event.runner);
+            tally.caught_stealing += stealing && event.out.reason == OutReason::tag;
+            note(format(" OUT(%s%s)", std::string(out_reason_name(event.out.reason)).c_str(),
+                        event.base > 0 ? format(" at %d", event.base).c_str() : ""));
+            break;
+        }
+        case Ruling::foul:
+            ++tally.fouls;
+            _play.foul = true;
+            _outs = _match.rules.outs;  // an infield fly was none
+            note(" foul");
+            break;
+        case Ruling::dropped_third: ++tally.strikeouts; break;
+        case Ruling::walk: ++tally.walks; break;
+        case Ruling::hit_by_pitch: ++tally.hit_batters; break;
+        case Ruling::home_run:
+            ++tally.home_runs[size_t(event.half)];
+            note(" HOME RUN");
+            break;
+        case Ruling::base_award:
+            ++tally.dead_balls;
+            note(format(" dead ball, %d bases", event.count));
+            break;
+        case Ruling::half_inning:
+            if (_outs != 3) _fault(format("outs: a half-inning ended with %d", _outs));
+            _outs = 0;
+            break;
+        default: break;
+    }
+}
+
+// --- the play under way
+
+void MatchWatch::after_step(double dt) {
+    ++report.tally.steps;
+    report.tally.seconds += dt;
+    const bool live = _match.phase == MatchPhase::live, was_live = _phase == MatchPhase::live;
+    if (live && !was_live) _begin_play();
+    if (live) _follow_play();
+    if (was_live && !live) _end_play();
+    if (_match.phase != _phase && _match.phase != MatchPhase::live) _check_score();
+    _check_places(dt);
+    _check_progress(dt);
+    _phase = _match.phase;
+    _phase_age = _match.phase_age;
+}
+
+void MatchWatch::_begin_play() {
+    _play = {.began = _match.age, .outs = _match.play.outs_before};
+    ++report.tally.plays;
+    std::string on;
+    for (int base = 1; base <= 3; ++base) {
+        const bool held = std::ranges::any_of(_match.rules._play_start, [&](const auto& entry) {
+            return entry.second.base == base;
+        });
+        on += held ? std::to_string(base) : "-";
+    }
+    _play.text = format("%d%s %d out %s ", _match.rules.inning, _match.rules.half == 0 ? "t" : "b", _play.outs, on.c_str());
+    if (!_match.batted()) {
+        _play.text += _match.play.origin == PlayFacts::Origin::pitch ? "pitch" : "pick-off";
+        return;
+    }
+    const double angle = _match.play.launch_angle;
+    _play.hit = angle < LINER ? Hit::grounder : angle < FLY ? Hit::liner : Hit::fly;
+    const DVec3 v = _match.active_ball->velocity();
+    _play.text += format("%s %.0f km/h %.0f up %.0f right", HITS[size_t(_play.hit)], glm::length(v) * 3.6, angle,
+                         glm::degrees(std::atan2(v.x, -v.z)));
+}
+
+void MatchWatch::_follow_play() {
+    const FieldPlay& defence = _match.field->play;
+    if (defence.throwing && !_play.thrown) {
+        ++report.tally.throws;
+        _play.text += format(" >%s", defence.throw_base > 0 ? std::to_string(defence.throw_base).c_str() : "");
+    }
+    if (!defence.throwing && _play.thrown && defence.possession < 0) {
+        ++report.tally.wild_throws;
+        _play.text += " (missed)";
+    }
+    _play.thrown = defence.throwing;
+    if (defence.possession != _play.holder && defence.possession >= 0) {
+        const std::string_view name = MatchScene::POSITIONS[size_t(defence.possession)];
+        const Vec3 at = _match.active_ball->world_position();
+        _play.text += format(" %s@%.1f", std::string(name).c_str(), _match.age - _play.began);
+        if (_play.holder < 0 && defence.throw_count == 0) _play.text += format("(%.0f,%.0f)", at.x, at.z);
+    }
+    _play.holder = defence.possession;
+}
+
+void MatchWatch::_end_play() {
+    match_run::Tally& tally = report.tally;
+    const int outs = _match.phase == MatchPhase::between || _match.phase == MatchPhase::finished
+                         ? (_outs == 0 && _play.outs > 0 ? 3 : _outs) - _play.outs : _outs - _play.outs;
+    const bool caught = _match.play.fly_caught;
+    if (!_play.foul) {
+        tally.grounders += _play.hit == Hit::grounder && !caught;
+        tally.grounder_outs += _play.hit == Hit::grounder && !caught && outs > 0;
+        tally.liners += _play.hit == Hit::liner;
+        tally.liners_caught += _play.hit == Hit::liner && caught;
+        tally.flies += _play.hit == Hit::fly;
+        tally.flies_caught += _play.hit == Hit::fly && caught;
+    }
+    tally.double_plays += outs >= 2;
+    const bool cut = _match.message == "타임!";
+    tally.cut_long += cut && _phase_age > 21.9;
+    tally.cut_idle += cut && _phase_age <= 21.9;
+    if (!_order.told) return;
+    _order.told(format("%7.1f  ", _play.began) + _play.text + format("  [%.1f s] %s", _match.age - _play.began,
+                                                                      _match.message.c_str()));
+}
+
+// --- what must never be
+
+void MatchWatch::_check_score() {
+    const MatchRules& rules = _match.rules;
+    for (size_t team : {0, 1}) {
+        int line = 0;
+        for (const int runs : rules.line_score[team]) line += runs;
+        if (rules.score[team] != line || rules.score[team] != _runs[team]) {
+            _fault(format("score: %d, by inning %d, in the log %d", rules.score[team], line, _runs[team]));
+        }
+    }
+    if (_match.phase != MatchPhase::pitch) return;
+    for (int base = 1; base <= 3; ++base) {
+        const int id = rules.bases[size_t(base) - 1];
+        if (id < 0) continue;
+        const std::optional<MatchRunners::Where> man = _match.runners->where(id);
+        if (!man) _fault(format("bases: nobody stands on %d for runner %d", base, id));
+        else if (flat(man->position, BAGS[size_t(base)]) > 6) {
+            _fault(format("bases: runner %d is %.1f m from his base %d", id, flat(man->position, BAGS[size_t(base)]), base));
+        }
+    }
+    for (const auto& [id, computer] : _match.runners->ai_runners) {
+        if (!rules.runner(id)) _fault(format("bases: a body runs for nobody, %d", id));
+    }
+}
+
+void MatchWatch::_check_places(double dt) {
+    // Everybody is put in his place for a new plate.
+    if (_match.phase == MatchPhase::ready && _phase != MatchPhase::ready) _places.clear();
+    for (const MatchFielder* fielder : _match.field->actors) {
+        if (fielder->visible) _check_place(fielder->slot, "fielder", fielder->world_position(), dt);
+        else _places.erase(fielder->slot);
+    }
+    for (const auto& [id, computer] : _match.runners->ai_runners) {
+        _check_place(RUNNERS + id, "runner", computer.body->world_position(), dt);
+    }
+    const Vec3 ball = _match.active_ball->world_position();
+    if (!std::isfinite(ball.x + ball.y + ball.z)) _fault("place: the ball is nowhere");
+}
+
+void MatchWatch::_check_place(int who, const char* what, const Vec3& at, double dt) {
+    const int name = who >= RUNNERS ? who - RUNNERS : who;
+    if (!std::isfinite(at.x + at.y + at.z)) _fault(format("place: %s %d is nowhere", what, name));
+    const auto [before, is_new] = _places.try_emplace(who, at);
+    const double moved = glm::length(at - before->second);
+    if (!is_new && moved > FASTEST * dt) {
+        _fault(format("leap of a %s: %d went %.2f m in a step, from %.1f,%.1f to %.1f,%.1f", what, name, moved,
+                      before->second.x, before->second.z, at.x, at.z));
+    }
+    // One who is on his way must get somewhere.
+    const auto runner = who >= RUNNERS ? _match.runners->ai_runners.find(name) : _match.runners->ai_runners.end();
+    const bool on_his_way = runner != _match.runners->ai_runners.end() && runner->second.goal > 0;
+    double& still = _still[who];
+    still = on_his_way && _match.phase == MatchPhase::live && moved < SLOW * dt ? still + dt : 0;
+    if (still > LONGEST_STILL && still - dt <= LONGEST_STILL) {
+        _fault(format("standstill: runner %d on his way to %d", name, runner->second.goal));
+    }
+    before->second = at;
+}
+
+void MatchWatch::_check_progress(double dt) {
+    const FieldPlay& defence = _match.field->play;
+    const bool loose = _match.phase == MatchPhase::live && defence.possession < 0 && !defence.throwing;
+    const bool anybody = std::ranges::any_of(_match.field->actors, [](const MatchFielder* fielder) {
+        return fielder->speed() > SLOW;
+    });
+    _loose = loose && !anybody ? _loose + dt : 0;
+    if (_loose > LONGEST_STILL && _loose - dt <= LONGEST_STILL) _fault("standstill: a ball lies there, and nobody goes");
+    if (_match.phase_age > LONGEST_PHASE) {
+        _fault(format("endless: phase %d, %s", int(_match.phase), _play.text.c_str()));
+        stuck = true;
+    }
+    if (_match.age > _order.longest) {
+        _fault("endless: the match");
+        stuck = true;
+    }
+}
+
+void MatchWatch::finish() {
+    match_run::Tally& tally = report.tally;
+    const MatchRules& rules = _match.rules;
+    tally.matches = 1;
+    tally.halves = rules.half_serial + 1;
+    tally.pitches = _match.pitcher_book->pitch_count;
+    for (size_t team : {0, 1}) {
+        tally.runs[team] = rules.score[team];
+        const PitcherState& against = _match.pitcher_book->states[1 - team];
+        tally.hits[team] = int(against.hits_allowed);
+        tally.steals += int(against.stolen_bases_allowed);
+    }
+    if (!stuck && !rules.finished) _fault("end: the match is over, the game is not");
+    _match.leave();
+}

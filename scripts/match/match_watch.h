@@ -1,0 +1,56 @@
+// Looks at a match after each of its steps: counts what happens, writes a line a play, and notes what must never be.
+// Changes nothing. Lives as long as one match_run.
+#pragma once
+
+#include <map>
+
+#include "engine/core/math.h"
+#include "scripts/match/match_run.h"
+#include "scripts/referee/match_scene.h"
+
+class MatchWatch {
+public:
+    MatchWatch(DemoMatch& match, const match_run::Order& order);
+    ~MatchWatch();
+    MatchWatch(const MatchWatch&) = delete;
+    MatchWatch& operator=(const MatchWatch&) = delete;
+
+    void after_step(double dt);
+    void finish();
+    bool stuck = false;                                   // it would go on for ever
+    match_run::Report report;
+
+private:
+    enum class Hit : uint8_t { none, grounder, liner, fly };
+    struct Play {                                         // begun anew with each live ball
+        Hit hit = Hit::none;
+        std::string text;                                 // what was hit, and who had the ball
+        double began = 0;                                 // s of the match clock
+        int outs = 0;
+        int holder = -1;                                  // slot
+        bool thrown = false, foul = false;
+    };
+    void _logged(const RulesEvent& event);
+    void _begin_play();
+    void _follow_play();
+    void _end_play();
+    void _check_places(double dt);
+    void _check_place(int who, const char* what, const engine::Vec3& at, double dt);
+    void _check_progress(double dt);
+    void _check_score();
+    void _fault(const std::string& what);
+
+    DemoMatch& _match;
+    const match_run::Order& _order;
+    engine::Connection _log = 0, _end = 0;
+    Play _play;
+    MatchPhase _phase = MatchPhase::idle;
+    double _phase_age = 0;                                // s, at the last step
+    int _plate = -1;                                      // completed plates and half, of the last snap
+    std::map<int, engine::Vec3> _places;                  // fielders by slot, runners by 100 + id
+    std::map<int, double> _still;                         // s that one has stood who should run
+    std::array<int, 2> _runs{};                           // in the log
+    int _outs = 0;                                        // in this half, by the log
+    double _loose = 0;                                    // s that a ball has lain while nobody moved
+    std::map<std::string, int> _said;                     // the same fault is told once
+};

@@ -1,0 +1,103 @@
+// Plays whole matches without a picture, prints a line each and one table at the end.
+#include <algorithm>
+#include <cstdio>
+#include <cstdlib>
+#include <map>
+
+#include <sys/mman.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include "engine/core/text.h"
+#include "engine/os/device.h"
+#include "support/bare_match.h"
+
+namespace {
+
+constexpr const char* HELP = R"(play_matches [option ...]    exit code 1 where something is wrong
+  --count=20       matches
+  --seed=1         of the first; the next ones follow
+  --position=SS    the user plays there; without it nine computers play on each side
+  --step=60        steps a second
+  --jobs=1         processes that share the matches
+  --verbose        a line a play: bases held, what was hit, who had the ball when, where it was thrown (>), what came
+                   of it, how long it took and how it ended
+)";
+
+struct Options {
+    int count = 20, jobs = 1;
+    int64_t seed = 1;
+    double rate = 60;
+    std::string position;
+    bool verbose = false;
+};
+
+bool read(Options& options, const std::string& argument) {
+    const size_t equals = std::min(argument.find('='), argument.size());
+    const std::string name = argument.substr(0, equals);
+    const std::string value = argument.substr(std::min(equals + 1, argument.size()));
+    if (name == "--count") options.count = std::atoi(value.c_str());
+    else if (name == "--seed") options.seed = std::atoll(value.c_str());
+    else if (name == "--position") options.position = value;
+    else if (name == "--step") options.rate = std::atof(value.c_str());
+    else if (name == "--jobs") options.jobs = std::atoi(value.c_str());
+    else if (name == "--verbose") options.verbose = true;
+    else return false;
+    return options.count > 0 && options.jobs > 0 && options.rate >= 30;
+}
+
+match_run::Tally play_share(const Options& options, int first) {
+    match_run::Tally all;
+    BareMatch bare;
+    for (int i = first; i < options.count; i += options.jobs) {
+        match_run::Order order{.role = options.position, .seed = options.seed + i, .step = 1 / options.rate, .told = {}};
+        const std::string seed = engine::format("%lld", static_cast<long long>(order.seed));
+        if (options.verbose) order.told = [&](const std::string& line) { std::printf("%s %s\n", seed.c_str(), line.c_str()); };
+        const match_run::Report report = bare.play(order);
+        std::printf("seed %s: %s in %d innings, %.1f min, %d pitches, log %08x\n", seed.c_str(),
+                    report.summary.score_text.c_str(), int(report.summary.innings), report.tally.seconds / 60,
+                    report.tally.pitches, report.fingerprint);
+        for (const std::string& fault : report.faults) std::printf("  FAULT %s\n", fault.c_str());
+        all += report.tally;
+    }
+    return all;
+}
+
+// Each share in a process of its own: the engine plays one match at a time.
+match_run::Tally play_all(const Options& options) {
+    if (options.jobs == 1) return play_share(options, 0);
+    const size_t bytes = sizeof(match_run::Tally) * size_t(options.jobs);
+    void* shared = mmap(nullptr, bytes, PROT_READ | PROT_WRITE, MAP_SHARED | MAP_ANONYMOUS, -1, 0);
+    match_run::Tally* tallies = static_cast<match_run::Tally*>(shared);
+    for (int job = 0; job < options.jobs; ++job) {
+        if (fork() != 0) continue;
+        tallies[job] = play_share(options, job);
+        std::exit(0);
+    }
+    match_run::Tally all;
+    int status = 0;
+    while (wait(&status) > 0) {
+        if (status == 0) continue;
+        std::printf("FAULT a process ended with %d\n", status);
+        ++all.faults;
+    }
+    for (int job = 0; job < options.jobs; ++job) all += tallies[job];
+    return all;
+}
+
+}  // namespace
+
+int main(int count, char** arguments) {
+    std::setvbuf(stdout, nullptr, _IOLBF, 1 << 16);  // lines stay whole where processes share it
+    Options options;
+    if (!std::all_of(arguments + 1, arguments + count, [&](const char* one) { return read(options, one); })) {
+        std::fputs(HELP, stderr);
+        return 2;
+    }
+    const auto began = engine::clocks::unix_seconds();
+    const match_run::Tally all = play_all(options);
+    const double took = engine::clocks::unix_seconds() - began;
+    std::printf("\n%s  %.0f times as fast as played, %.3f ms a step\n", match_run::table(all).c_str(), all.seconds / took,
+                1000 * took * options.jobs / std::max(1, all.steps));
+    return all.faults > 0 || all.matches < options.count;
+}

@@ -1,0 +1,25 @@
+// A match with all that it needs and nothing else: no park, no screen, no stadium root. Plays as fast as it is stepped.
+#pragma once
+
+#include <memory>
+
+#include "engine/scene/tree.h"
+#include "scripts/match/demo_match.h"
+#include "scripts/match/match_run.h"
+#include "scripts/platform/control_preferences.h"
+#include "scripts/profile/demo_profile.h"
+#include "support/temporary_folder.h"
+
+class BareMatch {
+public:
+    BareMatch();
+    DemoMatch& match() { return *_match; }
+    match_run::Report play(const match_run::Order& order) { return match_run::play(*_match, order); }
+
+private:
+    TemporaryFolder _files;                   // of a new player
+    DemoProfile _profile;
+    ControlPreferences _preferences;
+    engine::Tree _tree;
+    DemoMatch* _match = nullptr;              // in the tree
+};
