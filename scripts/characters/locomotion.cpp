@@ -70,6 +70,14 @@ void Locomotion::stand_still() {
     move_weight = 0;
 }
 
+void Locomotion::begin_anew() {
+    stand_still();
+    phase = idle_time = ready_weight = run_weight = body_yaw = turn_amount = 0;
+    cycle = 0;
+    last_rate = 1;
+    transition.clear();
+}
+
 template <size_t count>
 void Locomotion::_share(const std::array<Gait, count>& gaits, double speed, double weight, Targets& targets) const {
     // A gait that the model lacks leaves its share to its neighbours.

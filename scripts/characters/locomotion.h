@@ -20,6 +20,7 @@ public:
     // Fades from the pose that the body has now: after a catch or a throw.
     void resume_from_current_pose(double seconds = 0.18);
     void stand_still();  // no gait is left in the body at once; the stride keeps its place
+    void begin_anew();   // for another player in the same body: nothing of the last one's movement is left
 
     double phase = 0;        // of the stride, 0..1; the right foot lands at 0, the left at a half
     int cycle = 0;           // whole strides

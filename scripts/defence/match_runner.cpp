@@ -17,6 +17,7 @@ constexpr double BEYOND = 7;                                    // m of way behi
 constexpr double WALK = 1.25, JOG_BACK = 2.6;                   // m/s
 constexpr double WIDEST_LANE = 0.62, LANE_SPEED = 1.8;          // m, m/s
 constexpr double SLIDE_FROM = 4.4, LEAST_SLIDE_SPEED = 2.4;     // m, m/s
+constexpr double SLIDE_BRAKE = 5;                                // m/s²
 constexpr double LONGEST_SLIDE = 1.75, ON_THE_BAG = 0.7;        // s
 constexpr double STAND_LENGTH = 3.9666667, GET_UP_PACE = 1.65;  // s of the motion; of its own pace
 constexpr double NEAR = 2.6;                                    // m from a bag: a body that lies may touch it
@@ -59,15 +60,19 @@ Vec3 MatchRunner::_standing_place() const {
 
 void MatchRunner::begin(int base, const Vec3& at) {
     _base = base;
+    _lain_on = 0;
     _planted_lane = _lane = Vec3(0.0f);
     _enter(Stage::stand);
     stop();
     visible = slide_enabled = true;
+    clock = 0;
     sliding = threatened = reached_bag = false;
     accel = 5.6;
     pace = INFINITY;
-    _raised = _planted = 0;
-    loco.stand_still();
+    _raised = _planted = _stride_rate = 0;
+    _heading = {0, 0, -1};
+    loco.begin_anew();
+    skeleton->reset_poses();
     set_world_position(at);
 }
 
@@ -162,7 +167,8 @@ void MatchRunner::_run(double dt) {
     speed = move_toward(speed, top, (speed < top ? accel : BRAKE) * dt);
     _move_along((before + speed) / 2 * dt, dt);
     _walk(dt);
-    if (slide_enabled && threatened && speed > LEAST_SLIDE_SPEED && left <= SLIDE_FROM && left > 0) {
+    const double slides = bag_feet::LYING + speed * speed / (2 * SLIDE_BRAKE);  // so far: not short of the bag
+    if (slide_enabled && threatened && speed > LEAST_SLIDE_SPEED && left <= std::min(SLIDE_FROM, slides) && left > 0) {
         begin_slide();
         _lain_on = 0;
         _enter(Stage::slide);
@@ -210,7 +216,7 @@ void MatchRunner::_slide(double dt) {
         _lie_against_bag(dt);
     } else {
         const double before = speed;
-        speed = std::max(0.0, slide_start_speed - 5 * slide_age);
+        speed = std::max(0.0, slide_start_speed - SLIDE_BRAKE * slide_age);
         _move_along(std::min((before + speed) / 2 * dt, std::max(0.0, bag_distance - travelled)), dt);
     }
     pose_slide();
@@ -242,8 +248,8 @@ void MatchRunner::_get_up(double dt) {
     _lain_on = 0;
     loco.stand_still();
     loco.resume_from_current_pose(0.25);
-    if (reached_bag) return _enter(Stage::step_up);
-    run_to(_base, slide_enabled);  // from where he is now
+    _enter(Stage::step_up);
+    if (!reached_bag) run_to(_base, slide_enabled);  // from where he is now
 }
 
 void MatchRunner::_move_along(double distance, double dt) {

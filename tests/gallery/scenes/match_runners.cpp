@@ -14,10 +14,10 @@ SCENE(match_runners) {
             .set_rotation({0, PI / 4, 0});
     }
     stage.view.samples = 2;
-    Sheet sheet{stage, {300, 200}, 10};
+    Sheet sheet{stage, {240, 190}, 10};
     Camera& beside = stage.view.make<Camera>("Beside");
     beside.make_current();
-    beside.fov = 40;
+    beside.fov = 36;
 
     const auto watch = [&](int base, const Vec3& from) {
         beside.set_position(Vec3(BAGS[size_t(base)]) + from);
@@ -46,11 +46,11 @@ SCENE(match_runners) {
     MatchRunner& batter = runner(4);
     batter.accel = 7.2;
     batter.run_to(1, false);
-    watch(1, {4.5f, 1.4f, 4.5f});
+    watch(1, {2.7f, 1.1f, 2.7f});
     shoot({&batter}, 1.2, 0.05, 10, nothing);
-    shoot({&batter}, 100, 0.3, 20, nothing);
+    shoot({&batter}, 100, 0.25, 20, nothing);
 
-    watch(2, {-4.0f, 1.4f, -4.0f});
+    watch(2, {-2.7f, 1.1f, 2.7f});
     for (const bool threat : {false, true}) {
         batter.stand_on(1);
         batter.run_to(2, true);
