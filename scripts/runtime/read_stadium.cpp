@@ -1,6 +1,7 @@
 #include "scripts/runtime/read_stadium.h"
 
 #include "scripts/characters/player.h"
+#include "scripts/match/demo_match.h"
 #include "scripts/runtime/stadium.h"
 
 // The lobby, the modes and the first-person cameras are told here as soon as the root has them.
@@ -10,6 +11,12 @@ ReadStadium read_stadium(Stadium& root) {
         if (!stadium) return now;
         now.runtime_ready = stadium->runtime_ready;
         if (stadium->walker) now.fielder_camera = stadium->walker->camera;
+        if (const DemoMatch* match = stadium->demo_match) {
+            now.match = match->active;
+            now.match_frozen = match->frozen;
+            now.match_pitching = match->phase == MatchPhase::pitch;
+            now.user_at_bat = match->active && match->user_team_bats();
+        }
         return now;
     };
 }

@@ -9,11 +9,13 @@
 #include "scripts/characters/fp_arms.h"
 #include "scripts/fielding/fielder_ai.h"
 #include "scripts/fielding/hud.h"
+#include "scripts/match/demo_match.h"
 #include "scripts/platform/impact_feel.h"
 #include "scripts/platform/performance_profile.h"
 #include "scripts/platform/settings_store.h"
 #include "scripts/platform/stadium_audio.h"
 #include "scripts/platform/ui_kit.h"
+#include "scripts/practice/batting.h"
 #include "scripts/practice/umpire_director.h"
 #include "scripts/runtime/developer_overlay.h"
 #include "scripts/runtime/field_presence.h"
@@ -52,6 +54,22 @@ std::string Stadium::_chosen_park() {
     return park;
 }
 
+// What the umpires watch.
+static UmpireDirector::Game read_game(const Stadium& root) {
+    UmpireDirector::Game game{.ready = root.runtime_ready};
+    const DemoMatch* match = root.demo_match;
+    if (!match || !match->active) return game;
+    using Stage = UmpireDirector::Stage;
+    const bool thrown = root.batting->pitch.launched;
+    const Stage stage = match->phase == MatchPhase::live    ? Stage::play
+                        : match->phase != MatchPhase::pitch ? Stage::rest
+                        : thrown                            ? Stage::pitch
+                                                            : Stage::windup;
+    game.match = {.stage = stage, .frozen = match->frozen, .last_call = std::string(verdict_name(match->last_call.verdict)),
+                  .call_base = match->last_call.base, .call_serial = match->last_call.serial};
+    return game;
+}
+
 // The order is the components' own: who is made later may count on those before him.
 Task<void> Stadium::_create() {
     co_await _loading_step(0.31);
@@ -74,7 +92,7 @@ Task<void> Stadium::_create() {
     quality->chosen.connect(*this, [this] { _follow_quality(); });
     add(std::move(quality));
     officials = &add(std::make_unique<UmpireDirector>());
-    officials->setup(*walker, *fungo, [this] { return UmpireDirector::Game{.ready = runtime_ready}; });
+    officials->setup(*walker, *fungo, [this] { return read_game(*this); });
     stadium_audio = &make<StadiumAudio>("StadiumAudio");
     stadium_audio->setup(read_stadium(*this));
     code_overlay = &make<CanvasLayer>("CodeOverlay", 6).add(std::make_unique<DeveloperOverlay>());
@@ -104,6 +122,7 @@ void Stadium::_make_free_roam() {
     assist->move_assist = settings_store::read().boolean("play", "move_assist", true);
     hud->assist = assist;
     hud->bind_fungo(*fungo);
+    batting = &make<Batting>("Batting");
 }
 
 // The player's own body and his screen; the rest of the picture follows by itself.
@@ -143,6 +162,33 @@ void Stadium::_ensure_demo() {
     season.load_progress();
     career.load_progress();
     if (!career.read_only) demo_profile->reconcile_economy(json::whole(json::at(career.data, "promotions")));
+    _make_match();
+}
+
+void Stadium::_make_match() {
+    demo_match = &add(std::make_unique<DemoMatch>(MatchStage{.batting = *batting,
+                                                             .profile = *demo_profile,
+                                                             .preferences = control_preferences,
+                                                             .season = &season,
+                                                             .career = &career,
+                                                             .audio = stadium_audio,
+                                                             .officials = officials}));
+    demo_match->verdict_called.connect(*this, [this](const Call& call) {
+        const std::string verdict(verdict_name(call.verdict));
+        officials->match_verdict(verdict, call.base, call.serial);
+        stadium_audio->verdict(verdict, call.base, call.serial);
+    });
+    demo_match->match_finished.connect(*this, [this](const MatchSummary& summary) { _match_finished(summary); });
+}
+
+// Season and career count it; a promotion pays.
+void Stadium::_match_finished(MatchSummary summary) {
+    if (summary.position_id.empty()) return;  // nobody played
+    summary.season_result = season.finish_match(summary);
+    if (!demo_profile->read_only) summary.career_result = career.finish_match(summary);
+    if (!summary.career_result || !summary.career_result->promoted) return;
+    const int64_t promotions = json::whole(json::at(career.data, "promotions"));
+    summary.career_result->promotion_diamonds = demo_profile->reconcile_economy(promotions).diamonds;
 }
 
 Error Stadium::apply_stadium_selection(std::string_view id) {
@@ -158,6 +204,12 @@ Error Stadium::apply_stadium_selection(std::string_view id) {
 static BroadcastPlay read_broadcast(const Stadium& root) {
     BroadcastPlay play;
     if (root.performance_profile) play.quality = root.performance_profile->level;
+    const DemoMatch* match = root.demo_match;
+    if (match && match->active) {
+        play.ball = match->active_ball;
+        play.live = match->phase == MatchPhase::live;
+        play.match = &match->rules;
+    }
     return play;
 }
 

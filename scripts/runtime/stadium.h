@@ -10,6 +10,8 @@
 #include "scripts/profile/demo_profile.h"
 #include "scripts/profile/season_progress.h"
 
+class Batting;
+class DemoMatch;
 class DeveloperOverlay;
 class DugoutBroadcast;
 class FielderAi;
@@ -33,6 +35,8 @@ public:
     Hud* hud = nullptr;          // screen of free roam
     Fungo* fungo = nullptr;
     FielderAi* assist = nullptr; // steers and times for the player
+    Batting* batting = nullptr;  // plays the plate, for practice and match
+    DemoMatch* demo_match = nullptr;  // with the profile
     PerformanceProfile* performance_profile = nullptr;
     UmpireDirector* officials = nullptr;
     StadiumAudio* stadium_audio = nullptr;
@@ -70,6 +74,8 @@ private:
     void _make_free_roam();
     void _follow_quality();
     void _ensure_demo();
+    void _make_match();
+    void _match_finished(MatchSummary summary);
     void _show_body();
     void _ask_to_quit();
 };
