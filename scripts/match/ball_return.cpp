@@ -30,11 +30,8 @@ Vec3 lob(const Vec3& from, const Vec3& to, double share, double height) {
 // --- before a play may end
 
 bool BallReturn::holds_play() {
-    const MatchRules& rules = _match.rules;
     const FieldPlay& defence = _match.field->play;
-    if (!_match.batted() || !_match.ordinary() || rules.outs >= 3) return false;
-    const bool on_base = std::ranges::any_of(rules.runners, [](const auto& entry) { return entry.second.running(); });
-    if (_match.play.fly_caught && !on_base) return false;
+    if (!_match.batted() || !_match.ordinary() || _match.rules.outs >= 3) return false;
     if (defence.possession == PITCHER || defence.possession < 0 || defence.throwing) return false;
     if (_match.field->person(defence.possession)) return _person_holds();
     if (!_toss) {
