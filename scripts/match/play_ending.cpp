@@ -35,8 +35,9 @@ bool PlayEnding::_third_out_stands() {
     return _match.age - _match.play.third_out_at >= APPEAL_TIME && !_appealing();
 }
 
-// One more out may take a run away.
+// One more out may take a run away; without one there is nothing to appeal for.
 bool PlayEnding::_appealing() const {
+    if (_match.rules.projected_score() == _match.rules.score) return false;
     const FieldPlay& defence = _match.field->play;
     if (!defence.throwing) return defence.possession >= 0 && _match.field->throws.choose().appeal;
     return std::ranges::any_of(_match.rules.runners, [&](const auto& entry) {
