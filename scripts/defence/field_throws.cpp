@@ -75,7 +75,9 @@ bool FieldThrows::short_lead(int id) const {
 ThrowChoice FieldThrows::choose() const {
     const MatchScene& scene = _field.scene;
     const int holder = _field.play.possession;
-    if (holder < 0) return {};
+    // After the third out an appeal is only worth a run that it takes back.
+    const bool over = scene.rules.outs >= 3 && scene.rules.projected_score() == scene.rules.score;
+    if (holder < 0 || over) return {};
     const bool computer = !_field.person(holder);
     if (computer && scene.play.origin == PlayFacts::Origin::pickoff) {
         const int runner = _field.runners.nearest_exposed(_field.position(holder));
