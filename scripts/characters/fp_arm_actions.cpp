@@ -46,12 +46,14 @@ constexpr PointKey TOSS_L[] = {  // the glove's pocket
     {0.5, {-0.18f, -0.36f, -0.42f}},
 };
 
+constexpr float GLOVE_REACH = 0.62f;  // m from the shoulder to the pocket
 constexpr double RAISE_TIME = 0.15;  // s, until the glove is up
+constexpr Vec3 RAISED_SHOULDER{0.24f, -0.44f, -0.17f}, RAISED_ELBOW{0.2f, -0.05f, -0.3f};  // of the right arm
 constexpr Vec3 TUCKED_HAND{0.24f, -0.4f, -0.3f};
 
 // Eases to the point, never faster than an arm can.
 Vec3 glide(const Vec3& from, const Vec3& to, double seconds, double dt) {
-    constexpr double FASTEST = 9;  // m/s
+    constexpr double FASTEST = 8;  // m/s
     return from + limit_length((to - from) * float(ease_fraction(1 / seconds, dt)), float(FASTEST * dt));
 }
 
@@ -84,12 +86,19 @@ Vec3 FpArms::_default_target(std::string_view kind) {
     return _owner->wall_jump ? Vec3(std::max(-0.22f, -0.0972f * _view.x), 0.075f, -0.54f) : Vec3(-0.1f, 0.015f, -0.37f);
 }
 
+// Of a ball that passes beside the picture, or farther than the arm is long, the glove takes what it can be seen at.
+Vec3 FpArms::_into_picture(const Vec3& ball) const {
+    const Vec3 shoulder = bone_camera(bones.arm.left.upper);
+    return clamp_to_view(shoulder + limit_length(ball - shoulder, GLOVE_REACH));
+}
+
 // Glides wherever it leads.
 Vec3 FpArms::_catch_target(std::string_view kind, const std::optional<Vec3>& prediction) {
     const bool adaptive = _owner->adaptive_catch;
     if (prediction && adaptive) {
         if (!_world_target) _world_target = _view_target ? camera->to_world(*_view_target) : *prediction;
-        _world_target = glide(*_world_target, *prediction, 0.045, pose_delta);
+        const Vec3 wanted = camera->to_world(_into_picture(_to_view(*prediction)));
+        _world_target = glide(*_world_target, wanted, 0.045, pose_delta);
         _view_target = _to_view(*_world_target);
         return *_view_target;
     }
@@ -99,7 +108,7 @@ Vec3 FpArms::_catch_target(std::string_view kind, const std::optional<Vec3>& pre
         target = _to_view(*prediction);
         target.z = std::min(target.z, float(lerp(-0.4, -0.34, smoothstep(-0.03, -0.07, target.y))));  // off the lens
     }
-    if (!(adaptive && kind == "CatchLow")) target = clamp_to_view(target);
+    target = adaptive && kind == "CatchLow" ? _into_picture(target) : clamp_to_view(target);
     // What is foretold of a ball leaps when it passes.
     const double lag = adaptive ? 0.09 : 0.05;
     _view_target = _view_target ? glide(*_view_target, target, lag, pose_delta) : target;
@@ -135,6 +144,17 @@ void FpArms::update_pose(std::string_view kind, double elapsed, double duration,
         closed = smoothstep(contact, contact + 0.09, elapsed) * recovery;
     }
 
+    // Arms that come from below leave the field in sight.
+    const double below = low || wall ? 0 : raise * (1 - gather);
+    const auto elbow = [&](Side side, double lift) {
+        const Vec3 hanging = _elbow_hint(side, lift), ahead = glm::transpose(_tilt) * RAISED_ELBOW;
+        return lerp(hanging, ahead * Vec3(side == Side::L ? -1 : 1, 1, 1), below);
+    };
+    for (const Side side : BOTH_SIDES) {
+        const Vec3 from = RAISED_SHOULDER * Vec3(side == Side::L ? -1 : 1, 1, 1);
+        _move_shoulder(side, lerp(bone_camera(bones.arm[side].upper), from, below));
+    }
+
     const Vec3 met = _catch_target(kind, prediction) + Vec3(0, -0.025f, 0.075f) * float(absorb);
     const Vec3 held = _visible_pocket(_level({-0.1f, -0.3f, -0.42f})), idle = _ready_pocket();
     Vec3 along(-0.06f, 0.86f, -0.51f), normal(0, 0, -1);
@@ -146,7 +166,8 @@ void FpArms::update_pose(std::string_view kind, double elapsed, double duration,
     along = lerp(along, _level({0, -0.18f, -0.98f}), 0.55 * gather);
     Vec3 palm = lerp(_resting(READY_NORMAL), normal, raise);
     if (low) palm.x += 0.8f * std::sin(float(PI * raise));  // turns up past the thumb's side
-    _solve_glove(lerp(idle, lerp(met, held, gather), raise), lerp(_resting(READY_LONG), along, raise), palm);
+    _solve_glove(lerp(idle, lerp(met, held, gather), raise), lerp(_resting(READY_LONG), along, raise), palm, 0,
+                 elbow(Side::L, 0));
 
     const Vec3 pocket = bone_camera(bones.pocket);
     const Vec3 waiting = pocket + Vec3(0.22f, low ? 0.12f : -0.1f, 0.03f),
@@ -159,7 +180,7 @@ void FpArms::update_pose(std::string_view kind, double elapsed, double duration,
         hand_along = {0.15f, -0.45f, -0.88f};
         hand_normal = {-0.9f, 0.2f, -0.3f};
     }
-    _solve_arm(Side::R, hand, hand_along, hand_normal, cover);
+    _solve_arm(Side::R, hand, hand_along, hand_normal, cover, elbow(Side::R, cover));
     _close(kind, lerp(0.18, 0.62, closed), raise * lerp(adaptive ? 0.08 : 0.28, 1, cover), raise);
     _end();
 }

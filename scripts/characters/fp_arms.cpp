@@ -17,6 +17,7 @@ constexpr float READY_POCKET_X = -0.15f, READY_POCKET_Z = -0.52f;
 
 constexpr double READY_TOP = 0.76;           // of the picture's height, from its upper edge
 constexpr float MOST_REACH = 0.95f;          // of an arm's length
+constexpr double FASTEST_ELBOW = 10;         // m/s
 constexpr double SHOULDER_LAG = 0.18;        // s
 constexpr float GLOVE_LYING = 0.06f, GLOVE_UPRIGHT = 0.2f;  // m from the ground to the pocket
 constexpr float SHOULDER_IN = 0.16f, SHOULDER_OUT = 0.28f, SHOULDER_BACK = 0.075f;  // m from the eye
@@ -164,6 +165,25 @@ void FpArms::_begin(std::string_view presentation, double fade, std::string_view
 }
 
 void FpArms::_end() {
+    _fade();
+    // An elbow may stand anywhere round the line from shoulder to hand: it goes round, and does not leap across.
+    const float most = float(FASTEST_ELBOW * pose_delta);
+    for (const Side side : BOTH_SIDES) {
+        const Limb& arm = bones.arm[side];
+        std::optional<Vec3>& last = _elbows[side];
+        const Vec3 shoulder = skeleton->global_pose(arm.upper).origin, hand = skeleton->global_pose(arm.end).origin;
+        const Vec3 elbow = skeleton->global_pose(arm.lower).origin, line = normalized_or(hand - shoulder, {0, 0, 1});
+        if (last && most > 0 && glm::distance(elbow, *last) > most) {
+            const Vec3 to = normalized_or(slide(elbow - shoulder, line), {0, -1, 0});
+            const Vec3 from = normalized_or(slide(*last - shoulder, line), to);
+            const Vec3 way = slerp(from, to, most / glm::distance(elbow, *last));
+            bone_ik::reach(*skeleton, arm, hand, shoulder + way);
+        }
+        last = skeleton->global_pose(arm.lower).origin;
+    }
+}
+
+void FpArms::_fade() {
     if (!_transition.running()) return;
     const Sided<Bent> wanted = _bent();
     _transition.apply(*skeleton, pose_delta);
@@ -243,9 +263,9 @@ Vec3 FpArms::clamp_to_view(const Vec3& point) const {
         const Vec2 way(point);
         seen = 10.0f * (glm::length(way) < 0.001f ? Vec2(0, -1) : glm::normalize(way));
     }
-    const float away = clamp(depth, 0.36f, 0.62f);
+    const float away = clamp(depth, 0.36f, 0.62f), shift = camera->lens_shift.y;
     return {clamp(seen.x, -0.72f * half.x, 0.72f * half.x) * away,
-            clamp(seen.y, -0.74f * half.y, 0.66f * half.y) * away, -away};
+            clamp(seen.y, (shift - 0.74f) * half.y, (shift + 0.66f) * half.y) * away, -away};
 }
 
 // Looking up, the glove stays in the picture; looking level, it is where it was asked to be.
@@ -270,6 +290,10 @@ Vec3 FpArms::_above_ground(const Vec3& point, float least) const {
 
 // --- solving
 
+Vec3 FpArms::_elbow_hint(Side side, double cover) {
+    return {side == Side::L ? -0.19 : 0.24, lerp(-0.38, -0.12, cover), -0.08};
+}
+
 void FpArms::_solve_arm(Side side, const Vec3& point, const Vec3& along, const Vec3& normal, double cover,
                         std::optional<Vec3> elbow) {
     const Limb& arm = bones.arm[side];
@@ -277,7 +301,7 @@ void FpArms::_solve_arm(Side side, const Vec3& point, const Vec3& along, const V
     const Vec3 shoulder = bone_camera(arm.upper);
     const float length = glm::length(skeleton->rest(arm.lower).origin) + glm::length(skeleton->rest(arm.end).origin);
     const Vec3 target = shoulder + limit_length(point - shoulder, MOST_REACH * length);
-    Vec3 hint = elbow.value_or(Vec3(left ? -0.19 : 0.24, lerp(-0.38, -0.12, cover), -0.08));
+    Vec3 hint = elbow.value_or(_elbow_hint(side, cover));
     if (!_fitting) {  // near the ground it goes aside
         const float room = camera->to_world(shoulder).y - _body->world_position().y;
         hint.y = std::max(hint.y, 0.1f - room);
@@ -302,11 +326,12 @@ void FpArms::_solve_arm(Side side, const Vec3& point, const Vec3& along, const V
     roll(arm.end, fingers, hand_frames[side]);
 }
 
-void FpArms::_solve_glove(const Vec3& pocket, const Vec3& along, const Vec3& normal, double elbow_up) {
+void FpArms::_solve_glove(const Vec3& pocket, const Vec3& along, const Vec3& normal, double elbow_up,
+                          std::optional<Vec3> elbow) {
     const Vec3 place = _above_ground(pocket, GLOVE_LYING);
     for (int pass = 0; pass < 3; ++pass) {  // the way from the wrist to the pocket turns with the hand
         const Vec3 offset = bone_camera(bones.pocket) - bone_camera(bones.arm.left.end);
-        _solve_arm(Side::L, place - offset, along, normal, elbow_up);
+        _solve_arm(Side::L, place - offset, along, normal, elbow_up, elbow);
     }
 }
 

@@ -89,6 +89,7 @@ private:
     void _learn_body();
     void _begin(std::string_view presentation, double fade, std::string_view variant = {});  // another one fades in, s
     void _end();
+    void _fade();
     void _restore();
     void _move_shoulder(Side side, const Vec3& to);
     void _clear_eye(Side side);
@@ -106,7 +107,9 @@ private:
     // The hand to the point, fingers along `along`, palm towards `normal`. Cover lifts the elbow, 0..1.
     void _solve_arm(Side side, const Vec3& point, const Vec3& along, const Vec3& normal, double cover,
                     std::optional<Vec3> elbow = {});
-    void _solve_glove(const Vec3& pocket, const Vec3& along, const Vec3& normal, double elbow_up = 0);
+    void _solve_glove(const Vec3& pocket, const Vec3& along, const Vec3& normal, double elbow_up = 0,
+                      std::optional<Vec3> elbow = {});
+    static Vec3 _elbow_hint(Side side, double cover);  // level, from the shoulder
     void _solve_ball_hand(const Vec3& ball, const Vec3& along, const Vec3& normal, double cover);
     // Fingers and glove towards the grip of that kind at that share of its length, by weight.
     void _close(std::string_view kind, double share, double fingers, double glove = 0);
@@ -118,6 +121,7 @@ private:
     // --- fp_arm_actions.cpp
     Vec3 _default_target(std::string_view kind);
     Vec3 _catch_target(std::string_view kind, const std::optional<Vec3>& prediction);
+    Vec3 _into_picture(const Vec3& ball) const;
     void _turn_shoulders(const Vec3& torso);
 
     engine::Node3D* _body = nullptr;  // the camera's parent
@@ -139,7 +143,8 @@ private:
         Vec3 elbow, hand;  // skeleton space
     };
     Sided<Bent> _bent() const;
-    Sided<Bent> _fading;  // where the transition began
+    Sided<Bent> _fading;                 // where the transition began
+    Sided<std::optional<Vec3>> _elbows;  // of the last pose, skeleton space
     double _breath_time = 0;   // s
     double _low_wrist = 0;     // 0..1: more bend that the last catch left to the glove's wrist
     double _ready_wrist = 0;   // 1 while the ready pose is solved

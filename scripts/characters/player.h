@@ -209,7 +209,7 @@ private:
     // --- player_stance.cpp: the skeleton's frame
     struct Foot {
         engine::Transform place;
-        Vec3 thigh;  // from the hip to the knee
+        Vec3 hip, thigh;  // the joint, and from there to the knee
     };
     using Feet = Sided<Foot>;
     const Vec3& _at(int bone) const { return avatar_skeleton->global_pose(bone).origin; }
@@ -259,6 +259,7 @@ private:
     std::vector<engine::BonePose> _action_from;                   // the body as the action found it; see _remember_pose
     std::vector<engine::BonePose> _catch_pose_from;
     double _catch_pose_blend = 1;
+    bool _catch_legs_fade = false;                                // else they were the gait's, and go on
     double _lock_fraction = 0;                                    // of the clip, when a followed prediction ended
     std::optional<uint64_t> _fly_ball_tick;                       // when a falling fly ball was last reported
 
@@ -266,8 +267,9 @@ private:
     void _remember_pose();
     void _pose_action(double dt);
     void _reach_for_target(double fraction, double weight, double dt);
-    void _get_down(double drop, const Vec3& target);
+    void _get_down(double drop, const Vec3& target, double dt);
     Vec3 _catch_target_local{0.0f};
+    double _down = 0, _sunk = 0;                                  // m down to a low ball: the glove, the hips alone
     double _stoop = 0;                                            // 0..1 of a low catch on the run
     Vec3 _led{0.0f};                                              // from the clip's glove to where it is wanted
 

@@ -73,7 +73,7 @@ void Player::play_catch(std::string_view kind, std::optional<Vec3> ball) {
     catch_target_locked = _dive_target_fixed = false;
     _lock_fraction = 0;
     catch_reach_weight = 0;
-    _stoop = 0;
+    _stoop = _down = _sunk = 0;
     _led = Vec3(0.0f);
     _catch_pose_blend = 1;
     if (is_dive(kind)) _begin_dive();
@@ -235,6 +235,7 @@ const char* Player::_wanted_receive_pose() const {
 
 void Player::_fade_catch_pose() {
     _catch_pose_from = avatar_skeleton->poses();
+    _catch_legs_fade = lower_body_weight > 0;
     _catch_pose_blend = 0;
 }
 

@@ -8,6 +8,7 @@ using namespace engine;
 
 static constexpr float GLOVE_ABOVE = 0.05f;  // m from the ball's point to where the glove's goes
 static constexpr float NEAR_ABOVE = 0.06f;   // m of height that the arm alone makes up for
+static constexpr double GET_DOWN = 5;        // m/s, as fast as he can
 
 // An arm that swung back and dives ahead may go round either way. Its way is chosen once, by where it arrives: the
 // sign of the rotation keeps it.
@@ -71,7 +72,7 @@ void Player::_pose_action(double dt) {
         const double share = smoothstep(0, 1, _catch_pose_blend);
         avatar_skeleton->edit_poses([&](std::vector<BonePose>& poses) {
             for (size_t bone = 0; bone < poses.size(); ++bone) {
-                if (_lower_bones[bone] && lower_body_weight < 0.5) continue;
+                if (_lower_bones[bone] && !_catch_legs_fade) continue;
                 poses[bone].position = lerp(_catch_pose_from[bone].position, poses[bone].position, share);
                 poses[bone].rotation = slerp(_catch_pose_from[bone].rotation, poses[bone].rotation, share);
             }
@@ -110,7 +111,9 @@ void Player::_reach_for_target(double fraction, double weight, double dt) {
     const Vec3 way = catch_target_world ? _catch_target_local + above_ball - _at(glove) : Vec3(0.0f);
     _led = _followed_ball ? lerp(_led, way, ease_fraction(1 / 0.07, dt)) : way;
     const Vec3 wanted = _at(glove) + _led;
-    if (const float above = _at(glove).y - wanted.y; above > NEAR_ABOVE && !diving) _get_down(above * reach, wanted);
+    const double above = _at(glove).y - wanted.y;
+    _down = move_toward(_down, above > NEAR_ABOVE && !diving ? above * reach : 0, GET_DOWN * dt);
+    if (_down > 0) _get_down(_down, wanted, dt);
     const float limit = !diving ? 0.7f : _catch_target_local.y < 0.45f ? 1.1f : 0.75f;
     const Vec3 offset = limit_length(wanted - _at(glove), limit) * float(reach), met = _at(glove) + offset;
 
@@ -134,7 +137,7 @@ void Player::_reach_for_target(double fraction, double weight, double dt) {
 }
 
 // Low balls bend the body instead of stretching the arm.
-void Player::_get_down(double drop, const Vec3& target) {
+void Player::_get_down(double drop, const Vec3& target, double dt) {
     struct Stoop {
         double least_hip, factor, most;  // m above the lower foot, share of the drop, m
     };
@@ -143,9 +146,9 @@ void Player::_get_down(double drop, const Vec3& target) {
     if (_followed_ball) stoop = underhand ? Stoop{0.32, 1.25, 0.45} : Stoop{0.4, 0.8, 0.34};
     const double ground = std::min(_at(bones.leg.left.end).y, _at(bones.leg.right.end).y);
     const double room = std::max(_at(bones.pelvis).y - ground - stoop.least_hip, 0.0);
-    const double sink = clamp(drop * stoop.factor, 0.0, std::min(stoop.most, room));
-    _sink_hips(sink);
-    const double rest = std::max(drop - sink, 0.0), bend = clamp(rest / 0.62, 0.0, 0.6);
+    _sunk = move_toward(_sunk, clamp(drop * stoop.factor, 0.0, std::min(stoop.most, room)), GET_DOWN * dt);
+    _sink_hips(_sunk);
+    const double rest = std::max(drop - _sunk, 0.0), bend = clamp(rest / 0.62, 0.0, 0.6);
     const double lean = clamp(0.35 * (target.x - _at(bones.pelvis).x), -0.18, 0.18) * smoothstep(0, 0.3, bend);
     for (const auto& [bone, share] : {std::pair(bones.spine, 0.55), {bones.chest, 0.45}}) {
         _bend(bone, {1, 0, 0}, bend * share);

@@ -20,17 +20,22 @@ void Player::_bend(int bone, const Vec3& axis, double angle) {
 
 Player::Feet Player::_feet() const {
     const auto foot = [this](const Limb& leg) {
-        return Foot{avatar_skeleton->global_pose(leg.end), _at(leg.lower) - _at(leg.upper)};
+        return Foot{avatar_skeleton->global_pose(leg.end), _at(leg.upper), _at(leg.lower) - _at(leg.upper)};
     };
     return {foot(bones.leg.left), foot(bones.leg.right)};
 }
 
 void Player::_plant(const Feet& feet) {
+    const float ground = std::min(feet.left.place.origin.y, feet.right.place.origin.y);
     for (const Side side : BOTH_SIDES) {
+        // Who runs in a crouch lifts his feet less: they would come up to his hips.
+        Transform foot = feet[side].place;
+        const float crouched = (_at(bones.leg[side].upper).y - ground) / std::max(feet[side].hip.y - ground, 0.1f);
+        foot.origin.y = lerp(ground, foot.origin.y, std::pow(clamp(crouched, 0.0f, 1.0f), 2.0f));
         // The knee stays on its side of the leg, also of one that is drawn up behind; a straight leg bends ahead.
         const Vec3 knee = _at(bones.leg[side].upper) + feet[side].thigh + Vec3(0, 0, 0.25f);
-        bone_ik::solve(*avatar_skeleton, bones.leg[side], feet[side].place.origin, knee);
-        bone_ik::set_rotation(*avatar_skeleton, bones.leg[side].end, feet[side].place.basis);
+        bone_ik::solve(*avatar_skeleton, bones.leg[side], foot.origin, knee);
+        bone_ik::set_rotation(*avatar_skeleton, bones.leg[side].end, foot.basis);
     }
 }
 

@@ -213,10 +213,13 @@ std::optional<FielderAi::Pick> FielderAi::_reachable(const Fungo::Ahead& at, dou
 
 std::optional<FielderAi::Pick> FielderAi::_pick(const std::vector<Fungo::Ahead>& path) const {
     const double reaction = std::max(0.0, REACTION - fungo->live_time), feet = walker->world_position().y;
+    // Who holds his glove before his eyes and looks level has it there, not over his head.
+    const bool glove_waits = walker->adaptive_catch && walker->action_kind != "CatchOverhead";
     for (int stage = 0; stage < 3; ++stage) {  // easy heights first, a jump last
         for (size_t i = 0; i < path.size(); ++i) {
             const double height = path[i].point.y - feet;
             if (path[i].time < 0.06 || height > (stage == 2 ? 2.55 : 2.25)) continue;
+            if (glove_waits && stage < 2 && height > 1.85) continue;
             const double rise = i + 1 < path.size() ? (path[i + 1].point.y - path[i].point.y) * Fungo::SAMPLE_RATE : 0;
             if (stage == 0 && height > 1.85 && rise >= -7) continue;
             if (const auto pick = _reachable(path[i], reaction)) return pick;

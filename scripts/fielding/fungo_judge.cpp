@@ -125,7 +125,6 @@ std::optional<Vec3> Fungo::_point_before_eye() const {
     constexpr Vec3 WAITING(-0.1f, -0.1f, -AHEAD);
     constexpr double SOON = 0.6;                 // s: no arm is in the picture before it has to be
     constexpr float LOW = 0.85f;                 // m above the feet: to a low ball he gets down in time
-    constexpr float OFF_BALL = 0.35f;            // m that the glove may be from the path to be in the picture
     const Camera& eye = *fielder->camera;
     std::optional<Vec3> best, before, passing;
     double time = 0;
@@ -145,7 +144,7 @@ std::optional<Vec3> Fungo::_point_before_eye() const {
     if (low) return eye.to_world(*best);
     if (time > SOON) return {};
     if (passing && glm::distance(*passing, *best) < REACH / 2) best = passing;
-    return eye.to_world(*best + limit_length(fielder->fp_arms->clamp_to_view(*best) - *best, OFF_BALL));
+    return eye.to_world(*best);
 }
 
 void Fungo::_update_dive_hint() {

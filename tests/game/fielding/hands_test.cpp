@@ -15,7 +15,7 @@ namespace {
 
 constexpr double DT = 1.0 / 60;
 constexpr Vec3 SHORTSTOP{-18, 0, -32}, HOME{0, 1.6f, 0};
-constexpr float MOST_MOVE = 0.25f;   // m of a hand or an elbow in one frame
+constexpr float MOST_MOVE = 0.25f;   // m of a joint in one frame
 constexpr float MOST_SUNK = 0.015f;  // m of a sole in the ground
 
 struct Session {
@@ -33,9 +33,10 @@ struct Session {
             if (now > size) size = now, when = what;
         }
     } moved, sunk;
-    std::vector<std::vector<Vec3>> last{3};
+    std::vector<std::vector<Vec3>> last{4};
 
-    explicit Session(bool alone) {
+    explicit Session(bool alone, IVec2 screen = {1600, 900}) {
+        view.size = screen;
         files::set_resource_root(SOURCE_DIR);
         view.make<BoxShape>("Floor", Vec3(400, 2, 400)).set_position({0, -1, 0});
         fielder = &view.make<Player>("Walker");
@@ -53,7 +54,7 @@ struct Session {
             if (outcome != "caught") return;
             ++caught;
             const Vec3 pocket = fielder->fp_arms->bone_camera(fielder->fp_arms->bones.pocket);
-            const Vec4 at = fielder->camera->projection(16.0f / 9) * Vec4(pocket, 1);
+            const Vec4 at = fielder->camera->projection(float(view.size.x) / float(view.size.y)) * Vec4(pocket, 1);
             seen += at.w > 0 && std::abs(at.x) < at.w && std::abs(at.y) < at.w;
         });
         fielder->set_view(SHORTSTOP, HOME);
@@ -73,7 +74,7 @@ struct Session {
     void look() {
         const std::string when = fungo->current + " " + fielder->action_kind + " at " +
                                  std::to_string(fielder->action_time) + (fielder->throw_active ? ", throwing" : "");
-        std::vector<Vec3> now[3];
+        std::vector<Vec3> now[4];
         for (const Side side : BOTH_SIDES) {
             const auto joints = [&](int who, const Skeleton& skeleton, const PlayerBones& bones) {
                 for (const int bone : {bones.arm[side].end, bones.arm[side].lower})
@@ -83,12 +84,19 @@ struct Session {
             // From outside, a throwing hand is nearly as fast as its ball.
             if (side == Side::L || !fielder->throw_active) joints(1, *fielder->avatar_skeleton, fielder->bones);
             joints(2, *fungo->first_baseman->skeleton, fungo->first_baseman->bones);
+            if (fielder->action_active) {
+                for (const int bone : {fielder->bones.arm[side].upper, fielder->bones.leg[side].lower})
+                    now[3].push_back(fielder->avatar_skeleton->global_pose(bone).origin);
+            }
         }
-        for (size_t who = 0; who < 3; ++who) {
+        for (size_t who = 0; who < 4; ++who) {
             for (size_t i = 0; i < now[who].size() && now[who].size() == last[who].size(); ++i) {
-                static constexpr const char* WHO[] = {"before his eye: ", "body: ", "first baseman: "};
+                static constexpr const char* WHO[] = {"before his eye: ", "body: ", "first baseman: ", "catching: "};
                 static constexpr const char* JOINT[] = {"left hand, ", "left elbow, ", "right hand, ", "right elbow, "};
-                moved.see(glm::distance(now[who][i], last[who][i]), std::string(WHO[who]) + JOINT[i] + when);
+                static constexpr const char* BODY[] = {"left shoulder, ", "left knee, ", "right shoulder, ",
+                                                       "right knee, "};
+                moved.see(glm::distance(now[who][i], last[who][i]),
+                          std::string(WHO[who]) + (who == 3 ? BODY : JOINT)[i] + when);
             }
             last[who] = std::move(now[who]);
         }
@@ -115,22 +123,39 @@ TEST(Hands, TakeTheBallBeforeHisEyesWithoutALeap) {
     session.expect_whole();
 }
 
-// Who holds the button from before the hit on sees the field until the ball comes, and has it then.
-TEST(Hands, HeldUpEarlyLeaveTheFieldInSight) {
+// Whoever presses for himself sees the ball into his glove: with the helper's moment or his own, held from before the
+// hit or not, judged by practice's rules or a match's, on a wide screen, a phone and an old one.
+TEST(Hands, HaveTheGloveInThePicture) {
     using Phase = Fungo::Phase;
-    Session session(false);
-    Player& fielder = *session.fielder;
-    const Fungo& fungo = *session.fungo;
-    int hidden = 0;
-    while (session.total < 60) {
-        const bool waits = fungo.phase == Phase::swing || fungo.phase == Phase::live;
-        if (waits && !fielder.catch_hold) fielder.hold_catch("Catch");
-        if (!waits && fielder.adaptive_catch) fielder.release_catch();
-        session.step();
-        const Vec3 hand = fielder.fp_arms->bone_camera(fielder.fp_arms->bones.arm.left.end);
-        hidden += waits && (fungo.phase == Phase::swing || fungo.intercept_time > 0.8) && hand.y > 0;
+    struct Way {
+        const char* name;
+        bool held, manual;
+        int least;  // of 40 balls, some of which only a dive would get
+    };
+    for (const Way& way :
+         {Way{"pressed", false, false, 32}, {"held", true, false, 30}, {"held, as in a match", true, true, 28}}) {
+        for (const IVec2 screen : {IVec2(1600, 900), {2400, 1080}, {1600, 1200}}) {
+            SCOPED_TRACE(std::string(way.name) + ", " + std::to_string(screen.x));
+            Session session(false, screen);
+            Player& fielder = *session.fielder;
+            Fungo& fungo = *session.fungo;
+            fungo.manual_controls = way.manual;
+            int hidden = 0;
+            while (session.total < 40) {
+                const bool waits = fungo.phase == Phase::swing || fungo.phase == Phase::live;
+                if (way.held && waits && !fielder.catch_hold) fielder.hold_catch("Catch");
+                if (way.held && !waits && fielder.adaptive_catch) fielder.release_catch();
+                if (!way.held && fungo.ball_live() && !session.helper->pressed)
+                    session.helper->request("Catch", false, false);
+                session.step();
+                // Until the ball comes he sees the field.
+                const Vec3 hand = fielder.fp_arms->bone_camera(fielder.fp_arms->bones.arm.left.end);
+                hidden += waits && (fungo.phase == Phase::swing || fungo.intercept_time > 0.8) && hand.y > 0;
+            }
+            EXPECT_EQ(hidden, 0);
+            EXPECT_GE(session.caught, way.least);
+            EXPECT_GE(session.seen, 0.95 * session.caught);
+            session.expect_whole();
+        }
     }
-    EXPECT_EQ(hidden, 0);
-    EXPECT_GE(session.caught, 50);
-    session.expect_whole();
 }
