@@ -26,13 +26,12 @@ constexpr double SWING_LEAD = (BattingSwing::CONTACT - BattingSwing::LOAD) / Bat
 void ComputerBatter::advance() {
     if (_match.mode == UserMode::batting) return;
     Batting& batting = _match.stage.batting;
-    if (!_plan.read && batting.phase == Batting::Phase::incoming && batting.ball->live) _read_pitch();
-    if (batting.clock >= _plan.swing_at && batting.can_swing()) batting.swing();
+    if (!_has_read && batting.phase == Batting::Phase::incoming && batting.ball->live) _read_pitch();
 }
 
 // One look at the ball on its way decides.
 void ComputerBatter::_read_pitch() {
-    _plan.read = true;
+    _has_read = true;
     Batting& batting = _match.stage.batting;
     Random& random = _match.rng;
     const Eye& eye = _match.user_team_bats() ? TEAM_MATE : OPPONENT[size_t(_match.difficulty)];
@@ -41,7 +40,7 @@ void ComputerBatter::_read_pitch() {
     if (!strike && random.uniform() >= eye.chase) return;
     batting.aim.x = std::clamp(crossing.point.x + random.normal(0, eye.aside), -0.48, 0.48);
     batting.aim.y = std::clamp(crossing.point.y + random.normal(0, eye.aside), 0.43, 1.4);
-    _plan.swing_at = batting.clock + crossing.time - SWING_LEAD + random.normal(0, eye.in_time);
+    batting.pitch.swing_at = batting.clock + crossing.time - SWING_LEAD + random.normal(0, eye.in_time);
 }
 
 // The same pitch to the same batter always steers alike, whatever else draws numbers.

@@ -211,6 +211,7 @@ void Batting::_step(double dt) {
         ++swings;
         stroke.bunt(clock);
     }
+    if (clock >= pitch.swing_at && swing()) stroke.swing_age = clock - dt - pitch.swing_at;
     stroke.advance(dt);
     stroke.follow(aim, dt);
     if (watched) stroke.follow_bunt(ball->state, dt);
