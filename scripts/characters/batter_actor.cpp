@@ -20,7 +20,7 @@ constexpr float BOTTOM_PALM = 0.105f, TOP_PALM = 0.195f, SHORT_GRIP = 0.06f;
 constexpr float FAR = 0.545f, NEAR = 0.17f;  // m from the shoulder that an arm reaches with ease
 
 constexpr bool is_arm(std::string_view mesh) {
-    for (const std::string_view name : {"BatHand_Left", "Body", "Uniform_Shirt", "Sleeve_Trim", "ArmSleeve_L", "ArmSleeve_R"})
+    for (const std::string_view name : {"BatHand_Left", "Body", "Uniform_Shirt", "Sleeve_Trim"})
         if (mesh == name) return true;
     return false;
 }
@@ -28,10 +28,7 @@ constexpr bool is_arm(std::string_view mesh) {
 }  // namespace
 
 void BatterActor::on_enter_tree() {
-    if (!_take_model(0)) return;
-    batter_meshes::make_left_hand(*model, *skeleton);
-    batter_meshes::mirror_left_sleeve(*model, *skeleton);
-    bones = PlayerBones(*skeleton);
+    if (!_take_model(0, LeftHand::bare)) return;
     hand_frames = ::hand_frames(*skeleton);
 
     fp_skeleton = &make<Skeleton>("FirstPersonArms");

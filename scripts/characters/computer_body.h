@@ -14,6 +14,7 @@ public:
     PlayerBones bones;
 
 protected:
+    enum class LeftHand : uint8_t { gloved, bare };
     // yaw: of the model against the node. False when it has one already, or where the model is missing or not whole.
-    bool _take_model(double yaw);
+    bool _take_model(double yaw, LeftHand left = LeftHand::gloved);
 };
