@@ -254,10 +254,9 @@ WANTED.update({
     'zentrofal/Ball_Pouch.glb': worn((-0.045, -0.14, -0.09), (0.062, 0.045, 0.09), 'Pouch'),
     'zentrofal/Necklace.glb': worn((-0.055, 0.01, -0.085), (0.055, 0.05, 0.045), 'Necklace_Dye'),
 })
-for take in ('', '_2', '_3'):
-    WANTED['audio/baseball/bat_contact%s.wav' % take] = hit(0.3, 0.5)
-    WANTED['audio/baseball/fielder_catch%s.wav' % take] = hit(0.2, 0.3)
-    WANTED['audio/baseball/catcher_mitt%s.wav' % take] = hit(0.3, 0.5)
+WANTED['audio/baseball/bat_contact.wav'] = hit(0.3, 0.5)
+WANTED['audio/baseball/fielder_catch.wav'] = hit(0.2, 0.3)
+WANTED['audio/baseball/catcher_mitt.wav'] = hit(0.3, 0.5)
 
 
 def main(only):
