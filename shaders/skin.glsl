@@ -3,6 +3,7 @@
 
 #ifdef FRAGMENT
 uniform sampler2D albedo_tex;
+uniform sampler2D form_normal;   // its third channel: how much light from all around gets in
 uniform vec3 tint;               // default 1 1 1
 
 void main() {
@@ -11,7 +12,8 @@ void main() {
     // From some way off, lips and cheeks need more colour than before one's own eyes: darker and lighter than bare skin alike.
     albedo = pow(albedo, vec3(1.4)) * vec3(1.22, 1.52, 1.83);
 #endif
-    vec3 normal = normalize(side);
+    vec3 form = texture(form_normal, uv).xyz;
+    vec3 normal = mapped_normal(vec3(form.xy, 1.0), 1.0, side, along);
     float blood = noise(rest * 45.0) * 0.6 + noise(rest * 130.0) * 0.4 - 0.5;
     albedo *= 1.0 + blood * vec3(0.10, -0.16, -0.20);
     float near = seen(0.0016), sheen = 0.55;
@@ -22,6 +24,8 @@ void main() {
         sheen += (pores - 0.5) * 0.5 * near;
     }
     vec3 colour = lit(albedo, 0.6, 0.0, sheen, vec3(0.15, 0.09, 0.07), normal, place);
+    vec3 kept_off = vec3(0.58, 0.74, 0.82) * (1.0 - form.z);  // hollows glow: skin lights skin, reddest
+    colour -= albedo * kept_off * (ambient_light(normal) + other_light(normal, place));
     pixel_colour = vec4(with_fog(colour, place), 1.0);
 }
 #endif

@@ -33,6 +33,18 @@ def quaternion(m):
     return q if q[3] >= 0 else -q
 
 
+def tangents(v, t, uv):
+    """Where the picture's u grows at each corner, and +1, or -1 where the picture lies mirrored: no point serves both."""
+    (e1, e2), (a, b) = ([x[:, i] - x[:, 0] for i in (1, 2)] for x in (v[t], uv))
+    area = a[:, 0] * b[:, 1] - a[:, 1] * b[:, 0]
+    along = np.where(np.abs(area)[:, None] > 1e-12, e1 * b[:, 1:] - e2 * a[:, 1:], e1) * np.where(area < 0, -1, 1)[:, None]
+    along *= (np.linalg.norm(np.cross(e1, e2), axis=1) / np.maximum(np.linalg.norm(along, axis=1), 1e-12))[:, None]
+    side, total = (area < 0).astype(int), np.zeros((2, len(v), 3))
+    for corner in t.T:
+        np.add.at(total, (side, corner), along)
+    return np.concatenate((total[side[:, None], t], np.broadcast_to((1 - 2 * side)[:, None, None], t.shape + (1,))), 2)
+
+
 class Figure:
     def __init__(self, bones, pictures, raised=False, prefix=""):
         """bones: of sdf.skeleton; pictures: folder; raised: shoulders up by LIFT; prefix of all material names."""
@@ -92,7 +104,7 @@ class Figure:
         """One skinned mesh with one surface.
 
         v (k,3); t (m,3); uv (m,3,2), v up; n: None = smooth, (k,3) or (m,3,3); w: {bone: share of each point};
-        tan (m,3,4) only where there is a normal map. Returns the numbers of points and indices written.
+        tan (m,3,4): those that a normal map was baked with, else found here. Returns the numbers of points and indices written.
         """
         v, t = np.asarray(v, float), np.asarray(t)
         share = np.zeros((len(v), len(self.order)))
@@ -104,6 +116,8 @@ class Figure:
             v = v + np.outer(LIFT * (1 - share[:, self.order.index("Head")]) * np.maximum(s * s * (3 - 2 * s), arm), (0, 1, 0))
         n = smooth_normals(v, t) if n is None else np.asarray(n, float)
         n = n[t] if n.ndim == 2 else n
+        if tan is None and "normalTexture" in self.g.doc["materials"][material]:
+            tan = tangents(v, t, np.asarray(uv))
         rows = [t.reshape(-1, 1), (np.asarray(uv).reshape(-1, 2) * 16384).round(), (n.reshape(-1, 3) * 512).round()]
         if tan is not None:
             rows.append(np.asarray(tan).reshape(-1, 4)[:, 3:])

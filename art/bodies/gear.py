@@ -210,7 +210,7 @@ def sleeve_trim(b, uniform):
     parts = []
     for s in (-1, 1):
         rows = []
-        for y, o in ((0.1500, -0.0008), (0.1505, 0.0016), (0.1600, 0.0018), (0.1700, 0.0016), (0.1706, -0.0040)):
+        for y, o in ((0.1500, -0.0008), (0.1505, 0.0026), (0.1600, 0.0028), (0.1700, 0.0026), (0.1706, -0.0040)):
             w = np.tile((0, y, 0.006), (30, 1)) + way * 0.12
             for _ in range(60):
                 d = uniform.SLEEVE(w.astype(F)) - uniform.side[s][0](np.arctan2(w[:, 2], w[:, 0]) * 0.070, w[:, 1])
@@ -255,7 +255,7 @@ LETTERS = (-0.165, 0.165, 1.265, 1.430)      # x and y of the chest that the pic
 
 
 def letters(cloth, w):
-    """The jersey's own triangles under the club name, a little off the cloth."""
+    """The jersey's own triangles under the club name, so far off the cloth that they stay clear of it where both are drawn with fewer."""
     v, t, _, n = cloth[:4]
     x0, x1, y0, y1 = LETTERS
     uv = np.stack(((v[:, 0] - x0) / (x1 - x0), (v[:, 1] - y0) / (y1 - y0)), 1)
@@ -264,7 +264,7 @@ def letters(cloth, w):
     used = np.unique(t)
     new = np.zeros(len(v), int)
     new[used] = np.arange(len(used))
-    return v[used] + n[used] * 0.0012, new[t], uv[t], n[used], {k: s[used] for k, s in w.items()}
+    return v[used] + n[used] * 0.0028, new[t], uv[t], n[used], {k: s[used] for k, s in w.items()}
 
 
 def bat(knob=(-0.6707, 0.9991, 0.1787), tip=(-0.0543, 1.2528, 0.6369)):

@@ -20,6 +20,7 @@ static std::shared_ptr<Texture> grain() { return Texture::load("assets/ground_gr
 std::shared_ptr<Material> skin(const StandardMaterial& own, bool first_person) {
     const auto made = std::make_shared<ShaderMaterial>(first_person ? "fp_skin" : "skin");
     made->set("albedo_tex", own.albedo_texture);
+    made->set("form_normal", own.normal_texture);
     made->set("tint", Vec3(0.88f, 0.85f, 0.82f));
     return made;
 }
