@@ -35,6 +35,15 @@ std::shared_ptr<Material> garment(const StandardMaterial& own, const ShaderValue
     return made;
 }
 
+std::shared_ptr<Material> letters(std::shared_ptr<Texture> picture, const Color& color) {
+    const auto made = std::make_shared<ShaderMaterial>("team_fabric");
+    made->blend = Blend::alpha;  // cut out, a word breaks up from some way off
+    made->set("albedo_tex", std::move(picture));
+    made->set("team_color", color);
+    made->set("solid_marking", true);
+    return made;
+}
+
 std::shared_ptr<Material> hair() {
     const auto made = std::make_shared<ShaderMaterial>("hair");
     made->set("grain_tex", grain());
@@ -108,22 +117,13 @@ std::shared_ptr<Material> small_part(const StandardMaterial& own) {
     return made;
 }
 
-std::shared_ptr<Material> letters(const StandardMaterial& own) {
-    const auto made = copy_of(own);
-    made->blend = Blend::cut_out;
-    made->cut_at = 0.5f;
-    made->roughness = 1;
-    made->specular = 0.12f;
-    return made;
-}
-
 // Nothing where the file's own material is right.
 std::shared_ptr<Material> prepared(const StandardMaterial& own, bool first_person, bool glove) {
     static constexpr std::string_view SMALL_PARTS[] = {"Hair_mh",   "Brow",      "Lash",       "Cap_fabric", "Cap_brim",
                                                        "Cap_under", "Cleat_mat", "Belt_navy", "Eye_brown"};
     const std::string& name = own.name;
     if (glove) return leather(own, first_person);
-    if (name == "Jersey_letters") return letters(own);
+    if (name == "Jersey_letters") return letters(own.albedo_texture, Color::hex("#131d3c"));
     if (name.starts_with("Skin_warm")) return skin(own, first_person);
     if (name == "Uniform_cloth") return garment(own, Vec3(0.9f, 0.9f, 0.88f), first_person);
     if (std::ranges::find(SMALL_PARTS, name) != std::end(SMALL_PARTS)) return small_part(own);

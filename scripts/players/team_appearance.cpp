@@ -4,6 +4,7 @@
 #include <tuple>
 
 #include "scripts/players/look_layers.h"
+#include "scripts/players/player_materials.h"
 
 using namespace engine;
 using look_layers::Layer;
@@ -30,13 +31,13 @@ std::string uniform_kind(const std::string& instance, const Material& own, size_
 }
 
 std::shared_ptr<Material> made_red(const Material& base, const std::shared_ptr<Texture>& picture, const std::string& kind) {
-    if (picture && (kind == "cap" || kind == "letters")) {
+    if (kind == "letters") return player_materials::letters(Texture::load("assets/player/opponent_letters.png"), IVORY);
+    if (picture && kind == "cap") {
         const auto marked = std::make_shared<ShaderMaterial>("team_fabric");
-        if (kind == "letters") marked->blend = Blend::cut_out;
         marked->set("albedo_tex", picture);
-        marked->set("team_color", kind == "cap" ? RED : IVORY);
-        marked->set("keep_white", kind == "cap");
-        marked->set("solid_marking", kind == "letters");
+        marked->set("letter_tex", Texture::load("assets/player/opponent_cap_letter.png"));
+        marked->set("team_color", RED);
+        marked->set("keep_white", true);
         return marked;
     }
     const Color& color = kind == "jersey" ? RED : kind == "trim" ? IVORY : DARK_RED;

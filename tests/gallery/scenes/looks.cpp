@@ -1,4 +1,5 @@
 // How players are dressed and coloured: near and far, both teams, three builds, what their own eyes see, an umpire.
+#include "engine/core/text.h"
 #include "engine/io/json.h"
 #include "gallery/gallery.h"
 #include "scripts/fielding/fungo.h"
@@ -70,6 +71,8 @@ SCENE(looks_teams) {
     dressed(stage, {-1.3f, 0, -0.6f}, 2.9);
     stage.look({0, 1.3f, 3.2f}, {0, 0.95f, 0}, 40);
     stage.save();
+    stage.look({0, 1.5f, 8}, {0, 1.1f, 0}, 60);
+    stage.save("from_8_m");
 }
 
 SCENE(looks_builds) {
@@ -154,6 +157,13 @@ static void draw_in_park(Stage& stage, const char* park) {
     look("group", {0.4f, 1.6f, -16.6f}, {0.6f, 1.0f, -20.2f}, 46);
     look("close", {-0.2f, 1.5f, -18.6f}, {-0.68f, 1.3f, -20}, 40);
     look("back", {-3.2f, 1.7f, -22.6f}, {0.2f, 1.0f, -20}, 46);
+    for (const auto& [light, turn, x] : {std::tuple("sun", 0.0, 12.0f), {"shade", PI, 15.0f}}) {  // under floodlights: both sides
+        dressed(stage, {x, 0, -24}, turn);
+        const Vec3 eyes(x, 1.66f, -24), before = turn_y(turn + 0.35) * Vec3(0, 0, 1);
+        for (const auto& [far, fov] : {std::pair(0.5f, 44.0f), {2.0f, 20.0f}, {6.0f, 12.0f}}) {
+            look(format("face_%s_%.0f", light, far * 10).c_str(), eyes + before * (far + 0.1f), eyes, fov);
+        }
+    }
 }
 
 SCENE(looks_classic) { draw_in_park(stage, "classic"); }
