@@ -98,8 +98,8 @@ void FirstBaseman::frame_step(double dt) {
     const double out = smoothstep(-0.25, 0.15, time) * (1 - smoothstep(0.7 * catch_length, catch_length, time));
     model->set_position(step * float(out * smoothstep(0, LUNGE, clock)));
     if (time < 0) return;
-    pose_transition.apply(*skeleton, dt);
     _reach(time / catch_length);
+    pose_transition.apply(*skeleton, dt);  // over the reach, too: a late catch begins with the arm far out
 }
 
 void FirstBaseman::_reach(double clip_share) {

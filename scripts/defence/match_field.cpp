@@ -13,6 +13,7 @@ constexpr double GLOVE_TIME = 0.55;         // s before the ball at which the ar
 constexpr double CLOSE = 1.4;               // m from the ball: the same
 constexpr double WATCHES_WITHIN = 5;        // m from where he goes
 constexpr double IN_PLACE = 0.07;           // m
+constexpr double LOW_BALL = 0.75, SCOOPING_SPEED = 4.5;  // m; m/s at which he can still bend for it
 constexpr double TIE = 0.0001;              // share of a step: a person takes it
 
 float flat_distance(const Vec3& a, const Vec3& b) { return std::hypot(a.x - b.x, a.z - b.z); }
@@ -210,16 +211,21 @@ void MatchField::_loose(double dt, const Vec3& ball_before) {
     double entered = INFINITY;
     if (chaser) {
         const double eta = std::max(0.0, play.chase.planned_eta - play.plan_age);
-        const bool bends = play.chase.planned.y - ball_physics::ground_height(play.chase.planned.x, play.chase.planned.z) < 0.75;
-        chaser->move(dt, {.goal = play.chase.feet, .top_speed = top_speed, .stop = 0.06, .yaw = play.chase.yaw, .eta = eta, .through = bends ? 4.5 : top_speed});
-        if (eta < GLOVE_TIME || flat_distance(chaser->world_position(), ball) < CLOSE) {
+        const bool reaches = eta < GLOVE_TIME || flat_distance(chaser->world_position(), ball) < CLOSE;
+        if (!reaches) chaser->give_up_catch();
+        const bool low = play.chase.planned.y < LOW_BALL;
+        chaser->move(dt, {.goal = play.chase.feet,
+                          .top_speed = top_speed,
+                          .stop = 0.06,
+                          .yaw = play.chase.yaw,
+                          .eta = eta,
+                          .through = low ? SCOOPING_SPEED : top_speed});
+        if (reaches) {
             chaser->reach(dt, play.chase.planned, eta, ball);
             if (const auto share = chaser->catches(ball_before, ball)) {
                 taker = slot;
                 entered = *share;
             }
-        } else {
-            chaser->give_up_catch();
         }
     }
     if (const auto [who, share] = _person_who_catches(ball_before); who >= 0 && share <= entered + TIE) {

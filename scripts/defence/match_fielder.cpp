@@ -19,6 +19,7 @@ constexpr double TURN_RATE = 8;            // rad/s
 constexpr double WATCHING_SPEED = 3.0;     // m/s of one who keeps his eyes on the ball
 constexpr double RUN_STEP = 1.0 / 120;     // s, longest: who runs where is the same at every tick rate
 constexpr double LOW = 0.75, HIGH = 1.75;  // m above the ground: bends for a ball below, reaches up above
+constexpr double TARGET_SPEED = 9;         // m/s
 constexpr double BALL_IN_HAND = 0.34;      // s of the throw's motion: out of the glove
 
 Vec3 on_ground(const DVec3& at) { return {at.x, ball_physics::ground_height(at.x, at.z), at.z}; }
@@ -147,7 +148,7 @@ Vec3 MatchFielder::place_after(double seconds, const Way& way) const {
 void MatchFielder::_walk(double dt) {
     if (!skeleton) return;
     if (_acted && !receiving && _throw_time < 0) {
-        _gait.resume_from_current_pose(0.18);
+        _gait.resume_from_current_pose(0.28);
         _acted = false;
     }
     const double yaw = rotation().y;
@@ -196,19 +197,29 @@ void MatchFielder::reach(double dt, const Vec3& point, double eta, const Vec3& b
     const double height = point.y - ball_physics::ground_height(point.x, point.z);
     const std::string before = catch_name;
     choose_catch(height < LOW ? "CatchLow" : height > HIGH ? "CatchOverhead" : "Catch");
-    if (!receiving || (catch_name != before && eta > 0.16)) {
-        animation->set_active(true);
-        receive(point, eta, false, true);
+    if (!receiving) {
+        _glove = {};
+        _begin_catch(point, eta);
+    } else if (catch_name != before && eta > 0.16) {
+        _begin_catch(point, std::min(eta, CONTACT * catch_length));  // arms that are up go over at once
     }
-    _acted = true;
-    target = point;
+    target = move_toward(target, point, TARGET_SPEED * dt);  // another plan has another point
     if (clock >= start_at) animation->advance(dt);
     frame_step(dt);
-    if (clock < start_at) return;
+    _acted = clock >= start_at;
+    if (!_acted) return;
+    _clip_pose = skeleton->poses();
     _run_on(feet);
-    _face_ball();
+    _face_ball(dt);
     const bool comes_as_planned = glm::distance(ball, point) < 0.35f;
-    _draw_glove(comes_as_planned ? ball : point, clamp((draw.begins - eta) / draw.takes, 0.0, 1.0), draw.most);
+    _draw_glove(dt, comes_as_planned ? ball : point, clamp((draw.begins - eta) / draw.takes, 0.0, 1.0), draw.most);
+}
+
+void MatchFielder::_begin_catch(const Vec3& point, double eta) {
+    if (receiving && _acted) skeleton->set_poses(_clip_pose);  // the legs have written theirs by now
+    animation->set_active(true);
+    const Vec3 aimed = receiving ? target : point;
+    receive(aimed, eta, false, true);
 }
 
 Sided<Transform> MatchFielder::_feet() const {
@@ -224,32 +235,37 @@ void MatchFielder::_run_on(const Sided<Transform>& feet) {
     }
 }
 
-// His legs may run another way than the ball comes from.
-void MatchFielder::_face_ball() {
-    const double twist = clamp(-wrap_angle(_gait.body_yaw), -1.2, 1.2) * smoothstep(0, 0.2, clock - start_at);
-    const Quat half = glm::angleAxis(float(twist / 2), Vec3(0, 1, 0));
+// His legs may run another way than the ball comes from. Over the shoulder he does not turn.
+void MatchFielder::_face_ball(double dt) {
+    const double away = wrap_angle(_gait.body_yaw);
+    const double wanted = clamp(-away, -1.2, 1.2) * (1 - smoothstep(1.9, 2.6, std::abs(away)));
+    _glove.twist = move_toward(_glove.twist, wanted, 6 * dt);
+    _turn_trunk({0, 1, 0}, _glove.twist);
+}
+
+void MatchFielder::_turn_trunk(const Vec3& axis, double angle) {
     for (const int bone : {bones.spine, bones.chest}) {
-        if (bone >= 0) bone_ik::turn(*skeleton, bone, half);
+        if (bone >= 0) bone_ik::turn(*skeleton, bone, glm::angleAxis(float(angle / 2), axis));
     }
 }
 
-void MatchFielder::_draw_glove(const Vec3& to, double weight, float most) {
-    if (weight <= 0) return;
+void MatchFielder::_draw_glove(double dt, const Vec3& to, double weight, float most) {
+    constexpr double GLOVE_SPEED = 7, STOOP_SPEED = 5, MOST_STOOP = 1.1;  // m/s, rad/s, rad
     const Limb& arm = bones.arm[Side::L];
     const auto place = [this](int bone) { return skeleton->global_pose(bone).origin; };
-    const Vec3 off = limit_length(skeleton->to_local(to) - place(bones.pocket), most);
-    const Vec3 wanted = place(bones.pocket) + off * float(weight);
-    for (int pass = 0; pass < 2; ++pass) {
-        // What the arm lacks the trunk gives, down to a ball on the ground.
-        const Vec3 hand = place(arm.end) + wanted - place(bones.pocket);
-        const float length = glm::distance(place(arm.upper), place(arm.lower)) + glm::distance(place(arm.lower), place(arm.end));
-        const float missing = glm::distance(place(arm.upper), hand) - length + 0.03f;
-        if (missing > 0 && hand.y < place(arm.upper).y) {
-            for (const int bone : {bones.spine, bones.chest})
-                bone_ik::turn(*skeleton, bone, glm::angleAxis(std::min(1.2f * missing, 0.5f), Vec3(1, 0, 0)));
-        }
-        const Vec3 pole = place(arm.upper) + Vec3(0.35f, -0.35f, -0.05f);
-        bone_ik::solve(*skeleton, arm, place(arm.end) + wanted - place(bones.pocket), pole);
+    _turn_trunk({1, 0, 0}, _glove.stoop);
+    const Vec3 off = limit_length(skeleton->to_local(to) - place(bones.pocket), most) * float(weight);
+    _glove.off = move_toward(_glove.off, off, GLOVE_SPEED * dt);
+    const Vec3 wanted = place(bones.pocket) + _glove.off, shoulder = place(arm.upper);
+    const Vec3 hand = place(arm.end) + _glove.off;
+
+    // What the arm lacks the trunk gives, down to a ball on the ground.
+    const float length = glm::distance(shoulder, place(arm.lower)) + glm::distance(place(arm.lower), place(arm.end));
+    const double missing = hand.y < shoulder.y ? glm::distance(shoulder, hand) - length + 0.03 : -1;
+    _glove.stoop = move_toward(_glove.stoop, clamp(_glove.stoop + 2 * missing, 0.0, MOST_STOOP), STOOP_SPEED * dt);
+
+    for (int pass = 0; pass < 2; ++pass) {  // the hand turns with its forearm, and the pocket with the hand
+        bone_ik::solve(*skeleton, arm, place(arm.end) + wanted - place(bones.pocket), place(arm.lower));
     }
 }
 
