@@ -11,7 +11,7 @@ using namespace engine;
 namespace {
 
 constexpr double STEP = 1.0 / 60;           // s between the looks at the flight
-constexpr double TOP_OF_REACH = 2.35;       // m above the ground
+constexpr double TOP_OF_REACH = 2.2;        // m above the ground, of a glove on a stretched arm
 constexpr double EASY_HEIGHT = 1.9;         // m: above it he would have to stretch
 constexpr double FOOT_REACH = 0.16;         // m that he needs not run
 constexpr double SETTLING = 0.08;           // s to set himself

@@ -155,7 +155,9 @@ void MatchFielder::_walk(double dt) {
     const Vec3 own = velocity * transform().basis;  // in his frame: the basis only turns
     _gait.update(dt, own, speed() < 0.1, wrap_angle(yaw - _last_yaw) / std::max(dt, 0.0001));
     _last_yaw = yaw;
+    _running = move_toward(_running, clamp((speed() - 0.35) / 1.85, 0.0, 1.0), 6 * dt);
     model->set_rotation({0, float(PI + _gait.body_yaw), 0});
+    if (receiving && holding) _rise(dt);
 }
 
 // --- catching
@@ -197,7 +199,7 @@ void MatchFielder::reach(double dt, const Vec3& point, double eta, const Vec3& b
     const double height = point.y - ball_physics::ground_height(point.x, point.z);
     const std::string before = catch_name;
     choose_catch(height < LOW ? "CatchLow" : height > HIGH ? "CatchOverhead" : "Catch");
-    if (!receiving) {
+    if (!receiving || holding) {
         _glove = {};
         _begin_catch(point, eta);
     } else if (catch_name != before && eta > 0.16) {
@@ -206,19 +208,24 @@ void MatchFielder::reach(double dt, const Vec3& point, double eta, const Vec3& b
     target = move_toward(target, point, TARGET_SPEED * dt);  // another plan has another point
     if (clock >= start_at) animation->advance(dt);
     frame_step(dt);
-    _acted = clock >= start_at;
-    if (!_acted) return;
+    if (clock < start_at) {
+        _acted = false;
+        _note_arm();
+        return;
+    }
     _clip_pose = skeleton->poses();
     _run_on(feet);
     _face_ball(dt);
     const bool comes_as_planned = glm::distance(ball, point) < 0.35f;
     _draw_glove(dt, comes_as_planned ? ball : point, clamp((draw.begins - eta) / draw.takes, 0.0, 1.0), draw.most);
+    _acted = true;
 }
 
 void MatchFielder::_begin_catch(const Vec3& point, double eta) {
     if (receiving && _acted) skeleton->set_poses(_clip_pose);  // the legs have written theirs by now
     animation->set_active(true);
     const Vec3 aimed = receiving ? target : point;
+    _note_arm();
     receive(aimed, eta, false, true);
 }
 
@@ -227,7 +234,7 @@ Sided<Transform> MatchFielder::_feet() const {
 }
 
 void MatchFielder::_run_on(const Sided<Transform>& feet) {
-    const double weight = smoothstep(0.35, 2.2, speed());
+    const double weight = smoothstep(0, 1, _running);
     if (weight <= 0) return;
     for (const Side side : BOTH_SIDES) {
         const Limb& leg = bones.leg[side];
@@ -265,8 +272,28 @@ void MatchFielder::_draw_glove(double dt, const Vec3& to, double weight, float m
     _glove.stoop = move_toward(_glove.stoop, clamp(_glove.stoop + 2 * missing, 0.0, MOST_STOOP), STOOP_SPEED * dt);
 
     for (int pass = 0; pass < 2; ++pass) {  // the hand turns with its forearm, and the pocket with the hand
-        bone_ik::solve(*skeleton, arm, place(arm.end) + wanted - place(bones.pocket), place(arm.lower));
+        const double share = smoothstep(0, 0.3, glm::length(_glove.off));
+        const Vec3 pole = lerp(place(arm.lower), shoulder + Vec3(0.5f, -0.25f, -0.3f), share);  // the elbow stays outside
+        bone_ik::solve(*skeleton, arm, place(arm.end) + wanted - place(bones.pocket), pole);
     }
+    _steady_arm(dt);
+}
+
+// However the ball hops, an arm turns no faster than an arm can.
+void MatchFielder::_steady_arm(double dt) {
+    constexpr double MOST = 16;  // rad/s
+    const std::array<Quat, 2> before = _glove.arm;
+    _note_arm();
+    for (size_t i = 0; i < before.size(); ++i) {
+        const double angle = 2 * std::acos(std::min(1.0f, std::abs(glm::dot(before[i], _glove.arm[i]))));
+        if (angle > MOST * dt) _glove.arm[i] = slerp(before[i], _glove.arm[i], MOST * dt / angle);
+    }
+    skeleton->set_pose_rotation(bones.arm[Side::L].upper, _glove.arm[0]);
+    skeleton->set_pose_rotation(bones.arm[Side::L].lower, _glove.arm[1]);
+}
+
+void MatchFielder::_note_arm() {
+    _glove.arm = {skeleton->pose(bones.arm[Side::L].upper).rotation, skeleton->pose(bones.arm[Side::L].lower).rotation};
 }
 
 void MatchFielder::give_up_catch() {
@@ -283,9 +310,22 @@ std::optional<double> MatchFielder::catches(const Vec3& ball_before, const Vec3&
 }
 
 void MatchFielder::take() {
-    receiving = false;
     holding = true;
-    if (animation) animation->set_active(false);
+    hold_contact = false;
+    clock = std::min(clock, start_at + CONTACT * catch_length);  // he may have waited there
+}
+
+// With the ball in his glove he comes up again, wherever he runs meanwhile.
+void MatchFielder::_rise(double dt) {
+    const Sided<Transform> feet = _feet();
+    target += velocity * float(dt);
+    animation->advance(dt);
+    frame_step(dt);
+    _run_on(feet);
+    _face_ball(dt);
+    _draw_glove(dt, target, 0, 0);
+    _acted = true;
+    if (!receiving) animation->set_active(false);
 }
 
 void MatchFielder::begin_step() {
