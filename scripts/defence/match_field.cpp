@@ -8,7 +8,7 @@ using namespace engine;
 
 namespace {
 
-constexpr double SUPPORT_RENEWAL = 0.18;    // s
+constexpr double ROUNDING = 0.000001;       // s
 constexpr double GLOVE_TIME = 0.55;         // s before the ball at which the arms begin
 constexpr double CLOSE = 1.4;               // m from the ball: the same
 constexpr double WATCHES_WITHIN = 5;        // m from where he goes
@@ -176,8 +176,8 @@ void MatchField::advance(double dt, const Vec3& ball_before) {
     }
     contacts.check_ways();
     const bool loose = play.possession < 0 && !play.throwing;
-    if (loose && play.age >= reaction && play.plan_age >= FieldingPlan::RENEWAL) _choose();
-    if (play.support_age >= SUPPORT_RENEWAL) _renew_support();
+    if (loose && play.age >= reaction && play.plan_age >= FieldingPlan::RENEWAL - ROUNDING) _choose();
+    if (play.support_age >= FieldingPlan::RENEWAL - ROUNDING) _renew_support();
     _move_others(dt);
     if (play.throwing) {
         _thrown(dt, ball_before);
@@ -202,7 +202,8 @@ void MatchField::_choose() {
 void MatchField::_loose(double dt, const Vec3& ball_before) {
     const int slot = play.chase.selected;
     MatchFielder* chaser = slot >= 0 && !person(slot) ? actors[size_t(slot)] : nullptr;
-    if (play.age < reaction) {
+    const double since = play.age - reaction;
+    if (since <= 0) {
         if (chaser) chaser->stand(dt);
         return;
     }
@@ -214,14 +215,14 @@ void MatchField::_loose(double dt, const Vec3& ball_before) {
         const bool reaches = eta < GLOVE_TIME || flat_distance(chaser->world_position(), ball) < CLOSE;
         if (!reaches) chaser->give_up_catch();
         const bool low = play.chase.planned.y < LOW_BALL;
-        chaser->move(dt, {.goal = play.chase.feet,
+        chaser->move(std::min(dt, since), {.goal = play.chase.feet,
                           .top_speed = top_speed,
                           .stop = 0.06,
                           .yaw = play.chase.yaw,
                           .eta = eta,
                           .through = low ? SCOOPING_SPEED : top_speed});
         if (reaches) {
-            chaser->reach(dt, play.chase.planned, eta, ball);
+            chaser->reach(dt, play.chase.planned, eta, &scene.active_ball->state);
             if (const auto share = chaser->catches(ball_before, ball)) {
                 taker = slot;
                 entered = *share;
@@ -262,7 +263,7 @@ void MatchField::_thrown(double dt, const Vec3& ball_before) {
         MatchFielder& receiver = *actors[size_t(slot)];
         const Vec3 way = play.release_at - receiver.world_position();
         receiver.move(dt, {.goal = play.receiver_feet, .top_speed = top_speed, .stop = 0.06, .yaw = yaw_of(way.x, way.z)});
-        receiver.reach(dt, play.throw_target, play.throw_duration - play.throw_time, play.throw_target, MatchFielder::THROWN);
+        receiver.reach(dt, play.throw_target, play.throw_duration - play.throw_time, nullptr, MatchFielder::THROWN);
         entered = receiver.catches(ball_before, ball);
     } else if (slot >= 0 && person(slot)->fields()) {
         entered = person(slot)->catches(ball_before, ball, actors[size_t(slot)]->pocket_before());

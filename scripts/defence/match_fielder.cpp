@@ -19,6 +19,7 @@ constexpr double TURN_RATE = 8;            // rad/s
 constexpr double WATCHING_SPEED = 3.0;     // m/s of one who keeps his eyes on the ball
 constexpr double RUN_STEP = 1.0 / 120;     // s, longest: who runs where is the same at every tick rate
 constexpr double LOW = 0.75, HIGH = 1.75;  // m above the ground: bends for a ball below, reaches up above
+constexpr double EARLY = 0.12;             // s that the glove is there before the ball
 constexpr double TARGET_SPEED = 9;         // m/s
 constexpr double BALL_IN_HAND = 0.34;      // s of the throw's motion: out of the glove
 
@@ -193,15 +194,15 @@ MatchFielder::Posture MatchFielder::posture(const Vec3& point, const Vec3& ball_
     return {Vec3(inside), yaw};
 }
 
-void MatchFielder::reach(double dt, const Vec3& point, double eta, const Vec3& ball, const Draw& draw) {
+void MatchFielder::reach(double dt, const Vec3& point, double eta, const BallState* ball, const Draw& draw) {
     if (!skeleton) return;
-    const Sided<Transform> feet = _feet();
+    const Legs legs = _legs();
     const double height = point.y - ball_physics::ground_height(point.x, point.z);
     const std::string before = catch_name;
     choose_catch(height < LOW ? "CatchLow" : height > HIGH ? "CatchOverhead" : "Catch");
     if (!receiving || holding) {
         _glove = {};
-        _begin_catch(point, eta);
+        _begin_catch(point, eta - EARLY);
     } else if (catch_name != before && eta > 0.16) {
         _begin_catch(point, std::min(eta, CONTACT * catch_length));  // arms that are up go over at once
     }
@@ -214,11 +215,20 @@ void MatchFielder::reach(double dt, const Vec3& point, double eta, const Vec3& b
         return;
     }
     _clip_pose = skeleton->poses();
-    _run_on(feet);
+    _run_on(legs);
     _face_ball(dt);
-    const bool comes_as_planned = glm::distance(ball, point) < 0.35f;
-    _draw_glove(dt, comes_as_planned ? ball : point, clamp((draw.begins - eta) / draw.takes, 0.0, 1.0), draw.most);
+    _draw_glove(dt, ball ? _passes_glove(*ball, point) : point, clamp((draw.begins - eta) / draw.takes, 0.0, 1.0), draw.most);
     _acted = true;
+}
+
+// Where the ball, once it is near, comes closest to the glove; hops are read late.
+Vec3 MatchFielder::_passes_glove(const BallState& ball, const Vec3& planned) const {
+    constexpr double AHEAD = 0.12;  // s
+    const Vec3 at(ball.p), way(ball.v * AHEAD), glove = pocket_world();
+    const float along = glm::dot(glove - at, way) / std::max(glm::dot(way, way), 0.0001f);
+    if (along > 1 || along < -0.5f) return planned;
+    const Vec3 nearest = at + way * std::max(along, 0.0f);
+    return {nearest.x, std::max(nearest.y, planned.y < LOW ? float(ball_physics::RADIUS) : 0.0f), nearest.z};
 }
 
 void MatchFielder::_begin_catch(const Vec3& point, double eta) {
@@ -229,16 +239,21 @@ void MatchFielder::_begin_catch(const Vec3& point, double eta) {
     receive(aimed, eta, false, true);
 }
 
-Sided<Transform> MatchFielder::_feet() const {
-    return {skeleton->global_pose(bones.leg.left.end), skeleton->global_pose(bones.leg.right.end)};
+MatchFielder::Legs MatchFielder::_legs() const {
+    return {{skeleton->global_pose(bones.leg.left.end), skeleton->global_pose(bones.leg.right.end)},
+            skeleton->global_pose(bones.pelvis).origin.y};
 }
 
-void MatchFielder::_run_on(const Sided<Transform>& feet) {
+void MatchFielder::_run_on(const Legs& legs) {
+    constexpr float DEEPEST = 0.25f;  // m that the hips of a runner go down
     const double weight = smoothstep(0, 1, _running);
     if (weight <= 0) return;
+    Transform hips = skeleton->global_pose(bones.pelvis);
+    hips.origin.y += std::max(0.0f, legs.hips - DEEPEST - hips.origin.y) * float(weight);
+    bone_ik::set_pose(*skeleton, bones.pelvis, hips);
     for (const Side side : BOTH_SIDES) {
         const Limb& leg = bones.leg[side];
-        bone_ik::step(*skeleton, leg, interpolate(skeleton->global_pose(leg.end), feet[side], weight));
+        bone_ik::step(*skeleton, leg, interpolate(skeleton->global_pose(leg.end), legs.feet[side], weight));
     }
 }
 
@@ -317,11 +332,11 @@ void MatchFielder::take() {
 
 // With the ball in his glove he comes up again, wherever he runs meanwhile.
 void MatchFielder::_rise(double dt) {
-    const Sided<Transform> feet = _feet();
+    const Legs legs = _legs();
     target += velocity * float(dt);
     animation->advance(dt);
     frame_step(dt);
-    _run_on(feet);
+    _run_on(legs);
     _face_ball(dt);
     _draw_glove(dt, target, 0, 0);
     _acted = true;
@@ -359,9 +374,9 @@ bool MatchFielder::advance_throw(double dt, const Vec3& target_point) {
 void MatchFielder::_play_throw(double time, double dt) {
     _brake(dt);
     _walk(dt);
-    const Sided<Transform> feet = _feet();
+    const Legs legs = _legs();
     animation->advance(time);
-    _run_on(feet);
+    _run_on(legs);
     _acted = true;
     _throw_time += time;
 }
