@@ -17,6 +17,7 @@ constexpr double FOOT_REACH = 0.16;         // m that he needs not run
 constexpr double SETTLING = 0.08;           // s to set himself
 constexpr double NEWCOMER = 0.1;            // s by which another must be sooner than the one who is after the ball
 constexpr double EARLY_ENOUGH = -0.1;       // s
+constexpr double ON_TIME = 0.05;            // s: later he lets it pass him, and cuts it off further out
 constexpr double WITHIN_ARMS = 0.12;        // s that he may be late once his arms are on their way
 constexpr double CATCHER_RANGE = 16;        // m from home plate
 constexpr double FARTHEST_GLOVE = 0.75;     // m from his feet
@@ -54,7 +55,7 @@ FieldingPlan::Choice FieldingPlan::choose(const BallState& ball, const Choice& b
         const bool reaches = best.choice.selected >= 0 && best.choice.selected == before.selected && _reaching(before);
         if (best.score < (reaches ? WITHIN_ARMS : EARLY_ENOUGH) && !comes_lower) break;
         const bool computer = best.choice.selected >= 0 && !_field.person(best.choice.selected);
-        if (time >= 1.5 && computer && best.score < 0.3) break;
+        if (time >= 1.5 && computer && best.score < ON_TIME) break;
     }
     if (best.choice.selected < 0) best.choice.planned = Vec3(ball.p);
     return best.choice;

@@ -202,11 +202,12 @@ void MatchFielder::reach(double dt, const Vec3& point, double eta, const BallSta
     choose_catch(height < LOW ? "CatchLow" : height > HIGH ? "CatchOverhead" : "Catch");
     if (!receiving || holding) {
         _glove = {};
-        _begin_catch(point, eta - EARLY);
+        _begin_catch(point - velocity * float(eta), eta - EARLY);
     } else if (catch_name != before && eta > 0.16) {
         _begin_catch(point, std::min(eta, CONTACT * catch_length));  // arms that are up go over at once
     }
-    target = move_toward(target, point, TARGET_SPEED * dt);  // another plan has another point
+    const Vec3 aim = point - velocity * float(eta);  // as he will have it before him, when both are there
+    target = move_toward(target + velocity * float(dt), aim, TARGET_SPEED * dt);
     if (clock >= start_at) animation->advance(dt);
     frame_step(dt);
     if (clock < start_at) {
@@ -217,14 +218,14 @@ void MatchFielder::reach(double dt, const Vec3& point, double eta, const BallSta
     _clip_pose = skeleton->poses();
     _run_on(legs);
     _face_ball(dt);
-    _draw_glove(dt, ball ? _passes_glove(*ball, point) : point, clamp((draw.begins - eta) / draw.takes, 0.0, 1.0), draw.most);
+    _draw_glove(dt, ball ? _passes_glove(*ball, aim) : aim, clamp((draw.begins - eta) / draw.takes, 0.0, 1.0), draw.most);
     _acted = true;
 }
 
 // Where the ball, once it is near, comes closest to the glove; hops are read late.
 Vec3 MatchFielder::_passes_glove(const BallState& ball, const Vec3& planned) const {
-    constexpr double AHEAD = 0.12;  // s
-    const Vec3 at(ball.p), way(ball.v * AHEAD), glove = pocket_world();
+    constexpr float AHEAD = 0.12f;  // s
+    const Vec3 at(ball.p), way = (Vec3(ball.v) - velocity) * AHEAD, glove = pocket_world();
     const float along = glm::dot(glove - at, way) / std::max(glm::dot(way, way), 0.0001f);
     if (along > 1 || along < -0.5f) return planned;
     const Vec3 nearest = at + way * std::max(along, 0.0f);
@@ -272,19 +273,22 @@ void MatchFielder::_turn_trunk(const Vec3& axis, double angle) {
 }
 
 void MatchFielder::_draw_glove(double dt, const Vec3& to, double weight, float most) {
-    constexpr double GLOVE_SPEED = 7, STOOP_SPEED = 5, MOST_STOOP = 1.1;  // m/s, rad/s, rad
+    constexpr double GLOVE_SPEED = 7, STOOP_SPEED = 5;  // m/s, rad/s
+    constexpr float MOST_STOOP = 1.1f;                  // rad
     const Limb& arm = bones.arm[Side::L];
     const auto place = [this](int bone) { return skeleton->global_pose(bone).origin; };
-    _turn_trunk({1, 0, 0}, _glove.stoop);
-    const Vec3 off = limit_length(skeleton->to_local(to) - place(bones.pocket), most) * float(weight);
-    _glove.off = move_toward(_glove.off, off, GLOVE_SPEED * dt);
+    if (glm::length(_glove.stoop) > 0.001f) _turn_trunk(glm::normalize(_glove.stoop), glm::length(_glove.stoop));
+    const Vec3 off = limit_length(skeleton->to_local(to) - place(bones.pocket), most);
+    _glove.off = move_toward(_glove.off, off * float(weight), GLOVE_SPEED * dt);
     const Vec3 wanted = place(bones.pocket) + _glove.off, shoulder = place(arm.upper);
-    const Vec3 hand = place(arm.end) + _glove.off;
+    const Vec3 hand = place(arm.end) + off;
 
     // What the arm lacks the trunk gives, down to a ball on the ground.
     const float length = glm::distance(shoulder, place(arm.lower)) + glm::distance(place(arm.lower), place(arm.end));
-    const double missing = hand.y < shoulder.y ? glm::distance(shoulder, hand) - length + 0.03 : -1;
-    _glove.stoop = move_toward(_glove.stoop, clamp(_glove.stoop + 2 * missing, 0.0, MOST_STOOP), STOOP_SPEED * dt);
+    const float missing = hand.y < shoulder.y ? glm::distance(shoulder, hand) - length + 0.03f : -1;
+    const float angle = clamp(glm::length(_glove.stoop) + 2 * missing, 0.0f, MOST_STOOP);
+    const Vec3 way = hand - place(bones.pelvis), towards = normalized_or({way.x, 0, std::max(way.z, 0.1f)}, {0, 0, 1});
+    _glove.stoop = move_toward(_glove.stoop, glm::cross(Vec3(0, 1, 0), towards) * angle, STOOP_SPEED * dt);
 
     for (int pass = 0; pass < 2; ++pass) {  // the hand turns with its forearm, and the pocket with the hand
         const double share = smoothstep(0, 0.3, glm::length(_glove.off));
