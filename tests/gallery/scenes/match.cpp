@@ -1,0 +1,42 @@
+// A match between computers in its park, as a television shows it: from the pitch to the end of the play.
+#include "scripts/ballpark/ballpark.h"
+#include "scripts/match/demo_match.h"
+#include "scripts/platform/control_preferences.h"
+#include "scripts/practice/batting.h"
+#include "scripts/profile/demo_profile.h"
+
+#include "gallery/strip.h"
+
+using namespace gallery;
+
+SCENE(match) {
+    Ballpark& park = stage.view.make<Ballpark>("Park");
+    park._build_field("classic");
+    park._build_venue();
+    stage.view.samples = 2;
+    Sheet sheet{.stage = stage, .size = {520, 292}, .columns = 4};
+    DemoProfile profile;
+    const ControlPreferences preferences;
+    auto& batting = stage.view.make<Batting>("Batting");
+    auto& match = stage.view.add(std::make_unique<DemoMatch>(
+        MatchStage{.batting = batting, .profile = profile, .preferences = preferences}));
+    match.seed = 1;
+    match.start_match("", "");
+
+    int shown = 0;
+    MatchPhase phase = MatchPhase::idle;
+    for (double next = 0; shown < 24 && match.age < 60;) {
+        match.advance(1 / 60.0);
+        if (std::exchange(phase, match.phase) != match.phase) next = match.age;
+        if (match.age < next) continue;
+        next = match.age + 0.5;
+        const bool play = match.phase == MatchPhase::live;
+        const Vec3 ball = match.active_ball->world_position();
+        stage.tree.frame(1 / 60.0);
+        if (play) stage.look({2, 9, 12}, {ball.x * 0.8f, 0, std::min(ball.z * 0.8f, -6.0f)}, 42);
+        else stage.look({-3.2f, 2.6f, -26}, {0, 1, -3}, 24);
+        sheet.add();
+        ++shown;
+    }
+    sheet.save();
+}
