@@ -17,7 +17,8 @@ constexpr double PERSON_HOLDS = 10;                     // s, unless he throws o
 constexpr double TOSS_RELEASE = 0.42, TOSS_SPEED = 17;  // s, m/s
 
 // From the catcher to the pitcher, s since it began.
-constexpr double RELEASE = 0.32, FLIGHT = 0.8, PAUSE = 1.3;
+constexpr double TAKES = 0.14, RELEASE = 0.46, FLIGHT = 0.66, PAUSE = 1.3;
+constexpr double PACE = 1.6;                            // of the catcher's motion: nobody wants to wait for it
 constexpr double ROSIN_FROM = 1.2, ROSIN_TIME = 1.3, ROSIN_PAUSE = 1.35, ROSIN_CHANCE = 0.34;
 
 // A straight line, raised in its middle by so many m.
@@ -87,10 +88,10 @@ void BallReturn::_begin_throwback() {
     _returned_pitch = _match.pitcher_book->pitch_count;
     _throwback = {.rosin = _match.rng.uniform() < ROSIN_CHANCE, .place = batting.pitcher->transform()};
     _match.ending->between_delay = _match.phase_age + PAUSE + (_throwback->rosin ? ROSIN_PAUSE : 0);
-    _throwback->from = batting.catcher->pocket_world();
     _match.active_ball->hold([this] {
         const Batting& rig = _match.stage.batting;
-        if (!_throwback || _throwback->age < RELEASE) return rig.catcher->pocket_world();
+        if (!_throwback || _throwback->age < TAKES) return rig.catcher->pocket_world();
+        if (_throwback->age < RELEASE) return rig.catcher->hand_world();
         const double share = std::min(1.0, (_throwback->age - RELEASE) / FLIGHT);
         return lob(_throwback->from, rig.pitcher->ball_point(), share, 2.2);
     });
@@ -101,15 +102,16 @@ void BallReturn::advance_throwback(double dt) {
     if (!_throwback && _throwback_due()) _begin_throwback();
     if (!_throwback) return;
     _throwback->age += dt;
-    if (_throwback->age < RELEASE) _throwback->from = _match.stage.batting.catcher->pocket_world();
-    _match.active_ball->advance(dt);
+    Batting& batting = _match.stage.batting;
+    batting.return_time = PACE * _throwback->age;
+    if (_throwback->age < RELEASE) _throwback->from = batting.catcher->hand_world();
     if (!_throwback->rosin || _throwback->age < ROSIN_FROM) return;
     // Once behind the rubber and back, turned away meanwhile.
     const double way = std::sin(PI * std::min(1.0, (_throwback->age - ROSIN_FROM) / ROSIN_TIME));
     Transform place = _throwback->place;
     place.basis = turn_about(Vec3(0, 1, 0), 0.85 * PI * way) * place.basis;
     place.origin.z -= float(0.55 * way);
-    _match.stage.batting.pitcher->set_transform(place);
+    batting.pitcher->set_transform(place);
 }
 
 void BallReturn::end_throwback() {

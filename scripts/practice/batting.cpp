@@ -102,6 +102,7 @@ void Batting::ready() {
     pitch = {};
     stroke.reset();
     moves_ball = true;
+    return_time = 0;
     ball->hide_ball();
     award->reset();
     body->set_transform(_box);
@@ -295,7 +296,7 @@ void Batting::_pose_battery(double dt) {
     if (phase == Phase::ready && pitcher->visible) pitcher->pose(0);
     if (catcher_is == Catcher::person || phase == Phase::batted) return;
     const Vec3 at = catcher->world_position();
-    catcher->pose({_target.x, _target.y, at.z - 0.76f}, 0, dt, phase == Phase::incoming);
+    catcher->pose({_target.x, _target.y, at.z - 0.76f}, return_time, dt, phase == Phase::incoming);
 }
 
 void Batting::_pose_batter(double dt) {

@@ -40,3 +40,30 @@ SCENE(match) {
     }
     sheet.save();
 }
+
+// The ball goes back to the pitcher, as he and the catcher see it.
+SCENE(match_throwback) {
+    DemoProfile profile;
+    const ControlPreferences preferences;
+    auto& batting = stage.view.make<Batting>("Batting");
+    auto& match = stage.view.add(std::make_unique<DemoMatch>(
+        MatchStage{.batting = batting, .profile = profile, .preferences = preferences}));
+    stage.afternoon();
+    stage.put(shapes::flat_quad(160, 160), Color::hex("#5d7a3c"), {0, 0, 0});
+    match.seed = 3;
+    match.start_match("", "");
+    while (match.phase != MatchPhase::between) match.advance(1 / 60.0);
+    match.set_physics_steps(false);
+    Sheet sheet{.stage = stage, .size = {300, 240}, .columns = 10};
+    for (const bool catcher : {true, false}) {
+        if (!catcher) while (match.phase != MatchPhase::between || match.phase_age > 0.1) match.advance(1 / 60.0);
+        for (int i = 0; i < 20; ++i) {
+            for (int step = 0; step < 8; ++step) match.advance(1 / 60.0);
+            stage.tree.frame(1 / 60.0);
+            if (catcher) stage.look({-2.2f, 1.5f, -3.4f}, {0, 0.9f, 1}, 34);
+            else stage.look({2.6f, 1.7f, -13.5f}, {0, 1.1f, -18.4f}, 34);
+            sheet.add();
+        }
+    }
+    sheet.save();
+}
