@@ -79,8 +79,11 @@ Vec3 BatterActor::stand(bool right, const Vec3& feet) {
     const auto ankle = [&](Side side) { return skeleton->world_pose(bones.leg[side].end).origin; };
     const Vec3 middle = (ankle(Side::L) + ankle(Side::R)) * 0.5f;
     set_position({feet.x - middle.x, feet.y, feet.z - middle.z});
+    _contact.reset();
     pose(CONTACT, true, Vec3(0.0f));
+    _contact = _now;
     const Vec3 sweet_spot = point(SWEET_SPOT);
+    _swung = {};  // he never did
     pose(0, false, Vec3(0.0f));
     return sweet_spot;
 }
@@ -92,7 +95,8 @@ void BatterActor::pose(double t, bool swinging, const Vec3& world_offset, double
     _sample(t, swinging, age);
     bat_local = skeleton->global_pose(bones.arm.right.end) * _bat_bind;
     if (right_handed) _mirror();
-    const Sided<Transform> hands = _hold(glm::transpose(orthonormalized(skeleton->world_transform().basis)) * world_offset, t);
+    const Vec3 offset = swinging ? _swung.offset = world_offset : lerp(_swung.offset, world_offset, _back_in_stance(age));
+    const Sided<Transform> hands = _hold(glm::transpose(orthonormalized(skeleton->world_transform().basis)) * offset, t);
     _shift(hands, t);
     _lean(hands);
     bone_ik::set_rotation(*skeleton, bones.head, turn_y(PI - rotation().y) * skeleton->global_rest(bones.head).basis);
@@ -119,6 +123,8 @@ void BatterActor::_sample(double t, bool swinging, double age) {
         _motion->apply("BatterSwing", t);
         if (t < INTO_SWING && !_ready.empty())
             skeleton->edit_poses([&](auto& poses) { blend_from(_ready, poses, smoothstep(0, INTO_SWING, t)); });
+        _swung.poses = skeleton->poses();
+        _swung.until = -1;
         return;
     }
     _motion->apply("BatterIdle", positive_mod(age, _motion->length("BatterIdle")));
@@ -132,6 +138,15 @@ void BatterActor::_sample(double t, bool swinging, double age) {
         }
     });
     _ready = skeleton->poses();
+    if (_swung.poses.empty()) return;
+    if (_swung.until < 0) _swung.until = age;
+    if (const double share = _back_in_stance(age); share < 1)
+        skeleton->edit_poses([&](auto& poses) { blend_from(_swung.poses, poses, share); });
+    else _swung = {};
+}
+
+double BatterActor::_back_in_stance(double age) const {
+    return _swung.poses.empty() ? 1 : smoothstep(0, 0.4, age - _swung.until);
 }
 
 // The body and what it holds become their own mirror image. The bat turns over too, so that its letters stay readable.
@@ -159,6 +174,8 @@ void BatterActor::_mirror() {
 // that spares the arms; the sweet spot stays where it was asked to be.
 Sided<Transform> BatterActor::_hold(const Vec3& offset, double t) {
     constexpr double DOWN = 1.0, UP = 0.4;  // rad a metre
+    constexpr double RISE = 0.4;            // m a metre
+    constexpr double BARREL_TURN = 21;      // rad a second of the clip
     const float sweet_spot = float(SWEET_SPOT) * glm::distance(KNOB, TIP);
     const Side bottom = _bottom(), top = other(bottom);
     Sided<Transform> hands;
@@ -167,9 +184,18 @@ Sided<Transform> BatterActor::_hold(const Vec3& offset, double t) {
         hands[side] = {hand.basis * hand_frames[side], hand.origin};
     }
     const Vec3 low = hands[bottom] * PALM[bottom], recorded = normalized_or(hands[top] * PALM[top] - low, {0, 1, 0});
-    const Vec3 meets = low + recorded * (sweet_spot - BOTTOM_PALM - float(grip_offset)) + offset;
+    const float reach = sweet_spot - BOTTOM_PALM - float(grip_offset);
+    const float pitcher = right_handed ? 1.0f : -1.0f;  // is on that side
+    // Through the ball the barrel turns steadily and rises on a plane: who is early or late, misses by as much as he should.
+    _now = {low + recorded * reach, std::atan2(recorded.x * pitcher, recorded.z)};
+    const Barrel contact = _contact.value_or(_now);
+    const double hitting = smoothstep(0.62, 0.655, t) * (1 - smoothstep(0.66, 0.8, t));
+    const Basis turned = turn_y(hitting * (contact.yaw + BARREL_TURN * (std::min(t, 0.69) - CONTACT) - _now.yaw) * pitcher);
+    Vec3 meets = low + turned * recorded * reach;
+    meets.y = float(lerp(meets.y, contact.sweet_spot.y + RISE * (meets.x - contact.sweet_spot.x) * pitcher, hitting));
+    meets += offset;
     const double through = smoothstep(0.45, 0.6, t) * (1 - smoothstep(0.68, 0.84, t));
-    const Basis tilt = turn_x(-(offset.y < 0 ? DOWN : UP) * offset.y * through);
+    const Basis tilt = turned * turn_x(-(offset.y < 0 ? DOWN : UP) * offset.y * through);
     const Vec3 axis = tilt * recorded, knob = meets - axis * sweet_spot;
     bat_local.basis = basis_of(shortest_arc(glm::normalize(bat_local.basis * AXIS), axis)) * bat_local.basis;
     bat_local.origin = knob - bat_local.basis * KNOB;
@@ -224,6 +250,11 @@ void BatterActor::_lean(const Sided<Transform>& hands) {
         const Vec3 up = shoulders - hips;
         bone_ik::turn(*skeleton, bones.spine, shortest_arc(glm::normalize(up), glm::normalize(up + pull)));
     }
+}
+
+Vec3 BatterActor::handle_in(Side side) const {
+    const Transform& hand = skeleton->global_pose(bones.arm[side].end);
+    return hand.origin + hand.basis * hand_frames[side] * PALM[side];
 }
 
 void BatterActor::close_fingers(Side side, const Vec3& knob, const Vec3& axis) {

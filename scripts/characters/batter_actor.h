@@ -50,6 +50,7 @@ public:
     engine::Vec3 point(double share) const;  // world, on the bat's axis: 0 the knob, 1 the tip
     engine::Vec3 head_world() const;
     Side guard_side() const { return right_handed ? Side::L : Side::R; }  // the lead leg
+    engine::Vec3 handle_in(Side side) const;  // skeleton space: where one lies in that palm
     // Closes the fingers round a handle: its end and (unit) direction, skeleton space.
     void close_fingers(Side side, const engine::Vec3& knob, const engine::Vec3& axis);
 
@@ -82,5 +83,16 @@ private:
     engine::Transform _bat_bind;              // of the bat on the right hand
     std::vector<int> _twins;                  // each bone's on the other side
     std::vector<engine::BonePose> _idle, _ready;  // first of the idle motion; last one of the stance
+    struct Barrel {                               // as recorded, with his present grip; skeleton space
+        Vec3 sweet_spot{0.0f};
+        double yaw = 0;                           // rad, towards the pitcher
+    } _now;                                       // of the last pose
+    std::optional<Barrel> _contact;               // where it meets the ball; known once he has stood in a box
+    struct Swung {                                // out of his last swing he eases back into the stance
+        std::vector<engine::BonePose> poses;
+        engine::Vec3 offset{0.0f};
+        double until = -1;                        // age of the stance then
+    } _swung;
+    double _back_in_stance(double age) const;     // 0..1
     std::optional<std::pair<bool, bool>> _award_key;
 };

@@ -109,6 +109,8 @@ void Batting::ready() {
     body->visible = true;
     if (body->bat) body->bat->visible = true;
     catcher->reset_reaction();
+    _pose_batter(0);
+    update_camera(0);
 }
 
 // --- a pitch
@@ -176,6 +178,7 @@ void Batting::_launch(const PitchRelease& release) {
 void Batting::end_pitch(bool was_caught) {
     if (phase != Phase::windup && phase != Phase::incoming) return;
     phase = Phase::result;
+    _ended_at = clock;
     using Kind = Result::Kind;
     pitch_resolved.emit({stroke.swung ? Kind::swinging_strike : pitch.strike ? Kind::called_strike : Kind::ball, was_caught});
 }
@@ -264,6 +267,7 @@ void Batting::_receive(const DVec3& before) {
 
 void Batting::_touch(const pitch_body_contact::Hit& touch) {
     phase = Phase::result;
+    _ended_at = clock;
     pitch.contact = true;
     const BodyPitch ruling{stroke.swung, pitch_body_contact::in_strike_zone(touch.point), ball->state.bounces, true};
     ball->set_world_position(touch.point);
@@ -302,12 +306,15 @@ void Batting::_pose_battery(double dt) {
 void Batting::_pose_batter(double dt) {
     _waiting += dt;
     if (award->active) return;
-    const double a = _waiting, calm = phase == Phase::ready ? 1 : 1 - smoothstep(0, 0.5, clock);
-    const DVec3 waggle = DVec3(0.022 * std::sin(2.4 * a), 0.012 * std::sin(4.8 * a + 0.6), 0.018 * std::cos(2.4 * a)) * calm;
+    // Between the pitches he moves the bat about; after one that he let go he comes back to that.
+    const double relaxed = phase == Phase::ready ? 1 : phase == Phase::result ? smoothstep(0.3, 1, clock - _ended_at) : 0;
+    const double a = _waiting, loose = std::max(relaxed, 1 - smoothstep(0, 0.5, clock));
+    const DVec3 waggle = DVec3(0.022 * std::sin(2.4 * a), 0.012 * std::sin(4.8 * a + 0.6), 0.018 * std::cos(2.4 * a)) * loose;
     body->drop_scale = stroke.drop_scale();
-    if (phase == Phase::ready) return body->pose(0, false, Vec3(DVec3(0, 0.12, -0.1) + waggle), a);
-    const double time = stroke.pose_time(clock);
-    body->pose(time, true, Vec3(stroke.hand_offset(aim, waggle)));
+    if (phase == Phase::ready) return body->pose(0, false, Vec3(BattingSwing::WAITING_HANDS + waggle), a);
+    stroke.pose_time(clock);
+    if (!stroke.swung) stroke.sample_time *= 1 - relaxed;
+    body->pose(stroke.sample_time, true, Vec3(stroke.hand_offset(aim, waggle)));
 }
 
 // --- what he does

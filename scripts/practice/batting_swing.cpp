@@ -110,7 +110,8 @@ DVec3 BattingSwing::hand_offset(const DVec2& aim, const DVec3& waggle) const {
     DVec3 target(aim, PLANE);
     // The loaded hands are on their way already: from there on to the ball.
     if (swung) target = lerp(DVec3(_from_aim, PLANE), DVec3(locked_aim, swing_plane), smoothstep(LOAD, 0.6, sample_time));
-    return (target - nominal_contact) * w + DVec3(0, 0.12, -0.1) * (1 - smoothstep(0.1, 0.45, sample_time)) + waggle;
+    const double waiting = 1 - smoothstep(0.1, 0.45, sample_time) + smoothstep(1.9, END, sample_time);
+    return (target - nominal_contact) * w + WAITING_HANDS * waiting + waggle;
 }
 
 std::optional<BatContact> BattingSwing::meet(const DVec3& ball_before, const DVec3& ball_after, const Bat& bat_before,

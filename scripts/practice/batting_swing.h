@@ -17,6 +17,7 @@ public:
     static constexpr double END = 2.53;         // and of the last pose
     static constexpr double RATE = 1.65;        // clip seconds a second
     static constexpr double PLANE = -0.3;       // z at which ball and bat meet
+    static constexpr engine::DVec3 WAITING_HANDS{0, 0.12, -0.1};  // m from where they were recorded
     static constexpr double LONGEST_STEP = 1.0 / 240;  // while a swing meets a pitch: a bat turns far in less
 
     // --- who bats, and how; in force when a swing begins
