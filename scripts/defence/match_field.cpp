@@ -137,7 +137,14 @@ void MatchField::start(int possession) {
     active = true;
     _show(true);
     begin_step();
-    if (possession < 0 && scene.active_ball) _choose();
+    if (!scene.active_ball) return;
+    if (possession < 0) _choose();
+    else _give_ball(*actors[size_t(possession)]);
+}
+
+void MatchField::_give_ball(MatchFielder& actor) {
+    if (!actor.person) actor.take();
+    scene.active_ball->hold([&actor] { return actor.person ? actor.person->ball_seat() : actor.ball_point(); });
 }
 
 void MatchField::stop() {
@@ -298,7 +305,6 @@ void MatchField::receive(int slot, bool fly, double entered) {
     } else {
         const bool leapt = pocket_now.y - actor.world_position().y > 2.05;
         record.spectacular = fly && leapt && record.incoming_speed > 18;
-        actor.take();
     }
     _pop->set_world_position(pocket_now);
     _pop->set_pitch(clamp(0.94 + record.incoming_speed / 180, 0.94, 1.12));
@@ -313,7 +319,7 @@ void MatchField::receive(int slot, bool fly, double entered) {
     play.touched = true;
     play.last_catch = record;
     play.support_age = INFINITY;
-    ball.hold([&actor] { return actor.person ? actor.person->ball_seat() : actor.ball_point(); });
+    _give_ball(actor);
 
     if (fly) {
         scene.facts.report(

@@ -48,6 +48,26 @@ struct LivePlay {
         return batter;
     }
 
+    // He runs with the pitch, which the catcher has by now: so many seconds later.
+    void steal(int runner, double after) {
+        scene.phase = MatchPhase::pitch;
+        runners.sync();
+        field.reset(false);
+        scene.rules.begin_pitch();
+        scene.play = {.origin = PlayFacts::Origin::pitch};
+        scene.pitch.steal_goals[runner] = scene.rules.runner(runner)->base + 1;
+        batting.clock = 1;
+        for (scene.step = 1.0 / 60; after > 0; after -= scene.step) {
+            scene.age += scene.step;
+            baserunning.advance(scene.step);
+            field.advance_pitch(scene.step);
+        }
+        scene.rules.pitch(PitchCall::ball, true, scene.age);
+        scene.phase = MatchPhase::live;
+        field.start(1);
+        ruled.clear();
+    }
+
     void step(double dt) {
         scene.step = dt;
         scene.age += dt;

@@ -60,20 +60,40 @@ SCENE(defence_relay) {
     sheet.save();
 }
 
-// Pitcher to first, and on to second: the runner is no longer forced and must be tagged. Ten pictures a second.
+// The catcher throws, second waits on the bag for the man who steals it. Ten pictures a second.
 SCENE(defence_tag) {
     build_field(stage);
     stage.afternoon();
     LivePlay play(stage.view);
     Sheet sheet{stage, {480, 300}, 4};
-    play.scene.rng.reseed(84);
-    play.put_on(1);
-    play.hit(DVec3(0.07, -0.08, -1.0) * 39.2);
-    stage.look({-3.2f, 1.5f, -34.2f}, {0.5f, 0.7f, -38.3f}, 46);
-    while (play.field.play.age < 3.3) play.step(DT);
-    for (int i = 0; i < 12; ++i) {
+    play.steal(play.put_on(1), 1.75);
+    stage.look({-3.2f, 1.5f, -34.2f}, {0.7f, 0.7f, -38.1f}, 46);
+    while (play.field.play.age < 1.75) play.step(DT);
+    for (int i = 0; i < 16; ++i) {
         sheet.add();
         for (int step = 0; step < 5; ++step) play.step(DT);
     }
+    sheet.save();
+}
+
+// Short picks up a grounder and throws it to second; then the same man at the bag throws on to first.
+SCENE(defence_double_play) {
+    build_field(stage);
+    stage.afternoon();
+    LivePlay play(stage.view);
+    Sheet sheet{stage, {400, 300}, 6};
+    play.put_on(1);
+    play.hit({-15.9, -3.2, -34.2});
+    const auto film = [&](const Vec3& from, const Vec3& at, double until) {
+        stage.look(from, at, 40);
+        while (play.field.play.age < until) {
+            sheet.add();
+            for (int step = 0; step < 5; ++step) play.step(DT);
+        }
+        sheet.end_row();
+    };
+    while (play.field.play.age < 0.95) play.step(DT);
+    film({-8.5f, 1.5f, -21.5f}, {-12, 0.9f, -26}, 2.0);
+    film({3.5f, 1.5f, -33.5f}, {0.4f, 0.9f, -38.2f}, 4.0);
     sheet.save();
 }
