@@ -57,6 +57,20 @@ void reach(Skeleton& skeleton, const Limb& limb, const Vec3& target, const Vec3&
     turn(skeleton, limb.end, glm::conjugate(solve(skeleton, limb, target, pole)));
 }
 
+void lift_elbow(Skeleton& skeleton, const Limb& arm, float floor, const Vec3& up) {
+    constexpr float THICK = 0.045f;  // m from the joint to the skin
+    const Vec3 elbow = skeleton.global_pose(arm.lower).origin;
+    if (glm::dot(elbow, up) >= floor + THICK) return;
+    // It stands on a circle round the line from shoulder to hand: along that, to where the circle leaves the ground.
+    const Vec3 shoulder = skeleton.global_pose(arm.upper).origin, hand = skeleton.global_pose(arm.end).origin;
+    const Vec3 line = normalized_or(hand - shoulder, up), middle = shoulder + line * glm::dot(elbow - shoulder, line);
+    const Vec3 rise = slide(up, line), highest = normalized_or(rise, line), aside = glm::cross(line, highest);
+    const float radius = glm::distance(elbow, middle), most = radius * glm::length(rise);
+    const float share = clamp((floor + THICK - glm::dot(middle, up)) / std::max(most, 0.001f), -1.0f, 1.0f);
+    const float side = glm::dot(elbow - middle, aside) < 0 ? -1.0f : 1.0f;
+    reach(skeleton, arm, hand, middle + highest * share + aside * side * std::sqrt(1 - share * share));
+}
+
 float sole_height(const Transform& foot) {
     // From the ankle: heel, ball and tip.
     constexpr Vec3 SOLE[] = {{-0.025f, -0.072f, -0.085f}, {0.025f, -0.072f, -0.085f}, {-0.05f, -0.073f, 0.13f},

@@ -20,6 +20,9 @@ engine::Quat solve(engine::Skeleton& skeleton, const Limb& limb, const engine::V
 // As solve, but the end bone keeps the orientation it had.
 void reach(engine::Skeleton& skeleton, const Limb& limb, const engine::Vec3& target, const engine::Vec3& pole);
 
+// Turns the elbow of an arm that leans on the ground up out of it. `up`: a unit vector; `floor`: how far along it.
+void lift_elbow(engine::Skeleton& skeleton, const Limb& arm, float floor, const engine::Vec3& up = {0, 1, 0});
+
 // Puts a foot there in its shoe, or on the level floor where the shoe would be in it. The knee stays on its side of the
 // leg, also of one that is drawn up behind; a straight leg bends ahead.
 void step(engine::Skeleton& skeleton, const Limb& leg, const engine::Transform& foot, float floor = 0);

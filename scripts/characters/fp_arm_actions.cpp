@@ -145,7 +145,7 @@ void FpArms::update_pose(std::string_view kind, double elapsed, double duration,
     }
 
     // Arms that come from below leave the field in sight.
-    const double below = low || wall ? 0 : raise * (1 - gather);
+    const double below = low || wall || _owner->is_diving() ? 0 : raise * (1 - gather);
     const auto elbow = [&](Side side, double lift) {
         const Vec3 hanging = _elbow_hint(side, lift), ahead = glm::transpose(_tilt) * RAISED_ELBOW;
         return lerp(hanging, ahead * Vec3(side == Side::L ? -1 : 1, 1, 1), below);

@@ -168,6 +168,9 @@ void FpArms::_end() {
     _fade();
     // An elbow may stand anywhere round the line from shoulder to hand: it goes round, and does not leap across.
     const float most = float(FASTEST_ELBOW * pose_delta);
+    const Transform world = skeleton->world_transform();
+    const Vec3 up = Vec3(0, 1, 0) * orthonormalized(world.basis);
+    const float floor = glm::dot(up, skeleton->to_local(_body->world_position()));
     for (const Side side : BOTH_SIDES) {
         const Limb& arm = bones.arm[side];
         std::optional<Vec3>& last = _elbows[side];
@@ -179,6 +182,7 @@ void FpArms::_end() {
             const Vec3 way = slerp(from, to, most / glm::distance(elbow, *last));
             bone_ik::reach(*skeleton, arm, hand, shoulder + way);
         }
+        bone_ik::lift_elbow(*skeleton, arm, floor, up);
         last = skeleton->global_pose(arm.lower).origin;
     }
 }

@@ -146,7 +146,7 @@ void Player::frame_step(double dt) {
     _pose_throw(dt);
     _pose_base_stretch(dt);
     home_tag.apply(*avatar_skeleton, _hand_frames, dt);
-    _lift_soles();
+    _keep_above_ground();
     _slow_arms(dt);
 
     if (stepped) _update_camera(dt);

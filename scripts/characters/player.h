@@ -216,8 +216,8 @@ private:
     void _bend(int bone, const Vec3& axis, double angle);
     Feet _feet() const;
     void _plant(const Feet& feet);                                // after the hips have moved
-    // Last, whatever the layers have made of it: no sole in the ground, no arm faster than an arm is.
-    void _lift_soles();
+    // Last, whatever the layers have made of it: no sole and no elbow in the ground, no arm faster than an arm is.
+    void _keep_above_ground();
     void _slow_arms(double dt);
     struct Bent {
         Vec3 elbow, hand;

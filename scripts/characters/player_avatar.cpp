@@ -204,7 +204,7 @@ void Player::_update_visibility() {
     if (hidden != _lower_hidden) _show_lower(!hidden);
     _lower_hidden = hidden;
     // Looking down he sees his own shirt, unless he bends over: then the eye would be in it.
-    _bent_over = latch(_bent_over, _at(bones.neck).z - _at(bones.pelvis).z, 0.16, 0.12);
+    _bent_over = latch(_bent_over, _at(bones.neck).z - _at(bones.pelvis).z, 0.26, 0.22);
     _low_view = latch(_low_view, -pitch, 0.58, 0.46);
     const bool wall_jumping = wall_jump && action_active;
     _show_torso(!hidden && !inspecting && !_body_turned && !(_low_view && _bent_over) && pitch < 0.45 && !wall_jumping);

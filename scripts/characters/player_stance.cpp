@@ -39,10 +39,11 @@ void Player::_plant(const Feet& feet) {
     }
 }
 
-void Player::_lift_soles() {
+void Player::_keep_above_ground() {
     if (_airborne()) return;
     const float floor = avatar_skeleton->to_local(world_position()).y;
     for (const Side side : BOTH_SIDES) {
+        bone_ik::lift_elbow(*avatar_skeleton, bones.arm[side], floor);
         const Transform foot = avatar_skeleton->global_pose(bones.leg[side].end);
         if (bone_ik::sole_height(foot) < floor) bone_ik::step(*avatar_skeleton, bones.leg[side], foot, floor);
     }

@@ -102,6 +102,13 @@ struct Session {
         }
         for (const Vec3& point : base_contact::points(*fielder->avatar_skeleton, soles))
             sunk.see(fielder->world_position().y - point.y, when);
+        for (const auto& [skeleton, bones] : {std::pair(fielder->fp_arms->skeleton, &fielder->fp_arms->bones),
+                                              {fielder->avatar_skeleton, &fielder->bones}}) {
+            for (const Side side : BOTH_SIDES) {
+                const float elbow = skeleton->world_pose(bones->arm[side].lower).origin.y;
+                sunk.see(fielder->world_position().y - elbow, "elbow, " + when);
+            }
+        }
     }
     void expect_whole() const {
         EXPECT_LT(moved.size, MOST_MOVE) << moved.when;
