@@ -81,14 +81,14 @@ bool MatchField::advance_ready(double dt) {
         if (actor->person) continue;
         const float way = flat_distance(actor->world_position(), actor->home());
         if (returning_to_ready && (way > IN_PLACE || actor->speed() > 0.08)) {
-            // He walks, but from far out he jogs: the next pitch waits for him.
-            const double pace = clamp(way / 4.0, 3.6, 6.0);
-            actor->move(dt, {.goal = actor->home(), .top_speed = pace, .stop = 0.035});
+            // He walks; from far out he runs, for the next pitch waits for him.
+            actor->move(dt, {.goal = actor->home(), .top_speed = clamp(way / 2.0, 3.6, 6.0), .stop = 0.035});
             settled = false;
-        } else {
-            if (returning_to_ready) actor->turn_to(Vec3(0.0f), dt);
-            actor->stand(dt);
+            continue;
         }
+        actor->turn_to(Vec3(0.0f), dt);
+        actor->stand(dt);
+        settled = settled && (!returning_to_ready || actor->faces(Vec3(0.0f)));
     }
     returning_to_ready = !settled;
     _advance_gear(dt);

@@ -96,6 +96,11 @@ void MatchFielder::turn_to(const Vec3& point, double dt) {
     if (glm::length(way) > 0.02) _turn(yaw_of(way.x, way.z), dt);
 }
 
+bool MatchFielder::faces(const Vec3& point) const {
+    const Vec3 way = point - world_position();
+    return std::abs(wrap_angle(yaw_of(way.x, way.z) - rotation().y)) < 0.05;
+}
+
 void MatchFielder::_run(double dt, const Way& way) {
     Runner runner{flat(world_position()), flat(velocity)};
     runner.run(dt, way);

@@ -1,0 +1,166 @@
+#include <gtest/gtest.h>
+
+#include "engine/io/files.h"
+#include "engine/scene/tree.h"
+#include "scripts/ball/stadium_definitions.h"
+#include "scripts/defence/defense_assignments.h"
+#include "support/live_play.h"
+
+using namespace engine;
+
+namespace {
+
+struct Field {
+    Field() : play((files::set_resource_root(SOURCE_DIR), ball_physics::configure_stadium("classic"), tree.root())) {}
+    MatchField& field() { return play.field; }
+    // Until somebody has the ball or it has left the field.
+    template <class EachStep> void until_held(const DVec3& velocity, double dt, EachStep&& each_step) {
+        play.hit(velocity);
+        for (double t = 0; t < 15 && field().play.possession < 0 && !play.scene.active_ball->state.out_of_play; t += dt) {
+            play.step(dt);
+            each_step();
+        }
+    }
+    Tree tree;
+    LivePlay play;
+};
+
+// Of any speed, height and direction that stays fair.
+DVec3 any_ball(Random& random) {
+    const double speed = random.range(12, 48), up = random.range(-10, 60) * PI / 180, aside = random.range(-44, 44) * PI / 180;
+    return DVec3(std::cos(up) * std::sin(aside), std::sin(up), -std::cos(up) * std::cos(aside)) * speed;
+}
+
+// By how much the soonest fielder would be under a fly before it comes down to his glove, s.
+double time_to_spare(const MatchField& field, BallState ball) {
+    double best = -INFINITY;
+    for (double time = 0; ball.bounces == 0 && !ball.out_of_play; time += 1.0 / 60, ball_physics::step(ball, 1.0 / 60)) {
+        if (ball.p.y > 2 || ball.v.y > 0) continue;
+        for (const MatchFielder* actor : field.actors) {
+            if (actor->slot == 1) continue;
+            const Vec3 way = actor->posture(Vec3(ball.p), Vec3(ball.v)).feet - actor->world_position();
+            const double run = defense_assignments::run_time(std::hypot(way.x, way.z), 0, field.top_speed, 8);
+            best = std::max(best, time - run - field.reaction);
+        }
+    }
+    return best;
+}
+
+}  // namespace
+
+TEST(Fielding, SomebodyHasEveryBallAndRunsThereAsAManDoes) {
+    Field stage;
+    Random random(5);
+    int flies = 0;
+    for (int i = 0; i < 200; ++i) {
+        const DVec3 ball = any_ball(random);
+        std::array<Vec3, 9> places;
+        std::array<BodyPoints, 9> joints;
+        const auto note = [&] {
+            for (const MatchFielder* actor : stage.field().actors) {
+                places[size_t(actor->slot)] = actor->world_position();
+                joints[size_t(actor->slot)] = body_points(*actor->skeleton, actor->bones);
+            }
+        };
+        double spare = -INFINITY;
+        float farthest = 0, leap = 0;
+        stage.until_held(ball, 1.0 / 60, [&] {
+            if (spare == -INFINITY) spare = time_to_spare(stage.field(), ball_physics::make_state({0, 0.9, -0.4}, ball));
+            else {
+                for (const MatchFielder* actor : stage.field().actors) {
+                    const Vec3 moved = actor->world_position() - places[size_t(actor->slot)];
+                    farthest = std::max(farthest, glm::length(moved));
+                    const BodyPoints now = body_points(*actor->skeleton, actor->bones);
+                    for (size_t joint = 0; joint < BODY_POINTS; ++joint)
+                        leap = std::max(leap, glm::distance(now[joint], joints[size_t(actor->slot)][joint] + moved));
+                }
+            }
+            note();
+        });
+        const FieldPlay& play = stage.field().play;
+        if (stage.play.scene.active_ball->state.out_of_play) continue;
+        EXPECT_GE(play.possession, 0) << "ball " << i;
+        EXPECT_LT(farthest, 0.15f) << "ball " << i;
+        EXPECT_LT(leap, 0.25f) << "ball " << i;
+        EXPECT_TRUE(play.last_catch.fly || spare < 0.1) << "ball " << i << ", " << spare << " s to spare";
+        flies += play.last_catch.fly;
+    }
+    EXPECT_GT(flies, 50);
+}
+
+TEST(Fielding, IsTheSameAtEveryTickRate) {
+    Field stage;
+    Random random(8);
+    int same = 0;
+    constexpr int BALLS = 80;
+    for (int i = 0; i < BALLS; ++i) {
+        const DVec3 ball = any_ball(random);
+        std::array<CatchRecord, 3> caught;
+        for (size_t rate = 0; rate < 3; ++rate) {
+            stage.play.scene.age = 0;
+            stage.until_held(ball, 1.0 / (30 << rate), [] {});
+            caught[rate] = stage.field().play.last_catch;
+        }
+        const auto alike = [&](size_t a, size_t b) {
+            return caught[a].actor == caught[b].actor && caught[a].fly == caught[b].fly &&
+                   std::abs(caught[a].time - caught[b].time) < 0.1;
+        };
+        same += alike(0, 1) && alike(1, 2);
+    }
+    EXPECT_GE(same, BALLS - 3);  // a ball that just tips a glove may go either way
+}
+
+namespace {
+
+// Stands beside the shortstop and has his glove in the same place, a little later or not.
+struct Neighbour : HumanFielder {
+    explicit Neighbour(const MatchFielder& man) : shortstop(man) {}
+    bool fields() const override { return true; }
+    Vec3 position() const override { return shortstop.world_position() + Vec3(1, 0, 0); }
+    std::vector<Vec3> soles() const override { return {}; }
+    Vec3 pocket() const override { return shortstop.pocket_world(); }
+    std::optional<double> catches(const Vec3& before, const Vec3& ball, const Vec3&) const override {
+        const auto share = shortstop.catches(before, ball);
+        return share ? std::optional(*share + later) : std::nullopt;
+    }
+    double time_to(const Vec3&, double) const override { return INFINITY; }
+    void take(CatchRecord&) override {}
+    Camera* camera() const override { return nullptr; }
+    double arm() const override { return 1; }
+    bool begin_throw(const Vec3&) override { return false; }
+    bool release_throw(const Vec3&) override { return false; }
+    void cancel_throw() override {}
+    const MatchFielder& shortstop;
+    double later = 0;
+};
+
+}  // namespace
+
+TEST(Fielding, OfTwoGlovesTheFirstHasItAndAPersonWinsTheTie) {
+    for (const auto& [later, taker] : {std::pair(0.0, 4), {0.01, 5}}) {
+        Field stage;
+        Neighbour person(*stage.field().actors[5]);
+        person.later = later;
+        stage.field().take_position(4, &person);
+        stage.until_held({-14.5, 1, -28}, 1.0 / 60, [] {});
+        EXPECT_EQ(stage.field().play.possession, taker);
+        EXPECT_FALSE(stage.field().actors[4]->visible);
+        stage.field().take_position(4, nullptr);
+    }
+}
+
+TEST(Fielding, EverybodyIsBackInPlaceBeforeTheNextPitch) {
+    Field stage;
+    stage.until_held({20, 20, -28}, 1.0 / 60, [] {});
+    MatchField& field = stage.field();
+    field.stop();
+    double time = 0;
+    while (!field.advance_ready(1.0 / 60) && time < 20) time += 1.0 / 60;
+    EXPECT_GT(time, 1);
+    EXPECT_LT(time, 9);
+    for (const MatchFielder* actor : field.actors) {
+        EXPECT_LT(glm::distance(actor->world_position(), actor->home()), 0.08f) << actor->slot;
+        const Vec3 ahead = actor->transform().basis * Vec3(0, 0, -1), home = glm::normalize(-actor->home());
+        EXPECT_GT(glm::dot(ahead, home), 0.9f) << actor->slot;
+    }
+}
