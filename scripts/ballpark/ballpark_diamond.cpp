@@ -10,8 +10,9 @@ using namespace engine;
 
 namespace {
 
-constexpr float CHALK_HEIGHT = 0.028f;
-constexpr float MOUND_RADIUS = 2.7432f, MOUND_SLOPE = 1.95f;
+constexpr float CHALK_HEIGHT = 0.028f;  // of the mesh; the shader lays it down
+constexpr float PROUD = 0.006f;         // m that plate and rubber stand out of the dirt
+constexpr float MOUND_RADIUS = 2.7432f, MOUND_SLOPE = 1.95f, MOUND_TOP = 0.266f;
 constexpr float WALL_DEPTH = 0.24f;
 const Color MODEL_PAD = Color::hex("#27372f");  // the model is made for this colour of the walls
 const Vec3 MOUND_CENTER{0, 0, -17.9832f};
@@ -32,7 +33,7 @@ void Ballpark::_diamond() {
     _realistic_base(Vec3(DVec3(c, 0, -c)));
     _realistic_base(Vec3(DVec3(0, 0, -2 * c)));
     _realistic_base(Vec3(DVec3(-c, 0, -c)));
-    place(*this, "Home_Plate", "ZentrofalHomePlate", Transform(Vec3(0, 0.035f, 0)));
+    place(*this, "Home_Plate", "ZentrofalHomePlate", Transform(Vec3(0, PROUD, 0)));
 
     for (const float s : {-1.0f, 1.0f}) {
         const Vec3 along = glm::normalize(Vec3(s, 0, -1));
@@ -49,7 +50,7 @@ void Ballpark::_diamond() {
     }
     _mound();
     place(*this, "Pitching_Rubber", "ZentrofalPitchingRubber",
-          Transform(Vec3(0, 0.289f, float(-(PITCH_DISTANCE + 0.0762)))));
+          Transform(Vec3(0, MOUND_TOP + PROUD, float(-(PITCH_DISTANCE + 0.0762)))));
 }
 
 void Ballpark::_realistic_base(const Vec3& position) {
@@ -101,7 +102,7 @@ void Ballpark::_mound() {
     shape.set_position(MOUND_CENTER);
     shape.top_radius = MOUND_RADIUS - MOUND_SLOPE;
     shape.rim_radius = MOUND_RADIUS;
-    shape.top = 0.266f;
+    shape.top = MOUND_TOP;
     shape.rim = -0.02f;
     shape.bottom = -0.2f;
 }

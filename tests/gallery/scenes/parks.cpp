@@ -76,6 +76,7 @@ static void draw_park(Stage& stage, const std::string& park) {
         save(name);
     };
     look("plate", {0, EYE, 1.6f}, {0, 0, -0.4f});
+    look("plate_from_a_slide", {-1.5f, 0.27f, -1.7f}, {0, 0, -0.1f}, 60);
     look("base", {18.1f, EYE, -18.2f}, {19.5f, 0.2f, -19.6f});
     look("mound", {0, EYE + 0.26f, -18.6f}, {0, 1.2f, 0});
     look("fence", root._edge(21, -7, EYE), root._edge(14, 0, 1.8));
