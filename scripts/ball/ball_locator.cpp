@@ -29,7 +29,7 @@ void BallLocator::_locate() {
 
     const Vec2 screen = size(), centre = screen * 0.5f, aside(local.x, -local.y);
     const bool behind = camera->is_behind(world);
-    const Rect safe(screen * Vec2(0.07f, TOP), screen * Vec2(0.86f, 0.65f));
+    const Rect safe(screen * Vec2(0.07f, 0.14f), screen * Vec2(0.86f, 0.65f));
     _point = behind ? centre + aside : camera->to_screen(world);
     if (!behind && safe.contains(_point)) {
         _shown = Shown::ring;
@@ -49,7 +49,7 @@ void BallLocator::draw(Canvas& canvas) {
         canvas.ring(_point, _radius, {1, 0.87f, 0.54f, 0.8f}, 1.4f);
     } else if (_shown == Shown::arrow) {
         const Vec2 d = _direction, p(-d.y, d.x);
-        const std::array<Vec2, 4> dart{_point + d * ARROW, _point - d * 8.0f + p * 7.0f, _point - d * 5.0f,
+        const std::array<Vec2, 4> dart{_point + d * 11.0f, _point - d * 8.0f + p * 7.0f, _point - d * 5.0f,
                                        _point - d * 8.0f - p * 7.0f};
         canvas.polygon(dart, {0.93f, 0.77f, 0.37f, 0.88f});
         canvas.polyline(dart, {0, 0, 0, 0.7f}, 2, true);

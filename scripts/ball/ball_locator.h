@@ -10,7 +10,6 @@ class BallLocator : public engine::Control {
 public:
     explicit BallLocator(std::string node_name = "BallLocator");
 
-    static constexpr float TOP = 0.14f, ARROW = 11;  // share of the view; view units from an arrow's middle to its tip
     engine::Handle<Baseball> ball;
     enum class Shown : uint8_t { nothing, ring, arrow };
     Shown shown() const { return _shown; }

@@ -131,9 +131,8 @@ void Hud::_layout() {
         button->set_rect({at, wanted});
         at.x -= GAP;
     }
-    // Under the help, which may reach the middle, and under the arrows to a ball above the view.
-    const float above = std::max(hint->rect().end().y, BallLocator::TOP * size().y + BallLocator::ARROW);
-    score_label->set_rect({middle - width / 4, above + GAP, width / 2, 34});
+    // Under the help, which may reach the middle, and under the arrow to a ball above the view.
+    score_label->set_rect({middle - width / 4, hint->rect().end().y + GAP, width / 2, 34});
     popup->set_rect({middle - width / 2, _safe.centre().y - 190, width, 60});
     popup_sub->set_rect({middle - width / 2, _safe.centre().y - 130, width, 38});
     at = high;
@@ -149,6 +148,7 @@ void Hud::_layout() {
 
 void Hud::bind_fungo(Fungo& session) {
     fungo = &session;
+    session.ball->find_first<BallLocator>()->set_visible(false);  // this screen marks the ball itself
     fungo->batted.connect(*this, [this](const char* type) { _show_popup(type, PALE, 0.9); });
     fungo->judged.connect(
         *this, [this](const std::string& outcome, const std::string& message) { _on_judged(outcome, message); });

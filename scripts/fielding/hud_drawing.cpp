@@ -30,8 +30,8 @@ static Mark mark_of(const Vec3& place, const Camera& camera, const Vec2& view, f
 }
 
 static void arrow(Canvas& canvas, const Vec2& tip, const Vec2& way, const Color& color, float size) {
-    const Vec2 across(-way.y, way.x), back = tip - way * (1.5f * size);
-    const std::array<Vec2, 3> form{tip, back + across * size, back - across * size};
+    const Vec2 across = Vec2(-way.y, way.x) * (0.8f * size), back = tip - way * (2 * size), notch = tip - way * (1.5f * size);
+    const std::array<Vec2, 4> form{tip, back + across, notch, back - across};
     canvas.polygon(form, color);
     canvas.polyline(form, SHADE.with_alpha(SHADE.a * color.a), 2, true);
 }

@@ -69,6 +69,12 @@ SCENE(free_roam) {
         for (int i = 0; i < 12; ++i) step();
         stage.save(name + "_judged");
     }
+    fungo.stop();
+    fungo.scripted = {"fly"};
+    fungo.start();
+    while (!fungo.ball_live()) step();
+    for (int i = 0; i < 45; ++i) step();
+    stage.save("high_fly");
     const auto touch = [&](const Button& button, bool down) {
         InputEvent event = InputEvent::touch(1, button.global_rect().centre(), down);
         stage.tree.send(event);
