@@ -174,8 +174,8 @@ void BatterActor::_mirror() {
 // that spares the arms; the sweet spot stays where it was asked to be.
 Sided<Transform> BatterActor::_hold(const Vec3& offset, double t) {
     constexpr double DOWN = 1.0, UP = 0.4;  // rad a metre
-    constexpr double RISE = 0.4;            // m a metre
-    constexpr double BARREL_TURN = 21;      // rad a second of the clip
+    constexpr double RISE = 0.5, BELOW = 0.008;  // m a metre; m under the middle of the ball
+    constexpr double BARREL_TURN = 22;      // rad a second of the clip
     const float sweet_spot = float(SWEET_SPOT) * glm::distance(KNOB, TIP);
     const Side bottom = _bottom(), top = other(bottom);
     Sided<Transform> hands;
@@ -192,7 +192,7 @@ Sided<Transform> BatterActor::_hold(const Vec3& offset, double t) {
     const double hitting = smoothstep(0.62, 0.655, t) * (1 - smoothstep(0.66, 0.8, t));
     const Basis turned = turn_y(hitting * (contact.yaw + BARREL_TURN * (std::min(t, 0.69) - CONTACT) - _now.yaw) * pitcher);
     Vec3 meets = low + turned * recorded * reach;
-    meets.y = float(lerp(meets.y, contact.sweet_spot.y + RISE * (meets.x - contact.sweet_spot.x) * pitcher, hitting));
+    meets.y = float(lerp(meets.y, contact.sweet_spot.y - BELOW + RISE * (meets.x - contact.sweet_spot.x) * pitcher, hitting));
     meets += offset;
     const double through = smoothstep(0.45, 0.6, t) * (1 - smoothstep(0.68, 0.84, t));
     const Basis tilt = turned * turn_x(-(offset.y < 0 ? DOWN : UP) * offset.y * through);
