@@ -101,6 +101,12 @@ void MatchRunner::settle() {
     if (std::abs(aside) > 0.1 || glm::distance(flat(at), _standing_place()) > 0.05f) _enter(Stage::step_up);
 }
 
+void MatchRunner::lead_off(double distance) {
+    if ((_stage != Stage::stand && _stage != Stage::lead) || !reached_bag || _base < 1 || _base > 3) return;
+    _lead_distance = distance;
+    _enter(Stage::lead);
+}
+
 void MatchRunner::run_to(int base, bool may_slide) {
     _from_home = _base == 0 || _base == 4;
     _base = base;
@@ -149,6 +155,7 @@ void MatchRunner::_step(double dt) {
     _age += dt;
     switch (_stage) {
         case Stage::stand: _walk(dt); break;
+        case Stage::lead: _lead(dt); break;
         case Stage::run: _run(dt); break;
         case Stage::run_out: _run_out(dt); break;
         case Stage::step_up: _step_up(dt); break;
@@ -158,6 +165,20 @@ void MatchRunner::_step(double dt) {
     _velocity = (world_position() - from) / float(dt);
     if (near) _touch(before, dt);
     _elapsed += dt;
+}
+
+// Sideways, his eyes on the pitcher; he never quite stands still.
+void MatchRunner::_lead(double dt) {
+    constexpr double SWAY = 0.32, SWAY_RATE = 0.85;  // m, rad/s
+    const Vec3 at = world_position(), next = glm::normalize(middle(_base + 1) - middle(_base));
+    const Vec3 way = flat(middle(_base) + next * float(_lead_distance + SWAY * std::sin(SWAY_RATE * _age)) - at);
+    const Vec3 moved = limited(way, WALK * dt);
+    set_world_position(at + moved);
+    _velocity = moved / float(dt);
+    speed = glm::length(_velocity);
+    const double turned = rotation().y;
+    face({0, 0, -18.44f}, dt / 3);
+    _walk(dt, wrap_angle(rotation().y - turned) / dt);
 }
 
 void MatchRunner::_run(double dt) {

@@ -18,6 +18,7 @@ public:
     void run_to(int base, bool may_slide);
     void stop();                                          // where he is
     void settle();                                        // onto his bag again, if he stands there; looks home
+    void lead_off(double distance);                       // so far from his bag, towards the next one
 
     bool rounds = false;                                  // goes on to the next base: does not brake before this one
     double pace = INFINITY;                               // m/s at most: of one who need not hurry
@@ -28,6 +29,7 @@ public:
 
     int bag() const { return _base; }                     // to which he runs, or by which he stands
     bool on_bag(int base) const;                          // a shoe is on it now; a hand in a slide
+    bool waits() const { return _stage == Stage::stand && reached_bag; }  // by his bag
     bool lies() const { return _stage == Stage::slide || _stage == Stage::get_up; }
     engine::Vec3 velocity() const { return _velocity; }
 
@@ -35,6 +37,7 @@ private:
     using Vec3 = engine::Vec3;
     enum class Stage : uint8_t {
         stand,
+        lead,     // off his bag, ready to go either way
         run,
         run_out,  // over his bag, and slower
         step_up,  // the last steps to the bag, or back to it
@@ -43,6 +46,7 @@ private:
     };
     void _enter(Stage next);
     void _step(double dt);
+    void _lead(double dt);
     void _run(double dt);
     void _run_out(double dt);
     void _step_up(double dt);
@@ -61,6 +65,7 @@ private:
     double _age = 0;                                      // s of the stage
     int _base = 0, _lain_on = 0;                          // the latter: that he touched in the slide
     bool _from_home = false;
+    double _lead_distance = 0;                            // m
     std::vector<base_contact::Marker> _soles, _soles_and_hands;
     Vec3 _velocity{0.0f}, _heading{0, 0, -1};
     Vec3 _lane{0.0f}, _wanted_lane{0.0f}, _planted_lane{0.0f};

@@ -5,6 +5,7 @@
 #include "scripts/ball/bags.h"
 #include "scripts/characters/pose_transition.h"
 #include "scripts/defence/baserunning_read.h"
+#include "scripts/defence/defense_assignments.h"
 #include "scripts/defence/match_field.h"
 #include "scripts/defence/match_runners.h"
 #include "scripts/practice/batting.h"
@@ -15,9 +16,14 @@ namespace {
 
 constexpr double STEAL_FROM_FIRST = 0.18, STEAL_FROM_SECOND = 0.08;  // chance a pitch
 constexpr double STEAL_AT = 0.65;                    // s of the windup
-constexpr double BATTER_ACCEL = 7.2;                 // m/s²
+constexpr double LONGEST_STEAL = 3.78;               // s
+constexpr double START = 7.2, ON_HIS_WAY = 5.6;      // m/s²: of a batter or thief, of one who only now makes up his mind
 constexpr double BLEND_FROM = 0.1, BAT_GONE = 0.15, BLEND_TO = 0.42;  // s after the hit
 constexpr double READ_FROM = 0.18, READ_AGAIN = 0.15;  // s
+constexpr double SEES_A_FLY = 0.6;                   // s
+constexpr double SWING_ENDS = 0.2;                   // s after the hit: then the batter runs
+constexpr double SHORTEST_LEAD = 1.3, LONGEST_LEAD = 3.1;  // m
+constexpr double CATCHES_BREATH = 0.8;               // s after a play
 constexpr double TAG_NEAR = 8;                       // m from a glove with the ball
 constexpr double TURNS_BACK_WITHIN = 0.34;           // of his way
 
@@ -32,7 +38,27 @@ void Baserunning::plan_steals() {
         if (!_runners.ai_runners.contains(id) || !man.running() || !man.on_base || man.base < 1 || man.base > 2) continue;
         if (_scene.rules.bases[size_t(man.base)] >= 0) continue;
         const double chance = (man.base == 1 ? STEAL_FROM_FIRST : STEAL_FROM_SECOND) * steal_factor;
-        if (_scene.rng.uniform() < chance) _scene.pitch.steal_goals[id] = man.base + 1;
+        if (_scene.rng.uniform() >= chance || !_may_steal(id, man.base + 1)) continue;
+        _scene.pitch.steal_goals[id] = man.base + 1;
+        _runners.ai_runners.at(id).body->lead_off(LONGEST_LEAD + 2);  // he is on the move when he breaks away
+    }
+    _end_leads();
+}
+
+// Against a pitch and a throw: only a fast man with a good lead is there in time.
+bool Baserunning::_may_steal(int id, int base) const {
+    const auto at = _runners.where(id);
+    const double way = from_bag(at->position, base) - 0.25;
+    return defense_assignments::run_time(way, 0, at->top_speed, START) < LONGEST_STEAL;
+}
+
+// Who does not steal goes back while the pitcher winds up.
+void Baserunning::_end_leads() {
+    for (const int id : _in_order()) {
+        const RunnerRecord& man = *_scene.rules.runner(id);
+        if (_runners.on_bag(id, man.base)) continue;
+        _scene.facts.report({.kind = FieldFact::Kind::leave, .time = _scene.age, .runner = id});
+        if (!_scene.pitch.steal_goals.contains(id)) run_to(id, man.base);
     }
 }
 
@@ -41,7 +67,7 @@ void Baserunning::plan_steals() {
 void Baserunning::start_batter(const Vec3& box) {
     const int id = _scene.plate.batter;
     MatchRunner& body = *_runners.spawn(id, box).body;
-    body.accel = BATTER_ACCEL;
+    body.accel = START;
     body.face(Vec3(BAGS[1]));
     body.visible = false;
     _blend = {id, _scene.age, _batting.body->rotation().y};
@@ -112,12 +138,13 @@ int Baserunning::_next_target(const RunnerRecord& man) const {
         if (steal != _scene.pitch.steal_goals.end() && _batting.clock > STEAL_AT && steal->second > man.base) return steal->second;
         if (_scene.phase != MatchPhase::live) return 0;
     }
-    if (man.base == 0) return 1;
+    if (man.base == 0) return _scene.phase_age < SWING_ENDS ? 0 : 1;
     if (_scene.play.ground_touched) {
         if (man.force_target > 0) return man.force_target;
     } else if (!_scene.play.fly_caught && _scene.batted()) {
         if (_scene.rules.outs >= 2) return std::min(man.base + 1, 4);
-        return _read.may_break ? man.force_target : 0;
+        if (_read.may_break) return man.force_target;
+        return !man.on_base && _scene.phase_age > SEES_A_FLY ? man.base : 0;  // he was stealing
     }
     // By himself: only from where he stands, and when the ball will be later.
     const auto at = _runners.where(man.id);
@@ -160,7 +187,8 @@ void Baserunning::_decide(int id) {
     if (target == 0) target = goal;
     if (_should_retreat(man)) target = man.base;
     if (!man.retouch_required && target != man.force_target && target != man.base && _taken(target, id)) target = 0;
-    if (target == 0 && !man.on_base && man.base > 0) target = man.base;  // nobody stays between two bases
+    const bool waits_to_steal = _scene.phase == MatchPhase::pitch && _scene.pitch.steal_goals.contains(id);
+    if (target == 0 && !man.on_base && man.base > 0 && !waits_to_steal) target = man.base;  // nobody stays between two
     if (target != 0 && target != goal) run_to(id, target);
     else if (target == 0 && goal != 0) _runners.ai_runners.at(id).goal = 0;
 }
@@ -172,6 +200,7 @@ void Baserunning::run_to(int id, int base) {
     if (!_scene.batted() && base <= man.base) _scene.pitch.steal_goals.erase(id);
     if (_scene.phase == MatchPhase::pitch && base > man.base) _scene.pitch.steals[id] = {man.base, base, start};
     runner.goal = base;
+    runner.body->accel = man.base == 0 || _scene.pitch.steals.contains(id) ? START : ON_HIS_WAY;
     runner.body->run_to(base, base != 1);
     if (man.on_base) _scene.facts.report({.kind = FieldFact::Kind::leave, .time = start, .runner = id});
     if (base >= 2) _scene.facts.report({.kind = FieldFact::Kind::protection, .time = start, .runner = id});
@@ -240,7 +269,7 @@ void Baserunning::_move(int id, double dt, const SpacingLimit& limit) {
     _scene.facts.report({.kind = FieldFact::Kind::protection, .time = _scene.age, .runner = id});
 }
 
-// Back to their bases, should a play have ended before they were there.
+// Back to their bases, should a play have ended before they were there; then a lead for the next pitch.
 void Baserunning::idle(double dt) {
     for (auto& [id, runner] : _runners.ai_runners) {
         const RunnerRecord* man = _scene.rules.runner(id);
@@ -249,7 +278,8 @@ void Baserunning::idle(double dt) {
         }
         runner.goal = 0;
         runner.body->threatened = false;
-        runner.body->settle();
+        if (_scene.phase == MatchPhase::between && _scene.phase_age < CATCHES_BREATH) runner.body->settle();
+        else if (runner.body->waits()) runner.body->lead_off(_scene.rng.range(SHORTEST_LEAD, LONGEST_LEAD));
         runner.body->advance(dt);
     }
 }
