@@ -8,12 +8,16 @@
 
 using namespace engine;
 using Phase = Batting::Phase;
+using Kind = Batting::Result::Kind;
 
 namespace {
+
+constexpr double SWING = (BattingSwing::CONTACT - BattingSwing::LOAD) / BattingSwing::RATE;  // s from its start to the ball
 
 struct Plate : testing::Test {
     Tree tree;
     Batting* rig;
+    // What came of the last pitch: one of these.
     std::optional<Batting::Struck> struck;
     std::optional<Batting::Result> result;
     std::optional<Batting::Touched> touched;
@@ -21,76 +25,240 @@ struct Plate : testing::Test {
     Plate() {
         files::set_resource_root(SOURCE_DIR);
         rig = &tree.root().make<Batting>("Batting");
-        rig->pitch_resolved.connect([this](const Batting::Result& now) { ++ends, result = now; });
-        rig->ball_struck.connect([this](const Batting::Struck& now) { ++ends, struck = now; });
-        rig->body_pitch_contact.connect([this](const Batting::Touched& now) { ++ends, touched = now; });
+        rig->pitch_resolved.connect([this](const Batting::Result& now) { result = now; });
+        rig->ball_struck.connect([this](const Batting::Struck& now) { struck = now; });
+        rig->body_pitch_contact.connect([this](const Batting::Touched& now) { touched = now; });
         rig->start();
     }
-    int ends = 0;  // of this pitch
-    // Until it is hit, touched, caught or past; swings so long before the ball is at the bat.
-    void pitch(const ComputerPitcher::Order& order, double swing_before = 0, double dt = 1.0 / 60) {
+    bool over() const { return rig->phase == Phase::result || rig->phase == Phase::batted; }
+    // late: s that he swings after the right instant; none: he lets it go. Steps of dt, in which he may begin at 30 instants a second.
+    void pitch(const ComputerPitcher::Order& order, std::optional<double> late = {}, double dt = 1.0 / 60) {
         rig->ready();
         struck.reset(), result.reset(), touched.reset();
-        ends = 0;
         ASSERT_TRUE(rig->throw_pitch(order));
-        for (int i = 0; rig->phase != Phase::result && rig->phase != Phase::batted; ++i) {
-            if (swing_before != 0 && rig->clock >= rig->pitch.arrival_clock - swing_before - 1e-9) rig->swing();
+        EXPECT_FALSE(rig->throw_pitch(order));
+        const double due = std::round((rig->pitch.arrival_clock - SWING + late.value_or(9)) * 30) / 30;
+        for (int i = 0; !over(); ++i) {
+            if (rig->clock >= due - 1e-9) rig->swing();
             rig->advance(dt);
             ASSERT_TRUE(is_finite(rig->ball->world_position()));
             ASSERT_LT(i * dt, 6) << "a pitch without an end";
         }
-        ASSERT_EQ(ends, 1);
+        EXPECT_EQ(struck.has_value() + result.has_value() + touched.has_value(), 1);
     }
+    static double spray(const DVec3& launch) { return glm::degrees(std::atan2(launch.x, -launch.z)); }  // positive to first base
 };
 
 }  // namespace
 
-TEST_F(Plate, Spread) {
-    Random random(3);
-    for (const int difficulty : {0, 1, 2}) {
-        int hits = 0, fair = 0, n = 0;
-        std::array<std::array<double, 3>, 9> rows{};
-        std::array<int, 9> count{};
-        for (int i = 0; i < 700; ++i) {
-            rig->difficulty = difficulty;
-            if (i % 10 == 0) rig->next_batter({.right = true, .difficulty = difficulty});
-            const DVec2 target(random.range(-0.25, 0.25), random.range(0.5, 1.25));
-            const double off = random.range(-0.1, 0.1);
-            pitch({0, target, 0.9}, 0.1333 - off);
-            ++n;
-            if (!struck) continue;
-            ++hits;
-            const DVec3 v = struck->velocity;
-            fair += v.z < 0 && std::abs(v.x) < -v.z;
-            const size_t row = size_t(clamp(int((rig->stroke.timing_error + 0.1125) / 0.025), 0, 8));
-            ++count[row];
-            rows[row][0] += glm::degrees(std::atan2(v.x, -v.z));
-            rows[row][1] += struck->launch_angle;
-            rows[row][2] += rig->exit_speed;
+TEST_F(Plate, EndsEveryPitch) {
+    Random random(7);
+    int balls = 0, strikes = 0, swung = 0, missed = 0, fair = 0, caught = 0;
+    for (int i = 0; i < 1000; ++i) {
+        if (i % 9 == 0) rig->next_batter({.right = random.uniform() < 0.65, .timed = false});
+        const DVec2 target(random.range(-0.4, 0.4), random.range(0.4, 1.4));
+        rig->aim = target + DVec2(random.normal(0, 0.03), random.normal(0, 0.03));
+        const bool swings = i % 2;
+        pitch({int(random.integer(0, 14)), target, 0.9}, swings ? std::optional(random.normal(0, 0.02)) : std::nullopt);
+        if (HasFatalFailure()) return;
+        swung += swings;
+        caught += result && result->caught;
+        balls += result && result->kind == Kind::ball;
+        strikes += result && result->kind == Kind::called_strike;
+        missed += result && result->kind == Kind::swinging_strike;
+        fair += struck && std::abs(spray(struck->velocity)) < 45;
+    }
+    EXPECT_NEAR(strikes, 225, 40);  // the zone's share of where they are thrown
+    EXPECT_NEAR(balls, 275, 40);
+    EXPECT_GT(caught, 0.97 * (balls + strikes + missed));
+    EXPECT_NEAR(double(missed) / swung, 0.3, 0.12);
+    EXPECT_NEAR(double(fair) / swung, 0.5, 0.15);
+}
+
+TEST_F(Plate, SendsEarlySwingsToThePulledSideAndLateOnesAcross) {
+    for (const bool right : {true, false}) {
+        double last = -90;
+        for (const double late : {-0.06, -0.035, 0.0, 0.035, 0.06}) {
+            rig->next_batter({.right = right});
+            rig->difficulty = 0;
+            double sum = 0;
+            for (const double height : {0.7, 0.9, 1.1}) {
+                pitch({0, {0, height}, 0.9}, late);
+                ASSERT_TRUE(struck) << late;
+                sum += spray(struck->velocity) * (right ? 1 : -1) / 3;
+            }
+            EXPECT_GT(sum, last + 5) << late;
+            last = sum;
         }
-        printf("difficulty %d: %d swings, %d hits, %d fair\n", difficulty, n, hits, fair);
-        for (size_t r = 0; r < 9; ++r)
-            if (count[r]) printf("  timing %+.3f  n %3d  spray %+6.1f  launch %5.1f  speed %5.1f\n", -0.1 + 0.025 * r, count[r], rows[r][0] / count[r], rows[r][1] / count[r], rows[r][2] / count[r]);
+        EXPECT_GT(last, 20);
     }
 }
 
-TEST_F(Plate, Alike) {
-    for (const bool timed : {true, false})
-        for (const double before : {0.1, 0.1333, 0.16}) {
+// A computer's bat: under the ball it goes up, over it down.
+TEST_F(Plate, LetsTheCollisionDecideForTheComputer) {
+    rig->next_batter({.timed = false});
+    double last = 90;
+    for (const double above : {-0.035, -0.015, 0.015, 0.035}) {
+        rig->ready();
+        rig->aim = {0, 0.9 + above};
+        ASSERT_TRUE(rig->throw_pitch({0, {0, 0.9}, 0.9}));
+        rig->aim.y = rig->pitch.arrival.y + above;
+        rig->pitch.swing_at = rig->pitch.arrival_clock - SWING;
+        while (!over()) rig->advance(1.0 / 60);
+        ASSERT_TRUE(struck) << above;
+        EXPECT_LT(struck->launch_angle, last - 5) << above;
+        last = struck->launch_angle;
+    }
+}
+
+TEST_F(Plate, HitsAlikeAtAnyTickRate) {
+    for (const bool timed : {true, false}) {
+        for (const double late : {0.0, timed ? 0.03 : 0.01}) {
+            std::optional<Batting::Struck> first;
+            DVec3 flown{0.0};
             for (const double rate : {30.0, 60.0, 120.0}) {
-                rig->next_batter({.right = true, .timed = timed});
-                rig->ready();
-                struck.reset();
-                rig->aim = {0.05, 0.9};
-                rig->throw_pitch({0, {0.05, 0.9}, 0.9});
-                for (int i = 0; rig->phase != Phase::result && rig->phase != Phase::batted; ++i) {
-                    const double due = std::floor((rig->pitch.arrival_clock - before) * 30) / 30;
-                    if (rig->clock >= due - 1e-9) rig->swing();
+                rig->next_batter({.timed = timed});
+                rig->aim = {0.04, 0.92};
+                pitch({0, {0.05, 0.9}, 0.9}, late, 1 / rate);
+                ASSERT_TRUE(struck) << timed << late;
+                while (rig->clock < 2.2 - 1e-9) {  // from the next step on the ball is the host's
                     rig->advance(1 / rate);
+                    rig->ball->advance(1 / rate);
                 }
-                while (rig->clock < 3 - 1e-9) rig->advance(1 / rate);
-                if (struck) printf("timed %d before %.3f rate %3.0f: point %.6f %.6f %.6f v %.5f %.5f %.5f\n", timed, before, rate, struck->point.x, struck->point.y, struck->point.z, struck->velocity.x, struck->velocity.y, struck->velocity.z);
-                else printf("timed %d before %.3f rate %3.0f missed\n", timed, before, rate);
+                if (!first) {
+                    first = struck;
+                    flown = rig->ball->state.p;
+                }
+                EXPECT_LT(glm::distance(struck->velocity, first->velocity), 0.02) << rate;
+                EXPECT_LT(glm::distance(rig->ball->state.p, flown), 0.02) << rate;
             }
         }
+    }
+}
+
+TEST_F(Plate, KeepsTheBallInTheHandUntilTheReleaseAndInTheMittAfterIt) {
+    for (const int style : {0, 1}) {
+        rig->pitcher->delivery_style = style;
+        rig->ready();
+        rig->throw_pitch({2, {0.1, 0.8}, 0.9});
+        Vec3 last = rig->ball->world_position();
+        while (rig->phase == Phase::windup) {
+            EXPECT_LT(glm::distance(rig->ball->world_position(), rig->pitcher->ball_point()), 0.01f) << rig->clock;
+            last = rig->ball->world_position();
+            rig->advance(1.0 / 240);
+        }
+        EXPECT_LT(glm::distance(rig->ball->world_position(), last), 0.16f);  // of one step, no leap
+        while (!over()) rig->advance(1.0 / 60);
+        ASSERT_TRUE(result && result->caught);
+        for (int i = 0; i < 30; ++i) rig->advance(1.0 / 60);
+        EXPECT_LT(glm::distance(rig->ball->world_position(), rig->catcher->pocket_world()), 0.001f);
+    }
+}
+
+// Windup, swing, back in the stance, next pitch, the way to first: nobody leaps from one pose to another.
+TEST_F(Plate, MovesTheBatterWithoutALeap) {
+    const auto joints = [&] { return body_points(*rig->body->skeleton, rig->body->bones); };
+    for (const double late : {-0.2, 0.0, 9.0}) {
+        rig->next_batter({.timed = false});
+        rig->advance(0);
+        BodyPoints before = joints();
+        const auto run = [&](double seconds) {
+            for (double t = 0; t < seconds; t += 1.0 / 120) {
+                if (rig->clock >= rig->pitch.arrival_clock - SWING + late) rig->swing();
+                rig->advance(1.0 / 120);
+                const BodyPoints now = joints();
+                for (size_t i = 0; i < BODY_POINTS; ++i) EXPECT_LT(glm::distance(now[i], before[i]), 0.16f) << i << " at " << rig->clock;
+                before = now;
+            }
+        };
+        rig->throw_pitch({0, {0.3, 1.35}, 0.9});
+        run(2.6);
+        rig->ready();
+        run(0.5);
+        rig->throw_pitch({0, {0.3, 1.35}, 0.9});
+        run(2.6);
+        rig->award->begin(AwardPresentation::Kind::walk);
+        run(3.2);
+    }
+}
+
+TEST_F(Plate, HitsHimWhenHeStandsInTheWay) {
+    for (const bool right : {true, false}) {
+        rig->next_batter({.right = right});
+        pitch({0, {right ? -0.85 : 0.85, 1.2}, 0.9});
+        ASSERT_TRUE(touched);
+        EXPECT_FALSE(touched->ruling.swung || touched->ruling.in_zone);
+        EXPECT_FALSE(rig->ball->visible);
+        EXPECT_EQ(rig->phase, Phase::result);
+    }
+}
+
+TEST_F(Plate, LaysGuardAndBatDownBeforeHeGoes) {
+    using Award = AwardPresentation::Kind;
+    const struct {
+        Award kind;
+        bool guard;
+        double seconds;
+    } scenes[] = {{Award::walk, true, 3.05}, {Award::walk, false, 1.55}, {Award::hit_by_pitch, true, 3.35}, {Award::body_contact, true, 0.65}};
+    for (const bool right : {true, false}) {
+        for (const auto& scene : scenes) {
+            rig->next_batter({.right = right});
+            rig->body->shin_guard_equipped = scene.guard;
+            rig->advance(0.1);
+            ASSERT_TRUE(rig->award->begin(scene.kind, Vec3(0, 1, 0)));
+            EXPECT_FALSE(rig->award->begin(Award::walk));
+            double age = 0;
+            for (; !rig->award->completed; age += 1.0 / 120) rig->advance(1.0 / 120);
+            EXPECT_NEAR(age, scene.seconds, 0.02);
+            const bool goes = scene.kind != Award::body_contact;
+            const auto lowest = [&] {
+                return std::min(rig->body->bat->to_world(BatterActor::KNOB).y, rig->body->bat->to_world(BatterActor::TIP).y);
+            };
+            EXPECT_EQ(rig->body->bat->parent() == rig->body, !goes);
+            if (goes) {
+                EXPECT_NEAR(lowest(), 0.04f, 0.002f);
+            }
+            if (goes && scene.guard) {
+                EXPECT_NEAR(rig->body->shin_guard->world_position().y, 0.09f, 0.001f);
+            }
+            rig->award->finish();
+            rig->ready();
+            EXPECT_EQ(rig->body->bat->parent(), rig->body);
+            EXPECT_TRUE(rig->body->guard_attached);
+            EXPECT_GT(lowest(), 0.8f);
+        }
+    }
+}
+
+TEST_F(Plate, TakesAPersonsChoicesBetweenPitchesOnly) {
+    EXPECT_TRUE(rig->set_grip_mode("short"));
+    EXPECT_FALSE(rig->set_grip_mode("none"));
+    EXPECT_FALSE(rig->set_swing_strength(NAN));
+    rig->set_guess_kind(2);
+    rig->set_guess_kind(2);
+    EXPECT_EQ(rig->guess_kind, -1);
+    rig->set_guess_kind(3);
+    rig->throw_pitch({3, {0, 0.9}, 0.9});
+    EXPECT_TRUE(rig->prediction_visible());
+    EXPECT_TRUE(rig->stroke.batter.short_grip);
+    EXPECT_FALSE(rig->set_grip_mode("long") || rig->set_swing_strength(1));
+    while (!over()) rig->advance(1.0 / 60);
+    EXPECT_FALSE(rig->prediction_visible());
+    EXPECT_NEAR(glm::distance(*rig->pitch.crossing, rig->pitch.expected), 0, 0.01);
+    rig->next_batter({.timed = false});
+    EXPECT_FALSE(rig->set_grip_mode("long") || rig->bunt() || rig->stroke.batter.short_grip);
+}
+
+TEST_F(Plate, BuntsSoftlyIntoTheField) {
+    for (const double height : {0.65, 0.9, 1.1}) {
+        rig->ready();
+        struck.reset();
+        EXPECT_TRUE(rig->bunt());
+        rig->throw_pitch({0, {0.1, height}, 0.9});
+        while (!over()) rig->advance(1.0 / 60);
+        ASSERT_TRUE(struck) << height;
+        EXPECT_FALSE(rig->bunt_armed);
+        EXPECT_LT(rig->exit_speed, 8.6 * 3.6);
+        EXPECT_LT(struck->velocity.z, -3);
+    }
 }
