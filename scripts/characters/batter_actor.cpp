@@ -75,6 +75,7 @@ void BatterActor::set_grip_mode(std::string_view mode) { grip_offset = mode == "
 Vec3 BatterActor::stand(bool right, const Vec3& feet) {
     right_handed = right;
     set_transform({turn_y(right ? PI / 2 : -PI / 2), Vec3(0.0f)});
+    _swung = {};  // another man, or another side
     pose(0, false, Vec3(0.0f));
     const auto ankle = [&](Side side) { return skeleton->world_pose(bones.leg[side].end).origin; };
     const Vec3 middle = (ankle(Side::L) + ankle(Side::R)) * 0.5f;
@@ -83,7 +84,7 @@ Vec3 BatterActor::stand(bool right, const Vec3& feet) {
     pose(CONTACT, true, Vec3(0.0f));
     _contact = _now;
     const Vec3 sweet_spot = point(SWEET_SPOT);
-    _swung = {};  // he never did
+    _swung = {};  // that was no swing of his
     pose(0, false, Vec3(0.0f));
     return sweet_spot;
 }

@@ -21,10 +21,10 @@ bool is_fair(const Vec3& point) { return batting_physics::fair(DVec3(point)); }
 }  // namespace
 
 BallJudge::BallJudge(DemoMatch& match) : _match(match) {
-    match.stage.batting.ball_struck.connect(match, [this](const Batting::Struck& struck) { _struck(struck); });
-    match.active_ball->bounced.connect(match, [this](const Vec3& at, double, bool) { _bounced(at); });
-    match.active_ball->hit_wall.connect(match, [this](const Vec3& at) { _hit_wall(at); });
-    match.field->possessed.connect(match, [this](const CatchRecord& taken) { _possessed(taken); });
+    match.stage.batting.ball_struck.connect(*this, [this](const Batting::Struck& struck) { _struck(struck); });
+    match.active_ball->bounced.connect(*this, [this](const Vec3& at, double, bool) { _bounced(at); });
+    match.active_ball->hit_wall.connect(*this, [this](const Vec3& at) { _hit_wall(at); });
+    match.field->possessed.connect(*this, [this](const CatchRecord& taken) { _possessed(taken); });
 }
 
 void BallJudge::_struck(const Batting::Struck& struck) {

@@ -38,6 +38,13 @@ void DemoMatch::on_enter_tree() {
     if (field) return;
     visible = false;
     active_ball = stage.batting.ball;
+    _make_companions();
+}
+
+// Anew for each match: nothing of the last one is left, not even in whose arms and at which breath it ended.
+void DemoMatch::_make_companions() {
+    if (field) field->free();
+    if (runners) runners->free();
     runners = &add(std::make_unique<MatchRunners>(*this));
     field = &add(std::make_unique<MatchField>(*this, *runners, stage.batting.body->hand_frames));
     plate_cycle = std::make_unique<PlateCycle>(*this);
@@ -164,6 +171,7 @@ void DemoMatch::start_match(std::string_view role, std::string_view character) {
 
 void DemoMatch::_start(std::string_view role, std::string_view character) {
     if (active) leave();
+    _make_companions();
     const auto position = std::ranges::find(POSITIONS, role);
     constexpr int SHORTSTOP = 5;
     user_position = role.empty() ? -1 : position == POSITIONS.end() ? SHORTSTOP : int(position - POSITIONS.begin());

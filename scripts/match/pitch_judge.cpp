@@ -36,8 +36,8 @@ PlayFacts play_of_pitch(int outs_before) {
 
 PitchJudge::PitchJudge(DemoMatch& match) : _match(match) {
     Batting& batting = match.stage.batting;
-    batting.pitch_resolved.connect(match, [this](const Batting::Result& result) { _resolved(result); });
-    batting.body_pitch_contact.connect(match, [this](const Batting::Touched& touched) { _touched(touched); });
+    batting.pitch_resolved.connect(*this, [this](const Batting::Result& result) { _resolved(result); });
+    batting.body_pitch_contact.connect(*this, [this](const Batting::Touched& touched) { _touched(touched); });
 }
 
 void PitchJudge::_resolved(const Batting::Result& result) {

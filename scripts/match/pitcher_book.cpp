@@ -26,8 +26,8 @@ bool free_to_go(const RunnerRecord* man) { return man && !man->retouch_required 
 }  // namespace
 
 PitcherBook::PitcherBook(DemoMatch& match) : _match(match) {
-    match.rules.recorded.connect(match, [this](const RulesEvent& event) { _logged(event); });
-    match.stage.batting.pitch_launched.connect(match, [this](const PitchRelease& release) { released(release); });
+    match.rules.recorded.connect(*this, [this](const RulesEvent& event) { _logged(event); });
+    match.stage.batting.pitch_launched.connect(*this, [this](const PitchRelease& release) { released(release); });
 }
 
 int PitcherBook::_half() const { return _match.rules.half; }

@@ -55,6 +55,13 @@ void Batting::start() {
     pitcher->visible = catcher->visible = true;
     view = View::own_eye;
     ready();
+    // Nothing is left of who played here before.
+    _waiting = 0;
+    _target = aim = {0, 0.95};
+    ball->set_world_position(Vec3(0.0f));
+    catcher->idle_clock = 0;
+    catcher->receive_age = 10;
+    for (int i = 0; i < 2; ++i) catcher->pose({0, 0.95f, CATCHER.z - 0.76f}, 0, 1);
 }
 
 void Batting::stop() {
