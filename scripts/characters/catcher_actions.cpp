@@ -32,8 +32,7 @@ void throw_pose(PracticeCatcher& catcher, double t, const Vec3& start) {
     rig.orient(bones.chest, {0.08 + 0.12 * follow, -0.2 * coil, 0});
     rig.orient(bones.neck, {-0.16f, 0, 0});
     rig.leg(Side::L, {0.22, 0.075, 0.24 + 0.45 * stride}, {0.35f, 0.5f, 0.55f}, -0.12);
-    const double heel = 0.051 * follow;  // the back foot comes up on its ball
-    rig.leg(Side::R, {-0.24, 0.075 + heel, 0.18 + heel}, {-0.33f, 0.45f, 0.42f}, 0.22, 0.5 * follow);
+    rig.leg(Side::R, {-0.24f, 0.075f, 0.18f}, {-0.33f, 0.45f, 0.42f}, 0.22, -0.14 * follow);
 
     Vec3 glove = lerp(start, {0.05f, 0.92f, 0.37f}, smoothstep(0, 0.23, t));
     // Ahead of the chest, and along with it.

@@ -87,8 +87,8 @@ void FpRunner::_turn_head() {
         const Vec3 sideways = glm::normalize(skeleton->global_pose(bone).basis[0]);
         bone_ik::turn(*skeleton, bone, glm::angleAxis(float(-look_pitch * pitch_share), sideways));
     };
-    turn(bones.neck, 0.35, 0.3);
-    turn(bones.head, 0.65, 0.7);
+    turn(bones.neck, 0.35, 0.75);
+    turn(bones.head, 0.65, 0.25);
 }
 
 void FpRunner::_pose_slide(double dt) {

@@ -153,7 +153,6 @@ void PracticeCatcher::_follow(const Vec3& wanted, double return_time, double dt,
     if (received_block && !blocking) desired = {0.035f, 0.72f, 0.35f};  // no use in the dirt any more
     target = move_toward(target, desired, (in_flight ? 4.8 : 2.6) * dt);
     block = move_toward(block, blocking ? 1 : 0, 7 * dt);
-    _knees = std::max(block, move_toward(_knees, 0, 3 * dt));
     receive_age += dt;
 }
 
@@ -162,21 +161,21 @@ Vec3 PracticeCatcher::_given() const {
 }
 
 void PracticeCatcher::_crouch(double return_time) {
-    rig->catcher(_given(), _knees);
+    rig->catcher(_given(), block);
     for (const Side side : BOTH_SIDES) {  // its feet go with the mitt: those of a man who only reaches stay
         const float out = side == Side::L ? 1 : -1;
         rig->leg(side, {0.34f * out, 0.075f, 0.23f}, {0.52f * out, 0.19f, 0.5f}, 0.21 * out);
     }
     // The clips know neither the block nor the highest balls.
-    const double live = (1 - _knees) * (1 - smoothstep(0.98, 1.36, target.y));
+    const double live = (1 - block) * (1 - smoothstep(0.98, 1.36, target.y));
     motion->apply("CatcherIdle", positive_mod(idle_clock, motion->length("CatcherIdle")), live);
     const double contact = contact_of(catch_clip);
     catch_sample = lerp(std::max(0.0, contact - 0.4), contact, clamp(flight_age / 0.42, 0.0, 1.0));
     motion->apply(catch_clip, catch_sample, live * reaction);
     if (return_time > 0)
         motion->apply("CatcherReturn", lerp(0.15, 1.85, clamp(return_time / 1.25, 0.0, 1.0)),
-                      smoothstep(0, 0.16, return_time) * (1 - smoothstep(1.1, 1.65, return_time)) * (1 - _knees));
-    if (manual_control) rig->orient(bones.spine, {0.45 * _knees, 0, 0});
+                      smoothstep(0, 0.16, return_time) * (1 - smoothstep(1.1, 1.65, return_time)) * (1 - block));
+    if (manual_control) rig->orient(bones.spine, {0.45 * block, 0, 0});
 }
 
 void PracticeCatcher::_stand(double dt) {
@@ -186,10 +185,10 @@ void PracticeCatcher::_stand(double dt) {
     const Sided<Transform> feet = _feet();
     Vec3 hips = skeleton->pose(bones.pelvis).position;
     hips.x += 0.5f * float(body_shift);
-    hips.y = std::max(hips.y, float(lerp(0.43, 0.32, _knees)));
-    if (manual_control) hips.y += float(clamp(0.24 * (target.y - 0.8) - 0.06 * stance.y, -0.12, 0.14) * (1 - _knees));
+    hips.y = std::max(hips.y, float(lerp(0.43, 0.32, block)));
+    if (manual_control) hips.y += float(clamp(0.24 * (target.y - 0.8) - 0.06 * stance.y, -0.12, 0.14) * (1 - block));
     skeleton->set_pose_position(bones.pelvis, hips);
-    plant(feet, _knees);
+    plant(feet, block);
 }
 
 void PracticeCatcher::plant(const Sided<Transform>& standing, double knees) {
@@ -234,7 +233,7 @@ void PracticeCatcher::_hold_mitt(double return_time, double dt) {
     const Vec3 along = turn_about(palm, roll) * glm::normalize(slide({0, 1, 0}, palm));
     _lean(Side::L, pocket - palm_frame(along, palm) * Vec3(-0.012f, 0.135f, 0.04f));
     // The elbow comes in to the side when the ball does.
-    const Vec3 elbow = lerp(Vec3(0.45 + body_shift, 0.65 - 0.3 * _knees, 0.3), Vec3(0.35 + body_shift, 0.5, -0.1), gathered);
+    const Vec3 elbow = lerp(Vec3(0.45 + body_shift, 0.65 - 0.3 * block, 0.3), Vec3(0.35 + body_shift, 0.5, -0.1), gathered);
     rig->pocket_at(pocket, elbow, along, palm, MITT_BEND);
     const double closed = smoothstep(0, 0.065, receive_age) * (1 - smoothstep(1.75, 2, receive_age));
     if (mitt) mitt->set_shape_weight(0, float(closed * (1 - smoothstep(0.28, 0.52, return_time))));
@@ -248,7 +247,7 @@ PracticeCatcher::Hand PracticeCatcher::_resting_hand() const {
     const Hand on_thigh{lerp(hip, knee, 0.45) + out * 0.115f, elbow, glm::normalize(thigh + Vec3(0.5f, 0, 0)), -out};
     const Hand between{{-0.17 + body_shift, 0.36, 0.1}, elbow, glm::normalize(Vec3(0.35f, -0.65f, 0.65f)),
                        glm::normalize(Vec3(0, -1, -0.2f))};
-    return _blend(on_thigh, between, _knees);
+    return _blend(on_thigh, between, block);
 }
 
 void PracticeCatcher::_place_hand(double return_time, double dt, bool sign) {
@@ -271,7 +270,7 @@ void PracticeCatcher::_throw_back(const Hand& rest, double t) {
     const double wind = cocked * (1 - smoothstep(0.76, 1.0, t));
     Hand hand = rest;
     hand.wrist = lerp(hand.wrist, ball - Vec3(0.035f, 0.05f, 0.02f), taking);
-    // He throws half standing: the way over the shoulder rises with him.
+    // He throws half standing: the way over the shoulder rises with him, past the mask.
     const float risen = std::max(rig->origin(bones.pelvis).y - 0.54f, 0.0f);
     hand.wrist = lerp(hand.wrist, {-0.36f, 1.2f + risen, -0.02f}, cocked);
     hand.wrist = lerp(hand.wrist, {-0.13f, 1.06f + risen, 0.68f}, swung) + Vec3(0, 0.15 * std::sin(swung * PI), 0);

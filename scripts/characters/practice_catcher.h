@@ -89,7 +89,6 @@ private:
 
     engine::Vec3 _given() const;      // where the mitt is after giving way to the ball
     engine::Vec3 _blocked_ball() const { return {0.55f * target.x, 0.1f, 0.4f}; }
-    double _knees = 0;                // 0..1: how far down the body is; gets up with less haste than block ends
     double _low = 0;                  // 0 the mitt's fingers up .. 1 down
     double _signing = 0;              // 0..1
     std::vector<engine::BonePose> _left;  // a pose that he settles out of, then what it had over the new one
