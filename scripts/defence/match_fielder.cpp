@@ -145,6 +145,20 @@ void MatchFielder::place(const Vec3& at) {
     begin_step();
 }
 
+void MatchFielder::take_over(const ComputerBody& before) {
+    if (!skeleton || !before.skeleton) return;
+    const Vec3 front = before.skeleton->world_transform().basis[2];
+    place(before.skeleton->world_pose(before.bones.pelvis).origin);
+    _turn(yaw_of(front.x, front.z), 0);
+    _last_yaw = rotation().y;
+    skeleton->set_poses(before.skeleton->poses());
+    Transform hips = skeleton->global_pose(bones.pelvis);  // he stands where they were
+    hips.origin.x = hips.origin.z = 0;
+    bone_ik::set_pose(*skeleton, bones.pelvis, hips);
+    _gait.resume_from_current_pose(0.45);
+    begin_step();
+}
+
 Vec3 MatchFielder::place_after(double seconds, const Way& way) const {
     Runner runner{flat(world_position()), flat(velocity)};
     runner.run(seconds, way);

@@ -151,7 +151,12 @@ void DemoMatch::take_role(UserMode next, bool) { mode = next; }
 void DemoMatch::begin_play(const PlayFacts& first, int possession) {
     play = first;
     enter(MatchPhase::live);
-    stage.batting.pitcher->visible = stage.batting.catcher->visible = false;  // the defence has its own
+    // The defence has bodies of its own for the two.
+    const std::array<ComputerBody*, 2> battery = {stage.batting.pitcher, stage.batting.catcher};
+    for (size_t slot = 0; slot < battery.size(); ++slot) {
+        if (battery[slot]->visible) field->actors[slot]->take_over(*battery[slot]);
+        battery[slot]->visible = false;
+    }
     baserunning->begin_play();
     ball_return->begin_play();
     field->start(possession);

@@ -67,3 +67,29 @@ SCENE(match_throwback) {
     }
     sheet.save();
 }
+
+// The ball is hit: pitcher and catcher become fielders. Twenty pictures a second of each, from just before.
+SCENE(match_battery) {
+    DemoProfile profile;
+    const ControlPreferences preferences;
+    auto& batting = stage.view.make<Batting>("Batting");
+    auto& match = stage.view.add(std::make_unique<DemoMatch>(
+        MatchStage{.batting = batting, .profile = profile, .preferences = preferences}));
+    stage.afternoon();
+    stage.put(shapes::flat_quad(160, 160), Color::hex("#5d7a3c"), {0, 0, 0});
+    Sheet sheet{.stage = stage, .size = {300, 240}, .columns = 10};
+    for (const bool catcher : {false, true}) {
+        match.seed = 4;  // its first pitch is hit
+        match.start_match("", "");
+        match.set_physics_steps(false);
+        while (match.age < 3.55) match.advance(1 / 60.0);
+        for (int i = 0; i < 20; ++i) {
+            stage.tree.frame(1 / 60.0);
+            if (catcher) stage.look({-3.2f, 1.5f, -3.4f}, {0, 0.9f, 1}, 34);
+            else stage.look({4.6f, 1.7f, -14.0f}, {0, 1.0f, -17.2f}, 38);
+            sheet.add();
+            for (int step = 0; step < 3; ++step) match.advance(1 / 60.0);
+        }
+    }
+    sheet.save();
+}
