@@ -34,8 +34,13 @@ static void draw_for_menu(Stage& stage, Stadium& root) {
     dusk.fog_color = Color::hex("#3a3a52");
     dusk.ambient_energy = 0.42f;
     root.sun->energy = 1.35f;
+    // Words stand in its left half: nothing but sky there.
+    for (MeshInstance* mesh : root.all<MeshInstance>()) {
+        for (const char* tower : {"city_building", "city_glass", "city_window"})
+            mesh->visible &= !mesh->name.starts_with(std::string("Architecture_") + tower);
+    }
     stage.view.size = {2048, 1152};
-    stage.look(root._edge(222, 7, 15), {52, 14, -60}, 44);
+    stage.look(root._edge(222, 7, 15), {80, 22, -42.5f}, 46);
     stage.tree.frame(1 / 60.0);
     stage.save("evening");
 }
