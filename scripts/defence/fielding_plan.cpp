@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "scripts/ball/stadium_definitions.h"
 #include "scripts/defence/defense_assignments.h"
 #include "scripts/defence/match_field.h"
 
@@ -21,6 +20,7 @@ constexpr double ON_TIME = 0.05;            // s: later he lets it pass him, and
 constexpr double WITHIN_ARMS = 0.12;        // s that he may be late once his arms are on their way
 constexpr double CATCHER_RANGE = 16;        // m from home plate
 constexpr double FARTHEST_GLOVE = 0.75;     // m from his feet
+constexpr double WALL_GLOVE = 2.5;          // at the wall, where he must stand inside
 
 double height_of(const DVec3& p) { return p.y - ball_physics::ground_height(p.x, p.z); }
 double apart(const Vec3& a, const DVec3& b) { return std::hypot(a.x - b.x, a.z - b.z); }
@@ -45,6 +45,7 @@ FieldingPlan::Choice FieldingPlan::choose(const BallState& ball, const Choice& b
     for (int i = 0; i <= samples && !ahead.out_of_play; ++i, ball_physics::step(ahead, STEP)) {
         if (height_of(ahead.p) > TOP_OF_REACH) continue;
         const double time = i * STEP;
+        best.near_wall = std::hypot(ahead.p.x, ahead.p.z) > ball_physics::_wall_radius(ahead.p.x, ahead.p.z) - 2;
         for (int slot = 0; slot < 9; ++slot) {
             if (!_field.person(slot)) _try_fielder(slot, ahead, time, before.selected, best);
         }
@@ -87,16 +88,17 @@ void FieldingPlan::_try_fielder(int slot, const BallState& ball, double time, in
     const Vec3 at = fielder.world_position();
     const double fixed = SETTLING + std::max(0.0, _field.reaction - _field.play.age) - time +
                          (chasing >= 0 && chasing != slot ? NEWCOMER : 0);
-    // Most are far too late: no need to know how they would stand. Near the wall feet may end up elsewhere.
-    const double least = apart(at, ball.p) - FARTHEST_GLOVE - FOOT_REACH;
-    const bool open_field = std::hypot(ball.p.x, ball.p.z) < stadium_definitions::nearest_wall() - 2;
-    if (open_field && least / _field.top_speed + fixed >= best.score) return;
+    // Most are far too late: no need to know how they would stand.
+    const double least = apart(at, ball.p) - (best.near_wall ? WALL_GLOVE : FARTHEST_GLOVE) - FOOT_REACH;
+    if (least / _field.top_speed + fixed >= best.score) return;
 
     const MatchFielder::Posture posture = fielder.posture(Vec3(ball.p), Vec3(ball.v));
     const double distance = std::max(0.0, apart(at, DVec3(posture.feet)) - FOOT_REACH);
     const double score = fixed + defense_assignments::run_time(distance, fielder.speed(), _field.top_speed,
                                                                MatchFielder::ACCELERATION);
-    if (score < best.score) best = {{slot, Vec3(ball.p), time, posture.feet, posture.yaw}, score};
+    if (score >= best.score) return;
+    best.choice = {slot, Vec3(ball.p), time, posture.feet, posture.yaw};
+    best.score = score;
 }
 
 void FieldingPlan::_try_person(int slot, const BallState& ball, double time, Search& best) const {
@@ -105,7 +107,8 @@ void FieldingPlan::_try_person(int slot, const BallState& ball, double time, Sea
     const double eta = person.time_to(Vec3(ball.p), _field.play.age), score = eta + 0.06 - time;
     if (eta > time + 0.1 || score > best.score + 0.06) return;
     const Vec3 at = person.position(), way = normalized_or({float(ball.p.x) - at.x, 0, float(ball.p.z) - at.z}, Vec3(0.0f));
-    best = {{slot, Vec3(ball.p), time, Vec3(ball.p) - way * 0.6f, yaw_of(way.x, way.z)}, score};
+    best.choice = {slot, Vec3(ball.p), time, Vec3(ball.p) - way * 0.6f, yaw_of(way.x, way.z)};
+    best.score = score;
     best.choice.feet.y = float(ball_physics::ground_height(best.choice.feet.x, best.choice.feet.z));
 }
 

@@ -1,0 +1,48 @@
+// Speed of a match without its picture: the defence in a play, one step an item. A whole match step has 250 us, for
+// eighteen of them may run in one tick.
+#include <benchmark/benchmark.h>
+
+#include "engine/io/files.h"
+#include "engine/scene/tree.h"
+#include "tests/support/live_play.h"
+
+using namespace engine;
+
+namespace {
+
+struct Field {
+    Field() : play((files::set_resource_root(SOURCE_DIR), tree.root())) {}
+    Tree tree;
+    LivePlay play;
+};
+
+// A grounder, a pop-up, a fly, a ball into the gap.
+const DVec3 HITS[] = {{-12, 0.5, -24}, {6, 20, -9}, {16, 24, -28}, {12, 12, -38}};
+
+// Nine fielders and a runner, from the hit until the ball is held.
+void fielding_a_ball(benchmark::State& state) {
+    Field field;
+    size_t next = 0;
+    for (auto _ : state) {
+        if (field.play.field.play.possession >= 0 || field.play.field.play.age > 9 || next == 0) {
+            state.PauseTiming();
+            field.play.hit(HITS[next++ % std::size(HITS)]);
+            state.ResumeTiming();
+        }
+        field.play.step(1.0 / 60);
+    }
+}
+BENCHMARK(fielding_a_ball)->Unit(benchmark::kMicrosecond);
+
+// Who goes for it: made five times a second.
+void fielding_plan(benchmark::State& state) {
+    Field field;
+    field.play.hit(HITS[state.range(0)]);
+    const BallState ball = field.play.scene.active_ball->state;
+    for (auto _ : state) benchmark::DoNotOptimize(field.play.field.plan.choose(ball, {}));
+}
+BENCHMARK(fielding_plan)->DenseRange(0, 3)->Unit(benchmark::kMicrosecond);
+
+}  // namespace
+
+BENCHMARK_MAIN();
