@@ -10,13 +10,14 @@
 
 #include "scripts/characters/baked_motion.h"
 #include "scripts/characters/computer_body.h"
+#include "scripts/players/gear_owner.h"
 
 struct BattingEquipment {
     bool shin_guard = true;
     std::string bat_color = "Natural";  // or a bat of the shop
 };
 
-class BatterActor : public ComputerBody {
+class BatterActor : public ComputerBody, public GearOwner {
 public:
     // The bat's axis in its own space, m.
     static constexpr engine::Vec3 KNOB{-0.6707f, 0.9991f, 0.1787f}, TIP{-0.0543f, 1.2528f, 0.6369f};
@@ -49,18 +50,21 @@ public:
     void pose(double t, bool swinging, const engine::Vec3& world_offset, double age = 0);
     engine::Vec3 point(double share) const;  // world, on the bat's axis: 0 the knob, 1 the tip
     engine::Vec3 head_world() const;
-    Side guard_side() const { return right_handed ? Side::L : Side::R; }  // the lead leg
+    Side guard_side() const override { return right_handed ? Side::L : Side::R; }  // the lead leg
     engine::Vec3 handle_in(Side side) const;  // skeleton space: where one lies in that palm
     // Closes the fingers round a handle: its end and (unit) direction, skeleton space.
     void close_fingers(Side side, const engine::Vec3& knob, const engine::Vec3& axis);
 
     // --- shin guard
     engine::Node3D* shin_guard = nullptr;
+    engine::Node3D* own_shin_guard() const override { return shin_guard; }
     bool shin_guard_equipped = true;
     bool guard_attached = true;  // false: someone else moves it
     void update_batting_guard();
 
     // --- who sees what of him
+    Play gear_play() const override { return Play::batting; }
+    bool sees_own_gear() const override { return first_person_enabled; }
     bool first_person_enabled = true;
     void set_first_person(bool enabled);       // false: a plain body for every camera
     void set_award_fp_culling(bool enabled);   // his own eye sees his clothes too

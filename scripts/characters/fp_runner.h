@@ -15,6 +15,7 @@
 #include "scripts/characters/base_contact.h"
 #include "scripts/characters/home_slide.h"
 #include "scripts/characters/locomotion.h"
+#include "scripts/players/gear_owner.h"
 #include "scripts/profile/balance_rules.h"
 
 // What a run takes from the human's player.
@@ -29,9 +30,10 @@ struct RunnerStats {
     int starting_base = 0;             // he stands on it
 };
 
-class FpRunner : public engine::CharacterBody {
+class FpRunner : public engine::CharacterBody, public GearOwner {
 public:
     FpRunner();
+    Play gear_play() const override { return Play::running; }
     void on_enter_tree() override;
 
     // --- a run

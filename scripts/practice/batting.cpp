@@ -5,6 +5,7 @@
 #include "scripts/platform/haptics.h"
 #include "scripts/platform/sfx.h"
 #include "scripts/players/character_shape.h"
+#include "scripts/profile/shop_catalog.h"
 
 using namespace engine;
 
@@ -50,6 +51,7 @@ void Batting::start() {
     active = visible = true;
     frozen = false;
     catcher_is = Catcher::own;
+    _body_kind.clear();  // he may have bought something to wear since
     pitcher->set_transform(Transform(Vec3(0, ball_physics::ground_height(0, RUBBER), RUBBER)));
     catcher->set_transform({turn_y(PI), CATCHER});
     pitcher->visible = catcher->visible = true;
@@ -79,6 +81,8 @@ void Batting::next_batter(const BattingSwing::Batter& batter, std::string_view b
     if (_body_kind != body_kind) character_shape::apply(body, _body_kind = body_kind);
     body->set_first_person(batter.timed);
     award->reset();
+    if (const std::string bat = batter.timed ? shop_catalog::active_bat : "Natural"; bat != _bat_colour)
+        body->set_batting_equipment({.bat_color = _bat_colour = bat});
     _take_choices();
     _stand();
     look_yaw = sight_yaw;

@@ -106,7 +106,7 @@ double BattingSwing::pose_time(double clock) {
 }
 
 DVec3 BattingSwing::hand_offset(const DVec2& aim, const DVec3& waggle) const {
-    const double w = smoothstep(0.35, 0.6, sample_time) * (1 - smoothstep(0.7, 1.0, sample_time));
+    const double w = smoothstep(0.35, 0.6, sample_time) * (1 - smoothstep(0.82, 1.12, sample_time));
     DVec3 target(aim, PLANE);
     // The loaded hands are on their way already: from there on to the ball.
     if (swung) target = lerp(DVec3(_from_aim, PLANE), DVec3(locked_aim, swing_plane), smoothstep(LOAD, 0.6, sample_time));

@@ -2,6 +2,7 @@
 #include "gallery/strip.h"
 #include "scripts/ball/ball_physics.h"
 #include "scripts/practice/batting.h"
+#include "scripts/profile/shop_catalog.h"
 
 using namespace gallery;
 
@@ -66,7 +67,7 @@ SCENE(plate_side) {
     Batting& rig = plate.rig;
     plate.swing_at = 0.135;
     Sheet sheet{stage, {640, 300}, 3};
-    stage.look({14, 2.2f, -8.6f}, {0, 1.1f, -8.6f}, 38);
+    stage.look({17, 2.2f, -9}, {0, 1.1f, -9}, 36);
     rig.next_batter({.right = true});
     rig.throw_pitch({0, {0.05, 0.85}, 0.9});
     for (const double time : {0.05, 0.6, 1.0, 1.3, 1.48, 1.515, 1.56, 1.8}) {
@@ -153,5 +154,27 @@ SCENE(plate_again) {
             for (int step = 0; step < (i < 14 ? 12 : 6); ++step) plate.step();
         }
     }
+    sheet.save();
+}
+
+// The user's own man with what he has bought: bat, gloves, guards; from outside and after the contact through his eye.
+SCENE(plate_own_man) {
+    shop_catalog::active_bat = "Orange";
+    shop_catalog::activate_gear({{"batting_gloves", "batting_gloves_burgundy"}, {"elbow_guard", "elbow_compact"}, {"leg_guard", "leg_guard_navy"}}, {});
+    Plate plate(stage);
+    Batting& rig = plate.rig;
+    rig.next_batter({.right = true}, "custom:stocky");
+    plate.swing_at = 0.135;
+    Sheet sheet{stage, {480, 400}, 3};
+    const Vec3 at(-0.8f, 0.95f, -0.25f);
+    Camera& outside = stage.look(at + Vec3(3.0f, 0.6f, -3.2f), at, 32);
+    rig.throw_pitch({0, {0, 0.85}, 0.9});
+    for (const double time : {0.5, 1.9, 2.1}) {
+        plate.run_to(time);
+        outside.make_current();
+        sheet.add();
+    }
+    rig.camera->make_current();
+    sheet.add();
     sheet.save();
 }

@@ -5,6 +5,7 @@
 
 #include "engine/io/files.h"
 #include "engine/scene/tree.h"
+#include "engine/visual/view.h"
 
 using namespace engine;
 using Phase = Batting::Phase;
@@ -261,4 +262,16 @@ TEST_F(Plate, BuntsSoftlyIntoTheField) {
         EXPECT_LT(rig->exit_speed, 8.6 * 3.6);
         EXPECT_LT(struck->velocity.z, -3);
     }
+}
+
+TEST_F(Plate, IsAsBeforeOnceWarmedUp) {
+    View& view = tree.root().make<View>("View");
+    view.make<Camera>("Eye").make_current();
+    auto& other = view.add(std::make_unique<Batting>());
+    const Transform box = other.body->transform();
+    other.run(other.warmup());
+    EXPECT_TRUE(other.visible && !other.pitcher->visible);
+    for (int i = 0; i < 4; ++i) tree.frame(1.0 / 60);
+    EXPECT_TRUE(!other.visible && other.pitcher->visible && other.catcher->visible);
+    EXPECT_EQ(other.body->transform().origin, box.origin);
 }
