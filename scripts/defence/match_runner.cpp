@@ -343,7 +343,7 @@ void MatchRunner::_touch(const std::vector<Vec3>& before, double dt) {
         slide_stop = slide_age;
         _lain_on = _base;
         speed = 0;
-    } else {
-        _enter(Stage::run_out);
+    } else if (_stage == Stage::run) {
+        _enter(Stage::run_out);  // else he has run past it, and is back
     }
 }

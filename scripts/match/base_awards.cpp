@@ -61,7 +61,9 @@ void BaseAwards::_send(const RunnerRecord& man, const std::vector<int>& route) {
     if (man.scored && !runners.where(man.id)) return;  // he is home already
     if (!runners.where(man.id)) runners.spawn(man.id, Vec3(BAGS[size_t(man.start_base)]));
     auto next = route.begin();
-    while (next != route.end() && runners.on_bag(man.id, *next)) runners.physical_bases[man.id] = *next++;
+    const auto computer = runners.ai_runners.find(man.id);
+    const bool leaves = computer != runners.ai_runners.end() && computer->second.goal != 0;
+    while (!leaves && next != route.end() && runners.on_bag(man.id, *next)) runners.physical_bases[man.id] = *next++;
     if (next == route.end()) {
         if (man.base < HOME) _match.rules.touch_base(man.id, man.base, _match.age);
         return;

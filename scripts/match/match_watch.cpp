@@ -210,6 +210,9 @@ void MatchWatch::_check_places(double dt) {
     for (const auto& [id, computer] : _match.runners->ai_runners) {
         _check_place(RUNNERS + id, "runner", computer.body->world_position(), dt);
     }
+    std::erase_if(_places, [&](const auto& entry) {
+        return entry.first >= RUNNERS && !_match.runners->ai_runners.contains(entry.first - RUNNERS);
+    });
     const Vec3 ball = _match.active_ball->world_position();
     if (!std::isfinite(ball.x + ball.y + ball.z)) _fault("place: the ball is nowhere");
 }
