@@ -101,7 +101,7 @@ std::shared_ptr<Material> small_part(const StandardMaterial& own) {
         made->albedo_texture = Texture::load("assets/player/eye_dark_brown.png");
         made->albedo = Color(0.7f, 0.69f, 0.68f);
         made->roughness = 0.12f;
-        made->specular = 0.25f;  // under a brim they would mirror more sky than there is
+        made->specular = 0.08f;  // under a brim they would mirror more sky than there is
     } else if (name.starts_with("Cap")) {
         made->roughness = 0.84f;
         made->specular = 0.21f;
