@@ -58,6 +58,12 @@ void Player::set_view(const Vec3& place, const Vec3& target) {
     _update_camera(1.0 / 60);
 }
 
+void Player::ease_from_pose(double seconds) {
+    _taken_over.begin(*avatar_skeleton, seconds);
+    stable_eye = camera->position();
+    _last_arms = {};
+}
+
 void Player::clear_input() {
     move_input = Vec2(0.0f);
     sprinting = false;
@@ -146,6 +152,7 @@ void Player::frame_step(double dt) {
     _pose_throw(dt);
     _pose_base_stretch(dt);
     home_tag.apply(*avatar_skeleton, _hand_frames, dt);
+    _taken_over.apply(*avatar_skeleton, dt);
     _keep_above_ground();
     _slow_arms(dt);
 

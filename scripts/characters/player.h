@@ -16,6 +16,7 @@
 #include "scripts/characters/home_tag.h"
 #include "scripts/characters/locomotion.h"
 #include "scripts/characters/motion_facts.h"
+#include "scripts/characters/pose_transition.h"
 #include "scripts/characters/running_energy.h"
 #include "scripts/characters/throw_footwork.h"
 #include "scripts/players/fp_arms_owner.h"
@@ -53,6 +54,8 @@ public:
     void finish_loading();
     void refresh_motion_settings();
     void reset_first_person_pose();  // the view jumped: nothing may glide from the old place
+    // Somebody else has posed body and eye: his own steps lead them from there, within so many seconds.
+    void ease_from_pose(double seconds);
     double yaw() const { return engine::yaw_of(-transform().basis[2].x, -transform().basis[2].z); }
 
     void physics_step(double dt) override;
@@ -185,6 +188,7 @@ private:
     void _drive_gait(double dt);
     void _play_fallback_clip(double speed, bool running);
     double _yaw_rate = 0, _last_yaw = 0;  // rad/s, rad
+    PoseTransition _taken_over;
 
     // --- player_avatar.cpp
     void _load_avatar();
