@@ -86,18 +86,28 @@ bool FieldContacts::try_tag(int slot, double dt) {
     for (const auto& [id, runner] : _field.scene.rules.runners) {
         if (_field.scene.facts.exposed(id) && _field.runners.where(id)) exposed.push_back(id);
     }
-    return std::ranges::any_of(exposed, [&](int id) { return _tag(slot, id, dt); });
+    // From where his glove was: he has not reached out yet in this step.
+    const Vec3 glove = _field.actors[size_t(slot)]->pocket_before();
+    std::ranges::sort(exposed, {}, [&](int id) { return glm::distance(glove, _field.runners.tag_point(id, glove)); });
+    if (!_field.person(slot)) _reach(slot, exposed.empty() ? -1 : exposed.front(), dt);
+    return std::ranges::any_of(exposed, [&](int id) { return _tag(slot, id); });
 }
 
-bool FieldContacts::_tag(int slot, int id, double dt) {
-    const Vec3 glove = _field.pocket(slot), nearest = _field.runners.tag_point(id, glove);
-    const double distance = glm::distance(glove, nearest);
-    if (distance <= TRIED && !_ways.contains(id)) {
+// For the nearest; -1: nobody.
+void FieldContacts::_reach(int slot, int id, double dt) {
+    MatchFielder& fielder = *_field.actors[size_t(slot)];
+    const Vec3 glove = fielder.pocket_before(), nearest = id < 0 ? Vec3(INFINITY) : _field.runners.tag_point(id, glove);
+    if (id >= 0 && glm::distance(glove, nearest) <= REACH) fielder.reach_tag(nearest, dt, _bodies.contains(id));
+    else fielder.leave_tag(dt);
+}
+
+bool FieldContacts::_tag(int slot, int id) {
+    const Vec3 glove = _field.pocket(slot);
+    if (glm::distance(glove, _field.runners.tag_point(id, glove)) <= TRIED && !_ways.contains(id)) {
         _ways[id] = {_field.runners.where(id)->position, _field.runners.heading_for(id)};
     }
     const auto body = _bodies.find(id);
     const bool exact = body != _bodies.end();
-    if (!_field.person(slot) && distance <= REACH) _field.actors[size_t(slot)]->reach_tag(nearest, dt, exact);
     const auto touched = _touched_at(slot, id, exact ? body->second : Body{});
     if (!touched) return false;
     const bool pickoff = _field.scene.play.origin == PlayFacts::Origin::pickoff;

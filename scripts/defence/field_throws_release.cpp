@@ -37,8 +37,7 @@ void FieldThrows::advance_holder(double dt) {
         _wind_up = {};
     }
     if (choice.base > 0) _run_himself(choice, dt);
-    else if (_field.scene.facts.danger()) _chase_anybody(dt);
-    else _actor(holder).stand(dt);
+    else _chase_anybody(dt);
 }
 
 void FieldThrows::_run_himself(const ThrowChoice& choice, double dt) {
@@ -77,7 +76,7 @@ void FieldThrows::_throw(const ThrowChoice& choice, double dt) {
     if (!begun && ready && play.gather >= (holder.outfielder() ? 0.32 : GATHER)) {
         _wind_up = {slot, choice.base};
         play.gather = GATHER;
-        holder.wind_up();
+        holder.wind_up(play.throw_count > 0);
     }
     bool leaves = false;
     if (_wind_up.holder == slot) leaves = holder.advance_throw(dt, target);

@@ -5,7 +5,8 @@ using namespace engine;
 
 namespace {
 
-constexpr float ARM_REACH = 0.52f;  // m that the glove goes out from where the pose has it
+constexpr double GLOVE_SPEED = 7;  // m/s
+constexpr double RISES = 0.3;      // s, after it
 
 // Down on bent knees, the shoes where they are.
 void crouch(Skeleton& skeleton, const PlayerBones& bones, float drop) {
@@ -31,11 +32,37 @@ void MatchFielder::reach_tag(const Vec3& point, double dt, bool at_home) {
         _tag.target = point;
         return _tag.apply(*skeleton, hand_frames(*skeleton), dt);
     }
-    const double height = point.y - world_position().y;
-    crouch(*skeleton, bones, float(0.4 * clamp((0.75 - height) / 0.6, 0.0, 1.0)));
+    _sweep.weight = 1;
+    _sweep.glove = move_toward(_sweep.glove.value_or(_pocket_before), point, GLOVE_SPEED * dt);
+    _lay_sweep();
+}
+
+void MatchFielder::leave_tag(double dt) {
+    if (!skeleton) return;
+    _tag.held = false;
+    if (_tag.weight > 0) _tag.apply(*skeleton, hand_frames(*skeleton), dt);
+    if (!_sweep.glove) return;
+    _sweep.weight -= dt / RISES;
+    if (_sweep.weight > 0) _lay_sweep();
+    else _sweep = {};
+}
+
+// Down on his knees and over, as far as the point asks for it; the arm does the rest.
+void MatchFielder::_lay_sweep() {
+    const Vec3 goal = lerp(pocket_world(), *_sweep.glove, smoothstep(0, 1, _sweep.weight));
+    const double height = goal.y - world_position().y;
+    crouch(*skeleton, bones, float(0.4 * clamp((1.0 - height) / 0.7, 0.0, 1.0)));
     const Limb& arm = bones.arm.left;
     if (!arm.complete() || bones.pocket < 0) return;
-    const Vec3 way = limit_length(skeleton->to_local(point) - skeleton->global_pose(bones.pocket).origin, ARM_REACH);
-    const Vec3 pole = skeleton->global_pose(arm.upper).origin + Vec3(0.35f, -0.3f, -0.1f);
-    bone_ik::solve(*skeleton, arm, skeleton->global_pose(arm.end).origin + way, pole);
+    const auto place = [this](int bone) { return skeleton->global_pose(bone).origin; };
+    const float length = glm::distance(place(arm.upper), place(arm.lower)) + glm::distance(place(arm.lower), place(arm.end));
+    for (int pass = 0; pass < 3; ++pass) {
+        const Vec3 hand = place(arm.end) + skeleton->to_local(goal) - place(bones.pocket), way = hand - place(bones.pelvis);
+        const float missing = glm::distance(place(arm.upper), hand) - length + 0.03f;
+        if (missing > 0) {
+            const Vec3 ahead = normalized_or({way.x, 0, std::max(way.z, 0.1f)}, {0, 0, 1});
+            _turn_trunk(glm::cross(Vec3(0, 1, 0), ahead), std::min(1.2f * missing, 0.5f));
+        }
+        bone_ik::solve(*skeleton, arm, hand, place(arm.upper) + Vec3(0.35f, -0.3f, -0.1f));
+    }
 }

@@ -40,6 +40,7 @@ struct LivePlay {
         const int batter = scene.plate.batter = scene.rules.start_live_ball();
         scene.play = {.outs_before = scene.rules.outs, .fair = true};
         scene.phase = MatchPhase::live;
+        scene.phase_age = 0;
         baserunning.start_batter({0.9f, 0, -0.1f});
         baserunning.begin_play();
         scene.active_ball->launch(from, velocity);
@@ -64,6 +65,7 @@ struct LivePlay {
         }
         scene.rules.pitch(PitchCall::ball, true, scene.age);
         scene.phase = MatchPhase::live;
+        scene.phase_age = 0;
         field.start(1);
         ruled.clear();
     }
@@ -71,6 +73,7 @@ struct LivePlay {
     void step(double dt) {
         scene.step = dt;
         scene.age += dt;
+        scene.phase_age += dt;
         scene.facts.open();
         field.begin_step();
         const engine::Vec3 before = scene.active_ball->world_position();

@@ -66,10 +66,10 @@ SCENE(defence_tag) {
     stage.afternoon();
     LivePlay play(stage.view);
     Sheet sheet{stage, {480, 300}, 4};
-    play.steal(play.put_on(1), 1.75);
+    play.steal(play.put_on(1), 1.45);
     stage.look({-3.2f, 1.5f, -34.2f}, {0.7f, 0.7f, -38.1f}, 46);
-    while (play.field.play.age < 1.75) play.step(DT);
-    for (int i = 0; i < 16; ++i) {
+    while (play.field.play.age < 1.95) play.step(DT);
+    for (int i = 0; i < 12; ++i) {
         sheet.add();
         for (int step = 0; step < 5; ++step) play.step(DT);
     }
@@ -83,7 +83,7 @@ SCENE(defence_double_play) {
     LivePlay play(stage.view);
     Sheet sheet{stage, {400, 300}, 6};
     play.put_on(1);
-    play.hit({-15.9, -3.2, -34.2});
+    play.hit({-17.6, -3.6, -37.8});
     const auto film = [&](const Vec3& from, const Vec3& at, double until) {
         stage.look(from, at, 40);
         while (play.field.play.age < until) {
@@ -92,8 +92,8 @@ SCENE(defence_double_play) {
         }
         sheet.end_row();
     };
-    while (play.field.play.age < 0.95) play.step(DT);
+    while (play.field.play.age < 0.85) play.step(DT);
     film({-8.5f, 1.5f, -21.5f}, {-12, 0.9f, -26}, 2.0);
-    film({3.5f, 1.5f, -33.5f}, {0.4f, 0.9f, -38.2f}, 4.0);
+    film({3.5f, 1.5f, -33.5f}, {0.4f, 0.9f, -38.2f}, 3.7);
     sheet.save();
 }

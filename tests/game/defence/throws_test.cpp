@@ -6,6 +6,7 @@
 #include "engine/scene/tree.h"
 #include "scripts/defence/baserunning_read.h"
 #include "support/live_play.h"
+#include "support/posed_fielder.h"
 
 using namespace engine;
 
@@ -95,13 +96,13 @@ TEST(Throws, OfEveryDistanceArriveAtAnyRate) {
     }
 }
 
-// Six, four, three: a hard grounder and a slow man at bat.
+// Six, four, three: a hard grounder and a man at bat who is not the quickest.
 TEST(Throws, TurnADoublePlay) {
     for (const int rate : {30, 60, 120}) {
         Field field;
         LivePlay& play = field.play;
-        const int first = play.put_on(1), batter = play.hit({-15.9, -3.2, -34.2});
-        play.runners.ai_runners.at(batter).body->top_speed = 6;
+        const int first = play.put_on(1), batter = play.hit({-17.6, -3.6, -37.8});
+        play.runners.ai_runners.at(batter).body->top_speed = 6.9;
         play.play(1.0 / rate);
         const std::vector<RuledFact> outs = play.outs();
         ASSERT_EQ(outs.size(), 2u) << rate;
@@ -111,6 +112,40 @@ TEST(Throws, TurnADoublePlay) {
         EXPECT_EQ(outs[1].runner, batter);
         EXPECT_EQ(outs[1].reason, OutReason::batter_before_first);
         EXPECT_EQ(outs[1].fact.time, play.field.play.last_catch.time);  // his foot was on the bag before the ball came
+    }
+}
+
+TEST(Throws, AUserGetsTheBallThatHeCallsFor) {
+    const struct {
+        const char* what;
+        Vec3 user;
+        double batter;       // share of his way to first
+        const char* answer;  // that the user reads
+        bool thrown;
+    } cases[] = {
+        {"nothing at stake", {0, 0, -45}, 1, "송구 온다!", true},
+        {"an out to be made", {0, 0, -45}, 0.2, "아웃 플레이 우선", false},
+        {"too far away", {40, 0, -70}, 1, "송구받을 거리로 이동하세요", false},
+    };
+    for (const auto& c : cases) {
+        Field field;
+        LivePlay& play = field.play;
+        PosedFielder user;
+        user.at = c.user;
+        user.glove = c.user + Vec3(0, 1.2f, 0);
+        const int batter = play.hit({0, 0, -1});
+        play.runners.ai_runners.at(batter).body->set_world_position(Vec3(BAGS[1] * c.batter));
+        if (c.batter == 1) play.scene.facts.report({.kind = FieldFact::Kind::touch, .runner = batter, .base = 1});
+        play.scene.user_position = CENTRE;
+        play.field.take_position(CENTRE, &user);
+        play.field.receive(SHORT, false);
+        std::string answer;
+        play.field.message.connect([&](const char* text, double) { answer = text; });
+        EXPECT_TRUE(play.field.throws.request_ball());
+        EXPECT_FALSE(play.field.throws.can_request_ball()) << "one call is enough";
+        for (int i = 0; i < 90 && !play.field.play.throwing; ++i) play.step(1.0 / 60);
+        EXPECT_EQ(play.field.play.throwing && play.field.play.receiver == CENTRE, c.thrown) << c.what;
+        EXPECT_EQ(answer, c.answer) << c.what;
     }
 }
 
