@@ -75,8 +75,8 @@ void FieldContacts::check_base(int slot, int base) {
         if (at <= _field.scene.instant(contact.exit) + EPSILON) earliest = std::min(earliest, at);
     }
     if (earliest == INFINITY) return;
-    _field.scene.facts.report({.kind = FieldFact::Kind::base_possession, .time = earliest, .base = base, .fielder = slot,
-                               .held_since = _field.play.last_catch.time});
+    _field.scene.facts.report({.kind = FieldFact::Kind::base_possession, .time = earliest, .base = base,
+                               .fielder = slot, .held_since = _field.play.last_catch.time});
 }
 
 // --- tags
@@ -140,26 +140,23 @@ bool FieldContacts::_report_out(FieldFact fact, int slot) {
 }
 
 void FieldContacts::check_ways() {
+    const MatchRules& rules = _field.scene.rules;
     const int holder = _field.play.possession;
-    if (holder < 0) _ways.clear();
-    for (auto entry = _ways.begin(); entry != _ways.end();) {
-        const int id = entry->first;
-        const Way way = entry->second;
-        const RunnerRecord* runner = _field.scene.rules.runner(id);
-        const auto where = _field.runners.where(id);
+    std::erase_if(_ways, [&](const auto& entry) {
+        const RunnerRecord* runner = rules.runner(entry.first);
+        return holder < 0 || !runner || !runner->running() || rules.entitled_to_base(entry.first) ||
+               !_field.runners.where(entry.first);
+    });
+    std::vector<int> left;
+    for (auto& [id, way] : _ways) {
         const int base = _field.runners.heading_for(id);
-        const bool over = !where || !runner || !runner->running() || _field.scene.rules.entitled_to_base(id);
-        if (!over && base != way.base) entry->second = {where->position, base};
-        else if (!over && !_out_of_way(id, way)) {}
-        else {
-            entry = _ways.erase(entry);
-            if (!over) {
-                _report_out({.kind = FieldFact::Kind::out, .time = _field.scene.age, .runner = id, .base = base,
-                             .reason = OutReason::out_of_baseline}, holder);
-            }
-            continue;
-        }
-        ++entry;
+        if (base != way.base) way = {_field.runners.where(id)->position, base};
+        else if (_out_of_way(id, way)) left.push_back(id);
+    }
+    for (const int id : left) {
+        const int base = _ways.extract(id).mapped().base;
+        _report_out({.kind = FieldFact::Kind::out, .time = _field.scene.age, .runner = id, .base = base,
+                     .reason = OutReason::out_of_baseline}, holder);
     }
 }
 

@@ -136,9 +136,10 @@ std::optional<ThrowChoice> FieldThrows::_play_on(const RunnerRecord& runner) con
     const auto where = _field.runners.where(runner.id);
 
     ThrowChoice choice{.runner = runner.id, .appeal = appeal > 0};
+    choice.forced = !appeal && runner.force_target > 0;
     if (appeal) choice.base = appeal;
-    else if (runner.force_target > 0) choice.base = runner.force_target, choice.forced = true;
-    else if (!runner.on_base) choice.base = where ? _field.runners.heading_for(runner.id) : std::min(runner.base + 1, 4);
+    else if (choice.forced) choice.base = runner.force_target;
+    else if (!runner.on_base) choice.base = where ? _field.runners.heading_for(runner.id) : 0;
     else if (!scene.rules.entitled_to_base(runner.id)) choice.base = runner.base;
     if (choice.base < 1 || (!where && !choice.appeal)) return std::nullopt;
     choice.receiver = receiver_for(choice.base);

@@ -114,7 +114,9 @@ void FieldThrows::_release(const ThrowChoice& choice) {
     const double distance = glm::distance(from, goal);
     const double speed = baserunning_read::throw_speed(distance, slot >= 6);
     const auto runner = _field.runners.where(choice.runner);
-    if (!choice.rundown || !runner || _field.person(receiver)) return launch_throw({from, receiver, choice.base, speed, {}, {}});
+    if (!choice.rundown || !runner || _field.person(receiver)) {
+        return launch_throw({from, receiver, choice.base, speed, {}, {}});
+    }
     // Towards the runner, to shorten his way out.
     const double step = engine::clamp(apart(goal, runner->position) - 3.0, 0.0, 6.0);
     const Vec3 feet = goal + towards(goal, runner->position) * float(step);
@@ -129,7 +131,8 @@ bool FieldThrows::_release_to_relay(const ThrowChoice& choice, const Vec3& from)
     const double distance = apart(from, goal);
     if (distance <= 48.0 || apart(feet, goal) <= 8.0 || apart(from, feet) >= 0.82 * distance) return false;
     const Vec3 target = feet + Vec3(0, AT_CHEST, 0) + towards(feet, from) * AHEAD;
-    launch_throw({from, relay, choice.base, baserunning_read::throw_speed(glm::distance(from, target), true), target, feet});
+    const double speed = baserunning_read::throw_speed(glm::distance(from, target), true);
+    launch_throw({from, relay, choice.base, speed, target, feet});
     return true;
 }
 
@@ -168,7 +171,8 @@ void FieldThrows::launch_throw(const Throw& thrown) {
     play.possession = -1;
     play.support_age = INFINITY;
     _wind_up = {};
-    _field.scene.active_ball->launch(thrown.from, ball_physics::solve_launch(thrown.from, target, play.throw_duration, 12));
+    const DVec3 velocity = ball_physics::solve_launch(thrown.from, target, play.throw_duration, 12);
+    _field.scene.active_ball->launch(thrown.from, velocity);
 }
 
 // What the runners would be given should this ball end in the stands: by the bases that they had at the pitch if it is

@@ -55,9 +55,11 @@ void MatchFielder::_lay_sweep() {
     const Limb& arm = bones.arm.left;
     if (!arm.complete() || bones.pocket < 0) return;
     const auto place = [this](int bone) { return skeleton->global_pose(bone).origin; };
-    const float length = glm::distance(place(arm.upper), place(arm.lower)) + glm::distance(place(arm.lower), place(arm.end));
+    const Vec3 elbow = place(arm.lower);
+    const float length = glm::distance(place(arm.upper), elbow) + glm::distance(elbow, place(arm.end));
     for (int pass = 0; pass < 3; ++pass) {
-        const Vec3 hand = place(arm.end) + skeleton->to_local(goal) - place(bones.pocket), way = hand - place(bones.pelvis);
+        const Vec3 hand = place(arm.end) + skeleton->to_local(goal) - place(bones.pocket);
+        const Vec3 way = hand - place(bones.pelvis);
         const float missing = glm::distance(place(arm.upper), hand) - length + 0.03f;
         if (missing > 0) {
             const Vec3 ahead = normalized_or({way.x, 0, std::max(way.z, 0.1f)}, {0, 0, 1});

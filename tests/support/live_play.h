@@ -1,5 +1,5 @@
-// One play of nine computer fielders against computer runners, without pitch, plate and umpires: put men on, hit a ball,
-// see who is out and when.
+// One play of nine computer fielders against computer runners, without pitch, plate and umpires: put men on, hit a
+// ball, see who is out and when.
 #pragma once
 
 #include "scripts/ball/bags.h"
@@ -96,7 +96,7 @@ struct LivePlay {
 
     std::vector<RuledFact> outs() const {
         std::vector<RuledFact> made;
-        std::copy_if(ruled.begin(), ruled.end(), std::back_inserter(made), [](const RuledFact& fact) { return fact.is_out; });
+        std::ranges::copy_if(ruled, std::back_inserter(made), &RuledFact::is_out);
         return made;
     }
 

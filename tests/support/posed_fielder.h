@@ -13,7 +13,9 @@ struct PosedFielder : HumanFielder {
     engine::Vec3 position() const override { return at; }
     std::vector<engine::Vec3> soles() const override { return shoes; }
     engine::Vec3 pocket() const override { return glove; }
-    std::optional<double> catches(const engine::Vec3&, const engine::Vec3&, const engine::Vec3&) const override { return caught; }
+    std::optional<double> catches(const engine::Vec3&, const engine::Vec3&, const engine::Vec3&) const override {
+        return caught;
+    }
     bool robs_wall() const override { return jumps; }
     double time_to(const engine::Vec3&, double) const override { return INFINITY; }
     void take(CatchRecord&) override {}

@@ -29,9 +29,10 @@ struct Discs {
         const FieldPlay& now = play.field.play;
         constexpr const char* COLORS[] = {"#f0b000", "#505458", "#0030e0", "#ff5000", "#7000d0"};
         for (int slot = 0; slot < 9; ++slot) {
-            const bool has = now.possession == slot || now.chase.selected == slot || (now.throwing && now.receiver == slot);
-            const SupportPlan::Task task = has ? SupportPlan::Task::none : play.field.support_plan.duties[size_t(slot)].task;
-            put(play.field.position(slot), COLORS[size_t(task)]);
+            const bool waits = now.throwing && now.receiver == slot;
+            const bool has = waits || now.possession == slot || now.chase.selected == slot;
+            const auto task = play.field.support_plan.duties[size_t(slot)].task;
+            put(play.field.position(slot), COLORS[has ? 0 : size_t(task)]);
         }
         for (const auto& [id, runner] : play.runners.ai_runners) put(runner.body->world_position(), "#d00000");
         put(play.scene.active_ball->world_position(), "#ffffff", 0.8f);

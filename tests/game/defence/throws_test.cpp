@@ -27,7 +27,8 @@ TEST(Throws, TheBestOutIsPlayed) {
     EXPECT_NEAR(FieldThrows::worth(tag, 2), 1.05, 1e-9);
     EXPECT_GT(FieldThrows::worth({.base = 1, .appeal = true, .margin = 0.5}, 0), FieldThrows::worth(force, 0));
     // A runner who is as good as there is hardly worth a try.
-    EXPECT_LT(FieldThrows::worth({.base = 2, .forced = true, .margin = -1}, 0), FieldThrows::worth({.base = 1, .forced = true}, 0));
+    const ThrowChoice late{.base = 2, .forced = true, .margin = -1}, in_time{.base = 1, .forced = true};
+    EXPECT_LT(FieldThrows::worth(late, 0), FieldThrows::worth(in_time, 0) - 2);
 }
 
 // Runners are forced to second and third. The one to third falls back: from when on is he the better out?
@@ -87,7 +88,8 @@ TEST(Throws, OfEveryDistanceArriveAtAnyRate) {
     for (int i = 0; i < 40; ++i) {
         const int base = int(any.integer(1, 4));
         const bool deep = i % 2;
-        const Vec3 from(float(any.range(-1, 1) * (deep ? 40 : 18)), 0, -float(deep ? any.range(55, 95) : any.range(8, 35)));
+        const double out = deep ? any.range(55, 95) : any.range(8, 35), aside = any.range(-1, 1) * (deep ? 40 : 18);
+        const Vec3 from(float(aside), 0, -float(out));
         for (const int rate : {30, 60, 120}) {
             const Flight flight = fly(1.0 / rate, from, deep ? CENTRE : SHORT, base);
             EXPECT_TRUE(flight.caught) << from.x << " " << from.z << " to " << base << " at " << rate;
