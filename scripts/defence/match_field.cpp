@@ -16,7 +16,8 @@ constexpr double IN_PLACE = 0.07;           // m
 constexpr double LOW_BALL = 0.75, SCOOPING_SPEED = 4.5;  // m; m/s at which he can still bend for it
 constexpr double TIE = 0.0001;              // share of a step: a person takes it
 
-float flat_distance(const Vec3& a, const Vec3& b) { return std::hypot(a.x - b.x, a.z - b.z); }
+Vec2 flat(const Vec3& v) { return {v.x, v.z}; }
+float flat_distance(const Vec3& a, const Vec3& b) { return glm::distance(flat(a), flat(b)); }
 
 }  // namespace
 
@@ -393,6 +394,23 @@ void MatchField::_renew_support() {
     support_plan = support_plan::plan(around);
 }
 
+// Nobody runs into the man with the ball or after it, nor two others into each other.
+Vec3 MatchField::_give_way(const MatchFielder& actor, const Vec3& goal) const {
+    constexpr float AHEAD = 0.9f, ROOM = 1.0f;  // s, m
+    for (const MatchFielder* other : actors) {
+        const int slot = other->slot;
+        const bool first = slot == play.chase.selected || slot == play.possession || (play.throwing && slot == play.receiver);
+        if (other == &actor || (!first && slot > actor.slot)) continue;
+        const Vec2 gap = flat(actor.world_position() - other->world_position()), way = flat(actor.velocity - other->velocity);
+        const float soonest = clamp(-glm::dot(gap, way) / std::max(glm::dot(way, way), 0.01f), 0.0f, AHEAD);
+        const Vec2 nearest = gap + way * soonest;
+        if (glm::length(nearest) >= ROOM) continue;
+        const Vec2 aside = glm::length(nearest) > 0.01f ? glm::normalize(nearest) : Vec2(1, 0);
+        return actor.world_position() + Vec3(aside.x, 0, aside.y) * 2.0f;
+    }
+    return goal;
+}
+
 void MatchField::_move_others(double dt) {
     const bool pickoff = scene.play.origin == PlayFacts::Origin::pickoff && (play.throwing || play.possession >= 0);
     const Vec3 ball = scene.active_ball->world_position();
@@ -403,7 +421,7 @@ void MatchField::_move_others(double dt) {
         const SupportPlan::Duty& duty = support_plan.duties[size_t(slot)];
         const Vec3 goal = pickoff || duty.task == SupportPlan::Task::none ? actor->home() : Vec3(duty.goal);
         const bool near = flat_distance(actor->world_position(), goal) < WATCHES_WITHIN;
-        actor->move(dt, {.goal = goal, .top_speed = top_speed, .watched = near ? std::optional(ball) : std::nullopt});
+        actor->move(dt, {.goal = _give_way(*actor, goal), .top_speed = top_speed, .watched = near ? std::optional(ball) : std::nullopt});
     }
 }
 

@@ -63,7 +63,7 @@ TEST(Fielding, SomebodyHasEveryBallAndRunsThereAsAManDoes) {
             }
         };
         double spare = -INFINITY;
-        float farthest = 0, leap = 0;
+        float farthest = 0, leap = 0, nearest = 9;
         stage.until_held(ball, 1.0 / 60, [&] {
             if (spare == -INFINITY) spare = time_to_spare(stage.field(), ball_physics::make_state({0, 0.9, -0.4}, ball));
             else {
@@ -71,6 +71,10 @@ TEST(Fielding, SomebodyHasEveryBallAndRunsThereAsAManDoes) {
                     const Vec3 moved = actor->world_position() - places[size_t(actor->slot)];
                     farthest = std::max(farthest, glm::length(moved));
                     const BodyPoints now = body_points(*actor->skeleton, actor->bones);
+                    for (const MatchFielder* other : stage.field().actors) {
+                        const float apart = glm::distance(actor->world_position(), other->world_position());
+                        if (other != actor) nearest = std::min(nearest, apart);
+                    }
                     for (size_t joint = 0; joint < BODY_POINTS; ++joint)
                         leap = std::max(leap, glm::distance(now[joint], joints[size_t(actor->slot)][joint] + moved));
                 }
@@ -82,6 +86,7 @@ TEST(Fielding, SomebodyHasEveryBallAndRunsThereAsAManDoes) {
         EXPECT_GE(play.possession, 0) << "ball " << i;
         EXPECT_LT(farthest, 0.15f) << "ball " << i;
         EXPECT_LT(leap, 0.25f) << "ball " << i;
+        EXPECT_GT(nearest, 0.5f) << "ball " << i;
         EXPECT_TRUE(play.last_catch.fly || spare < 0.1) << "ball " << i << ", " << spare << " s to spare";
         flies += play.last_catch.fly;
     }
