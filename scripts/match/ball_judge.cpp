@@ -53,8 +53,13 @@ void BallJudge::_hit_wall(const Vec3& at) {
 }
 
 // One that was picked up before anybody knew is what it is where he has it.
-void BallJudge::_possessed(const CatchRecord&) {
+void BallJudge::_possessed(const CatchRecord& taken) {
     if (_match.phase != MatchPhase::live) return;
+    if (_match.field->person(taken.actor) && _match.is_user_defender(taken.actor)) {
+        ++_match.user.catches;
+        _match.user.highlight(_match.rules.inning, "포구");
+        if (taken.wall_robbery) _match.say("홈런 훔치기", 2.0);
+    }
     if (_match.play.ground_touched && !_match.play.fair) _settle_at(_match.active_ball->world_position());
 }
 

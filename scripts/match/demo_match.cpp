@@ -4,11 +4,15 @@
 
 #include "engine/core/text.h"
 #include "engine/os/device.h"
+#include "scripts/characters/player.h"
+#include "scripts/characters/throw_lock.h"
 #include "scripts/match/ball_judge.h"
 #include "scripts/match/ball_return.h"
 #include "scripts/match/base_awards.h"
 #include "scripts/match/baserunning.h"
 #include "scripts/match/computer_batter.h"
+#include "scripts/match/fielder_role.h"
+#include "scripts/match/match_controls.h"
 #include "scripts/match/match_partner.h"
 #include "scripts/match/pitch_judge.h"
 #include "scripts/match/pitcher_book.h"
@@ -38,6 +42,7 @@ void DemoMatch::on_enter_tree() {
     if (field) return;
     visible = false;
     active_ball = stage.batting.ball;
+    throw_lock = &add(std::make_unique<ThrowLock>());
     _make_companions();
 }
 
@@ -57,6 +62,8 @@ void DemoMatch::_make_companions() {
     ball_return = std::make_unique<BallReturn>(*this);
     ending = std::make_unique<PlayEnding>(*this);
     pitcher_book = std::make_unique<PitcherBook>(*this);
+    fielder = std::make_unique<FielderRole>(*this);
+    controls = std::make_unique<MatchControls>(*this);
 }
 
 // --- one step of the game
@@ -65,6 +72,7 @@ void DemoMatch::physics_step(double dt) { advance(std::min(dt, LONGEST_STEP)); }
 
 void DemoMatch::advance(double dt) {
     if (!active || frozen) return;
+    dt *= fielder->focus_scale(dt);
     if (coop) coop->before_step(dt);
     step = dt;
     age += dt;
@@ -72,6 +80,12 @@ void DemoMatch::advance(double dt) {
     ++completed_frames;
     message_time = std::max(0.0, message_time - dt);
     pitcher_book->advance(dt);
+    if (phase == MatchPhase::live) {
+        facts.open();
+        field->begin_step();
+    }
+    controls->advance(dt);
+    if (UserRole* user_body = role()) user_body->advance(dt);
 
     switch (phase) {
         case MatchPhase::ready: return _ready(dt);
@@ -105,8 +119,6 @@ void DemoMatch::_pitch(double dt) {
 
 // Whoever finds that the play is over leaves the phase; then nobody after him has a say.
 void DemoMatch::_live(double dt) {
-    facts.open();
-    field->begin_step();
     stage.batting.advance(dt);
     const Vec3 ball_before = active_ball->world_position();
     active_ball->advance(dt);
@@ -146,7 +158,35 @@ void DemoMatch::enter(MatchPhase next) {
     if (next != MatchPhase::live) facts.drop();
 }
 
-void DemoMatch::take_role(UserMode next, bool) { mode = next; }
+UserRole* DemoMatch::_body(UserMode in) const {
+    switch (in) {
+        case UserMode::fielding: return fielder.get();
+        default: return nullptr;
+    }
+}
+
+HumanFielder* DemoMatch::_defender() const {
+    switch (mode) {
+        case UserMode::fielding: return fielder.get();
+        default: return nullptr;
+    }
+}
+
+void DemoMatch::take_role(UserMode next, bool keep_place) {
+    UserRole* const before = role();
+    mode = _body(next) ? next : UserMode::bench;
+    if (before && before != role()) before->stop();
+    if (user_position >= 0) {
+        field->take_position(user_position, _defender());
+        controls->throwing.take(_defender() ? user_position : -1, throw_lock);
+    }
+    switch (mode) {
+        case UserMode::fielding:
+            fielder->begin(keep_place ? std::nullopt : std::optional(field->actors[size_t(user_position)]->home()));
+            break;
+        default: break;
+    }
+}
 
 void DemoMatch::begin_play(const PlayFacts& first, int possession) {
     play = first;
@@ -207,6 +247,7 @@ void DemoMatch::_start(std::string_view role, std::string_view character) {
     visible = true;
     pitcher_book->begin_match();
     stage.batting.start();
+    fielder->prepare();
     take_role(UserMode::bench);
     set_physics_steps(true);
 }
@@ -217,6 +258,7 @@ void DemoMatch::leave() {
     set_physics_steps(false);
     enter(MatchPhase::idle);
     take_role(UserMode::bench);
+    fielder->give_back();
     field->stop();
     runners->clear();
     stage.batting.stop();
@@ -232,8 +274,8 @@ void DemoMatch::toggle_pause() {
     if (coop) return coop->toggle_pause();
     if (!active || phase == MatchPhase::finished) return;
     frozen = !frozen;
-    stage.batting.frozen = frozen;
-    inputs_cleared.emit(false);
+    stage.batting.frozen = stage.walker.paused = frozen;
+    controls->clear();
 }
 
 // --- who plays

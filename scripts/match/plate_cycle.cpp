@@ -6,6 +6,8 @@
 #include "scripts/match/baserunning.h"
 #include "scripts/match/computer_batter.h"
 #include "scripts/match/demo_match.h"
+#include "scripts/match/fielder_role.h"
+#include "scripts/match/match_controls.h"
 #include "scripts/match/match_partner.h"
 #include "scripts/match/pitch_judge.h"
 #include "scripts/match/pitcher_book.h"
@@ -16,8 +18,11 @@
 #include "scripts/practice/umpire_director.h"
 #include "scripts/profile/demo_profile.h"
 
+using namespace engine;
+
 namespace {
 
+constexpr double FARTHEST_FROM_PLACE = 6;  // m: for the next pitch he is put back there
 constexpr double USER_AT_BAT = 4.0;      // s at least, before a pitch to him
 constexpr double COMPUTER_POWER = 0.96;
 constexpr double PACE = 0.9;             // of pitches to a computer's batter
@@ -36,7 +41,10 @@ void PlateCycle::new_plate() {
     const int last_batter = _match.plate.batter;
     const bool new_half = _match.half.serial != _match.rules.half_serial;
     if (new_half) _match.half = {.serial = _match.rules.half_serial};
-    _match.plate = {.batter = _match.rules.begin_plate()};
+    const bool goes_on = !new_half && _defends();
+    if (goes_on) _match.controls->throwing.cancel();
+    else _match.controls->clear(true);
+    _match.plate = {.batter = _match.rules.begin_plate(), .goes_on = goes_on};
     _match.pitch = {};
     _match.play = {};
     const bool new_batter = _match.plate.batter != last_batter;
@@ -46,12 +54,46 @@ void PlateCycle::new_plate() {
     _put_batter(new_batter);
     _match.field->reset(_match.plate.goes_on);
     _match.runners->sync();
+    _place_user();
     const std::vector<int> kinds = _match.stage.profile.available_pitch_types();
     _match.plate.pitch_kind = kinds[size_t(_match.rng.integer(0, int64_t(kinds.size()) - 1))];
     if (_match.coop) _match.coop->new_plate();
     if (!new_half) return;
     _dress_teams();
     _announce_half();
+}
+
+bool PlateCycle::_defends() const {
+    using enum UserMode;
+    return !_match.user_team_bats() && (_match.mode == fielding || _match.mode == catching || _match.mode == pitching);
+}
+
+UserMode PlateCycle::_mode() const {
+    using enum UserMode;
+    const int position = _match.user_position;
+    if (position < 0) return bench;
+    if (!_match.user_team_bats()) {
+        const bool off_the_rubber = _match.plate.goes_on && _match.mode == fielding;
+        return position == 0 && !off_the_rubber ? pitching : position == 1 ? catching : fielding;
+    }
+    if (_match.human_batting()) return batting;
+    const auto runs = [this](const auto& entry) { return _match.own_runner(entry.second) && entry.second.running(); };
+    return std::ranges::any_of(_match.rules.runners, runs) ? running : bench;
+}
+
+// He looks where he looked before, unless he does something else now.
+void PlateCycle::_place_user() {
+    const UserMode before = _match.mode;
+    const UserRole* body = _match.role();
+    const bool keeps_view = body && body->camera() && !_match.plate.goes_on;
+    const Vec3 view = keeps_view ? euler_from_basis(body->camera()->world_transform().basis) : Vec3(0.0f);
+    _match.take_role(_mode(), _match.plate.goes_on);
+    if (keeps_view && _match.mode == before) _match.role()->set_view(view);
+    if (_match.mode != UserMode::fielding || !_match.plate.goes_on || !_match.ordinary()) return;
+    const Vec3 way = _match.fielder->position() - _match.field->actors[size_t(_match.user_position)]->home();
+    if (std::hypot(way.x, way.z) <= FARTHEST_FROM_PLACE) return;
+    _match.take_role(UserMode::fielding);
+    _match.say("수비 위치로", 1.0);
 }
 
 // How long everybody settles, and whether the umpire has to call them to play again.
@@ -91,7 +133,7 @@ void PlateCycle::_dress_teams() {
 
 void PlateCycle::_announce_half() {
     const bool ours_bat = _match.user_team_bats();
-    _match.say(engine::format("%d회%s %s", _match.rules.inning, _match.rules.half == 0 ? "초" : "말",
+    _match.say(format("%d회%s %s", _match.rules.inning, _match.rules.half == 0 ? "초" : "말",
                            ours_bat ? "공격" : "수비"), 2.0);
 }
 

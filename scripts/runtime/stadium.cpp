@@ -166,12 +166,14 @@ void Stadium::_ensure_demo() {
 }
 
 void Stadium::_make_match() {
-    demo_match = &add(std::make_unique<DemoMatch>(MatchStage{.batting = *batting,
+    demo_match = &add(std::make_unique<DemoMatch>(MatchStage{.walker = *walker,
+                                                             .batting = *batting,
                                                              .profile = *demo_profile,
                                                              .preferences = control_preferences,
                                                              .season = &season,
                                                              .career = &career,
                                                              .audio = stadium_audio,
+                                                             .impact_feel = impact_feel,
                                                              .officials = officials}));
     demo_match->verdict_called.connect(*this, [this](const Call& call) {
         const std::string verdict(verdict_name(call.verdict));

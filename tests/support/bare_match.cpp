@@ -2,12 +2,16 @@
 
 #include "scripts/ball/ball_physics.h"
 #include "scripts/ball/stadium_definitions.h"
+#include "scripts/characters/player.h"
 #include "scripts/practice/batting.h"
 
 BareMatch::BareMatch() {
     engine::files::set_resource_root(SOURCE_DIR);
     ball_physics::configure_stadium("classic");
+    _tree.root().make<engine::BoxShape>("Floor", engine::Vec3(400, 2, 400)).set_position({0, -1, 0});
+    Player& walker = _tree.root().make<Player>("Walker");
+    walker.finish_loading();
     Batting& batting = _tree.root().make<Batting>("Batting");
-    const MatchStage stage{.batting = batting, .profile = _profile, .preferences = _preferences};
+    const MatchStage stage{.walker = walker, .batting = batting, .profile = _profile, .preferences = _preferences};
     _match = &_tree.root().add(std::make_unique<DemoMatch>(stage));
 }

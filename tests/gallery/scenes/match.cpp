@@ -1,5 +1,6 @@
 // A match between computers in its park, as a television shows it: from the pitch to the end of the play.
 #include "scripts/ballpark/ballpark.h"
+#include "scripts/characters/player.h"
 #include "scripts/match/demo_match.h"
 #include "scripts/platform/control_preferences.h"
 #include "scripts/practice/batting.h"
@@ -17,9 +18,10 @@ SCENE(match) {
     Sheet sheet{.stage = stage, .size = {520, 292}, .columns = 4};
     DemoProfile profile;
     const ControlPreferences preferences;
+    auto& walker = stage.view.make<Player>("Walker");
     auto& batting = stage.view.make<Batting>("Batting");
     auto& match = stage.view.add(std::make_unique<DemoMatch>(
-        MatchStage{.batting = batting, .profile = profile, .preferences = preferences}));
+        MatchStage{.walker = walker, .batting = batting, .profile = profile, .preferences = preferences}));
     match.seed = 1;
     match.start_match("", "");
 
@@ -45,9 +47,10 @@ SCENE(match) {
 SCENE(match_throwback) {
     DemoProfile profile;
     const ControlPreferences preferences;
+    auto& walker = stage.view.make<Player>("Walker");
     auto& batting = stage.view.make<Batting>("Batting");
     auto& match = stage.view.add(std::make_unique<DemoMatch>(
-        MatchStage{.batting = batting, .profile = profile, .preferences = preferences}));
+        MatchStage{.walker = walker, .batting = batting, .profile = profile, .preferences = preferences}));
     stage.afternoon();
     stage.put(shapes::flat_quad(160, 160), Color::hex("#5d7a3c"), {0, 0, 0});
     match.seed = 3;
@@ -72,9 +75,10 @@ SCENE(match_throwback) {
 SCENE(match_battery) {
     DemoProfile profile;
     const ControlPreferences preferences;
+    auto& walker = stage.view.make<Player>("Walker");
     auto& batting = stage.view.make<Batting>("Batting");
     auto& match = stage.view.add(std::make_unique<DemoMatch>(
-        MatchStage{.batting = batting, .profile = profile, .preferences = preferences}));
+        MatchStage{.walker = walker, .batting = batting, .profile = profile, .preferences = preferences}));
     stage.afternoon();
     stage.put(shapes::flat_quad(160, 160), Color::hex("#5d7a3c"), {0, 0, 0});
     Sheet sheet{.stage = stage, .size = {300, 240}, .columns = 10};

@@ -1,0 +1,223 @@
+#include "scripts/match/fielder_role.h"
+
+#include <algorithm>
+
+#include "scripts/ball/bags.h"
+#include "scripts/characters/fp_arms.h"
+#include "scripts/characters/player.h"
+#include "scripts/defence/defense_assignments.h"
+#include "scripts/defence/match_field.h"
+#include "scripts/fielding/fielding_receive.h"
+#include "scripts/match/demo_match.h"
+#include "scripts/match/match_controls.h"
+#include "scripts/platform/control_preferences.h"
+#include "scripts/platform/haptics.h"
+#include "scripts/platform/impact_feel.h"
+#include "scripts/players/character_shape.h"
+
+using namespace engine;
+
+namespace {
+
+constexpr double THROW_RATE = 1.3;                          // of the throw's motion
+constexpr float TELEPORT = 1.2f;                            // m: a glove that moved farther in one step was put there
+constexpr double BAREHAND_RADIUS = 0.2;                     // m
+constexpr double ROLLING = 8, KNEE_HIGH = 0.65;             // m/s, m: what a bare hand may take
+constexpr double TAG_RANGE = 4;                             // m from home plate
+
+float flat_distance(const Vec3& a, const Vec3& b) { return std::hypot(a.x - b.x, a.z - b.z); }
+
+}  // namespace
+
+FielderRole::FielderRole(DemoMatch& match) : _match(match), _body(match.stage.walker) {
+    _body.throw_released.connect(*this, [this](const Vec3& hand, const Vec3&) { _threw(hand); });
+    _soles = base_contact::markers(*_body.avatar, *_body.avatar_skeleton);
+}
+
+bool FielderRole::_plays() const { return fields() && !_match.frozen; }
+bool FielderRole::_has_ball() const { return _match.field->holds(_match.user_position); }
+bool FielderRole::_chases() const { return _plays() && !_has_ball() && _match.active_ball->live; }
+
+// --- the body
+
+void FielderRole::prepare() {
+    _body.set_equipment_role(MatchScene::POSITIONS[size_t(std::max(0, _match.user_position))]);
+    character_shape::apply(_body.avatar, _match.stats.body_kind.empty() ? "normal" : _match.stats.body_kind);
+    _body.refresh_motion_settings();
+    _body.set_physics_steps(false);
+    _body.set_frame_steps(false);
+    _body.externally_stepped_physics = true;
+    stop();
+}
+
+void FielderRole::begin(std::optional<Vec3> at) {
+    _body.visible = true;
+    _body.paused = _match.frozen;
+    _body.set_inspection(false);
+    new_plate();
+    if (at) {
+        _body.clear_input();
+        _body.throw_active = false;
+        _body.set_view(*at + Vec3(0, 0.08f, 0), {0, 1.2f, 0});
+        _body.reset_first_person_pose();
+    }
+    _body.camera->make_current();
+}
+
+void FielderRole::new_plate() {
+    _body.clear_special_actions();
+    _body.throw_hold = _body.holding_ball = false;
+}
+
+void FielderRole::stop() {
+    clear_input();
+    new_plate();
+    _body.clear_base_stretch();
+    _body.visible = false;
+}
+
+void FielderRole::give_back() {
+    stop();
+    _body.visible = true;
+    _body.paused = false;
+    _body.throw_auto_turn = true;
+    _body.throw_rate = THROW_RATE;
+    _body.externally_stepped_physics = false;
+    _body.set_physics_steps(true);
+    _body.set_frame_steps(true);
+}
+
+void FielderRole::advance(double dt) {
+    _stretch_to_base();
+    _reach_for_ball();
+    _show_landing();
+    _time_catch(dt);
+    _body.physics_step(dt);
+    _body.frame_step(dt);
+}
+
+Camera* FielderRole::camera() const { return _body.camera; }
+void FielderRole::move(const Vec2& stick) { _body.move_input = limit_length(stick, 1.0f); }
+void FielderRole::look(const Vec2& delta) { _body.look(delta); }
+
+void FielderRole::set_view(const Vec3& rotation) {
+    _body.set_basis(turn_y(rotation.y));
+    _body.pitch = clamp(double(rotation.x), glm::radians(-60.0), glm::radians(65.0));
+    _body.reset_first_person_pose();
+}
+
+void FielderRole::clear_input() {
+    _body.clear_input();
+    _body.release_catch();
+    _body.home_tag.held = false;
+}
+
+// --- as the defence sees him
+
+bool FielderRole::fields() const {
+    return _match.active && _match.mode == UserMode::fielding && _match.phase == MatchPhase::live;
+}
+
+Vec3 FielderRole::position() const { return _body.world_position(); }
+std::vector<Vec3> FielderRole::soles() const { return base_contact::points(*_body.avatar_skeleton, _soles); }
+Vec3 FielderRole::pocket() const { return fielding_receive::pocket(_body); }
+Vec3 FielderRole::ball_seat() const { return _body.throw_ball_seat(fielding_receive::seated_pocket(_body)); }
+
+std::optional<double> FielderRole::catches(const Vec3& ball_before, const Vec3& ball, const Vec3& pocket_before) const {
+    if (!fielding_receive::can_receive(_body)) return std::nullopt;
+    const bool bare = _body.barehand_held;
+    const bool easy = _match.play.ground_touched && glm::length(_match.active_ball->velocity()) <= ROLLING &&
+                      ball.y <= KNEE_HIGH;
+    if (bare && !easy) return std::nullopt;
+    const double radius = bare ? BAREHAND_RADIUS : _body.catch_assist_radius() + catch_timing.radius_bonus();
+    const Vec3 now = pocket(), before = glm::distance(now, pocket_before) > TELEPORT ? now : pocket_before;
+    const double share = base_contact::sphere_entry(ball_before - before, ball - now, clamp(radius, 0.18, 0.64));
+    return share <= 1 ? std::optional(share) : std::nullopt;
+}
+
+// He counts on a ball that he goes for, or waits for with his glove up. The others leave it to him then.
+double FielderRole::time_to(const Vec3& point, double play_age) const {
+    const Vec3 way(point.x - position().x, 0, point.z - position().z);
+    const double distance = std::max(0.0, glm::length(way) - 0.55);
+    const double towards = glm::dot(normalized_or(way, Vec3(0.0f)), _body.velocity);
+    const bool prepared = _body.catch_hold && distance < 1.4, surprised = play_age < 1.1 && distance < 2.0;
+    if (towards < 0.2 && !prepared && !surprised) return INFINITY;
+    if (distance < 0.08) return 0;
+    const double top = _body.action_kind == "CatchLow" ? std::min(_body.walk_speed, 2.8) : _body.walk_speed;
+    const double run = defense_assignments::run_time(distance, std::max(0.0, towards), top, MatchFielder::ACCELERATION);
+    return run + (surprised && !prepared && towards < 0.2 ? 0.2 : 0.0);
+}
+
+bool FielderRole::robs_wall() const { return _body.wall_jump && _body.jump_started; }
+
+void FielderRole::take(CatchRecord& record) {
+    const Vec3 ball = _match.active_ball->world_position(), feet = position();
+    const bool at_wall = std::hypot(ball.x, ball.z) > ball_physics::_wall_radius(feet.x, feet.z) - 1.6;
+    const bool dived = _body.is_diving() && _body.action_time >= 0.07 && _body.action_time <= 1.2;
+    record.barehand = _body.barehand_held;
+    record.wall_robbery = _body.wall_jump && record.fly && at_wall && ball.y > 2.85f;
+    record.spectacular = record.wall_robbery || dived;
+
+    if (record.barehand) _body.barehand_capture_point = _body.throw_hand_world();
+    _body.holding_barehand = record.barehand;
+    _body.holding_ball = true;
+    _body.hold_time = 0;
+    _body.release_catch();
+    _body.catch_target_locked = true;
+    _match.field->throws.cancel_request();
+    if (_match.stage.impact_feel) {
+        _match.stage.impact_feel->catch_kick(record.incoming_speed, pocket().y - feet.y);
+    }
+    if (!catch_timing.caught()) return;
+    quick_throw = true;
+    _body.throw_rate = CatchTiming::QUICK_RATE;
+    haptics::pulse(38);
+}
+
+// --- his throw
+
+double FielderRole::arm() const {
+    const bool quick = quick_throw && _body.special_throw.empty();
+    return _match.stats.arm * (quick ? CatchTiming::QUICK_SPEED : 1.0);
+}
+
+bool FielderRole::begin_throw(const Vec3& target) {
+    if (_body.throw_active) return false;
+    _body.throw_auto_turn = false;  // he looks where he likes
+    _body.throw_hold = _body.play_throw(target);
+    return _body.throw_hold;
+}
+
+bool FielderRole::release_throw(const Vec3& target) {
+    _body.throw_target = target;
+    _body.throw_hold = false;
+    return true;
+}
+
+void FielderRole::cancel_throw() {
+    _body.throw_hold = false;
+    if (!_body.throw_released_flag) _body.throw_active = false;
+}
+
+bool FielderRole::toss(int base) {
+    _body.throw_hold = _body.play_glove_toss(Vec3(BAGS[size_t(base)]) + Vec3(0, 1.3f, 0));
+    return _body.throw_hold;
+}
+
+void FielderRole::_threw(const Vec3& hand) {
+    if (_plays() && _has_ball() && thrown) thrown(hand);
+    _body.holding_ball = _body.holding_barehand = false;
+}
+
+// --- the glove to a runner at home
+
+bool FielderRole::can_reach_home() const {
+    return _plays() && _has_ball() && flat_distance(position(), Vec3(0.0f)) <= TAG_RANGE && !_body.throw_hold &&
+           !_match.controls->throwing.committed;
+}
+
+void FielderRole::reach_home(const Vec2& aim, bool held) {
+    _body.home_tag.set_input(aim, held);
+    const Basis& eye = _body.camera->world_transform().basis;
+    if (held) _body.home_tag.command(position(), -eye[2], eye[0]);
+}

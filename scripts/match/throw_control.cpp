@@ -1,0 +1,127 @@
+#include "scripts/match/throw_control.h"
+
+#include <algorithm>
+
+#include "scripts/ball/bags.h"
+#include "scripts/defence/match_field.h"
+
+using namespace engine;
+
+void ThrowControl::take(int slot, Handle<ThrowLock> lock) {
+    if (slot != _slot) cancel();
+    _slot = slot;
+    _lock = lock;
+    if (HumanFielder* person = _person()) person->thrown = [this](const Vec3& hand) { _thrown(hand); };
+}
+
+HumanFielder* ThrowControl::_person() const { return _field.person(_slot); }
+
+bool ThrowControl::_has_ball() const {
+    const MatchScene& scene = _field.scene;
+    return scene.active && !scene.frozen && scene.phase == MatchPhase::live && _field.holds(_slot) && _person();
+}
+
+bool ThrowControl::can_throw() const { return _has_ball() && !throw_holding && !committed; }
+
+std::vector<ThrowCandidate> ThrowControl::_candidates() const {
+    std::vector<ThrowCandidate> all;
+    for (int base = 1; base <= 4; ++base) {
+        all.push_back({base, _field.throws.receiver_for(base), Vec3(BAGS[size_t(base)]) + Vec3(0.1f, 1.32f, -0.25f)});
+    }
+    return all;
+}
+
+// --- the base
+
+void ThrowControl::select_throw_base(int base) {
+    if (base >= 1 && base <= 4 && _has_ball() && !committed) manual_throw_base = throw_base = base;
+}
+
+ThrowControl::Aim ThrowControl::_at_base(int base) const {
+    const ThrowCandidate at = _candidates()[size_t(base) - 1];
+    Aim aim;
+    aim.target = at.point;
+    aim.base = base;
+    aim.receiver = at.receiver;
+    aim.assisted = aim.sticky = true;
+    aim.power = throw_power;
+    return aim;
+}
+
+ThrowControl::Aim ThrowControl::aim_state() const {
+    if (committed) return *committed;
+    Aim aim;
+    const HumanFielder* person = _person();
+    if (manual_throw_base > 0) aim = _at_base(manual_throw_base);
+    else if (_lock && _lock->base > 0) aim = _at_base(_lock->base);
+    else if (person) static_cast<manual_throw_aim::Aim&>(aim) = manual_throw_aim::solve(*person->camera(), _candidates(), throw_power);
+    aim.style = _style;
+    return aim;
+}
+
+// --- the throw
+
+bool ThrowControl::begin() {
+    if (!can_throw() || !_person()->begin_throw(aim_state().target)) return false;
+    _load();
+    return true;
+}
+
+void ThrowControl::begin_toss(int base) {
+    manual_throw_base = throw_base = base;
+    _load();
+    _style = "glove_toss";
+}
+
+void ThrowControl::_load() {
+    throw_holding = true;
+    _age = throw_power = 0;
+    _style = {};
+}
+
+bool ThrowControl::release() {
+    if (!throw_holding) return false;
+    Aim aim = aim_state();
+    throw_holding = false;
+    if (!_person() || !_person()->release_throw(aim.target)) return false;
+    aim.locked = true;
+    committed = aim;
+    return true;
+}
+
+void ThrowControl::cancel() {
+    const bool under_way = throw_holding || committed;
+    throw_holding = false;
+    committed.reset();
+    manual_throw_base = 0;
+    _age = throw_power = 0;
+    _style = {};
+    if (under_way && _person()) _person()->cancel_throw();
+}
+
+void ThrowControl::advance(double dt, bool lock_on) {
+    const bool holds = _has_ball();
+    if (!holds) {
+        if (throw_holding || committed) cancel();  // there is nothing left to throw
+        manual_throw_base = 0;
+    }
+    if (throw_holding) {
+        _age += dt;
+        throw_power = std::min(1.0, _age / manual_throw_aim::FILL_SECONDS);
+    }
+    if (!_lock || manual_throw_base > 0) return;
+    const HumanFielder* person = _person();
+    const bool aims = lock_on && holds && person && !committed;
+    const int locked = _lock->advance(dt, person ? person->camera() : nullptr, _candidates(), aims);
+    if (locked > 0) throw_base = locked;
+}
+
+void ThrowControl::_thrown(const Vec3& hand) {
+    const Aim aim = aim_state();
+    const bool toss = aim.style == "glove_toss";
+    const double speed = toss ? 7 + 5 * aim.power : (15 + 16 * aim.power) * _person()->arm();
+    committed.reset();
+    throw_holding = false;
+    _style = {};
+    _field.throws.launch_throw({.from = hand, .receiver = aim.receiver, .base = aim.base, .speed = speed, .target = aim.target});
+}
