@@ -102,7 +102,7 @@ void MatchRunner::settle() {
 }
 
 void MatchRunner::lead_off(double distance) {
-    if ((_stage != Stage::stand && _stage != Stage::lead) || !reached_bag || _base < 1 || _base > 3) return;
+    if (!waits() || _base < 1 || _base > 3) return;
     _lead_distance = distance;
     _enter(Stage::lead);
 }
@@ -126,7 +126,7 @@ void MatchRunner::run_to(int base, bool may_slide) {
     first_base = to;
     clock = travelled = 0;
     bag_time = INFINITY;
-    reached_bag = rounds = false;
+    reached_bag = rounds = shares = false;
     stop_mode = Stop::none;
     slide_enabled = may_slide;
     running = true;
@@ -184,12 +184,12 @@ void MatchRunner::_lead(double dt) {
 void MatchRunner::_run(double dt) {
     const double left = bag_distance - travelled, before = speed;
     double top = std::min(top_speed, pace);
-    if (!threatened && !rounds && !_runs_out()) top = std::min(top, std::sqrt(2 * BRAKE * std::max(LAST_STEP, left)));
+    if (shares || (!threatened && !rounds && !_runs_out())) top = std::min(top, std::sqrt(2 * BRAKE * std::max(LAST_STEP, left)));
     speed = move_toward(speed, top, (speed < top ? accel : BRAKE) * dt);
     _move_along((before + speed) / 2 * dt, dt);
     _walk(dt);
     const double slides = bag_feet::LYING + speed * speed / (2 * SLIDE_BRAKE);  // so far: not short of the bag
-    if (slide_enabled && threatened && speed > LEAST_SLIDE_SPEED && left <= std::min(SLIDE_FROM, slides) && left > 0) {
+    if (slide_enabled && threatened && !shares && speed > LEAST_SLIDE_SPEED && left <= std::min(SLIDE_FROM, slides) && left > 0) {
         begin_slide();
         _lain_on = 0;
         _enter(Stage::slide);
@@ -302,7 +302,8 @@ void MatchRunner::_walk(double dt, double turned) {
 void MatchRunner::_plant_foot(double dt) {
     constexpr double FARTHEST = 0.27;  // m
     const Vec3 bag = middle(_base) + Vec3(0, 0.08f, 0);
-    if (!reached_bag || speed > 0.1 || _base == 4 || glm::distance(flat(world_position()), flat(bag)) > 0.9f) {
+    const bool reaches = reached_bag ? speed <= 0.1 : _stage == Stage::step_up && glm::length(_wanted_lane) > 0.1f;
+    if (!reaches || _base == 4 || glm::distance(flat(world_position()), flat(bag)) > 0.9f) {
         _planted = 0;
         return;
     }

@@ -21,6 +21,7 @@ public:
     void lead_off(double distance);                       // so far from his bag, towards the next one
 
     bool rounds = false;                                  // goes on to the next base: does not brake before this one
+    bool shares = false;                                  // another man stands there: he steps up beside him
     double pace = INFINITY;                               // m/s at most: of one who need not hurry
 
     // One step of up to 0.25 s, in which he covers so many m at most and goes that far aside of his way. When in it he
@@ -58,7 +59,7 @@ private:
     void _plant_foot(double dt);
     std::vector<Vec3> _points() const;                    // that can touch a bag now
     void _touch(const std::vector<Vec3>& before, double dt);
-    bool _runs_out() const { return pace > top_speed && (_base == 4 || (_base == 1 && _from_home)); }
+    bool _runs_out() const { return !shares && pace > top_speed && (_base == 4 || (_base == 1 && _from_home)); }
     Vec3 _standing_place() const;
 
     Stage _stage = Stage::stand;

@@ -16,13 +16,14 @@ namespace {
 
 constexpr double STEAL_FROM_FIRST = 0.18, STEAL_FROM_SECOND = 0.08;  // chance a pitch
 constexpr double STEAL_AT = 0.65;                    // s of the windup
-constexpr double LONGEST_STEAL = 3.78;               // s
+constexpr double LONGEST_STEAL = 3.87;               // s
 constexpr double START = 7.2, ON_HIS_WAY = 5.6;      // m/s²: of a batter or thief, of one who only now makes up his mind
 constexpr double BLEND_FROM = 0.1, BAT_GONE = 0.15, BLEND_TO = 0.42;  // s after the hit
-constexpr double READ_FROM = 0.18, READ_AGAIN = 0.15;  // s
+constexpr double READ_AGAIN = 0.15;                  // s
 constexpr double SEES_A_FLY = 0.6;                   // s
 constexpr double SWING_ENDS = 0.2;                   // s after the hit: then the batter runs
 constexpr double SHORTEST_LEAD = 1.3, LONGEST_LEAD = 3.1;  // m
+constexpr double THIRD_IS_SURE = 2.0;                // s that a batter wants to spare: he has a double already
 constexpr double CATCHES_BREATH = 0.8;               // s after a play
 constexpr double TAG_NEAR = 8;                       // m from a glove with the ball
 constexpr double TURNS_BACK_WITHIN = 0.34;           // of his way
@@ -38,9 +39,7 @@ void Baserunning::plan_steals() {
         if (!_runners.ai_runners.contains(id) || !man.running() || !man.on_base || man.base < 1 || man.base > 2) continue;
         if (_scene.rules.bases[size_t(man.base)] >= 0) continue;
         const double chance = (man.base == 1 ? STEAL_FROM_FIRST : STEAL_FROM_SECOND) * steal_factor;
-        if (_scene.rng.uniform() >= chance || !_may_steal(id, man.base + 1)) continue;
-        _scene.pitch.steal_goals[id] = man.base + 1;
-        _runners.ai_runners.at(id).body->lead_off(LONGEST_LEAD + 2);  // he is on the move when he breaks away
+        if (_scene.rng.uniform() < chance && _may_steal(id, man.base + 1)) _scene.pitch.steal_goals[id] = man.base + 1;
     }
     _end_leads();
 }
@@ -98,8 +97,8 @@ void Baserunning::_blend_batter() {
 
 void Baserunning::_read_fly() {
     if (_scene.play.ground_touched || _scene.play.fly_caught) return;
-    if (_scene.phase_age < READ_FROM || _scene.age < _read.next) return;
-    _read.next = _scene.age + READ_AGAIN;
+    if (_scene.phase_age < _read.next) return;
+    _read.next += READ_AGAIN;
     std::vector<DVec3> at, velocities;
     for (int slot = 0; slot < 9; ++slot) {
         at.emplace_back(_field.position(slot));
@@ -144,14 +143,15 @@ int Baserunning::_next_target(const RunnerRecord& man) const {
     } else if (!_scene.play.fly_caught && _scene.batted()) {
         if (_scene.rules.outs >= 2) return std::min(man.base + 1, 4);
         if (_read.may_break) return man.force_target;
-        return !man.on_base && _scene.phase_age > SEES_A_FLY ? man.base : 0;  // he was stealing
+        const bool stole = _scene.pitch.steals.contains(man.id) && !man.on_base;
+        return stole && _scene.phase_age > SEES_A_FLY ? man.base : 0;
     }
     // By himself: only from where he stands, and when the ball will be later.
     const auto at = _runners.where(man.id);
     if (!man.on_base || !at || _runners.ai_runners.at(man.id).body->lies()) return 0;
     const int next = man.base + 1;
     const double run = baserunning_read::runner_eta(DVec3(at->position), at->speed, BAGS[size_t(next)], at->top_speed) + 0.18;
-    return run + 0.65 < _field.throws.arrival_time(next) ? next : 0;
+    return run + (next == 3 && man.start_base == 0 ? THIRD_IS_SURE : 0.65) < _field.throws.arrival_time(next) ? next : 0;
 }
 
 bool Baserunning::_should_retreat(const RunnerRecord& man) const {
@@ -177,7 +177,7 @@ bool Baserunning::_extra_base(const RunnerRecord& man, int reached) const {
     const auto at = _runners.where(man.id);
     const double until_there = from_bag(at->position, reached) / std::max(at->speed, 1.0);
     const double run = baserunning_read::runner_eta(BAGS[size_t(reached)], at->speed, BAGS[size_t(next)], at->top_speed) + 0.12;
-    return until_there + run + 0.35 < _field.throws.arrival_time(next);
+    return until_there + run + (next == 3 && man.start_base == 0 ? THIRD_IS_SURE : 0.35) < _field.throws.arrival_time(next);
 }
 
 void Baserunning::_decide(int id) {
@@ -250,6 +250,9 @@ void Baserunning::_move(int id, double dt, const SpacingLimit& limit) {
     MatchRunner& body = *runner.body;
     const RunnerRecord& man = *_scene.rules.runner(id);
     body.threatened = runner.goal != 0 && _tag_comes(id);
+    body.shares = std::ranges::any_of(_scene.rules.runners, [&](const auto& other) {
+        return other.first != id && other.second.running() && other.second.on_base && other.second.base == runner.goal;
+    });
     // Too late to brake: he makes up his mind now.
     const double left = body.bag_distance - body.travelled;
     if (runner.goal > man.base && !body.rounds && !body.lies() && left < body.speed * body.speed / 13 + 0.3) {

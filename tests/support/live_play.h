@@ -20,7 +20,8 @@ struct LivePlay {
         scene.rules.outs = outs;
         scene.facts.ruled = [this](const RuledFact& fact) {
             ruled.push_back(fact);
-            if (fact.is_out) runners.sync();
+            if (fact.fact.kind == FieldFact::Kind::fly) scene.play.fly_caught = true;
+            if (fact.is_out || fact.ruling == Ruling::home_touch) runners.sync();
         };
     }
 

@@ -1,0 +1,105 @@
+#include "scripts/match/baserunning.h"
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <set>
+
+#include "engine/io/files.h"
+#include "engine/scene/tree.h"
+#include "support/live_play.h"
+
+using namespace engine;
+
+namespace {
+
+struct Hit {
+    const char* name;
+    std::vector<int> men_on;
+    int outs;
+    DVec3 velocity;
+};
+const Hit HITS[] = {
+    {"single with the bases full", {3, 2, 1}, 0, {9, 9, -33}},
+    {"into the gap", {2, 1}, 1, {-10, 14, -39}},
+    {"grounder to short", {1}, 0, {-9, -2, -30}},
+    {"high over the infield", {1}, 0, {3, 32, -9}},
+    {"deep fly, a man on third", {3}, 1, {4, 24, -30}},
+    {"into right, two out", {2}, 2, {17, 8, -32}},
+};
+
+struct Touch {
+    int runner, base;
+    double time;
+};
+
+struct Told {
+    std::vector<Touch> touches;
+    double nearest = INFINITY;  // m between two men who run the same way
+    double fastest = 0;         // m in a step of 1/60 s
+    std::vector<RunnerRecord> left;
+};
+
+Told play(const Hit& hit, double dt) {
+    files::set_resource_root(SOURCE_DIR);
+    Tree tree;
+    LivePlay play(tree.root(), hit.outs);
+    for (const int base : hit.men_on) play.put_on(base);
+    play.hit(hit.velocity);
+    const double start = play.scene.age;
+    std::map<int, Vec3> before;
+    Told told;
+    play.each_step = [&] {
+        for (auto& [id, runner] : play.runners.ai_runners) {
+            const Vec3 at = runner.body->world_position();
+            if (before.contains(id)) told.fastest = std::max(told.fastest, glm::distance(at, before[id]) / (60 * dt));
+            before[id] = at;
+            for (auto& [other, ahead] : play.runners.ai_runners) {
+                const Vec3 apart = ahead.body->world_position() - at;
+                const bool follows = other < id && glm::dot(runner.body->velocity(), ahead.body->velocity()) > 4;
+                if (follows) told.nearest = std::min(told.nearest, double(glm::length(apart)));
+            }
+        }
+    };
+    play.play(dt);
+    for (const RuledFact& fact : play.ruled) {
+        if (fact.fact.kind == FieldFact::Kind::touch) told.touches.push_back({fact.runner, fact.fact.base, fact.fact.time - start});
+    }
+    std::ranges::sort(told.touches, {}, [](const Touch& touch) { return std::pair(touch.runner, touch.base); });
+    for (const auto& [id, man] : play.scene.rules.runners) {
+        if (man.running()) told.left.push_back(man);
+    }
+    return told;
+}
+
+}  // namespace
+
+TEST(Baserunning, BringsEverybodySomewhereAndNoTwoToOneBag) {
+    for (const Hit& hit : HITS) {
+        SCOPED_TRACE(hit.name);
+        const Told told = play(hit, 1.0 / 60);
+        EXPECT_GT(told.nearest, 0.67);
+        EXPECT_LT(told.fastest, 0.15);
+        std::set<int> bases;
+        for (const RunnerRecord& man : told.left) {
+            EXPECT_TRUE(man.on_base) << man.id;
+            EXPECT_TRUE(bases.insert(man.base).second) << man.base;
+        }
+    }
+}
+
+TEST(Baserunning, TouchesTheSameBasesAtAnyRate) {
+    for (const Hit& hit : HITS) {
+        SCOPED_TRACE(hit.name);
+        const Told usual = play(hit, 1.0 / 60);
+        for (const double dt : {1.0 / 30, 1.0 / 120}) {
+            const Told other = play(hit, dt);
+            ASSERT_EQ(other.touches.size(), usual.touches.size()) << dt;
+            for (size_t i = 0; i < usual.touches.size(); ++i) {
+                EXPECT_EQ(other.touches[i].runner, usual.touches[i].runner) << dt;
+                EXPECT_EQ(other.touches[i].base, usual.touches[i].base) << dt;
+                EXPECT_NEAR(other.touches[i].time, usual.touches[i].time, 0.05) << dt;
+            }
+        }
+    }
+}
