@@ -1,10 +1,12 @@
 #include "scripts/match/ball_judge.h"
 
+#include <algorithm>
 #include <cmath>
 #include <utility>
 
 #include "engine/core/text.h"
 #include "scripts/ball/bags.h"
+#include "scripts/match/ball_return.h"
 #include "scripts/match/base_awards.h"
 #include "scripts/match/baserunning.h"
 #include "scripts/match/demo_match.h"
@@ -29,6 +31,9 @@ BallJudge::BallJudge(DemoMatch& match) : _match(match) {
 
 void BallJudge::_struck(const Batting::Struck& struck) {
     if (!_match.active || _match.phase != MatchPhase::pitch) return;
+    if (_match.human_batting()) {
+        _match.user.best_exit_speed = std::max(_match.user.best_exit_speed, _match.stage.batting.exit_speed);
+    }
     _match.rules.start_live_ball();
     _match.baserunning->start_batter(_match.stage.batting.body->world_position());
     _match.begin_play({.outs_before = _match.rules.outs, .launch_angle = struck.launch_angle});
@@ -55,12 +60,16 @@ void BallJudge::_hit_wall(const Vec3& at) {
 // One that was picked up before anybody knew is what it is where he has it.
 void BallJudge::_possessed(const CatchRecord& taken) {
     if (_match.phase != MatchPhase::live) return;
-    if (_match.field->person(taken.actor) && _match.is_user_defender(taken.actor)) {
-        ++_match.user.catches;
-        _match.user.highlight(_match.rules.inning, "포구");
-        if (taken.wall_robbery) _match.say("홈런 훔치기", 2.0);
+    if (_match.field->person(taken.actor) && _match.is_user_defender(taken.actor) && !_match.ball_return->tosses()) {
+        _credit_catch(taken);
     }
     if (_match.play.ground_touched && !_match.play.fair) _settle_at(_match.active_ball->world_position());
+}
+
+void BallJudge::_credit_catch(const CatchRecord& taken) {
+    ++_match.user.catches;
+    _match.user.highlight(_match.rules.inning, taken.spectacular ? "호수비" : "포구");
+    if (taken.wall_robbery) _match.say("홈런 훔치기", 2.0);
 }
 
 void BallJudge::_settle_at(const Vec3& point) { is_fair(point) ? _fair() : _foul(); }
@@ -101,6 +110,7 @@ void BallJudge::_foul() {
 }
 
 void BallJudge::_home_run() {
+    if (_match.human_batting()) ++_match.user.home_runs;
     _fair();
     _match.rules.home_run(_match.age);
     _match.say("홈런!", 3.0);

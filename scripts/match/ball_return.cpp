@@ -58,8 +58,8 @@ void BallReturn::advance_toss(double dt) {
         _match.field->actors[size_t(_toss->holder)]->turn_to(_match.field->pocket(PITCHER), dt);
         if (_toss->age >= TOSS_RELEASE) _release(*_toss);
     } else if (_toss->age >= _toss->released_at + _toss->flight) {
-        _toss.reset();
         _match.field->receive(PITCHER, false);
+        _toss.reset();
     }
 }
 

@@ -52,6 +52,7 @@ void DemoMatch::_make_companions() {
     if (runners) runners->free();
     runners = &add(std::make_unique<MatchRunners>(*this));
     field = &add(std::make_unique<MatchField>(*this, *runners, stage.batting.body->hand_frames));
+    field->message.connect(*this, [this](const char* text, double seconds) { say(text, seconds); });
     plate_cycle = std::make_unique<PlateCycle>(*this);
     computer_batter = std::make_unique<ComputerBatter>(*this);
     pitch_judge = std::make_unique<PitchJudge>(*this);
@@ -68,7 +69,21 @@ void DemoMatch::_make_companions() {
 
 // --- one step of the game
 
-void DemoMatch::physics_step(double dt) { advance(std::min(dt, LONGEST_STEP)); }
+void DemoMatch::physics_step(double dt) {
+    if (!coop || coop->is_host()) advance(std::min(dt, LONGEST_STEP));
+}
+
+// Who looks away has his match wait: on a phone at once, at a desk after a moment.
+void DemoMatch::frame_step(double dt) {
+    const double patience = device().is_desktop() ? 1.5 : 0;
+    if (!active || frozen || device().focused) {
+        _unfocused = 0;
+        return;
+    }
+    if (_unfocused == 0) inputs_cleared.emit(true);
+    _unfocused += dt;
+    if (_unfocused > patience) toggle_pause();
+}
 
 void DemoMatch::advance(double dt) {
     if (!active || frozen) return;
@@ -250,12 +265,14 @@ void DemoMatch::_start(std::string_view role, std::string_view character) {
     fielder->prepare();
     take_role(UserMode::bench);
     set_physics_steps(true);
+    set_frame_steps(true);
 }
 
 void DemoMatch::leave() {
     if (!active) return;
     active = frozen = visible = false;
     set_physics_steps(false);
+    set_frame_steps(false);
     enter(MatchPhase::idle);
     take_role(UserMode::bench);
     fielder->give_back();

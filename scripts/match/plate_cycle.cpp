@@ -48,6 +48,9 @@ void PlateCycle::new_plate() {
     _match.pitch = {};
     _match.play = {};
     const bool new_batter = _match.plate.batter != last_batter;
+    if (_match.human_batting() && _match.user.counted_batters.insert(_match.plate.batter).second) {
+        ++_match.user.plate_appearances;
+    }
     _match.enter(MatchPhase::ready);
     _set_pace(new_batter, new_half);
 

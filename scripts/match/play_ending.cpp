@@ -51,6 +51,7 @@ bool PlayEnding::_settled() const {
     const PlayFacts& play = _match.play;
     if (_match.batted() && !play.fair && !play.fly_caught) return false;
     if (_match.field->play.possession < 0 || _match.facts.danger()) return false;
+    if (_match.coop && !_match.coop->settled()) return false;
     return !_match.ball_return->holds_play();
 }
 
