@@ -76,7 +76,7 @@ void FieldThrows::_throw(const ThrowChoice& choice, double dt) {
     if (!begun && ready && play.gather >= (holder.outfielder() ? 0.32 : GATHER)) {
         _wind_up = {slot, choice.base};
         play.gather = GATHER;
-        holder.wind_up(play.throw_count > 0);
+        holder.wind_up();
     }
     bool leaves = false;
     if (_wind_up.holder == slot) leaves = holder.advance_throw(dt, target);

@@ -379,19 +379,18 @@ void MatchFielder::begin_step() {
 
 // --- throwing
 
-void MatchFielder::wind_up(bool turns) {
+void MatchFielder::wind_up() {
     if (!skeleton) return;
     receiving = false;
     animation->set_active(true);
     animation->play("Throw", 0.14, true);
     _throw_time = 0;
-    _throw_pace = outfielder() ? 1.1 : turns ? 2.3 : 1.65;
 }
 
 bool MatchFielder::advance_throw(double dt, const Vec3& target_point) {
     if (_throw_time < 0) return false;
     turn_to(target_point, dt);
-    _play_throw(std::min(dt * _throw_pace, std::max(0.0, _release - _throw_time)), dt);
+    _play_throw(std::min(dt * (outfielder() ? 1.1 : 1.65), std::max(0.0, _release - _throw_time)), dt);
     return _throw_time >= _release;
 }
 

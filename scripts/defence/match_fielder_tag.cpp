@@ -51,7 +51,7 @@ void MatchFielder::leave_tag(double dt) {
 void MatchFielder::_lay_sweep() {
     const Vec3 goal = lerp(pocket_world(), *_sweep.glove, smoothstep(0, 1, _sweep.weight));
     const double height = goal.y - world_position().y;
-    crouch(*skeleton, bones, float(0.4 * clamp((1.0 - height) / 0.7, 0.0, 1.0)));
+    crouch(*skeleton, bones, float(0.4 * clamp((0.75 - height) / 0.6, 0.0, 1.0)));
     const Limb& arm = bones.arm.left;
     if (!arm.complete() || bones.pocket < 0) return;
     const auto place = [this](int bone) { return skeleton->global_pose(bone).origin; };
