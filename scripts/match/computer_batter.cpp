@@ -46,7 +46,7 @@ void ComputerBatter::_read_pitch() {
 // The same pitch to the same batter always steers alike, whatever else draws numbers.
 DVec3 ComputerBatter::steer(const DVec3& point, const DVec3& velocity) {
     const int slot = _match.user_position;
-    if (!_match.ordinary() || _match.phase != MatchPhase::pitch || !_match.is_user_defender(slot)) return velocity;
+    if (slot < 0 || !_match.ordinary() || _match.phase != MatchPhase::pitch || !_match.is_user_defender(slot)) return velocity;
     const std::string occasion = format("%lld:%d:%d", static_cast<long long>(_match.rng.state()),
                                         _match.pitcher_book->release_serial, _match.plate.batter);
     Random random(text_hash(occasion.c_str()));

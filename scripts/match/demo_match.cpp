@@ -262,6 +262,7 @@ void DemoMatch::_start(std::string_view role, std::string_view character) {
     visible = true;
     pitcher_book->begin_match();
     stage.batting.start();
+    stage.batting.launch_filter = [this](const DVec3& at, const DVec3& velocity) { return computer_batter->steer(at, velocity); };
     fielder->prepare();
     take_role(UserMode::bench);
     set_physics_steps(true);
@@ -278,6 +279,7 @@ void DemoMatch::leave() {
     fielder->give_back();
     field->stop();
     runners->clear();
+    stage.batting.launch_filter = {};
     stage.batting.stop();
 }
 

@@ -3,6 +3,7 @@
 #include "engine/core/text.h"
 #include "scripts/match/demo_match.h"
 #include "scripts/match/match_watch.h"
+#include "scripts/match/scripted_player.h"
 
 namespace match_run {
 
@@ -58,7 +59,9 @@ Report play(DemoMatch& match, const Order& order) {
     match.seed = order.seed;
     MatchWatch watch(match, order);
     match.start_match(order.role, "");
+    ScriptedPlayer player(match, order.seed, {});
     while (match.phase != MatchPhase::finished && !watch.stuck) {
+        if (match.user_position >= 0) player.step(order.step);
         match.advance(order.step);
         watch.after_step(order.step);
     }

@@ -1,0 +1,217 @@
+#include "scripts/match/scripted_player.h"
+
+#include <algorithm>
+
+#include "scripts/ball/bags.h"
+#include "scripts/defence/match_field.h"
+#include "scripts/match/demo_match.h"
+#include "scripts/match/fielder_role.h"
+#include "scripts/platform/control_preferences.h"
+
+using namespace engine;
+
+namespace {
+
+constexpr double PIXEL = 0.0026;                           // rad that the view turns
+constexpr double RUN = 5.2, GETTING_AWAY = 0.15;           // m/s, s
+constexpr double ARMS = 0.55;                              // m before his feet that the glove meets a ball
+constexpr double THINKS_AGAIN = 0.15;                      // s
+constexpr double GLOVE_EARLY = 0.5;                        // s before the ball
+constexpr double TOO_HIGH = 2.1, JUMP_HEIGHT = 2.9;        // m
+
+float flat_distance(const Vec3& a, const Vec3& b) { return std::hypot(a.x - b.x, a.z - b.z); }
+Vec3 flat(const Vec3& v) { return {v.x, 0, v.z}; }
+Vec3 bag(int base) { return Vec3(BAGS[size_t(base)]); }
+
+}  // namespace
+
+ScriptedPlayer::ScriptedPlayer(DemoMatch& match, int64_t seed, const Skill& skill)
+    : _match(match), _skill(skill), _random(uint64_t(seed)) {}
+
+void ScriptedPlayer::step(double dt) {
+    const bool live = _match.phase == MatchPhase::live;
+    if (live && !_in_play) _begin_play();
+    if (!live && _in_play) {
+        _glove(false);
+        _match.controls->throw_cancel();
+    }
+    _in_play = live;
+    if (_match.mode == UserMode::fielding) _field(dt);
+}
+
+void ScriptedPlayer::_begin_play() {
+    _intent = {.acts_at = _match.age + _skill.reaction};
+    _intent.idle = _random.uniform() < _skill.idleness;
+}
+
+// --- in the field
+
+void ScriptedPlayer::_field(double dt) {
+    if (!_in_play || _intent.idle) return _wait(dt);
+    if (_match.age < _intent.acts_at) return;
+    const FieldPlay& defence = _match.field->play;
+    const int self = _match.user_position;
+    if (defence.possession == self) return _hold_ball(dt);
+    _intent.had_ball = false;
+    const bool loose = defence.possession < 0 && !defence.throwing;
+    const bool for_him = defence.throwing && defence.receiver == self;
+    if (loose) {
+        if (!_intent.meeting || _match.age >= _intent.thought_at + THINKS_AGAIN) {
+            _intent.meeting = _meeting();
+            _intent.thought_at = _match.age;
+        }
+        if (_is_his(*_intent.meeting)) return _chase(dt);
+    }
+    _intent.meeting.reset();
+    if (!for_him) _glove(false);
+    _cover(dt);
+}
+
+ScriptedPlayer::Meeting ScriptedPlayer::_meeting() const {
+    const BallState& ball = _match.active_ball->state;
+    const Vec3 self = _match.fielder->position();
+    const std::vector<DVec3> path = ball_physics::simulate(ball.p, ball.v, 7.0);
+    Meeting best;
+    best.late = INFINITY;
+    for (size_t i = 0; i < path.size(); i += 2) {
+        const Vec3 point(path[i]);
+        if (point.y > TOO_HIGH) continue;
+        const Vec3 way = i + 2 < path.size() ? flat(Vec3(path[i + 2]) - point) : Vec3(0.0f);
+        const Vec3 travel = glm::length(way) > 0.02f ? glm::normalize(way) : normalized_or(flat(self - point), Vec3(0.0f));
+        Meeting here{.point = point, .feet = flat(point + travel * float(ARMS)), .eta = double(i) / 60};
+        here.late = flat_distance(self, here.feet) / RUN + GETTING_AWAY - here.eta;
+        if (here.late < best.late) best = here;
+        if (best.late < 0) break;
+    }
+    return best;
+}
+
+// Nobody else is much nearer.
+bool ScriptedPlayer::_is_his(const Meeting& meeting) const {
+    constexpr float GRACE = 4;  // m
+    const float own = flat_distance(_match.fielder->position(), meeting.point);
+    for (int slot = 0; slot < 9; ++slot) {
+        if (slot == _match.user_position) continue;
+        if (flat_distance(_match.field->position(slot), meeting.point) + GRACE < own) return false;
+    }
+    return true;
+}
+
+void ScriptedPlayer::_chase(double dt) {
+    doing = "after the ball";
+    const Meeting& meeting = *_intent.meeting;
+    const Vec3 ball = _match.active_ball->world_position(), self = _match.fielder->position();
+    _look_at(ball, dt);
+    _walk_to(meeting.feet, 0.05);
+    const double eta = meeting.eta - (_match.age - _intent.thought_at);
+    _glove(eta < GLOVE_EARLY || glm::distance(ball, self) < 2.5f);
+    // A last chance: only a dive would get it.
+    const double short_of_it = flat_distance(self, meeting.point);
+    if (_intent.dived || meeting.late < 0.12 || eta > 0.55 || eta < 0.3 || short_of_it < 1.2 || short_of_it > 3.6) return;
+    _intent.dived = true;
+    const Basis& eye = _match.fielder->camera()->world_transform().basis;
+    const Vec3 way = normalized_or(flat(meeting.point - self), Vec3(0.0f));
+    _match.controls->dive({glm::dot(way, eye[0]), glm::dot(way, normalized_or(flat(eye[2]), {0, 0, 1}))});
+}
+
+int ScriptedPlayer::_own_base() const {
+    const float side = _match.active_ball->world_position().x;
+    switch (_match.user_position) {
+        case 2: return 1;
+        case 3: return side < 0 ? 2 : 0;
+        case 4: return 3;
+        case 5: return side > 0 ? 2 : 0;
+        default: return 0;
+    }
+}
+
+// Where he is wanted while another has the ball; and ready for a throw to him.
+void ScriptedPlayer::_cover(double dt) {
+    doing = "covering";
+    const FieldPlay& defence = _match.field->play;
+    _look_at(_match.active_ball->world_position(), dt);
+    if (const int base = _own_base()) _walk_to(bag(base), 0.1);
+    else _walk_to(_place(), 1);
+    if (!defence.throwing || defence.receiver != _match.user_position) return;
+    if (defence.throw_base == 0) _walk_to(defence.throw_target, 0.6);
+    _glove(defence.throw_duration - defence.throw_time < GLOVE_EARLY);
+}
+
+void ScriptedPlayer::_hold_ball(double dt) {
+    _glove(false);
+    if (!_intent.had_ball) {
+        _intent.had_ball = true;
+        _intent.acts_at = _match.age + 0.5 * _skill.reaction;  // he knew already what he would do
+        _intent.base = 0;
+        _intent.miss = Vec2(_random.normal(0, _skill.aim_error), _random.normal(0, _skill.aim_error));
+        return;
+    }
+    const ThrowChoice choice = _match.field->throws.choose();
+    MatchControls& controls = *_match.controls;
+    if (controls.throwing.committed) return _walk_to(_match.fielder->position());
+    if (choice.base > 0 && choice.receiver == _match.user_position) {
+        doing = "running to the base";
+        controls.throw_cancel();
+        const auto runner = choice.forced || choice.appeal ? std::nullopt : _match.runners->where(choice.runner);
+        const Vec3 goal = runner ? runner->position : bag(choice.base);
+        _look_at(goal + Vec3(0, 1, 0), dt);
+        return _walk_to(goal, 0.05);
+    }
+    if (choice.base > 0 && !controls.throwing.throw_holding) _intent.base = choice.base;
+    if (_intent.base > 0) return _throw(dt);
+    doing = "holding the ball";
+    _walk_to(_match.fielder->position());
+    if (controls.can_call_time()) controls.call_time();
+}
+
+void ScriptedPlayer::_throw(double dt) {
+    doing = "throwing";
+    MatchControls& controls = *_match.controls;
+    const Vec3 goal = bag(_intent.base) + Vec3(0.1f, 1.32f, -0.25f);
+    _walk_to(_match.fielder->position());
+    const bool aims = _look_at(goal, dt);
+    if (!controls.throwing.throw_holding) return controls.throw_begin();
+    const double far = flat_distance(_match.fielder->position(), goal);
+    const double power = clamp((far - 5) / 25, 0.1, 1.0);
+    if (aims && controls.throwing.throw_power >= power) controls.throw_release();
+}
+
+// Between the plays he goes back to his place and looks home.
+void ScriptedPlayer::_wait(double dt) {
+    doing = "waiting";
+    _look_at({0, 1.2f, 0}, dt);
+    _walk_to(_place(), 0.3);
+}
+
+// --- his hands
+
+Vec3 ScriptedPlayer::_place() const { return _match.field->actors[size_t(_match.user_position)]->home(); }
+
+void ScriptedPlayer::_glove(bool up, bool high) {
+    if (up == _intent.glove_up) return;
+    _intent.glove_up = up;
+    if (up) _match.controls->catch_press(high ? "CatchJump" : "Catch");
+    else _match.controls->catch_release();
+}
+
+bool ScriptedPlayer::_look_at(const Vec3& point, double dt) {
+    const Camera& eye = *_match.fielder->camera();
+    const Vec3 way = point - eye.world_position(), look = -eye.world_transform().basis[2];
+    const auto height = [](const Vec3& v) { return std::atan2(v.y, glm::length(Vec2(v.x, v.z))); };
+    const double aside = wrap_angle(yaw_of(way.x, way.z) - yaw_of(look.x, look.z)) + _intent.miss.x;
+    const double up = clamp(double(height(way)), -1.0, 1.2) - height(look) + _intent.miss.y;
+    const double most = _skill.turn * dt;
+    const double scale = PIXEL * _match.stage.preferences.values.sensitivity;
+    _match.controls->drag_look(Vec2(-clamp(aside, -most, most), -clamp(up, -most, most)) / float(scale));
+    return std::abs(aside) < 0.05 && std::abs(up) < 0.1;
+}
+
+void ScriptedPlayer::_walk_to(const Vec3& point, double within) {
+    const Vec3 way = flat(point - _match.fielder->position());
+    const float distance = glm::length(way);
+    if (distance <= within) return _match.controls->set_move(Vec2(0.0f));
+    const Basis& eye = _match.fielder->camera()->world_transform().basis;
+    const Vec3 right = normalized_or(flat(eye[0]), {1, 0, 0}), back(-right.z, 0, right.x);
+    const Vec3 stick = way / distance * clamp(distance / 0.5f, 0.35f, 1.0f);
+    _match.controls->set_move({glm::dot(stick, right), glm::dot(stick, back)});
+}
