@@ -4,6 +4,7 @@
 
 #include "engine/io/files.h"
 #include "engine/scene/tree.h"
+#include "tests/support/bare_match.h"
 #include "tests/support/live_play.h"
 
 using namespace engine;
@@ -15,6 +16,20 @@ struct Field {
     Tree tree;
     LivePlay play;
 };
+
+// Whole matches between computers: everybody, whatever the phase.
+void match_step(benchmark::State& state) {
+    BareMatch bare;
+    DemoMatch& match = bare.match();
+    for (auto _ : state) {
+        if (!match.active || match.phase == MatchPhase::finished) {
+            match.seed = 1;
+            match.start_match("", "");
+        }
+        match.advance(1.0 / 60);
+    }
+}
+BENCHMARK(match_step)->Unit(benchmark::kMicrosecond)->MinTime(3);
 
 // A grounder, a pop-up, a fly, a ball into the gap.
 const DVec3 HITS[] = {{-12, 0.5, -24}, {6, 20, -9}, {16, 24, -28}, {12, 12, -38}};

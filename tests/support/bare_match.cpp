@@ -5,13 +5,16 @@
 #include "scripts/characters/player.h"
 #include "scripts/practice/batting.h"
 
-BareMatch::BareMatch() {
+BareMatch::BareMatch(engine::Node* shown_in)
+    : _home((shown_in ? *shown_in : _tree.root()).make<engine::Node3D>("BareMatch")) {
     engine::files::set_resource_root(SOURCE_DIR);
     ball_physics::configure_stadium("classic");
-    _tree.root().make<engine::BoxShape>("Floor", engine::Vec3(400, 2, 400)).set_position({0, -1, 0});
-    Player& walker = _tree.root().make<Player>("Walker");
+    _home.make<engine::BoxShape>("Floor", engine::Vec3(400, 2, 400)).set_position({0, -1, 0});
+    Player& walker = _home.make<Player>("Walker");
     walker.finish_loading();
-    Batting& batting = _tree.root().make<Batting>("Batting");
+    Batting& batting = _home.make<Batting>("Batting");
     const MatchStage stage{.walker = walker, .batting = batting, .profile = _profile, .preferences = _preferences};
-    _match = &_tree.root().add(std::make_unique<DemoMatch>(stage));
+    _match = &_home.add(std::make_unique<DemoMatch>(stage));
 }
+
+BareMatch::~BareMatch() { _home.free(); }

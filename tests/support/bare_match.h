@@ -12,7 +12,8 @@
 
 class BareMatch {
 public:
-    BareMatch();
+    explicit BareMatch(engine::Node* shown_in = nullptr);  // none: in a tree of its own
+    ~BareMatch();
     DemoMatch& match() { return *_match; }
     match_run::Report play(const match_run::Order& order) { return match_run::play(*_match, order); }
 
@@ -21,5 +22,6 @@ private:
     DemoProfile _profile;
     ControlPreferences _preferences;
     engine::Tree _tree;
-    DemoMatch* _match = nullptr;              // in the tree
+    engine::Node& _home;                      // of all that it makes
+    DemoMatch* _match = nullptr;
 };

@@ -1,12 +1,8 @@
 // A match between computers in its park, as a television shows it: from the pitch to the end of the play.
 #include "scripts/ballpark/ballpark.h"
-#include "scripts/characters/player.h"
-#include "scripts/match/demo_match.h"
-#include "scripts/platform/control_preferences.h"
-#include "scripts/practice/batting.h"
-#include "scripts/profile/demo_profile.h"
 
 #include "gallery/strip.h"
+#include "support/bare_match.h"
 
 using namespace gallery;
 
@@ -16,12 +12,8 @@ SCENE(match) {
     park._build_venue();
     stage.view.samples = 2;
     Sheet sheet{.stage = stage, .size = {520, 292}, .columns = 4};
-    DemoProfile profile;
-    const ControlPreferences preferences;
-    auto& walker = stage.view.make<Player>("Walker");
-    auto& batting = stage.view.make<Batting>("Batting");
-    auto& match = stage.view.add(std::make_unique<DemoMatch>(
-        MatchStage{.walker = walker, .batting = batting, .profile = profile, .preferences = preferences}));
+    BareMatch bare(&stage.view);
+    DemoMatch& match = bare.match();
     match.seed = 1;
     match.start_match("", "");
 
@@ -45,12 +37,8 @@ SCENE(match) {
 
 // The ball goes back to the pitcher, as he and the catcher see it.
 SCENE(match_throwback) {
-    DemoProfile profile;
-    const ControlPreferences preferences;
-    auto& walker = stage.view.make<Player>("Walker");
-    auto& batting = stage.view.make<Batting>("Batting");
-    auto& match = stage.view.add(std::make_unique<DemoMatch>(
-        MatchStage{.walker = walker, .batting = batting, .profile = profile, .preferences = preferences}));
+    BareMatch bare(&stage.view);
+    DemoMatch& match = bare.match();
     stage.afternoon();
     stage.put(shapes::flat_quad(160, 160), Color::hex("#5d7a3c"), {0, 0, 0});
     match.seed = 3;
@@ -73,12 +61,8 @@ SCENE(match_throwback) {
 
 // The ball is hit: pitcher and catcher become fielders. Twenty pictures a second of each, from just before.
 SCENE(match_battery) {
-    DemoProfile profile;
-    const ControlPreferences preferences;
-    auto& walker = stage.view.make<Player>("Walker");
-    auto& batting = stage.view.make<Batting>("Batting");
-    auto& match = stage.view.add(std::make_unique<DemoMatch>(
-        MatchStage{.walker = walker, .batting = batting, .profile = profile, .preferences = preferences}));
+    BareMatch bare(&stage.view);
+    DemoMatch& match = bare.match();
     stage.afternoon();
     stage.put(shapes::flat_quad(160, 160), Color::hex("#5d7a3c"), {0, 0, 0});
     Sheet sheet{.stage = stage, .size = {300, 240}, .columns = 10};
