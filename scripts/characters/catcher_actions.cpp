@@ -21,12 +21,13 @@ static void enter(PracticeCatcher& catcher, double t) {
 }
 
 void throw_pose(PracticeCatcher& catcher, double t, const Vec3& start) {
-    begin(catcher, t);
     PitchPose& rig = *catcher.rig;
+    // Out of the crouch, or on from his feet.
+    if (begin(catcher, t)) catcher.throw_height = clamp(rig.origin(rig.bones.pelvis).y, 0.54f, 0.88f);
     const PlayerBones& bones = rig.bones;
     const double rise = smoothstep(0, 0.42, t), stride = smoothstep(0.34, 0.79, t), follow = smoothstep(0.94, 1.3, t);
     const double coil = smoothstep(0.2, 0.6, t) * (1 - smoothstep(0.68, 0.94, t));
-    rig.root_at({-0.06 * coil, lerp(0.54, 0.88, rise) - 0.07 * follow, 0.4 * stride},
+    rig.root_at({-0.06 * coil, lerp(catcher.throw_height, 0.88, rise) - 0.07 * follow, 0.4 * stride},
                 {0.12 * follow, -0.65 * coil + 0.18 * follow, 0});
     rig.orient(bones.spine, {0.1 + 0.16 * follow, -0.25 * coil, 0});
     rig.orient(bones.chest, {0.08 + 0.12 * follow, -0.2 * coil, 0});

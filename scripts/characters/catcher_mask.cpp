@@ -134,7 +134,8 @@ void CatcherMask::_refresh() {
     const double clear = blends.clear, lift = blends.lift,
                  fade = removing ? 1 - smoothstep(FADE_FROM, FADE_TO, _age) : 1;
     _interior->visible = _state == State::worn || (moving && fade > 0.001);
-    const Vec3 place(0, 0.025 * clear + 0.26 * lift, -RIM_DISTANCE - 0.055 * clear);
+    Vec3 place(0, 0.025 * clear + 0.26 * lift, -RIM_DISTANCE - 0.055 * clear);
+    place += Vec3(_lens_shift * (-place.z / RIM_DISTANCE), 0);
     // Its edges stay out of the view, also when it tilts.
     const float coverage = float(1.02 + 0.15 * clear) * -place.z / RIM_DISTANCE;
     const Basis turned = basis_from_euler({-0.12 * clear - 0.19 * lift, 0, -0.035 * lift});
@@ -269,6 +270,7 @@ void CatcherMask::fit_first_person(const Camera& camera) {
     const Vec2 view = camera.screen_units();
     const float half = std::tan(glm::radians(camera.fov) / 2) * RIM_DISTANCE;
     _extent = {half * view.x / std::max(1.0f, view.y), half};
+    _lens_shift = camera.lens_shift * half;
     const auto* head = _cage ? dynamic_cast<const Node3D*>(_cage->parent()) : nullptr;
     _eye = head && camera.current() ? head->to_local(camera.world_position()) - EYES : Vec3(0.0f);
     if (auto* owner = dynamic_cast<FpArmsOwner*>(camera.parent())) owner->hand_at_face = _state == State::removing;

@@ -51,6 +51,7 @@ private:
     engine::Vec3 _grip{0.0f};           // where the hand holds the cage, in the head's frame
     engine::Basis _carry{1.0f};         // turns the lifted mask from the head's way to the chest's
     engine::Vec2 _extent{0.2f, 0.13f};  // m: half the view, at the distance of the worn rim
+    engine::Vec2 _lens_shift{0.0f};     // m: of the view, at that distance
     engine::Vec3 _eye{0.0f};            // m: how far the camera is from where his eyes are drawn, in the head's frame
 
     // --- the wrist follows no faster than a wrist can

@@ -29,6 +29,7 @@ constexpr double GATHERED = 3.5;  // s after a catch that the mitt stays with th
 
 // The mitt faces the pitcher though the forearm does not: a catcher's wrist gives more than a thrower's.
 constexpr double MITT_BEND = 1.15;  // rad
+constexpr Vec3 TO_POCKET{-0.012f, 0.135f, 0.04f};  // m from the wrist, the palm's frame
 
 }  // namespace
 
@@ -216,6 +217,27 @@ void PracticeCatcher::_lean(Side side, const Vec3& wrist, double weight) {
     turn(std::min(1.2f * missing() / glm::distance(shoulder, waist), 0.8f), axis, 0.7);
 }
 
+// Open to the pitcher all the way, the mitt rolls over from fingers up to fingers down (low 0..1); across the body they lead the
+// forearm.
+Basis PracticeCatcher::_open_mitt(const Vec3& pocket, double low) const {
+    const Vec3 palm = slerp(Vec3(0, 0, 1), glm::normalize(Vec3(0, 0.65f, 0.76f)), low);
+    const double roll = lerp(clamp(0.45 - 1.3 * pocket.x, -0.3, 1.2), PI, low);
+    return palm_frame(turn_about(palm, roll) * glm::normalize(slide({0, 1, 0}, palm)), palm);
+}
+
+void PracticeCatcher::reach_out(const Vec3& pocket, double weight) {
+    if (weight <= 0) return;
+    const Limb& arm = bones.arm.left;
+    const std::array joints{arm.upper, arm.lower, arm.end};
+    std::array<Quat, 3> before;
+    for (size_t i = 0; i < joints.size(); ++i) before[i] = skeleton->pose(joints[i]).rotation;
+    const Basis open = _open_mitt(pocket, 1 - smoothstep(0.5, 0.95, pocket.y));
+    _lean(Side::L, pocket - open * TO_POCKET, weight);
+    rig->pocket_at(pocket, rig->origin(arm.upper) + Vec3(0.3f, -0.4f, 0.05f), open[1], open[2], MITT_BEND);
+    for (size_t i = 0; i < joints.size(); ++i)
+        skeleton->set_pose_rotation(joints[i], slerp(before[i], skeleton->pose(joints[i]).rotation, weight));
+}
+
 void PracticeCatcher::_hold_mitt(double return_time, double dt) {
     // Caught balls are drawn to the chest; a player's own stays where he sees it.
     const Vec3 chest = manual_control ? Vec3(0.035 + body_shift, 0.84, 0.7) : Vec3(0.035 + body_shift, 0.72, 0.35);
@@ -227,11 +249,9 @@ void PracticeCatcher::_hold_mitt(double return_time, double dt) {
         pocket = lerp(pocket, Vec3(0.05 + body_shift, 0.5, 0.48), aside);
     }
     _low = move_toward(_low, 1 - smoothstep(0.38, 0.74, pocket.y), 6 * dt);
-    const Vec3 palm = slerp(Vec3(0, 0, 1), glm::normalize(Vec3(0, 0.65f, 0.76f)), _low);
-    // Open to the pitcher all the way, the mitt rolls over from fingers up to fingers down; across the body they lead the forearm.
-    const double roll = lerp(clamp(0.45 - 1.3 * (pocket.x - body_shift), -0.3, 1.2), PI, _low);
-    const Vec3 along = turn_about(palm, roll) * glm::normalize(slide({0, 1, 0}, palm));
-    _lean(Side::L, pocket - palm_frame(along, palm) * Vec3(-0.012f, 0.135f, 0.04f));
+    const Basis open = _open_mitt(pocket - Vec3(body_shift, 0, 0), _low);
+    const Vec3 &along = open[1], &palm = open[2];
+    _lean(Side::L, pocket - open * TO_POCKET);
     // The elbow comes in to the side when the ball does.
     const Vec3 elbow = lerp(Vec3(0.45 + body_shift, 0.65 - 0.3 * block, 0.3), Vec3(0.35 + body_shift, 0.5, -0.1), gathered);
     rig->pocket_at(pocket, elbow, along, palm, MITT_BEND);

@@ -62,6 +62,7 @@ public:
     std::vector<engine::BonePose> throw_pose_origin;  // the pose that the action starts from
     double throw_pose_time = -1;                      // s into it; below 0: none is under way
     engine::Vec3 pick_up_from{0.0f};                  // where the mitt was when he bent for a ball
+    double throw_height = 0.54;                       // m of the hips as a throw began
     int acted = 0;                    // poses of theirs since the last pose()
     struct Hand {                     // the one that throws
         engine::Vec3 wrist, elbow, along, palm;  // the elbow points to that place; fingers along, palm towards
@@ -69,6 +70,8 @@ public:
     void place(const Hand& hand) { rig->arm(Side::R, hand.wrist, hand.elbow, hand.along, hand.palm); }
     // From there towards the ball (weight 0..1), until its seat in the hand, not the wrist, lies there.
     void take_ball(const engine::Vec3& ball, Hand hand, double weight);
+    // On his feet: the mitt from where the pose has it to that place (weight 0..1), as far as trunk and arm reach.
+    void reach_out(const engine::Vec3& pocket, double weight);
     // Feet as they stand on the ground, drawn back to lie behind the shins as the knees go down (0..1).
     void plant(const Sided<engine::Transform>& standing, double knees);
 
@@ -83,6 +86,7 @@ private:
     void _stand(double dt);
     void _lean(Side side, const engine::Vec3& wrist, double weight = 1);
     void _hold_mitt(double return_time, double dt);
+    engine::Basis _open_mitt(const engine::Vec3& pocket, double low) const;
     Hand _resting_hand() const;
     void _place_hand(double return_time, double dt, bool sign);
     void _throw_back(const Hand& rest, double return_time);

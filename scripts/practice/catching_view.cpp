@@ -1,0 +1,232 @@
+// The catcher's body from the crouch to his feet and back, and what he sees of the game and of himself.
+#include "engine/scene/tree.h"
+#include "engine/visual/view.h"
+#include "scripts/ball/baseball.h"
+#include "scripts/characters/bone_ik.h"
+#include "scripts/characters/catcher_actions.h"
+#include "scripts/characters/fp_arms.h"
+#include "scripts/platform/sfx.h"
+#include "scripts/players/catcher_mitt.h"
+#include "scripts/practice/catching.h"
+
+using namespace engine;
+
+namespace {
+
+constexpr double RISING = 3, TURNING = 9;              // 1/s, rad/s
+constexpr Vec3 HEAD_TO_EYE{0, 0.065f, 0.12f};          // the body's frame
+constexpr double EYE_TIME = 0.045, RUNNING_EYE_TIME = 0.1;  // s
+constexpr float SHOWS_MITT = -0.3f;                    // half heights that his view lies lower: the pitcher and the mitt
+constexpr double IN_VIEW = 0.5, DEEPEST_NOD = 0.8;    // rad below his look that he still sees; that his head goes down
+constexpr double NOD_TIME = 0.08, PITCH_NEAR = -8;     // s; z from which he follows a pitch
+constexpr float MITT_AHEAD = 0.76f;                    // m
+
+// Upright, skeleton space.
+constexpr Vec3 CARRIED{0.07f, 1.2f, 0.36f};            // the mitt with the ball in it
+constexpr float HELD_OUT = 0.62f;                      // m before him
+constexpr double MITT_SPEED = 4.8;                     // m/s
+
+}  // namespace
+
+Catching::Catching() : Node3D("Catching") { visible = false; }
+
+void Catching::on_enter_tree() {
+    if (body) return;
+    body = &make<PracticeCatcher>("Body");
+    _make_eye();
+    body->setup(fp_arms->hand_frames);
+    body->manual_control = true;
+    body->mask.attach_first_person(*camera);
+    avatar_skeleton = body->skeleton;
+    _gait.setup(*body->skeleton, *body->animation);
+    for (MeshInstance* mesh : body->all<MeshInstance>()) {
+        if (mesh->layers == layers::first_person) continue;
+        const bool below = mesh->name.find("Pants") != std::string::npos || mesh->name == "Cleat_Pair";
+        _parts.push_back({mesh, below});
+    }
+    _show_body();
+
+    const auto sound = [this](const char* sound_name, std::shared_ptr<Sound> made) {
+        auto& player = make<SoundPlayer3D>(sound_name);
+        player.unit_size = 8;
+        player.sound = std::move(made);
+        return &player;
+    };
+    _pop = sound("MittPop", sfx::mitt_pop());
+    _thud = sound("Block", sfx::bounce());
+    _pop_in_ear = &make<SoundPlayer>("MittPopInEar");
+    _pop_in_ear->sound = sfx::mitt_pop();
+}
+
+void Catching::_make_eye() {
+    camera = &make<Camera>("CatcherEye");
+    camera->fov = 74;
+    camera->near_plane = 0.03f;
+    camera->sees = layers::world | layers::first_person;
+    camera->set_position({0, 1.1f, 0.95f});
+    fp_arms = &camera->add(std::make_unique<FpArms>());
+    for (MeshInstance* mesh : fp_arms->all<MeshInstance>()) {
+        if (mesh->name.starts_with("Glove") || mesh->name == "Hand_Left") mesh->visible = false;
+    }
+    _mitt = &catcher_mitt::build(*fp_arms->skeleton, fp_arms->hand_frames.left);
+    _mitt->layers = layers::first_person;
+    _mitt->shadows = ShadowMode::off;
+}
+
+// Once before the eye of whoever waits, so that nothing has to be made ready in a play.
+Task<void> Catching::warmup() {
+    const Camera* eye = engine::View::of(*this) ? engine::View::of(*this)->camera() : nullptr;
+    if (!eye) co_return;
+    const Transform place = eye->world_transform(), before = body->transform();
+    const bool shown = visible;
+    visible = true;
+    body->set_world_position(place.origin - place.basis[2] * 2.3f - Vec3(0, 0.5f, 0));
+    for (int i = 0; i < 3; ++i) co_await tree()->next_frame();
+    visible = shown;
+    body->set_transform(before);
+}
+
+// --- the body
+
+Catching::Vec3 Catching::_mitt_target() const {
+    const bool down = body->manual_block;
+    return body->to_world(down ? Vec3(-0.45f * aim.x, 0.14f, 0.42f) : Vec3(-aim.x, aim.y, MITT_AHEAD));
+}
+
+// Squatting he faces the pitcher, up he faces what he looks at, unless there is a ball to pick up or a man to throw to.
+void Catching::_turn(double dt) {
+    const auto towards = [this](const Vec3& point) {
+        const Vec3 way = point - body->world_position();
+        return std::atan2(way.x, way.z);
+    };
+    double wanted = PI + (up > 0 ? view.x : 0.0f);
+    if (throws()) wanted = towards(snap.target);
+    else if (phase == Phase::recover) wanted = towards(_ball->world_position());
+    const double now = body->rotation().y, apart = std::abs(wrap_angle(wanted - now));
+    body->set_rotation({0, move_toward_angle(now, wanted, std::min(TURNING, 0.4 + 12 * apart) * dt), 0});
+}
+
+void Catching::_pose(double dt) {
+    const bool bends = phase == Phase::recover, threw = _threw;
+    _threw = throws();
+    if (_threw) {
+        catcher_actions::throw_pose(*body, snap.sample, snap.from);
+    } else if (bends) {
+        catcher_actions::recover_pose(*body, _ball->world_position(), phase_time);
+    } else {
+        if (threw && standing) {  // he goes on from where the throw leaves him
+            up = 1;
+            _fade.begin(*body->skeleton, 0.35);
+        }
+        const bool pitched = phase == Phase::windup || phase == Phase::incoming || phase == Phase::loose;
+        body->manual_block = block_pressed && pitched;
+        body->pose(_mitt_target(), 0, dt, phase == Phase::incoming);
+    }
+    _stand_up(dt);
+    _lead_mitt(dt);
+    _fade.apply(*body->skeleton, dt);
+    home_tag.apply(*body->skeleton, fp_arms->hand_frames, dt);
+    if (_threw || bends) body->advance_mask(dt, false);
+    else body->apply_mask_pose();
+    _show_body();
+    update_camera(dt);
+}
+
+// From the crouch into the gait and back. In a throw only the legs run on.
+void Catching::_stand_up(double dt) {
+    if (phase == Phase::recover) up = 0;
+    else if (!throws()) up = move_toward(up, standing && !block_pressed ? 1 : 0, RISING * dt);
+    const double share = throws() ? smoothstep(0.15, 1, glm::length(velocity)) : smoothstep(0, 1, up);
+    const double yaw = body->rotation().y, rate = dt > 0 ? wrap_angle(yaw - _last_yaw) / dt : 0;
+    _last_yaw = yaw;
+    const double model_yaw = throws() || share <= 0 ? 0 : _gait.body_yaw;
+    body->model->set_rotation({0, lerp_angle(body->model->rotation().y, model_yaw, ease_fraction(12, dt)), 0});
+    if (share <= 0) return _gait.stand_still();
+
+    Skeleton& skeleton = *body->skeleton;
+    const PlayerBones& bones = body->bones;
+    const auto feet = [&] {
+        return Sided<Transform>{skeleton.global_pose(bones.leg.left.end), skeleton.global_pose(bones.leg.right.end)};
+    };
+    const std::vector<BonePose> own = skeleton.poses();
+    const Sided<Transform> squatting = feet();
+    const Vec3 seen = glm::transpose(body->transform().basis) * velocity;
+    _gait.update(dt, {-seen.x, 0, -seen.z}, false, rate);
+    const Sided<Transform> walking = feet();
+    skeleton.edit_poses([&](std::vector<BonePose>& poses) {
+        if (!throws()) return blend_from(own, poses, share);
+        std::vector<BonePose> legs = own;
+        for (const Side side : BOTH_SIDES) {
+            const Limb& leg = bones.leg[side];
+            for (const int bone : {leg.upper, leg.lower, leg.end})
+                legs[size_t(bone)].rotation = slerp(own[size_t(bone)].rotation, poses[size_t(bone)].rotation, share);
+        }
+        poses = std::move(legs);
+    });
+    if (throws() || share >= 1) return;
+    for (const Side side : BOTH_SIDES)
+        bone_ik::step(skeleton, bones.leg[side], interpolate(squatting[side], walking[side], share));
+}
+
+// On his feet he holds the mitt out for the ball, and carries it before his chest.
+void Catching::_lead_mitt(double dt) {
+    const bool free = up > 0 && !throws() && phase != Phase::recover;
+    const bool wanted = phase == Phase::held || coming || glm::length(velocity) < 2;
+    _reach = free ? move_toward(_reach, wanted ? 1 : 0, 5 * dt) : 0;
+    const Vec3 pocket = body->rig->origin(body->bones.pocket);
+    if (_reach <= 0) {
+        _reach_to = pocket;
+        return;
+    }
+    Vec3 to(-aim.x, 0.65f + 0.8f * aim.y, HELD_OUT);
+    if (phase == Phase::held) to = CARRIED;
+    else if (coming) to = body->skeleton->to_local(*coming);
+    _reach_to = move_toward(_reach_to, to, MITT_SPEED * dt);
+    body->reach_out(_reach_to, smoothstep(0, 1, _reach) * smoothstep(0, 1, up));
+}
+
+// --- the view
+
+void Catching::show_whole(bool on) {
+    _whole = on;
+    camera->visible = !on;
+    _show_body();
+}
+
+void Catching::_show_body() {
+    const bool sees_legs = up < 0.25;
+    for (const Part& part : _parts)
+        part.mesh->layers = _whole || (part.below && sees_legs) ? layers::world : layers::third_person;
+}
+
+// His head goes down with a low ball and with a tag, as far as it must for him to see them.
+double Catching::_nod() const {
+    std::optional<Vec3> seen;
+    const bool meets = (phase == Phase::incoming && _ball->world_position().z > PITCH_NEAR) || coming ||
+                       (phase == Phase::held && phase_time < 0.3);
+    const bool near = (phase == Phase::loose || phase == Phase::recover) && up < 0.5 && loose_ball_gap() < 3;
+    if (meets || home_tag.held) seen = body->pocket_world();
+    else if (near) seen = _ball->world_position();
+    if (!seen) return 0;
+    const Vec3 way = *seen - raw_eye;
+    const double below = std::atan2(way.y, std::hypot(way.x, way.z)) + IN_VIEW - view.y;
+    return clamp(1.3 * below, -DEEPEST_NOD, 0.0);
+}
+
+void Catching::update_camera(double dt) {
+    const Vec3 at = body->world_position();
+    const Vec3 eye = body->skeleton->world_pose(body->bones.head).origin + body->transform().basis * HEAD_TO_EYE - at;
+    _eye = dt > 0 ? lerp(_eye, eye, ease_fraction(1 / lerp(EYE_TIME, RUNNING_EYE_TIME, up), dt)) : eye;
+    raw_eye = at + eye;
+    camera->set_position(at + _eye);
+    _nodded = dt > 0 ? lerp(_nodded, _nod(), ease_fraction(1 / NOD_TIME, dt)) : _nod();
+    camera->set_rotation({view.y + float(_nodded), view.x, 0});
+    camera->lens_shift.y = SHOWS_MITT;
+    if (_whole) return;
+    body->mask.fit_first_person(*camera);
+    hand_at_face = hand_at_face || throws();  // the ball passes close by
+    fp_arms->pose_delta = dt;
+    fp_arms->update_pose("", 0, 0);
+    fp_arms->follow_body(1);
+    _mitt->set_shape_weight(0, body->mitt->shape_weight(0));
+}
