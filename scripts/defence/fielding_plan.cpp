@@ -11,7 +11,7 @@ namespace {
 
 constexpr double STEP = 1.0 / 60;           // s between the looks at the flight
 constexpr double TOP_OF_REACH = 2.2;        // m above the ground, of a glove on a stretched arm
-constexpr double EASY_HEIGHT = 1.9;         // m: above it he would have to stretch
+constexpr double EASY_HEIGHT = 1.9;         // m: above it he has to stretch
 constexpr double FOOT_REACH = 0.16;         // m that he needs not run
 constexpr double SETTLING = 0.08;           // s to set himself
 constexpr double NEWCOMER = 0.1;            // s by which another must be sooner than the one who is after the ball
@@ -52,14 +52,26 @@ FieldingPlan::Choice FieldingPlan::choose(const BallState& ball, const Choice& b
         for (int slot = 0; slot < 9; ++slot) {
             if (_field.person(slot)) _try_person(slot, ahead, time, best);
         }
-        const bool comes_lower = height_of(ahead.p) > EASY_HEIGHT && ahead.v.y < 0;
         const bool reaches = best.choice.selected >= 0 && best.choice.selected == before.selected && _reaching(before);
-        if (best.score < (reaches ? WITHIN_ARMS : EARLY_ENOUGH) && !comes_lower) break;
+        if (best.score < (reaches ? WITHIN_ARMS : EARLY_ENOUGH)) break;
         const bool computer = best.choice.selected >= 0 && !_field.person(best.choice.selected);
         if (time >= 1.5 && computer && best.score < ON_TIME) break;
     }
     if (best.choice.selected < 0) best.choice.planned = Vec3(ball.p);
+    _let_come_down(best);
     return best.choice;
+}
+
+// Nobody stretches for a fly that comes down to him.
+void FieldingPlan::_let_come_down(Search& best) const {
+    Choice& choice = best.choice;
+    const double above = height_of(DVec3(choice.planned)) - EASY_HEIGHT, falls = -best.velocity.y;
+    if (choice.selected < 0 || _field.person(choice.selected) || above <= 0 || falls < 4) return;
+    const double wait = above / falls;
+    const Vec3 way = Vec3(best.velocity) * float(wait);
+    choice.planned += way;
+    choice.feet += Vec3(way.x, 0, way.z);
+    choice.planned_eta += wait;
 }
 
 bool FieldingPlan::_reaching(const Choice& choice) const {
@@ -99,6 +111,7 @@ void FieldingPlan::_try_fielder(int slot, const BallState& ball, double time, in
     if (score >= best.score) return;
     best.choice = {slot, Vec3(ball.p), time, posture.feet, posture.yaw};
     best.score = score;
+    best.velocity = ball.v;
 }
 
 void FieldingPlan::_try_person(int slot, const BallState& ball, double time, Search& best) const {
@@ -106,7 +119,7 @@ void FieldingPlan::_try_person(int slot, const BallState& ball, double time, Sea
     if (!person.fields()) return;
     const double eta = person.time_to(Vec3(ball.p), _field.play.age), score = eta + 0.06 - time;
     if (eta > time + 0.1 || score > best.score + 0.06) return;
-    const Vec3 at = person.position(), way = normalized_or({float(ball.p.x) - at.x, 0, float(ball.p.z) - at.z}, Vec3(0.0f));
+    const Vec3 to_ball = Vec3(ball.p) - person.position(), way = normalized_or({to_ball.x, 0, to_ball.z}, Vec3(0.0f));
     best.choice = {slot, Vec3(ball.p), time, Vec3(ball.p) - way * 0.6f, yaw_of(way.x, way.z)};
     best.score = score;
     best.choice.feet.y = float(ball_physics::ground_height(best.choice.feet.x, best.choice.feet.z));

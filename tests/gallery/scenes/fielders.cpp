@@ -90,7 +90,8 @@ SCENE(fielders_way) {
     stage.view.size = {1300, 1150};
     LivePlay play(stage.view);
     constexpr const char* COLORS[] = {"#ff3020", "#ffd000", "#2050ff", "#ff70e0", "#20e0ff", "#ff9030"};
-    const DVec3 balls[] = {hit(34, 40, -30), hit(40, 50, 8), hit(33, 28, 33), hit(26, 52, 20), hit(25, 47, -42), hit(38, 32, -8)};
+    const DVec3 balls[] = {hit(34, 40, -30), hit(40, 50, 8),   hit(33, 28, 33),
+                           hit(26, 52, 20),  hit(25, 47, -42), hit(38, 32, -8)};
     for (size_t i = 0; i < std::size(balls); ++i) {
         play.hit(balls[i]);
         for (int step = 0; step < 700 && play.field.play.possession < 0; ++step) {

@@ -11,12 +11,13 @@ using namespace engine;
 namespace {
 
 struct Field {
-    Field() : play((files::set_resource_root(SOURCE_DIR), ball_physics::configure_stadium("classic"), tree.root())) {}
+    Field() : play((files::set_resource_root(SOURCE_DIR), tree.root())) { ball_physics::configure_stadium("classic"); }
     MatchField& field() { return play.field; }
     // Until somebody has the ball or it has left the field.
     template <class EachStep> void until_held(const DVec3& velocity, double dt, EachStep&& each_step) {
         play.hit(velocity);
-        for (double t = 0; t < 15 && field().play.possession < 0 && !play.scene.active_ball->state.out_of_play; t += dt) {
+        const BallState& ball = play.scene.active_ball->state;
+        for (double t = 0; t < 15 && field().play.possession < 0 && !ball.out_of_play; t += dt) {
             play.step(dt);
             each_step();
         }
@@ -27,14 +28,16 @@ struct Field {
 
 // Of any speed, height and direction that stays fair.
 DVec3 any_ball(Random& random) {
-    const double speed = random.range(12, 48), up = random.range(-10, 60) * PI / 180, aside = random.range(-44, 44) * PI / 180;
+    const double speed = random.range(12, 48);
+    const double up = random.range(-10, 60) * PI / 180, aside = random.range(-44, 44) * PI / 180;
     return DVec3(std::cos(up) * std::sin(aside), std::sin(up), -std::cos(up) * std::cos(aside)) * speed;
 }
 
 // By how much the soonest fielder would be under a fly before it comes down to his glove, s.
 double time_to_spare(const MatchField& field, BallState ball) {
     double best = -INFINITY;
-    for (double time = 0; ball.bounces == 0 && !ball.out_of_play; time += 1.0 / 60, ball_physics::step(ball, 1.0 / 60)) {
+    constexpr double STEP = 1.0 / 60;
+    for (double time = 0; ball.bounces == 0 && !ball.out_of_play; time += STEP, ball_physics::step(ball, STEP)) {
         if (ball.p.y > 2 || ball.v.y > 0) continue;
         for (const MatchFielder* actor : field.actors) {
             if (actor->slot == 1) continue;
@@ -65,8 +68,9 @@ TEST(Fielding, SomebodyHasEveryBallAndRunsThereAsAManDoes) {
         double spare = -INFINITY;
         float farthest = 0, leap = 0, nearest = 9;
         stage.until_held(ball, 1.0 / 60, [&] {
-            if (spare == -INFINITY) spare = time_to_spare(stage.field(), ball_physics::make_state({0, 0.9, -0.4}, ball));
-            else {
+            if (spare == -INFINITY) {
+                spare = time_to_spare(stage.field(), ball_physics::make_state({0, 0.9, -0.4}, ball));
+            } else {
                 for (const MatchFielder* actor : stage.field().actors) {
                     const Vec3 moved = actor->world_position() - places[size_t(actor->slot)];
                     farthest = std::max(farthest, glm::length(moved));

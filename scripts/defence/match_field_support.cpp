@@ -1,0 +1,135 @@
+#include <algorithm>
+
+#include "scripts/defence/match_field.h"
+
+using namespace engine;
+
+static constexpr double WATCHES_WITHIN = 5;  // m from where he goes
+static Vec2 flat(const Vec3& v) { return {v.x, v.z}; }
+
+std::vector<int> MatchField::_threatened() const {
+    std::vector<int> bases;
+    const auto add = [&bases](int base) {
+        if (base > 0 && std::ranges::find(bases, base) == bases.end()) bases.push_back(base);
+    };
+    for (const auto& [id, runner] : scene.rules.runners) {
+        if (runner.out || !runner.live_runner) continue;
+        add(runner.force_target);
+        if (!runner.on_base && runners.where(id)) {
+            add(runners.heading_for(id));
+            if (runner.force_target == 0 && runner.base < 4) add(runner.base);
+        }
+        if (runner.retouch_required) add(runner.tagup_base);
+        for (const int base : runner.missed) add(base);
+    }
+    return bases;
+}
+
+SupportScene MatchField::_support_scene() {
+    SupportScene around;
+    for (int slot = 0; slot < 9; ++slot) around.positions[size_t(slot)] = DVec3(position(slot));
+    if (scene.active_ball) {
+        around.ball = DVec3(scene.active_ball->world_position());
+        around.velocity = scene.active_ball->velocity();
+    }
+    _people.clear();
+    for (const MatchFielder* actor : actors) {
+        if (!actor->person) continue;
+        SupportScene::Person& someone = _people.emplace_back();
+        someone.slot = actor->slot;
+        someone.velocity = DVec3(actor->velocity);
+        if (const int base = contacts.base_of(actor->slot)) someone.on_base[size_t(base)] = true;
+    }
+    around.people = _people;
+    return around;
+}
+
+void MatchField::_renew_support() {
+    play.support_age = 0;
+    SupportScene around = _support_scene();
+    const bool loose = play.possession < 0 && !play.throwing;
+    if (loose) around.ball = DVec3(play.chase.planned);
+    around.primary = play.chase.selected;
+    around.holder = play.possession;
+    around.receiving = play.throwing ? play.receiver : -1;
+    around.throw_origin = DVec3(play.release_at);
+    around.loose_pitch = loose && scene.play.origin == PlayFacts::Origin::pitch && around.ball.z >= -0.8 &&
+                         std::abs(around.ball.x) <= 14;
+    const std::vector<int> bases = _threatened();
+    around.threatened = bases;
+    const auto far_out = [this](int slot) { return slot >= 6 && !person(slot); };
+    if (play.throwing) {
+        around.throw_base = play.throw_base;
+    } else if (far_out(play.possession)) {
+        around.throw_base = throws.choose().base;
+    } else if (far_out(play.chase.selected) && !bases.empty()) {
+        around.throw_base = *std::ranges::max_element(bases);
+    }
+    support_plan = support_plan::plan(around);
+}
+
+// He goes for the ball, has it or waits for it.
+bool MatchField::_has_ball_to_do(int slot) const {
+    return slot == play.chase.selected || slot == play.possession || (play.throwing && slot == play.receiver);
+}
+
+// Nobody runs into the man with the ball or after it, nor two others into each other.
+Vec3 MatchField::_give_way(const MatchFielder& actor, const Vec3& goal) const {
+    constexpr float AHEAD = 0.9f, ROOM = 1.0f;  // s, m
+    for (const MatchFielder* other : actors) {
+        const int slot = other->slot;
+        if (other == &actor || (!_has_ball_to_do(slot) && slot > actor.slot)) continue;
+        const Vec2 gap = flat(actor.world_position() - other->world_position());
+        const Vec2 way = flat(actor.velocity - other->velocity);
+        const float soonest = clamp(-glm::dot(gap, way) / std::max(glm::dot(way, way), 0.01f), 0.0f, AHEAD);
+        const Vec2 nearest = gap + way * soonest;
+        if (glm::length(nearest) >= ROOM) continue;
+        const Vec2 aside = glm::length(nearest) > 0.01f ? glm::normalize(nearest) : Vec2(1, 0);
+        return actor.world_position() + Vec3(aside.x, 0, aside.y) * 2.0f;
+    }
+    return goal;
+}
+
+void MatchField::_move_others(double dt) {
+    const bool pickoff = scene.play.origin == PlayFacts::Origin::pickoff && (play.throwing || play.possession >= 0);
+    const Vec3 ball = scene.active_ball->world_position();
+    for (MatchFielder* actor : actors) {
+        const int slot = actor->slot;
+        if (actor->person || _has_ball_to_do(slot)) continue;
+        const SupportPlan::Duty& duty = support_plan.duties[size_t(slot)];
+        const Vec3 goal = pickoff || duty.task == SupportPlan::Task::none ? actor->home() : Vec3(duty.goal);
+        const bool near = glm::length(flat(actor->world_position() - goal)) < WATCHES_WITHIN;
+        actor->move(dt, {.goal = _give_way(*actor, goal),
+                         .top_speed = top_speed,
+                         .watched = near ? std::optional(ball) : std::nullopt});
+    }
+}
+
+void MatchField::advance_pitch(double dt) {
+    if (active) return;
+    _follow_people(dt);
+    SupportScene around = _support_scene();
+    around.pitch_in_flight = true;
+    around.primary = 1;
+    around.velocity = around.throw_origin = DVec3(0.0);
+    std::vector<int> targets;
+    for (const auto& [id, steal] : scene.pitch.steals) {
+        const RunnerRecord* runner = scene.rules.runner(id);
+        if (runner && !runner->out && !runner->on_base && std::ranges::find(targets, steal.target) == targets.end())
+            targets.push_back(steal.target);
+    }
+    around.threatened = targets;
+    support_plan = support_plan::plan(around);
+    for (int slot = 2; slot < 9; ++slot) {
+        MatchFielder& actor = *actors[size_t(slot)];
+        if (actor.person) continue;
+        const SupportPlan::Duty& duty = support_plan.duties[size_t(slot)];
+        const bool covers = duty.task == SupportPlan::Task::cover;
+        const std::optional<double> home_plate =
+            covers ? std::optional(yaw_of(-actor.world_position().x, -actor.world_position().z)) : std::nullopt;
+        actor.move(dt, {.goal = duty.task == SupportPlan::Task::none ? actor.home() : Vec3(duty.goal),
+                        .top_speed = top_speed,
+                        .stop = 0.06,
+                        .yaw = home_plate});
+    }
+}
