@@ -9,7 +9,8 @@ using namespace engine;
 namespace {
 
 constexpr double ROUNDING = 0.000001;       // s
-constexpr double GLOVE_TIME = 0.55;         // s before the ball at which the arms begin
+constexpr double GLOVE_TIME = 0.55;         // s before the ball at which the arms begin,
+constexpr double HIGH_GLOVE_TIME = 0.76;    // and for one that he catches above his head
 constexpr double CLOSE = 1.4;               // m from the ball: the same
 constexpr double IN_PLACE = 0.07;           // m
 constexpr double SCOOPING_SPEED = 4.5;      // m/s at which he can still bend for a ball
@@ -190,7 +191,9 @@ void MatchField::_loose(double dt, const Vec3& ball_before) {
     double entered = INFINITY;
     if (chaser) {
         const double eta = std::max(0.0, play.chase.planned_eta - play.plan_age);
-        const bool reaches = eta < GLOVE_TIME || flat_distance(chaser->world_position(), ball) < CLOSE;
+        const bool high = play.chase.planned.y > MatchFielder::HIGH_BALL;
+        const bool soon = eta < (high ? HIGH_GLOVE_TIME : GLOVE_TIME);
+        const bool reaches = soon || flat_distance(chaser->world_position(), ball) < CLOSE;
         if (!reaches) chaser->give_up_catch();
         const bool low = play.chase.planned.y < MatchFielder::LOW_BALL;
         chaser->move(std::min(dt, since), {.goal = play.chase.feet,

@@ -8,7 +8,6 @@ using namespace engine;
 
 namespace {
 
-constexpr double HIGH_BALL = 1.75;  // m above the ground: he reaches up for it
 constexpr double EARLY = 0.12;      // s that the glove is there before the ball
 constexpr double TARGET_SPEED = 9;  // m/s
 
