@@ -61,6 +61,7 @@ Vec3 MatchRunner::_standing_place() const {
 void MatchRunner::begin(int base, const Vec3& at) {
     _base = base;
     _lain_on = 0;
+    _dugout.reset();
     _planted_lane = _lane = Vec3(0.0f);
     _enter(Stage::stand);
     stop();
@@ -105,6 +106,13 @@ void MatchRunner::lead_off(double distance) {
     if (!waits() || _base < 1 || _base > 3) return;
     _lead_distance = distance;
     _enter(Stage::lead);
+}
+
+void MatchRunner::leave(const Vec3& dugout) {
+    _dugout = flat(dugout);
+    running = threatened = false;
+    if (glm::length(_velocity) > 0.5f) _heading = glm::normalize(flat(_velocity));
+    if (!lies()) _enter(Stage::leave);
 }
 
 void MatchRunner::run_to(int base, bool may_slide) {
@@ -161,6 +169,7 @@ void MatchRunner::_step(double dt) {
         case Stage::step_up: _step_up(dt); break;
         case Stage::slide: _slide(dt); break;
         case Stage::get_up: _get_up(dt); break;
+        case Stage::leave: _leave(dt); break;
     }
     _velocity = (world_position() - from) / float(dt);
     if (near) _touch(before, dt);
@@ -269,8 +278,21 @@ void MatchRunner::_get_up(double dt) {
     _lain_on = 0;
     loco.stand_still();
     loco.resume_from_current_pose(0.25);
-    _enter(Stage::step_up);
-    if (!reached_bag) run_to(_base, slide_enabled);  // from where he is now
+    _enter(_dugout ? Stage::leave : Stage::step_up);
+    if (!reached_bag && !_dugout) run_to(_base, slide_enabled);  // from where he is now
+}
+
+void MatchRunner::_leave(double dt) {
+    constexpr double TROT = 4.2, GRIP = 7;  // m/s, m/s² sideways: so sharp can he turn
+    speed = move_toward(speed, TROT, (speed > TROT ? BRAKE : 2.5) * dt);
+    const Vec3 way = *_dugout - flat(world_position());
+    const double now = yaw_of(_heading.x, _heading.z);
+    const double yaw = move_toward_angle(now, yaw_of(way.x, way.z), GRIP / std::max(speed, 2.0) * dt);
+    _heading = {-std::sin(yaw), 0, -std::cos(yaw)};
+    _velocity = _heading * float(speed);
+    set_world_position(world_position() + _velocity * float(dt));
+    face(world_position() + _heading, dt);
+    _walk(dt);
 }
 
 void MatchRunner::_move_along(double distance, double dt) {

@@ -20,6 +20,8 @@ public:
     void settle();                                        // onto his bag again, if he stands there; looks home
     void lead_off(double distance);                       // so far from his bag, towards the next one
 
+    void leave(const engine::Vec3& dugout);               // out, or home: he trots off the field
+
     bool rounds = false;                                  // goes on to the next base: does not brake before this one
     bool shares = false;                                  // another man stands there: he steps up beside him
     double pace = INFINITY;                               // m/s at most: of one who need not hurry
@@ -44,6 +46,7 @@ private:
         step_up,  // the last steps to the bag, or back to it
         slide,
         get_up,
+        leave,
     };
     void _enter(Stage next);
     void _step(double dt);
@@ -53,6 +56,7 @@ private:
     void _step_up(double dt);
     void _slide(double dt);
     void _get_up(double dt);
+    void _leave(double dt);
     void _move_along(double distance, double dt);
     void _walk(double dt, double turned = 0);
     void _lie_against_bag(double dt);
@@ -67,6 +71,7 @@ private:
     int _base = 0, _lain_on = 0;                          // the latter: that he touched in the slide
     bool _from_home = false;
     double _lead_distance = 0;                            // m
+    std::optional<Vec3> _dugout;                          // he is on his way there
     std::vector<base_contact::Marker> _soles, _soles_and_hands;
     Vec3 _velocity{0.0f}, _heading{0, 0, -1};
     Vec3 _lane{0.0f}, _wanted_lane{0.0f}, _planted_lane{0.0f};

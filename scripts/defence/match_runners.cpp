@@ -63,8 +63,40 @@ void MatchRunners::remove(int id) {
     physical_bases.erase(id);
 }
 
+void MatchRunners::send_off(int id) {
+    const auto gone = ai_runners.find(id);
+    if (gone == ai_runners.end() || !gone->second.body->visible) return remove(id);
+    const RunnerRecord* man = _scene.rules.runner(id);
+    const Vec3 dugout = dugouts[size_t(man ? man->team : 1 - _scene.rules.half)];
+    gone->second.body->leave(dugout);
+    _leaving.push_back({gone->second.body, dugout});
+    ai_runners.erase(gone);
+    physical_bases.erase(id);
+}
+
+void MatchRunners::send_off_all() {
+    while (!ai_runners.empty()) send_off(ai_runners.begin()->first);
+}
+
+void MatchRunners::advance_leaving(double dt) {
+    constexpr double THERE = 2;  // m
+    for (const Leaving& man : _leaving) {
+        man.body->advance(dt);
+        const bool in_the_way = _scene.phase == MatchPhase::pitch;
+        if (!in_the_way && glm::distance(man.body->world_position(), man.dugout) > THERE) continue;
+        man.body->visible = false;
+        _resting.push_back(man.body);
+    }
+    std::erase_if(_leaving, [](const Leaving& man) { return !man.body->visible; });
+}
+
 void MatchRunners::clear() {
     while (!ai_runners.empty()) remove(ai_runners.begin()->first);
+    for (const Leaving& man : _leaving) {
+        man.body->visible = false;
+        _resting.push_back(man.body);
+    }
+    _leaving.clear();
 }
 
 // --- where one is

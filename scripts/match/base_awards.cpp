@@ -111,6 +111,7 @@ void BaseAwards::advance(double dt) {
         if (at && routes.contains(id)) touched.emplace_back(id, routes.at(id).front());
     }
     for (const auto& [id, base] : touched) touch(id, base);
+    _match.runners->advance_leaving(dt);
     if (const auto user = routes.find(_match.runners->human_runner_id); user != routes.end()) {
         const int next = user->second.front();
         _match.say(_label + " · " + (next == HOME ? "홈으로" : format("%d루로", next)), 0.25);
@@ -130,7 +131,7 @@ void BaseAwards::touch(int id, int base) {
     if (const auto runner = _match.runners->ai_runners.find(id); runner != _match.runners->ai_runners.end()) {
         runner->second.goal = 0;
         runner->second.body->pace = INFINITY;
-        if (base == HOME) _match.runners->remove(id);
+        if (base == HOME) _match.runners->send_off(id);
     } else if (base == HOME) {
         _match.runners->runner->stop();
         _match.take_role(UserMode::bench);

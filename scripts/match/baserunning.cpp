@@ -236,6 +236,7 @@ void Baserunning::advance(double dt) {
         if (_runners.ai_runners.contains(id) && limits.contains(id)) _move(id, dt, limits.at(id));
     }
     _blend_batter();
+    _runners.advance_leaving(dt);
 }
 
 bool Baserunning::_tag_comes(int id) const {
@@ -285,4 +286,5 @@ void Baserunning::idle(double dt) {
         else if (runner.body->waits()) runner.body->lead_off(_scene.rng.range(SHORTEST_LEAD, LONGEST_LEAD));
         runner.body->advance(dt);
     }
+    _runners.advance_leaving(dt);
 }

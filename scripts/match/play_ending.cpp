@@ -84,7 +84,7 @@ void PlayEnding::end_play(const std::string& label) {
     _credit_runs(end, runners);
     _match.field->stop();
     _match.active_ball->hide_ball();
-    if (end.half_changed) _match.runners->clear();
+    if (end.half_changed) _match.runners->send_off_all();
     if (rules.finished) return finish_match();
     _match.enter(between);
     between_delay = _pause();

@@ -27,7 +27,7 @@ void Rulings::_ruled(const RuledFact& ruled) {
 void Rulings::_touched(const RuledFact& ruled) {
     _match.runners->physical_bases[ruled.runner] = ruled.fact.base;
     if (ruled.ruling == Ruling::home_touch && ruled.runner != _match.runners->human_runner_id) {
-        _match.runners->remove(ruled.runner);
+        _match.runners->send_off(ruled.runner);
     }
 }
 
@@ -36,7 +36,7 @@ void Rulings::_caught(const RuledFact& ruled) {
     call(Verdict::out);
     _match.say("아웃!", 2.0);
     if (ruled.counted) _credit_putout(ruled, "플라이 아웃");
-    _match.runners->remove(_match.plate.batter);
+    _match.runners->send_off(_match.plate.batter);
 }
 
 void Rulings::_out(const RuledFact& ruled) {
@@ -44,7 +44,7 @@ void Rulings::_out(const RuledFact& ruled) {
     _credit_putout(ruled, "수비 아웃");
     call(Verdict::out, ruled.fact.base);
     _match.say("아웃!", 1.5);
-    _match.runners->remove(ruled.runner);
+    _match.runners->send_off(ruled.runner);
 }
 
 void Rulings::_credit_putout(const RuledFact& ruled, const char* highlight) {

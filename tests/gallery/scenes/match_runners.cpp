@@ -56,19 +56,33 @@ SCENE(match_runners) {
         batter.run_to(2, true);
         batter.threatened = threat;
         shoot({&batter}, threat ? 4.4 : 2, 0.1, 10, nothing);
-        shoot({&batter}, 100, 0.2, 20, nothing);
+        shoot({&batter}, 100, 0.2, threat ? 20 : 0, nothing);
     }
     batter.threatened = false;
     batter.stand_on(1);
     batter.run_to(2, true);
     batter.rounds = true;
-    shoot({&batter}, 2.5, 0.08, 20, [](MatchRunner& who) {
+    shoot({&batter}, 2.5, 0.08, 10, [](MatchRunner& who) {
         if (who.bag() == 2) who.run_to(3, true);
     });
 
     MatchRunner& leader = runner(2);
     batter.stand_on(1);
     batter.run_to(2, true);
-    shoot({&batter, &leader}, 3, 0.12, 10, nothing);
+    batter.shares = true;
+    for (int i = 0; i < 240; ++i) batter.advance(1.0 / 60);
+    for (int picture = 0; picture < 10; ++picture) {
+        sheet.add();
+        for (int i = 0; i < 7; ++i) batter.advance(1.0 / 60, INFINITY, {0.42f, 0, -0.42f});
+    }
+    leader.visible = false;
+
+    // Out at first: he turns away to his dugout.
+    batter.begin(0, {-0.9f, 0, 0});
+    batter.run_to(1, false);
+    watch(1, {9, 3.5f, 9});
+    shoot({&batter}, 1.2, 0, 0, nothing);
+    batter.leave({23, 0, 10});
+    shoot({&batter}, 100, 0.3, 10, nothing);
     sheet.save();
 }
