@@ -17,7 +17,7 @@ constexpr double BEYOND = 7;                                    // m of way behi
 constexpr double WALK = 1.25, JOG_BACK = 2.6;                   // m/s
 constexpr double WIDEST_LANE = 0.62, LANE_SPEED = 1.8;          // m, m/s
 constexpr double SLIDE_FROM = 4.4, LEAST_SLIDE_SPEED = 2.4;     // m, m/s
-constexpr double SLIDE_BRAKE = 5;                                // m/s²
+constexpr double SLIDE_BRAKE = 5;                               // m/s²
 constexpr double LONGEST_SLIDE = 1.75, ON_THE_BAG = 0.7;        // s
 constexpr double STAND_LENGTH = 3.9666667, GET_UP_PACE = 1.65;  // s of the motion; of its own pace
 constexpr double NEAR = 2.6;                                    // m from a bag: a body that lies may touch it

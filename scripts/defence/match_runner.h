@@ -19,7 +19,6 @@ public:
     void stop();                                          // where he is
     void settle();                                        // onto his bag again, if he stands there; looks home
     void lead_off(double distance);                       // so far from his bag, towards the next one
-
     void leave(const engine::Vec3& dugout);               // out, or home: he trots off the field
 
     bool rounds = false;                                  // goes on to the next base: does not brake before this one
