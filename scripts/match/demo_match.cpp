@@ -10,6 +10,7 @@
 #include "scripts/match/ball_return.h"
 #include "scripts/match/base_awards.h"
 #include "scripts/match/baserunning.h"
+#include "scripts/match/catcher_role.h"
 #include "scripts/match/computer_batter.h"
 #include "scripts/match/fielder_role.h"
 #include "scripts/match/match_controls.h"
@@ -64,6 +65,7 @@ void DemoMatch::_make_companions() {
     ending = std::make_unique<PlayEnding>(*this);
     pitcher_book = std::make_unique<PitcherBook>(*this);
     fielder = std::make_unique<FielderRole>(*this);
+    catcher = std::make_unique<CatcherRole>(*field, stage.batting, stage.catching);
     controls = std::make_unique<MatchControls>(*this);
 }
 
@@ -125,6 +127,7 @@ void DemoMatch::_pitch(double dt) {
     const Vec3 ball_before = active_ball->world_position();
     computer_batter->advance();
     stage.batting.advance(dt);
+    if (mode == UserMode::catching) catcher->after_ball(ball_before);
     if (coop) coop->after_ball(ball_before);
     pitch_judge->advance(dt);
     if (phase != MatchPhase::pitch) return;
@@ -176,6 +179,7 @@ void DemoMatch::enter(MatchPhase next) {
 UserRole* DemoMatch::_body(UserMode in) const {
     switch (in) {
         case UserMode::fielding: return fielder.get();
+        case UserMode::catching: return catcher.get();
         default: return nullptr;
     }
 }
@@ -183,6 +187,7 @@ UserRole* DemoMatch::_body(UserMode in) const {
 HumanFielder* DemoMatch::_defender() const {
     switch (mode) {
         case UserMode::fielding: return fielder.get();
+        case UserMode::catching: return catcher.get();
         default: return nullptr;
     }
 }
@@ -199,6 +204,7 @@ void DemoMatch::take_role(UserMode next, bool keep_place) {
         case UserMode::fielding:
             fielder->begin(keep_place ? std::nullopt : std::optional(field->actors[size_t(user_position)]->home()));
             break;
+        case UserMode::catching: catcher->begin(keep_place); break;
         default: break;
     }
 }
@@ -264,6 +270,7 @@ void DemoMatch::_start(std::string_view role, std::string_view character) {
     stage.batting.start();
     stage.batting.launch_filter = [this](const DVec3& at, const DVec3& velocity) { return computer_batter->steer(at, velocity); };
     fielder->prepare();
+    catcher->ratings = {stats.body_kind.empty() ? "normal" : stats.body_kind, stats.run, stats.arm};
     take_role(UserMode::bench);
     set_physics_steps(true);
     set_frame_steps(true);
@@ -293,7 +300,7 @@ void DemoMatch::toggle_pause() {
     if (coop) return coop->toggle_pause();
     if (!active || phase == MatchPhase::finished) return;
     frozen = !frozen;
-    stage.batting.frozen = stage.walker.paused = frozen;
+    stage.batting.frozen = stage.catching.frozen = stage.walker.paused = frozen;
     controls->clear();
 }
 

@@ -4,6 +4,7 @@
 
 #include "engine/core/text.h"
 #include "scripts/match/baserunning.h"
+#include "scripts/match/catcher_role.h"
 #include "scripts/match/computer_batter.h"
 #include "scripts/match/demo_match.h"
 #include "scripts/match/fielder_role.h"
@@ -118,7 +119,8 @@ void PlateCycle::_set_pace(bool new_batter, bool new_half) {
 
 void PlateCycle::_put_batter(bool new_batter) {
     Batting& batting = _match.stage.batting;
-    batting.pitcher->visible = batting.catcher->visible = true;
+    batting.pitcher->visible = true;
+    batting.catcher->visible = batting.catcher_is != Batting::Catcher::person;
     if (!new_batter) return batting.ready();
     const RunnerRecord* man = _match.rules.runner(_match.plate.batter);
     batting.next_batter({.right = _match.bats_right(man->team, man->slot), .timed = false, .power = COMPUTER_POWER});
@@ -144,6 +146,7 @@ void PlateCycle::advance_ready(double dt) {
     PlateFacts& plate = _match.plate;
     if (plate.play_ball_called) plate.play_ball_age += dt;
     if (_match.field->returning_to_ready || _match.phase_age < plate.ready_delay) return;
+    if (_match.mode == UserMode::catching && !_match.catcher->set()) return;
     if (!plate.play_ball_called) signal_play_ball();
     if (plate.play_ball_age >= _lead()) begin_pitch();
 }

@@ -37,6 +37,7 @@ void ScriptedPlayer::step(double dt) {
     }
     _in_play = live;
     if (_match.mode == UserMode::fielding) _field(dt);
+    if (_match.mode == UserMode::catching) _catch(dt);
 }
 
 void ScriptedPlayer::_begin_play() {
@@ -69,7 +70,7 @@ void ScriptedPlayer::_field(double dt) {
 
 ScriptedPlayer::Meeting ScriptedPlayer::_meeting() const {
     const BallState& ball = _match.active_ball->state;
-    const Vec3 self = _match.fielder->position();
+    const Vec3 self = _place_now();
     const std::vector<DVec3> path = ball_physics::simulate(ball.p, ball.v, 7.0);
     Meeting best;
     best.late = INFINITY;
@@ -89,7 +90,7 @@ ScriptedPlayer::Meeting ScriptedPlayer::_meeting() const {
 // Nobody else is much nearer.
 bool ScriptedPlayer::_is_his(const Meeting& meeting) const {
     constexpr float GRACE = 4;  // m
-    const float own = flat_distance(_match.fielder->position(), meeting.point);
+    const float own = flat_distance(_place_now(), meeting.point);
     for (int slot = 0; slot < 9; ++slot) {
         if (slot == _match.user_position) continue;
         if (flat_distance(_match.field->position(slot), meeting.point) + GRACE < own) return false;
@@ -100,7 +101,7 @@ bool ScriptedPlayer::_is_his(const Meeting& meeting) const {
 void ScriptedPlayer::_chase(double dt) {
     doing = "after the ball";
     const Meeting& meeting = *_intent.meeting;
-    const Vec3 ball = _match.active_ball->world_position(), self = _match.fielder->position();
+    const Vec3 ball = _match.active_ball->world_position(), self = _place_now();
     _look_at(ball, dt);
     _walk_to(meeting.feet, 0.05);
     const double eta = meeting.eta - (_match.age - _intent.thought_at);
@@ -109,7 +110,7 @@ void ScriptedPlayer::_chase(double dt) {
     const double short_of_it = flat_distance(self, meeting.point);
     if (_intent.dived || meeting.late < 0.12 || eta > 0.55 || eta < 0.3 || short_of_it < 1.2 || short_of_it > 3.6) return;
     _intent.dived = true;
-    const Basis& eye = _match.fielder->camera()->world_transform().basis;
+    const Basis& eye = _match.role()->camera()->world_transform().basis;
     const Vec3 way = normalized_or(flat(meeting.point - self), Vec3(0.0f));
     _match.controls->dive({glm::dot(way, eye[0]), glm::dot(way, normalized_or(flat(eye[2]), {0, 0, 1}))});
 }
@@ -117,6 +118,7 @@ void ScriptedPlayer::_chase(double dt) {
 int ScriptedPlayer::_own_base() const {
     const float side = _match.active_ball->world_position().x;
     switch (_match.user_position) {
+        case 1: return 4;
         case 2: return 1;
         case 3: return side < 0 ? 2 : 0;
         case 4: return 3;
@@ -148,7 +150,7 @@ void ScriptedPlayer::_hold_ball(double dt) {
     }
     const ThrowChoice choice = _match.field->throws.choose();
     MatchControls& controls = *_match.controls;
-    if (controls.throwing.committed) return _walk_to(_match.fielder->position());
+    if (controls.throwing.committed) return _walk_to(_place_now());
     if (choice.base > 0 && choice.receiver == _match.user_position) {
         doing = "running to the base";
         controls.throw_cancel();
@@ -160,7 +162,7 @@ void ScriptedPlayer::_hold_ball(double dt) {
     if (choice.base > 0 && !controls.throwing.throw_holding) _intent.base = choice.base;
     if (_intent.base > 0) return _throw(dt);
     doing = "holding the ball";
-    _walk_to(_match.fielder->position());
+    _walk_to(_place_now());
     if (controls.can_call_time()) controls.call_time();
 }
 
@@ -168,10 +170,10 @@ void ScriptedPlayer::_throw(double dt) {
     doing = "throwing";
     MatchControls& controls = *_match.controls;
     const Vec3 goal = bag(_intent.base) + Vec3(0.1f, 1.32f, -0.25f);
-    _walk_to(_match.fielder->position());
+    _walk_to(_place_now());
     const bool aims = _look_at(goal, dt);
     if (!controls.throwing.throw_holding) return controls.throw_begin();
-    const double far = flat_distance(_match.fielder->position(), goal);
+    const double far = flat_distance(_place_now(), goal);
     const double power = clamp((far - 5) / 25, 0.1, 1.0);
     if (aims && controls.throwing.throw_power >= power) controls.throw_release();
 }
@@ -185,6 +187,7 @@ void ScriptedPlayer::_wait(double dt) {
 
 // --- his hands
 
+Vec3 ScriptedPlayer::_place_now() const { return _match.field->position(_match.user_position); }
 Vec3 ScriptedPlayer::_place() const { return _match.field->actors[size_t(_match.user_position)]->home(); }
 
 void ScriptedPlayer::_glove(bool up, bool high) {
@@ -195,7 +198,7 @@ void ScriptedPlayer::_glove(bool up, bool high) {
 }
 
 bool ScriptedPlayer::_look_at(const Vec3& point, double dt) {
-    const Camera& eye = *_match.fielder->camera();
+    const Camera& eye = *_match.role()->camera();
     const Vec3 way = point - eye.world_position(), look = -eye.world_transform().basis[2];
     const auto height = [](const Vec3& v) { return std::atan2(v.y, glm::length(Vec2(v.x, v.z))); };
     const double aside = wrap_angle(yaw_of(way.x, way.z) - yaw_of(look.x, look.z)) + _intent.miss.x;
@@ -207,10 +210,10 @@ bool ScriptedPlayer::_look_at(const Vec3& point, double dt) {
 }
 
 void ScriptedPlayer::_walk_to(const Vec3& point, double within) {
-    const Vec3 way = flat(point - _match.fielder->position());
+    const Vec3 way = flat(point - _place_now());
     const float distance = glm::length(way);
     if (distance <= within) return _match.controls->set_move(Vec2(0.0f));
-    const Basis& eye = _match.fielder->camera()->world_transform().basis;
+    const Basis& eye = _match.role()->camera()->world_transform().basis;
     const Vec3 right = normalized_or(flat(eye[0]), {1, 0, 0}), back(-right.z, 0, right.x);
     const Vec3 stick = way / distance * clamp(distance / 0.5f, 0.35f, 1.0f);
     _match.controls->set_move({glm::dot(stick, right), glm::dot(stick, back)});

@@ -218,8 +218,9 @@ void Catching::_pick_up() {
 // --- what he does
 
 void Catching::set_stance(const Vec2& stick) {
-    if (!_steers_mitt()) return;
-    body->stance = limit_length(stick, 1);
+    const Vec2 stance = limit_length(stick, 1);
+    if (!_steers_mitt() || stance == body->stance) return;  // a mitt that was dragged stays there
+    body->stance = stance;
     set_mitt_stick(_stick);
 }
 

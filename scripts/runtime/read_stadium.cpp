@@ -2,6 +2,7 @@
 
 #include "scripts/characters/player.h"
 #include "scripts/match/demo_match.h"
+#include "scripts/practice/catching.h"
 #include "scripts/runtime/stadium.h"
 
 // The lobby, the modes and the first-person cameras are told here as soon as the root has them.
@@ -11,6 +12,7 @@ ReadStadium read_stadium(Stadium& root) {
         if (!stadium) return now;
         now.runtime_ready = stadium->runtime_ready;
         if (stadium->walker) now.fielder_camera = stadium->walker->camera;
+        if (stadium->catching) now.catching_camera = stadium->catching->camera;
         if (const DemoMatch* match = stadium->demo_match) {
             now.match = match->active;
             now.match_frozen = match->frozen;

@@ -16,6 +16,7 @@
 #include "scripts/platform/stadium_audio.h"
 #include "scripts/platform/ui_kit.h"
 #include "scripts/practice/batting.h"
+#include "scripts/practice/catching.h"
 #include "scripts/practice/umpire_director.h"
 #include "scripts/runtime/developer_overlay.h"
 #include "scripts/runtime/field_presence.h"
@@ -123,6 +124,8 @@ void Stadium::_make_free_roam() {
     hud->assist = assist;
     hud->bind_fungo(*fungo);
     batting = &make<Batting>("Batting");
+    catching = &add(std::make_unique<Catching>());
+    catching->impact_feel = impact_feel;
 }
 
 // The player's own body and his screen; the rest of the picture follows by itself.
@@ -168,6 +171,7 @@ void Stadium::_ensure_demo() {
 void Stadium::_make_match() {
     demo_match = &add(std::make_unique<DemoMatch>(MatchStage{.walker = *walker,
                                                              .batting = *batting,
+                                                             .catching = *catching,
                                                              .profile = *demo_profile,
                                                              .preferences = control_preferences,
                                                              .season = &season,

@@ -11,6 +11,7 @@
 #include "scripts/profile/season_progress.h"
 
 class Batting;
+class Catching;
 class DemoMatch;
 class DeveloperOverlay;
 class DugoutBroadcast;
@@ -36,6 +37,7 @@ public:
     Fungo* fungo = nullptr;
     FielderAi* assist = nullptr; // steers and times for the player
     Batting* batting = nullptr;  // plays the plate, for practice and match
+    Catching* catching = nullptr;  // the user behind it, for both too
     DemoMatch* demo_match = nullptr;  // with the profile
     PerformanceProfile* performance_profile = nullptr;
     UmpireDirector* officials = nullptr;

@@ -4,6 +4,7 @@
 #include "scripts/ball/stadium_definitions.h"
 #include "scripts/characters/player.h"
 #include "scripts/practice/batting.h"
+#include "scripts/practice/catching.h"
 
 BareMatch::BareMatch(engine::Node* shown_in)
     : _home((shown_in ? *shown_in : _tree.root()).make<engine::Node3D>("BareMatch")) {
@@ -13,7 +14,9 @@ BareMatch::BareMatch(engine::Node* shown_in)
     Player& walker = _home.make<Player>("Walker");
     walker.finish_loading();
     Batting& batting = _home.make<Batting>("Batting");
-    const MatchStage stage{.walker = walker, .batting = batting, .profile = _profile, .preferences = _preferences};
+    Catching& catching = _home.add(std::make_unique<Catching>());
+    const MatchStage stage{.walker = walker, .batting = batting, .catching = catching, .profile = _profile,
+                           .preferences = _preferences};
     _match = &_home.add(std::make_unique<DemoMatch>(stage));
 }
 
