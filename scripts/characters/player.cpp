@@ -136,6 +136,7 @@ void Player::frame_step(double dt) {
     const bool stepped = stepped_by_physics();
     receive_hint_age += dt;
     hold_time += dt;
+    _end_base_stretch();
     _update_adaptive_catch(dt);
     _drive_gait(dt);
     if (!stepped) {
@@ -154,6 +155,7 @@ void Player::frame_step(double dt) {
     home_tag.apply(*avatar_skeleton, _hand_frames, dt);
     _taken_over.apply(*avatar_skeleton, dt);
     _keep_above_ground();
+    _slow_feet(dt);
     _slow_arms(dt);
 
     if (stepped) _update_camera(dt);

@@ -223,10 +223,12 @@ private:
     // Last, whatever the layers have made of it: no sole and no elbow in the ground, no arm faster than an arm is.
     void _keep_above_ground();
     void _slow_arms(double dt);
+    void _slow_feet(double dt);
     struct Bent {
         Vec3 elbow, hand;
     };
     Sided<std::optional<Bent>> _last_arms;
+    Sided<std::optional<Vec3>> _last_feet;
     void _move_pelvis(const Vec3& by);
     void _sink_hips(double sink, double back_share = 0.55);
     void _place_hand(Side side, const Vec3& target, double weight);
@@ -309,9 +311,12 @@ private:
     void _pose_wall_reach();
     void _pose_barehand();
     void _pose_glove_toss();
+    bool _stretches() const;
+    void _end_base_stretch();
     void _pose_base_stretch(double dt);
     std::optional<Vec3> _stretch_anchor, _stretch_receive;
-    double _stretch_weight = 0;
+    double _stretch_weight = 0, _stretch_way = 0;                 // 0..1; rad
+    float _stretch_drop = 0;                                      // m, of the hips
     Side _stretch_foot = Side::L;
 
     // --- player_arms.cpp

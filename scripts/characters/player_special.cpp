@@ -9,6 +9,7 @@ using namespace engine;
 
 static constexpr double TOSS_LENGTH = 0.86, TOSS_RELEASE = 0.36;  // s
 static constexpr float STRIDE = 1.22f;                            // m from the bag to the reaching foot
+static constexpr double TURN = 6;                                 // rad/s of that leg
 
 static float level_distance(const Vec3& a, const Vec3& b) { return glm::length(Vec2(a.x - b.x, a.z - b.z)); }
 
@@ -112,10 +113,20 @@ void Player::clear_base_stretch() {
     _stretch_receive.reset();
 }
 
+bool Player::_stretches() const {
+    return _stretch_anchor && action_active && !is_diving() && !throw_active && ground_speed() < 1.6;
+}
+
+// Before anything is posed: he gets up from where he is.
+void Player::_end_base_stretch() {
+    if (_stretch_weight == 0 || _stretches()) return;
+    _taken_over.begin(*avatar_skeleton, 0.3);
+    _stretch_weight = 0;
+}
+
 void Player::_pose_base_stretch(double dt) {
-    const bool active = _stretch_anchor && action_active && !is_diving() && !throw_active && ground_speed() < 1.6;
-    _stretch_weight = move_toward(_stretch_weight, active ? 1 : 0, (active ? 4 : 5) * dt);
-    if (!active) return;
+    if (!_stretches()) return;
+    _stretch_weight = move_toward(_stretch_weight, 1, 4 * dt);
     const float weight = float(smoothstep(0, 1, _stretch_weight));
     const Limb &planted = bones.leg[_stretch_foot], &reaching = bones.leg[other(_stretch_foot)];
     const Vec3 anchor = avatar_skeleton->to_local(*_stretch_anchor + Vec3(0, 0.065f, 0));
@@ -123,15 +134,20 @@ void Player::_pose_base_stretch(double dt) {
 
     std::optional<Vec3> receive;
     if (_stretch_receive) receive = avatar_skeleton->to_local(*_stretch_receive);
-    Vec3 way = avatar_skeleton->to_local(to_world({0, 0, -1}));
-    if (receive && level_distance(*receive, anchor) >= 0.05f) way = *receive - anchor;
-    way = normalized_or({way.x, 0, way.z}, {0, 0, 1});
+    Vec3 wanted = avatar_skeleton->to_local(to_world({0, 0, -1}));
+    if (receive && level_distance(*receive, anchor) >= 0.05f) wanted = *receive - anchor;
+    // The ball's place may change at once, his leg not.
+    const double direction = std::atan2(wanted.x, wanted.z), most = TURN * dt;
+    if (_stretch_weight <= 4 * dt) _stretch_way = direction;
+    _stretch_way += clamp(wrap_angle(direction - _stretch_way), -most, most);
+    const Vec3 way(float(std::sin(_stretch_way)), 0, float(std::cos(_stretch_way)));
 
     const Feet feet = _feet();
     const Transform &stays = feet[_stretch_foot].place, &goes = feet[other(_stretch_foot)].place;
     const Vec3 goal = Vec3(anchor.x, goes.origin.y, anchor.z) + way * STRIDE;
     const Vec3 hip = _at(bones.pelvis);
-    const float drop = receive ? clamp((1.45f - receive->y) * 0.55f, 0.1f, 0.4f) : 0.38f;
+    const float deep = receive ? clamp((1.45f - receive->y) * 0.55f, 0.1f, 0.4f) : 0.38f;
+    const float drop = _stretch_drop = _stretch_weight <= 4 * dt ? deep : move_toward(_stretch_drop, deep, float(2 * dt));
     _move_pelvis((Vec3(anchor.x, hip.y - drop, anchor.z) + way * (0.52f * STRIDE) - hip) * weight);
     const auto step = [&](const Limb& leg, const Transform& from, const Vec3& to, float knee) {
         const Vec3 foot = lerp(from.origin, to, weight);

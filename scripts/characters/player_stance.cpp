@@ -49,6 +49,20 @@ void Player::_keep_above_ground() {
     }
 }
 
+void Player::_slow_feet(double dt) {
+    constexpr double FASTEST = 13;  // m/s against the body
+    for (const Side side : BOTH_SIDES) {
+        Transform foot = avatar_skeleton->global_pose(bones.leg[side].end);
+        std::optional<Vec3>& last = _last_feet[side];
+        const Vec3 way = last ? foot.origin - *last : Vec3(0.0f);
+        if (dt > 0 && glm::length(way) > FASTEST * dt) {
+            foot.origin = *last + glm::normalize(way) * float(FASTEST * dt);
+            bone_ik::step(*avatar_skeleton, bones.leg[side], foot, avatar_skeleton->to_local(world_position()).y);
+        }
+        last = _at(bones.leg[side].end);
+    }
+}
+
 void Player::_slow_arms(double dt) {
     constexpr double FASTEST = 12;  // m/s; only a throw is faster
     const double most = FASTEST * dt;

@@ -24,6 +24,7 @@ bool Player::play_throw(const Vec3& target) {
 // What every throw begins with.
 void Player::_start_throw(const Vec3& target) {
     _pose_snapshot = avatar_skeleton->poses();
+    _taken_over.begin(*avatar_skeleton, 0.3);  // his legs may come up from a low catch
     _finish_action();
     special_throw.clear();
     throw_target = target;

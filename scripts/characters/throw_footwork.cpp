@@ -5,7 +5,7 @@
 using namespace engine;
 
 static constexpr float STEP = 0.34f, GIVE = 0.035f, LIFT = 0.075f;  // m
-static constexpr float MOST_PULL = 0.72f;  // m; a foot that the clip has farther away is left to it
+static constexpr float PULL = 0.5f, MOST_PULL = 0.72f;  // m; a foot that the clip has farther away is left to it
 
 void ThrowFootwork::begin(const Skeleton& skeleton, const PlayerBones& bones, const Vec3& root_position,
                           const Vec3& target) {
@@ -35,8 +35,9 @@ void ThrowFootwork::apply(Skeleton& skeleton, const PlayerBones& bones, const Ve
         const Limb& leg = bones.leg[side];
         const Vec3 sampled = place * skeleton.global_pose(leg.end).origin;
         const Vec3 target = *anchors[side] + (side == Side::L ? stepped : given);
-        if (glm::distance(sampled, target) > MOST_PULL) continue;
+        const double pulled = weight * (1 - smoothstep(PULL, MOST_PULL, glm::distance(sampled, target)));
+        if (pulled <= 0) continue;
         const Vec3 pole = skeleton.global_pose(leg.lower).origin + into.basis * forward * 0.4f + Vec3(0, 0.1f, 0);
-        bone_ik::reach(skeleton, leg, into * lerp(sampled, target, weight), pole);
+        bone_ik::reach(skeleton, leg, into * lerp(sampled, target, pulled), pole);
     }
 }

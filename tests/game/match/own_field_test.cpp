@@ -61,6 +61,8 @@ struct Eyes {
         static constexpr const char* JOINTS[] = {"eye's hand", "eye's elbow", "elbow", "knee", "foot", "hand"};
         for (size_t i = 0; i < last.size(); ++i) {
             const bool throws = i >= 6 && fielder.throw_active;  // that arm is nearly as fast as the ball
+            if (!throws && std::getenv("ALL") && glm::distance(now[i], last[i]) > 0.25f)
+                std::printf("  %.2f %s %d %s speed %.1f\n", glm::distance(now[i], last[i]), JOINTS[i % 6], int(i / 6), when().c_str(), fielder.ground_speed());
             if (!throws) moved.see(glm::distance(now[i], last[i]), format("%s %d ", JOINTS[i % 6], int(i / 6)) + when());
         }
         last = std::move(now);
