@@ -151,7 +151,8 @@ void Player::_pose_base_stretch(double dt) {
     _move_pelvis((Vec3(anchor.x, hip.y - drop, anchor.z) + way * (0.52f * STRIDE) - hip) * weight);
     const auto step = [&](const Limb& leg, const Transform& from, const Vec3& to, float knee) {
         const Vec3 foot = lerp(from.origin, to, weight);
-        bone_ik::solve(*avatar_skeleton, leg, foot, foot + Vec3(0, 0.4f, 0) + way * knee);
+        const Vec3 pole = lerp(_at(leg.lower), foot + Vec3(0, 0.4f, 0) + way * knee, weight);
+        bone_ik::solve(*avatar_skeleton, leg, foot, pole);
         bone_ik::set_rotation(*avatar_skeleton, leg.end, from.basis);
     };
     step(planted, stays, anchor, -0.25f);

@@ -50,7 +50,7 @@ void Player::_keep_above_ground() {
 }
 
 void Player::_slow_feet(double dt) {
-    constexpr double FASTEST = 13;  // m/s against the body
+    constexpr double FASTEST = 12;  // m/s against the body
     for (const Side side : BOTH_SIDES) {
         Transform foot = avatar_skeleton->global_pose(bones.leg[side].end);
         std::optional<Vec3>& last = _last_feet[side];

@@ -77,13 +77,15 @@ void MatchField::reset(bool keep_places) {
 
 bool MatchField::advance_ready(double dt) {
     if (active) return false;
+    _follow_people(dt);
     bool settled = true;
     for (MatchFielder* actor : actors) {
         if (actor->person) continue;
         const float way = flat_distance(actor->world_position(), actor->home());
         if (returning_to_ready && (way > IN_PLACE || actor->speed() > 0.08)) {
             // He walks; from far out he runs, for the next pitch waits for him.
-            actor->move(dt, {.goal = actor->home(), .top_speed = clamp(way / 2.0, 3.6, 6.0), .stop = 0.035});
+            const Vec3 goal = way > 2.5f ? _give_way(*actor, actor->home()) : actor->home();
+            actor->move(dt, {.goal = goal, .top_speed = clamp(way / 2.0, 3.6, 6.0), .stop = 0.035});
             settled = false;
             continue;
         }

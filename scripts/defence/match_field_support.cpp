@@ -73,17 +73,17 @@ bool MatchField::_has_ball_to_do(int slot) const {
     return slot == play.chase.selected || slot == play.possession || (play.throwing && slot == play.receiver);
 }
 
-// Nobody runs into the man with the ball or after it, nor two others into each other.
+// Nobody runs into the man with the ball or after it, before a person's eyes, nor two others into each other.
 Vec3 MatchField::_give_way(const MatchFielder& actor, const Vec3& goal) const {
-    constexpr float AHEAD = 0.9f, ROOM = 1.0f;  // s, m
+    constexpr float AHEAD = 0.9f, ROOM = 1.0f, PERSONS_ROOM = 1.7f;  // s, m
     for (const MatchFielder* other : actors) {
         const int slot = other->slot;
-        if (other == &actor || (!_has_ball_to_do(slot) && slot > actor.slot)) continue;
+        if (other == &actor || (!other->person && !_has_ball_to_do(slot) && slot > actor.slot)) continue;
         const Vec2 gap = flat(actor.world_position() - other->world_position());
         const Vec2 way = flat(actor.velocity - other->velocity);
         const float soonest = clamp(-glm::dot(gap, way) / std::max(glm::dot(way, way), 0.01f), 0.0f, AHEAD);
         const Vec2 nearest = gap + way * soonest;
-        if (glm::length(nearest) >= ROOM) continue;
+        if (glm::length(nearest) >= (other->person ? PERSONS_ROOM : ROOM)) continue;
         const Vec2 aside = glm::length(nearest) > 0.01f ? glm::normalize(nearest) : Vec2(1, 0);
         return actor.world_position() + Vec3(aside.x, 0, aside.y) * 2.0f;
     }
