@@ -119,7 +119,8 @@ bool Ui::own_pointer(InputEvent& event) {
     const auto at = std::ranges::find(_own, finger, &Hold::finger);
     if (at != _own.end()) {
         const Handle<Control> control = at->control;
-        told.relative = event.position - std::exchange(at->last, event.position);
+        at->last = event.position;
+        told.relative = event.relative;
         told.held = true;
         told.kind = PointerEvent::Kind::move;
         if (event.kind == Kind::touch || left) {
@@ -197,8 +198,12 @@ void Ui::pointer(InputEvent& event) {
 }
 
 bool Ui::tell(Control& control, PointerEvent event, const Vec2& view_point) const {
-    // While the tree is paused a control covers what lies under it and does nothing, unless it runs on.
-    if (!control.may_run() && event.kind != PointerEvent::Kind::cancel) return control.pointer_use == PointerUse::stop;
+    // While the tree is paused a control covers what lies under it and does nothing, unless it runs on. What was held on
+    // it ends without acting.
+    if (!control.may_run()) {
+        if (event.kind == PointerEvent::Kind::release) event.kind = PointerEvent::Kind::cancel;
+        if (event.kind != PointerEvent::Kind::cancel) return control.pointer_use == PointerUse::stop;
+    }
     const Rect place = control.global_rect();
     const Vec2 units = control.size() / glm::max(place.size, Vec2(1e-6f));
     event.position = (view_point - place.position) * units;

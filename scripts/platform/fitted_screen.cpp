@@ -1,0 +1,49 @@
+#include "scripts/platform/fitted_screen.h"
+
+#include <algorithm>
+
+#include "engine/scene/tree.h"
+#include "engine/visual/view.h"
+#include "scripts/platform/ui_kit.h"
+#include "scripts/platform/ui_safe_area.h"
+
+using namespace engine;
+
+static Vec2 view_size(const Control& control) {
+    const View* const view = View::of(control);
+    return view ? view->view_units() : control.tree()->view_size;
+}
+
+FittedScreen::FittedScreen(std::string node_name, const Vec2& reference)
+    : Control(std::move(node_name)), _reference(reference) {}
+
+void FittedScreen::on_enter_tree() {
+    set_theme(ui_kit::theme());
+    tree()->view_resized.connect(*this, [this] { _fit(); });
+    _fit();
+}
+
+void FittedScreen::_fit() {
+    const Rect safe = ui_safe_area::rect(*this);
+    const Vec2 shares = safe.size / _reference;
+    const float scale = std::max(0.01f, std::min(shares.x, shares.y));
+    set_rect({safe.position, safe.size / scale});
+    set_scale(Vec2(scale), {0, 0});
+    place_all();
+}
+
+Rect FittedScreen::whole_view() const { return {to_local({0, 0}), view_size(*this) / scale()}; }
+
+float FittedScreen::pixel() const {
+    return tree()->view_size.y / std::max(1.0f, tree()->window_size.y) / scale().y;
+}
+
+const Camera* FittedScreen::camera() const {
+    const View* const view = View::of(*this);
+    return view ? view->camera() : nullptr;
+}
+
+std::optional<Vec2> FittedScreen::seen_at(const Camera& camera, const Vec3& world) const {
+    if (camera.is_behind(world)) return {};
+    return to_local(camera.to_screen(world));
+}

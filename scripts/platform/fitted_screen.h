@@ -1,0 +1,32 @@
+// A screen that counts in units of its own: it covers the part of the view that no notch takes, as if it were always
+// drawn for a picture of 1600 x 900, or another one. Wider and taller views give it more units on that side, never
+// bars. Places, fonts, drawing and the pointer all count in these units, so nothing below it multiplies by a scale.
+// Base of every screen of play, of the overlays and of the lobby; it knows nothing of what it shows.
+#pragma once
+
+#include "engine/ui/control.h"
+#include "engine/visual/visual_nodes.h"
+
+class FittedScreen : public engine::Control {
+public:
+    explicit FittedScreen(std::string node_name, const engine::Vec2& reference = {1600, 900});
+
+    bool covers = false;              // nothing below it gets a finger, also not beside the safe part
+    engine::Rect whole_view() const;  // with what lies beside the safe part, for shades and bands; begins below zero there
+    float pixel() const;              // units a window pixel: 48 * pixel() is the least that a finger can hit
+    // Where a point of the world is seen; none behind the camera.
+    std::optional<engine::Vec2> seen_at(const engine::Camera& camera, const engine::Vec3& world) const;
+    const engine::Camera* camera() const;  // that the view shows the world through; may be none
+
+    void on_enter_tree() override;
+    bool has_point(const engine::Vec2&) const override { return covers; }
+
+protected:
+    // Puts everything in its place, always from the reference and never from where it stands: twice is the same as
+    // once. Called on entering the tree and whenever the view changes; call it when a preference did.
+    virtual void place_all() = 0;
+
+private:
+    void _fit();
+    engine::Vec2 _reference;
+};
