@@ -41,6 +41,19 @@ private:
     bool _muted = false;
 };
 
+// What would begin to sound while one of these lives is never heard: time that is only caught up with.
+class Hush {
+public:
+    Hush() { ++_depth; }
+    ~Hush() { --_depth; }
+    Hush(const Hush&) = delete;
+    Hush& operator=(const Hush&) = delete;
+    static bool now() { return _depth > 0; }
+
+private:
+    inline static int _depth = 0;
+};
+
 // One sound being played. Without a device it plays in silence and never ends before its time.
 class Voice {
 public:

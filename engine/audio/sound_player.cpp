@@ -8,7 +8,7 @@ double db_to_gain(double db) { return std::pow(10.0, db / 20.0); }
 double gain_to_db(double gain) { return 20.0 * std::log10(std::max(gain, 0.0001)); }
 
 void Playback::play(double from_seconds) {
-    if (!sound) return;
+    if (!sound || Hush::now()) return;
     _paused = false;
     _voice.set_pitch(_pitch);
     apply_gain(1);

@@ -8,9 +8,10 @@
 #include "scripts/ball/bags.h"
 #include "scripts/match/ball_return.h"
 #include "scripts/match/base_awards.h"
-#include "scripts/match/baserunning.h"
+#include "scripts/match/bat_flip.h"
 #include "scripts/match/demo_match.h"
 #include "scripts/match/rulings.h"
+#include "scripts/match/runner_role.h"
 
 using namespace engine;
 
@@ -35,9 +36,12 @@ void BallJudge::_struck(const Batting::Struck& struck) {
         _match.user.best_exit_speed = std::max(_match.user.best_exit_speed, _match.stage.batting.exit_speed);
     }
     _match.rules.start_live_ball();
-    _match.baserunning->start_batter(_match.stage.batting.body->world_position());
+    _match.send_batter();
     _match.begin_play({.outs_before = _match.rules.outs, .launch_angle = struck.launch_angle});
     _match.say(_match.user_team_bats() ? "달려!" : "타구!", 1.6);
+    if (_match.runners->human_runner_id != _match.plate.batter) return;
+    const BatterActor& batter = *_match.stage.batting.body;
+    _match.bat_flip->offer(Vec3(struck.velocity), _match.runner->carrier(), *batter.bat, *batter.skeleton);
 }
 
 bool BallJudge::_untouched() const {
@@ -97,7 +101,7 @@ void BallJudge::_fair() {
     _match.rulings->call(Verdict::fair);
     _match.say("페어", 0.85);
     // Out already, and now for good: he need not run any more.
-    if (_match.play.infield_fly) _match.runners->remove(_match.plate.batter);
+    if (_match.play.infield_fly) _match.rulings->dismiss(_match.plate.batter);
 }
 
 void BallJudge::_foul() {

@@ -8,6 +8,7 @@
 #include "scripts/match/baserunning.h"
 #include "scripts/match/demo_match.h"
 #include "scripts/match/play_ending.h"
+#include "scripts/match/runner_role.h"
 
 using namespace engine;
 
@@ -86,6 +87,10 @@ void BaseAwards::_lead(int id) {
 
 void BaseAwards::_release_batter() {
     const int id = std::exchange(_waiting, -1);
+    if (_match.own_runner(*_match.rules.runner(id))) {
+        _match.stage.batting.award->finish();
+        return _match.runner->run();
+    }
     BatterActor& batter = *_match.stage.batting.body;
     MatchRunner& body = *_match.runners->spawn(id, batter.world_position()).body;
     body.set_rotation({0, batter.rotation().y - float(PI), 0});
@@ -95,11 +100,18 @@ void BaseAwards::_release_batter() {
     _lead(id);
 }
 
+// The pitch that hit him gave him no base; it may have been his third strike.
+void BaseAwards::_dismiss_batter() {
+    _match.stage.batting.award->finish();
+    const RunnerRecord* man = _match.rules.runner(_match.plate.batter);
+    if (man && man->out && _match.mode == UserMode::batting) _match.runner->walk_back();
+}
+
 void BaseAwards::advance(double dt) {
     AwardPresentation& scene = *_match.stage.batting.award;
     if (scene.active && scene.completed) {
         if (_waiting >= 0) _release_batter();
-        else scene.finish();
+        else _dismiss_batter();
     }
     const auto limits = _match.baserunning->spacing(dt);
     std::vector<std::pair<int, int>> touched;
@@ -133,7 +145,6 @@ void BaseAwards::touch(int id, int base) {
         runner->second.body->pace = INFINITY;
         if (base == HOME) _match.runners->send_off(id);
     } else if (base == HOME) {
-        _match.runners->runner->stop();
         _match.take_role(UserMode::bench);
     } else {
         _match.runners->runner->begin_on_base(base);

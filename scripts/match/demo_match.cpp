@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "engine/audio/audio_device.h"
 #include "engine/core/text.h"
 #include "engine/os/device.h"
 #include "scripts/characters/player.h"
@@ -10,6 +11,9 @@
 #include "scripts/match/ball_return.h"
 #include "scripts/match/base_awards.h"
 #include "scripts/match/baserunning.h"
+#include "scripts/match/bat_flip.h"
+#include "scripts/match/batter_role.h"
+#include "scripts/match/bench.h"
 #include "scripts/match/catcher_role.h"
 #include "scripts/match/computer_batter.h"
 #include "scripts/match/fielder_role.h"
@@ -20,6 +24,7 @@
 #include "scripts/match/plate_cycle.h"
 #include "scripts/match/play_ending.h"
 #include "scripts/match/rulings.h"
+#include "scripts/match/runner_role.h"
 #include "scripts/platform/control_preferences.h"
 #include "scripts/practice/batting.h"
 #include "scripts/profile/career_progress.h"
@@ -44,6 +49,9 @@ void DemoMatch::on_enter_tree() {
     visible = false;
     active_ball = stage.batting.ball;
     throw_lock = &add(std::make_unique<ThrowLock>());
+    _runner_body = &add(std::make_unique<FpRunner>());
+    _runner_body->warmup();
+    bat_flip = &add(std::make_unique<BatFlip>());
     _make_companions();
 }
 
@@ -51,7 +59,9 @@ void DemoMatch::on_enter_tree() {
 void DemoMatch::_make_companions() {
     if (field) field->free();
     if (runners) runners->free();
+    if (bench) bench->free();
     runners = &add(std::make_unique<MatchRunners>(*this));
+    runners->runner = _runner_body;
     field = &add(std::make_unique<MatchField>(*this, *runners, stage.batting.body->hand_frames));
     field->message.connect(*this, [this](const char* text, double seconds) { say(text, seconds); });
     plate_cycle = std::make_unique<PlateCycle>(*this);
@@ -64,6 +74,9 @@ void DemoMatch::_make_companions() {
     ball_return = std::make_unique<BallReturn>(*this);
     ending = std::make_unique<PlayEnding>(*this);
     pitcher_book = std::make_unique<PitcherBook>(*this);
+    bench = &add(std::make_unique<Bench>(*this));
+    batter = std::make_unique<BatterRole>(stage.batting);
+    runner = std::make_unique<RunnerRole>(*this);
     fielder = std::make_unique<FielderRole>(*this);
     catcher = std::make_unique<CatcherRole>(*field, stage.batting, stage.catching);
     controls = std::make_unique<MatchControls>(*this);
@@ -72,7 +85,12 @@ void DemoMatch::_make_companions() {
 // --- one step of the game
 
 void DemoMatch::physics_step(double dt) {
-    if (!coop || coop->is_host()) advance(std::min(dt, LONGEST_STEP));
+    if (coop && !coop->is_host()) return;
+    dt = std::min(dt, LONGEST_STEP);
+    bench->update_skipping(dt);
+    if (!bench->skipping) return advance(dt);
+    const Hush nobody_hears_it;
+    for (int i = 0; i < Bench::FAST_STEPS && active && !frozen && bench->skipping; ++i) advance(dt);
 }
 
 // Who looks away has his match wait: on a phone at once, at a desk after a moment.
@@ -82,7 +100,7 @@ void DemoMatch::frame_step(double dt) {
         _unfocused = 0;
         return;
     }
-    if (_unfocused == 0) inputs_cleared.emit(true);
+    if (_unfocused == 0) controls->clear(true);
     _unfocused += dt;
     if (_unfocused > patience) toggle_pause();
 }
@@ -95,7 +113,7 @@ void DemoMatch::advance(double dt) {
     age += dt;
     phase_age += dt;
     ++completed_frames;
-    message_time = std::max(0.0, message_time - dt);
+    if (!bench->skipping) message_time = std::max(0.0, message_time - dt);
     pitcher_book->advance(dt);
     if (phase == MatchPhase::live) {
         facts.open();
@@ -103,7 +121,11 @@ void DemoMatch::advance(double dt) {
     }
     controls->advance(dt);
     if (UserRole* user_body = role()) user_body->advance(dt);
+    _advance_play(dt);
+    bat_flip->advance(dt, runner->carrier(), mode == UserMode::running && phase == MatchPhase::live && !play.fly_caught);
+}
 
+void DemoMatch::_advance_play(double dt) {
     switch (phase) {
         case MatchPhase::ready: return _ready(dt);
         case MatchPhase::pitch: return _pitch(dt);
@@ -178,6 +200,10 @@ void DemoMatch::enter(MatchPhase next) {
 
 UserRole* DemoMatch::_body(UserMode in) const {
     switch (in) {
+        case UserMode::bench: return user_position < 0 ? nullptr : bench;
+        case UserMode::batting: return batter.get();
+        case UserMode::running:
+        case UserMode::dugout: return runner.get();
         case UserMode::fielding: return fielder.get();
         case UserMode::catching: return catcher.get();
         default: return nullptr;
@@ -201,12 +227,23 @@ void DemoMatch::take_role(UserMode next, bool keep_place) {
         controls->throwing.take(_defender() ? user_position : -1, throw_lock);
     }
     switch (mode) {
+        case UserMode::bench:
+            if (before && before != role() && !keep_place) bench->sit();
+            if (role()) bench->camera()->make_current();
+            break;
+        case UserMode::batting: batter->begin(); break;
         case UserMode::fielding:
             fielder->begin(keep_place ? std::nullopt : std::optional(field->actors[size_t(user_position)]->home()));
             break;
         case UserMode::catching: catcher->begin(keep_place); break;
         default: break;
     }
+}
+
+void DemoMatch::send_batter() {
+    const RunnerRecord* man = rules.runner(plate.batter);
+    if (man && own_runner(*man)) runner->run();
+    else baserunning->start_batter(stage.batting.body->world_position());
 }
 
 void DemoMatch::begin_play(const PlayFacts& first, int possession) {
@@ -224,6 +261,7 @@ void DemoMatch::begin_play(const PlayFacts& first, int possession) {
 }
 
 void DemoMatch::say(std::string text, double seconds) {
+    if (bench->skipping) return;
     message = std::move(text);
     message_time = seconds;
 }
@@ -270,6 +308,9 @@ void DemoMatch::_start(std::string_view role, std::string_view character) {
     stage.batting.start();
     stage.batting.launch_filter = [this](const DVec3& at, const DVec3& velocity) { return computer_batter->steer(at, velocity); };
     fielder->prepare();
+    runners->stats = RunnerStats(stats);
+    bat_flip->clear();
+    bench->begin_match();
     catcher->ratings = {stats.body_kind.empty() ? "normal" : stats.body_kind, stats.run, stats.arm};
     take_role(UserMode::bench);
     set_physics_steps(true);
@@ -300,7 +341,8 @@ void DemoMatch::toggle_pause() {
     if (coop) return coop->toggle_pause();
     if (!active || phase == MatchPhase::finished) return;
     frozen = !frozen;
-    stage.batting.frozen = stage.catching.frozen = stage.walker.paused = frozen;
+    stage.batting.frozen = stage.catching.frozen = stage.walker.paused = _runner_body->frozen = frozen;
+    bench->skipping = false;
     controls->clear();
 }
 

@@ -7,6 +7,7 @@
 #include "scripts/match/demo_match.h"
 #include "scripts/match/play_ending.h"
 #include "scripts/match/rulings.h"
+#include "scripts/match/runner_role.h"
 
 using engine::Vec3;
 
@@ -62,7 +63,10 @@ void PitchJudge::_rule_on(const Batting::Result& result) {
     const Ruling ruling = _match.rules.pitch(call, result.caught, _match.age).event;
     _match.rulings->call(call == PitchCall::ball ? Verdict::ball : Verdict::strike);
     if (ruling == Ruling::dropped_third) return _drop_third();
-    if (_match.rules.outs > outs_before) _match.rulings->call(Verdict::strikeout);
+    if (_match.rules.outs > outs_before) {
+        _match.rulings->call(Verdict::strikeout);
+        if (_match.mode == UserMode::batting) _match.runner->walk_back();
+    }
     if (ruling == Ruling::walk) {
         _match.rulings->call(Verdict::walk);
         return _match.awards->begin("볼넷");
@@ -74,7 +78,7 @@ void PitchJudge::_rule_on(const Batting::Result& result) {
 
 void PitchJudge::_drop_third() {
     _match.say("낫아웃! 공 살아 있다!", 2.5);
-    _match.baserunning->start_batter(_match.stage.batting.body->world_position());
+    _match.send_batter();
     _play_on(false);
 }
 

@@ -15,6 +15,7 @@
 #include "scripts/match/play_ending.h"
 #include "scripts/platform/control_preferences.h"
 #include "scripts/players/team_appearance.h"
+#include "scripts/match/runner_role.h"
 #include "scripts/practice/batting.h"
 #include "scripts/practice/umpire_director.h"
 #include "scripts/profile/demo_profile.h"
@@ -26,7 +27,8 @@ namespace {
 constexpr double FARTHEST_FROM_PLACE = 6;  // m: for the next pitch he is put back there
 constexpr double USER_AT_BAT = 4.0;      // s at least, before a pitch to him
 constexpr double COMPUTER_POWER = 0.96;
-constexpr double PACE = 0.9;             // of pitches to a computer's batter
+constexpr double PACE = 0.9;             // of pitches to a computer's batter,
+constexpr std::array<double, 3> USER_PACE = {0.8, 0.9, 1.0};  // and to the user, by difficulty
 
 }  // namespace
 
@@ -36,6 +38,7 @@ bool PlateCycle::quick_tempo() const {
 
 void PlateCycle::new_plate() {
     if (!_match.active) return;
+    if (_match.runner->returning_to_dugout) return _match.say("덕아웃으로!", 999);
     if (_match.rules.finished) return _match.ending->finish_match();
     _match.save_checkpoint();
 
@@ -62,9 +65,8 @@ void PlateCycle::new_plate() {
     const std::vector<int> kinds = _match.stage.profile.available_pitch_types();
     _match.plate.pitch_kind = kinds[size_t(_match.rng.integer(0, int64_t(kinds.size()) - 1))];
     if (_match.coop) _match.coop->new_plate();
-    if (!new_half) return;
-    _dress_teams();
-    _announce_half();
+    if (new_half) _dress_teams();
+    if (new_half || (new_batter && _match.human_batting())) _announce();
 }
 
 bool PlateCycle::_defends() const {
@@ -123,7 +125,11 @@ void PlateCycle::_put_batter(bool new_batter) {
     batting.catcher->visible = batting.catcher_is != Batting::Catcher::person;
     if (!new_batter) return batting.ready();
     const RunnerRecord* man = _match.rules.runner(_match.plate.batter);
-    batting.next_batter({.right = _match.bats_right(man->team, man->slot), .timed = false, .power = COMPUTER_POWER});
+    const bool right = _match.bats_right(man->team, man->slot);
+    if (!_match.human_batting()) return batting.next_batter({.right = right, .timed = false, .power = COMPUTER_POWER});
+    const ProfileStats& user = _match.stats;
+    batting.difficulty = _match.difficulty;
+    batting.next_batter({.right = right, .contact = user.contact, .power = user.power}, user.body_kind);
 }
 
 // Each half-inning the same bodies field for the other side.
@@ -136,10 +142,10 @@ void PlateCycle::_dress_teams() {
     team_appearance::apply(batting.body, !ours_bat);
 }
 
-void PlateCycle::_announce_half() {
+void PlateCycle::_announce() {
     const bool ours_bat = _match.user_team_bats();
     _match.say(format("%d회%s %s", _match.rules.inning, _match.rules.half == 0 ? "초" : "말",
-                           ours_bat ? "공격" : "수비"), 2.0);
+               _match.human_batting() ? "내 타석" : ours_bat ? "공격" : "수비"), 2.0);
 }
 
 void PlateCycle::advance_ready(double dt) {
@@ -172,7 +178,8 @@ void PlateCycle::begin_pitch() {
     _match.computer_batter->begin_pitch();
     _match.pitch_judge->begin_pitch();
 
-    ComputerPitcher::Order order{.kind = _match.plate.pitch_kind, .pace = PACE};
+    const double pace = _match.mode == UserMode::batting ? USER_PACE[size_t(_match.difficulty)] : PACE;
+    ComputerPitcher::Order order{.kind = _match.plate.pitch_kind, .pace = pace};
     order.nerves = _match.pitcher_book->defending().launch_modifiers(order.kind, _match.rng);
     order.target.x = _match.rng.range(-0.4, 0.4);
     order.target.y = _match.rng.range(0.4, 1.4);

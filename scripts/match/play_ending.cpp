@@ -4,11 +4,15 @@
 
 #include "engine/core/text.h"
 #include "scripts/match/ball_return.h"
+#include "scripts/match/base_awards.h"
+#include "scripts/match/bench.h"
 #include "scripts/match/demo_match.h"
+#include "scripts/match/match_controls.h"
 #include "scripts/match/match_partner.h"
 #include "scripts/match/pitcher_book.h"
 #include "scripts/match/plate_cycle.h"
 #include "scripts/match/rulings.h"
+#include "scripts/match/runner_role.h"
 #include "scripts/platform/stadium_audio.h"
 #include "scripts/practice/batting.h"
 #include "scripts/profile/demo_profile.h"
@@ -17,13 +21,14 @@
 namespace {
 
 constexpr double APPEAL_TIME = 1.0;                           // s after a third out
+constexpr double MAKES_UP_HIS_MIND = 1.25;                    // s that the user has on a base
 constexpr double COMPUTER_IDLE = 5, PERSON_IDLE = 8, LONGEST = 22;  // s of a play in which nothing is at stake
 
 }  // namespace
 
 void PlayEnding::advance(double) {
     if (_third_out_stands()) return end_play("공수 교대");
-    if (_settled()) return end_play("플레이 종료");
+    if (_settled()) return _user_overran() ? _match.awards->begin("1루로 귀루") : end_play("플레이 종료");
     if (!_stuck()) return;
     end_play("타임");
     _match.say("타임!", 1.0);
@@ -47,16 +52,36 @@ bool PlayEnding::_appealing() const {
     });
 }
 
-bool PlayEnding::_settled() const {
+bool PlayEnding::_settled() {
     const PlayFacts& play = _match.play;
     if (_match.batted() && !play.fair && !play.fly_caught) return false;
-    if (_match.field->play.possession < 0 || _match.facts.danger()) return false;
+    if (_match.field->play.possession < 0 || _match.facts.danger()) {
+        _match.play.user_stands_since = -1;
+        return false;
+    }
     if (_match.coop && !_match.coop->settled()) return false;
+    if (!_user_stands()) return false;
     return !_match.ball_return->holds_play();
 }
 
+bool PlayEnding::_user_stands() {
+    if (_match.mode != UserMode::running) return true;
+    double& since = _match.play.user_stands_since;
+    if (_match.runner->in_motion()) since = -1;
+    else if (since < 0) since = _match.age;
+    return since >= 0 && _match.age - since >= MAKES_UP_HIS_MIND;
+}
+
+// He ran through first and may go back there unharmed.
+bool PlayEnding::_user_overran() const {
+    const int id = _match.runners->human_runner_id;
+    const RunnerRecord* man = _match.rules.runner(id);
+    return man && man->running() && man->overrun_protected && !_match.runners->on_bag(id, man->base);
+}
+
 bool PlayEnding::_stuck() {
-    if (!_match.ordinary() || _match.facts.danger()) {
+    const bool user_runs = _match.mode == UserMode::running && _match.runner->in_motion();
+    if (!_match.ordinary() || _match.facts.danger() || user_runs) {
         _match.play.idle_since = -1;
         return false;
     }
@@ -84,11 +109,15 @@ void PlayEnding::end_play(const std::string& label) {
     _credit_runs(end, runners);
     _match.field->stop();
     _match.active_ball->hide_ball();
-    if (end.half_changed) _match.runners->send_off_all();
+    if (end.half_changed) {
+        _match.runners->send_off_all();
+        if (_match.mode == UserMode::running || _match.mode == UserMode::batting) _match.take_role(UserMode::bench);
+    }
     if (rules.finished) return finish_match();
     _match.enter(between);
     between_delay = _pause();
     _match.say(_notice(label, before, end), before.outs >= 3 || before.pending > 0 ? 2.3 : 1.5);
+    if (_match.runner->returning_to_dugout) _match.save_checkpoint();
 }
 
 void PlayEnding::_credit_runs(const PlayEnd& end, const RunnerMap& runners) {
@@ -117,6 +146,8 @@ void PlayEnding::finish_match() {
     if (_match.coop) return _match.coop->finish();
     if (_match.phase == MatchPhase::finished) return;
     _match.enter(MatchPhase::finished);
+    _match.bench->end_skipping();
+    _match.controls->clear();
     _match.field->stop();
     MatchSummary summary = _summary();
     if (_match.user_position >= 0) {

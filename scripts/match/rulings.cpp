@@ -1,7 +1,9 @@
 #include "scripts/match/rulings.h"
 
+#include "engine/core/text.h"
 #include "scripts/match/demo_match.h"
 #include "scripts/match/pitcher_book.h"
+#include "scripts/match/runner_role.h"
 
 Rulings::Rulings(DemoMatch& match) : _match(match) {
     match.facts.ruled = [this](const RuledFact& ruled) { _ruled(ruled); };
@@ -26,9 +28,25 @@ void Rulings::_ruled(const RuledFact& ruled) {
 
 void Rulings::_touched(const RuledFact& ruled) {
     _match.runners->physical_bases[ruled.runner] = ruled.fact.base;
-    if (ruled.ruling == Ruling::home_touch && ruled.runner != _match.runners->human_runner_id) {
-        _match.runners->send_off(ruled.runner);
+    if (ruled.runner == _match.runners->human_runner_id) return _user_touched(ruled);
+    if (ruled.ruling == Ruling::home_touch) _match.runners->send_off(ruled.runner);
+}
+
+void Rulings::_user_touched(const RuledFact& ruled) {
+    constexpr int HOME = 4;
+    const int base = ruled.fact.base;
+    _match.play.user_stands_since = -1;
+    if (!_match.batted() || _match.play.fair || _match.play.fly_caught) {
+        if (ruled.ruling != Ruling::retouch) call(Verdict::safe, base);
+        _match.say(base == HOME ? "홈 터치! 판정은?" : engine::format("%d루 터치", base), 1.2);
     }
+    if (ruled.ruling == Ruling::home_touch) _match.take_role(UserMode::bench);
+}
+
+void Rulings::dismiss(int runner) {
+    const RunnerRecord* man = _match.rules.runner(runner);
+    if (man && _match.own_runner(*man)) _match.runner->walk_back();
+    else _match.runners->send_off(runner);
 }
 
 void Rulings::_caught(const RuledFact& ruled) {
@@ -36,7 +54,7 @@ void Rulings::_caught(const RuledFact& ruled) {
     call(Verdict::out);
     _match.say("아웃!", 2.0);
     if (ruled.counted) _credit_putout(ruled, "플라이 아웃");
-    _match.runners->send_off(_match.plate.batter);
+    dismiss(_match.plate.batter);
 }
 
 void Rulings::_out(const RuledFact& ruled) {
@@ -44,7 +62,7 @@ void Rulings::_out(const RuledFact& ruled) {
     _credit_putout(ruled, "수비 아웃");
     call(Verdict::out, ruled.fact.base);
     _match.say("아웃!", 1.5);
-    _match.runners->send_off(ruled.runner);
+    dismiss(ruled.runner);
 }
 
 void Rulings::_credit_putout(const RuledFact& ruled, const char* highlight) {

@@ -169,7 +169,8 @@ void Stadium::_ensure_demo() {
 }
 
 void Stadium::_make_match() {
-    demo_match = &add(std::make_unique<DemoMatch>(MatchStage{.walker = *walker,
+    demo_match = &add(std::make_unique<DemoMatch>(MatchStage{.park = *this,
+                                                             .walker = *walker,
                                                              .batting = *batting,
                                                              .catching = *catching,
                                                              .profile = *demo_profile,

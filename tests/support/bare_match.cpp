@@ -2,6 +2,7 @@
 
 #include "scripts/ball/ball_physics.h"
 #include "scripts/ball/stadium_definitions.h"
+#include "scripts/ballpark/ballpark.h"
 #include "scripts/characters/player.h"
 #include "scripts/practice/batting.h"
 #include "scripts/practice/catching.h"
@@ -15,8 +16,8 @@ BareMatch::BareMatch(engine::Node* shown_in)
     walker.finish_loading();
     Batting& batting = _home.make<Batting>("Batting");
     Catching& catching = _home.add(std::make_unique<Catching>());
-    const MatchStage stage{.walker = walker, .batting = batting, .catching = catching, .profile = _profile,
-                           .preferences = _preferences};
+    const MatchStage stage{.park = _home.make<Ballpark>("Bounds"), .walker = walker, .batting = batting,
+                           .catching = catching, .profile = _profile, .preferences = _preferences};
     _match = &_home.add(std::make_unique<DemoMatch>(stage));
 }
 

@@ -1,0 +1,176 @@
+#include "scripts/match/runner_role.h"
+
+#include <algorithm>
+
+#include "scripts/ball/bags.h"
+#include "scripts/match/base_awards.h"
+#include "scripts/match/bench.h"
+#include "scripts/match/demo_match.h"
+#include "scripts/match/match_controls.h"
+#include "scripts/practice/batting.h"
+
+using namespace engine;
+
+namespace {
+
+constexpr double PUSHED = 0.05;                      // of the stick
+constexpr double STANDS = 0.35;                      // m/s
+constexpr float ON_THE_BAG = 0.12f;                  // m from its middle
+constexpr float EASY = 0.45f;                        // of the stick: back to the bag between the plays
+
+}  // namespace
+
+RunnerRole::RunnerRole(DemoMatch& match) : _match(match), _body(*match.runners->runner) {
+    _body.base_touched.connect(*this, [this](int base) { _touched(base); });
+    _body.base_left.connect(*this, [this](int base) { _left(base); });
+}
+
+// --- on the bases
+
+void RunnerRole::run() {
+    const int id = _match.plate.batter;
+    _leave_box();
+    _match.runners->remove(id);
+    _match.runners->human_runner_id = id;
+    _match.runners->physical_bases[id] = 0;
+    _match.take_role(UserMode::running);
+}
+
+void RunnerRole::_leave_box() {
+    Batting& rig = _match.stage.batting;
+    const Transform eye = rig.camera->world_transform();
+    _body.start(rig.body->world_position(), rig.look_yaw, _match.runners->stats);
+    _body.set_physics_steps(false);  // the match steps him
+    _body.inherit_view(eye, rig.camera->fov);
+    rig.body->visible = false;
+}
+
+void RunnerRole::advance(double dt) {
+    if (!can_walk()) _go_to_bag();
+    _body.advance(dt);
+    if (returning_to_dugout) _walk_on(dt);
+    else if (_match.phase == MatchPhase::pitch || _match.phase == MatchPhase::live) _report();
+}
+
+void RunnerRole::_touched(int base) {
+    const int id = _match.runners->human_runner_id;
+    if (id < 0) return;
+    if (_match.phase == MatchPhase::award) return _match.awards->touch(id, base);
+    if (_match.phase != MatchPhase::pitch && _match.phase != MatchPhase::live) return;
+    _match.facts.report({.kind = FieldFact::Kind::touch, .time = _match.instant(_body.base_event_fraction), .runner = id,
+                         .base = base, .is_protected = _body.first_base_overrun_protected});
+}
+
+void RunnerRole::_left(int) {
+    const int id = _match.runners->human_runner_id;
+    if (id < 0 || (_match.phase != MatchPhase::pitch && _match.phase != MatchPhase::live)) return;
+    _match.facts.report({.kind = FieldFact::Kind::leave, .time = _match.instant(_body.base_event_fraction), .runner = id});
+}
+
+// What his feet do not say by themselves.
+void RunnerRole::_report() {
+    const RunnerRecord* man = _match.rules.runner(_match.runners->human_runner_id);
+    if (!man || !man->running()) return;
+    _match.facts.report({.kind = FieldFact::Kind::protection, .time = _match.age, .runner = man->id,
+                         .is_protected = _body.first_base_overrun_protected});
+    if (!man->on_base || _body.active_base >= 0 || _match.facts.leaving(man->id)) return;
+    _match.facts.report({.kind = FieldFact::Kind::leave, .time = _match.age, .runner = man->id});
+}
+
+// He may have run a few steps past it when the play ended.
+void RunnerRole::_go_to_bag() {
+    const RunnerRecord* man = _match.rules.runner(_match.runners->human_runner_id);
+    Vec3 way(0.0f);
+    if (man && man->running() && man->base >= 1) way = Vec3(BAGS[size_t(man->base)]) - _body.world_position();
+    way = Vec3(way.x, 0, way.z);
+    const float distance = glm::length(way);
+    const Vec3 wish = distance > ON_THE_BAG ? way / distance * std::min(EASY, 0.25f * distance) : Vec3(0.0f);
+    const Vec3 stick = turn_y(-_body.look_yaw) * wish;
+    _body.set_move({stick.x, stick.z});
+}
+
+bool RunnerRole::in_motion() const { return glm::length(_body.move_input) > PUSHED || _body.speed > STANDS; }
+
+BatFlip::Runner RunnerRole::carrier() const {
+    return {.skeleton = _body.skeleton, .position = _body.world_position(), .velocity = _body.velocity,
+            .yaw = _body.body_yaw, .active = _body.active, .sliding = _body.sliding};
+}
+
+void RunnerRole::slide_press() {
+    _body.slide_hold = true;
+    _body.start_slide();
+}
+
+// --- out
+
+void RunnerRole::walk_back() {
+    if (returning_to_dugout || (_match.mode != UserMode::running && _match.mode != UserMode::batting)) return;
+    if (!_body.active) _leave_box();
+    _begin_walk();
+}
+
+void RunnerRole::walk_back_from(const Vec3& place, const Vec3& view) {
+    if (!is_finite(place) || !is_finite(view)) return;
+    _body.start(place, view.y, _match.runners->stats);
+    _body.set_physics_steps(false);
+    set_view(view);
+    _begin_walk();
+}
+
+void RunnerRole::_begin_walk() {
+    returning_to_dugout = true;
+    _walked = 0;
+    _match.runners->human_runner_id = -1;
+    _match.take_role(UserMode::dugout);
+    _match.controls->clear(true);
+    _match.bench->entry_guide->visible = true;
+    _match.say("덕아웃으로!", 999);
+}
+
+void RunnerRole::_walk_on(double dt) {
+    _walked += dt;
+    const bool there = _match.bench->in_entry(_body.world_position());
+    const bool cut = _match.bench->auto_skip && _walked >= DUGOUT_CUT_AFTER;
+    if (!there && !cut) return;
+    if (there) _match.bench->keep_view(*_body.camera);
+    _match.take_role(UserMode::bench, there);
+    _match.say("덕아웃", there ? 1.2 : 1.0);
+}
+
+double RunnerRole::dugout_distance() const {
+    if (!returning_to_dugout) return 0;
+    const Vec3 way = _match.bench->world_position() - _body.world_position();
+    return glm::length(Vec2(way.x, way.z));
+}
+
+Vec3 RunnerRole::dugout_navigation_target() const { return _match.bench->entry_for(_body.world_position()); }
+
+// --- the body
+
+void RunnerRole::move(const Vec2& stick) {
+    if (can_walk()) _body.set_move(stick);
+}
+
+bool RunnerRole::can_walk() const {
+    if (_match.mode == UserMode::dugout) return returning_to_dugout;
+    return _match.phase == MatchPhase::pitch || _match.phase == MatchPhase::live || _match.phase == MatchPhase::award;
+}
+
+void RunnerRole::set_view(const Vec3& rotation) {
+    _body.look_yaw = wrap_angle(rotation.y);
+    _body.look_pitch = clamp(double(rotation.x), glm::radians(-60.0), glm::radians(65.0));
+    _body._update_camera(0);
+}
+
+void RunnerRole::clear_input() {
+    _body.release_input();
+    _body.slide_hold = false;
+    _body.home_hands.held = false;
+}
+
+void RunnerRole::stop() {
+    returning_to_dugout = false;
+    _match.bench->entry_guide->visible = false;
+    _match.runners->human_runner_id = -1;
+    _body.stop();
+}
