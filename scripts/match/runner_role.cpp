@@ -21,6 +21,7 @@ constexpr float EASY = 0.45f;                        // of the stick: back to th
 }  // namespace
 
 RunnerRole::RunnerRole(DemoMatch& match) : _match(match), _body(*match.runners->runner) {
+    _body.set_frame_steps(false);  // the match steps him, and his eye
     _body.base_touched.connect(*this, [this](int base) { _touched(base); });
     _body.base_left.connect(*this, [this](int base) { _left(base); });
 }
@@ -40,14 +41,16 @@ void RunnerRole::_leave_box() {
     Batting& rig = _match.stage.batting;
     const Transform eye = rig.camera->world_transform();
     _body.start(rig.body->world_position(), rig.look_yaw, _match.runners->stats);
-    _body.set_physics_steps(false);  // the match steps him
+    _body.set_physics_steps(false);
     _body.inherit_view(eye, rig.camera->fov);
     rig.body->visible = false;
 }
 
 void RunnerRole::advance(double dt) {
+    _body.local_keys = can_walk();
     if (!can_walk()) _go_to_bag();
     _body.advance(dt);
+    _body._update_camera(dt);
     if (returning_to_dugout) _walk_on(dt);
     else if (_match.phase == MatchPhase::pitch || _match.phase == MatchPhase::live) _report();
 }
