@@ -6,6 +6,7 @@
 #include "scripts/defence/match_field.h"
 #include "scripts/match/demo_match.h"
 #include "scripts/match/fielder_role.h"
+#include "scripts/match/runner_role.h"
 #include "scripts/platform/control_preferences.h"
 
 using namespace engine;
@@ -36,8 +37,14 @@ void ScriptedPlayer::step(double dt) {
         _match.controls->throw_cancel();
     }
     _in_play = live;
-    if (_match.mode == UserMode::fielding) _field(dt);
-    if (_match.mode == UserMode::catching) _catch(dt);
+    switch (_match.mode) {
+        case UserMode::fielding: return _field(dt);
+        case UserMode::catching: return _catch(dt);
+        case UserMode::batting: return _bat(dt);
+        case UserMode::running:
+        case UserMode::dugout: return _run(dt);
+        default: return;
+    }
 }
 
 void ScriptedPlayer::_begin_play() {
@@ -187,7 +194,10 @@ void ScriptedPlayer::_wait(double dt) {
 
 // --- his hands
 
-Vec3 ScriptedPlayer::_place_now() const { return _match.field->position(_match.user_position); }
+Vec3 ScriptedPlayer::_place_now() const {
+    const bool runs = _match.mode == UserMode::running || _match.mode == UserMode::dugout;
+    return runs ? _match.runner->carrier().position : _match.field->position(_match.user_position);
+}
 Vec3 ScriptedPlayer::_place() const { return _match.field->actors[size_t(_match.user_position)]->home(); }
 
 void ScriptedPlayer::_glove(bool up, bool high) {
