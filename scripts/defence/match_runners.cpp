@@ -26,7 +26,7 @@ void MatchRunners::sync() {
     for (const auto& [id, man] : _scene.rules.runners) {
         if (!man.running() || man.base == 0) continue;
         if (runner && _scene.own_runner(man)) {
-            if (human_runner_id == id && (runner->active_base == man.base || _scene.phase != MatchPhase::ready)) continue;
+            if (human_runner_id == id) continue;
             remove(id);
             human_runner_id = id;
             RunnerStats his = stats;

@@ -231,7 +231,9 @@ void DemoMatch::take_role(UserMode next, bool keep_place) {
             if (before && before != role() && !keep_place) bench->sit();
             if (role()) bench->camera()->make_current();
             break;
-        case UserMode::batting: batter->begin(); break;
+        case UserMode::batting:
+            if (before != role()) batter->begin();
+            break;
         case UserMode::fielding:
             fielder->begin(keep_place ? std::nullopt : std::optional(field->actors[size_t(user_position)]->home()));
             break;

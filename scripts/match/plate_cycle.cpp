@@ -153,6 +153,7 @@ void PlateCycle::advance_ready(double dt) {
     if (plate.play_ball_called) plate.play_ball_age += dt;
     if (_match.field->returning_to_ready || _match.phase_age < plate.ready_delay) return;
     if (_match.mode == UserMode::catching && !_match.catcher->set()) return;
+    if (!_match.runner->on_his_bag()) return;
     if (!plate.play_ball_called) signal_play_ball();
     if (plate.play_ball_age >= _lead()) begin_pitch();
 }

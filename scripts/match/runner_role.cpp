@@ -92,6 +92,12 @@ void RunnerRole::_go_to_bag() {
     _body.set_move({stick.x, stick.z});
 }
 
+bool RunnerRole::on_his_bag() const {
+    const int id = _match.runners->human_runner_id;
+    const RunnerRecord* man = _match.rules.runner(id);
+    return !man || !man->running() || _match.runners->on_bag(id, man->base);
+}
+
 bool RunnerRole::in_motion() const { return glm::length(_body.move_input) > PUSHED || _body.speed > STANDS; }
 
 BatFlip::Runner RunnerRole::carrier() const {

@@ -57,6 +57,7 @@ void Batting::start() {
     pitcher->visible = catcher->visible = true;
     view = View::own_eye;
     ready();
+    update_camera(0);
     // Nothing is left of who played here before.
     _waiting = 0;
     _target = aim = {0, 0.95};
@@ -88,6 +89,7 @@ void Batting::next_batter(const BattingSwing::Batter& batter, std::string_view b
     look_yaw = sight_yaw;
     look_pitch = -0.035;
     ready();
+    update_camera(0);
 }
 
 // A person's are in force from the next pitch on.
@@ -121,7 +123,6 @@ void Batting::ready() {
     if (body->bat) body->bat->visible = true;
     catcher->reset_reaction();
     _pose_batter(0);
-    update_camera(0);
 }
 
 // --- a pitch

@@ -23,6 +23,7 @@ void Batting::drag_view(const Vec2& delta) {
         const double off = std::abs(wrap_angle(yaw - sight_yaw));
         if (off <= look_limit || off <= std::abs(wrap_angle(look_yaw - sight_yaw))) look_yaw = yaw;
         look_pitch = clamp(look_pitch - 0.003 * delta.y, glm::radians(-60.0), glm::radians(65.0));
+        if (view == View::own_eye) return camera->set_basis(basis_from_euler({look_pitch, look_yaw, 0}));  // he stands still
     }
     update_camera(0);
 }
