@@ -176,7 +176,7 @@ void BatterActor::_mirror() {
 Sided<Transform> BatterActor::_hold(const Vec3& offset, double t) {
     constexpr double DOWN = 1.0, UP = 0.4;  // rad a metre
     constexpr double RISE = 0.5, BELOW = 0.008;  // m a metre; m under the middle of the ball
-    constexpr double BARREL_TURN = 19;      // rad a second of the clip
+    constexpr double BARREL_TURN = 18.5;    // rad a second of the clip
     const float sweet_spot = float(SWEET_SPOT) * glm::distance(KNOB, TIP);
     const Side bottom = _bottom(), top = other(bottom);
     Sided<Transform> hands;

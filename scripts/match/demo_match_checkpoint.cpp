@@ -41,6 +41,8 @@ bool DemoMatch::resume_checkpoint() {
     rng.set_state(saved->rng_state);
     completed_frames = saved->completed_frames;
     user = saved->user;
+    const RunnerRecord* batter = rules.runner(rules.active_batter);  // one in the middle of his plate has been counted
+    if (batter && own_runner(*batter)) user.counted_batters.insert(batter->id);
     pitcher_book->stamina = saved->stamina;
     pitcher_book->pitch_count = saved->pitch_count;
     pitcher_book->release_serial = saved->pitch_release_serial;

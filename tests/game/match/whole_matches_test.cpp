@@ -1,0 +1,115 @@
+#include <gtest/gtest.h>
+
+#include "engine/core/text.h"
+#include "scripts/match/pitcher_book.h"
+#include "scripts/match/scripted_player.h"
+#include "scripts/referee/match_checkpoint.h"
+#include "support/bare_match.h"
+#include "support/live_play.h"
+
+using namespace engine;
+
+namespace {
+
+TEST(WholeMatches, EndByThemselvesWithoutAFault) {
+    BareMatch bare;
+    for (const int64_t seed : {1, 2, 3}) {
+        const match_run::Report report = bare.play({.seed = seed});
+        for (const std::string& fault : report.faults) ADD_FAILURE() << fault;
+        EXPECT_EQ(report.tally.matches, 1);
+        EXPECT_EQ(report.summary.our_score + report.summary.opponent_score, report.tally.runs[0] + report.tally.runs[1]);
+        EXPECT_GE(report.tally.halves, 5);
+    }
+}
+
+// All that must be the same once the match goes on.
+struct Standing {
+    MatchState rules;
+    std::array<Record, 2> pitchers;
+    std::tuple<int, int, int, int, int, int> user;
+    std::vector<std::string> highlights;
+
+    static Standing of(const DemoMatch& match) {
+        const UserTotals& user = match.user;
+        const std::array<PitcherState, 2>& pitchers = match.pitcher_book->states;
+        return {
+            .rules = match.rules,
+            .pitchers = {pitchers[0].snapshot(), pitchers[1].snapshot()},
+            .user = {user.hits, user.home_runs, user.runs, user.catches, user.putouts, user.plate_appearances},
+            .highlights = user.highlights,
+        };
+    }
+};
+
+// Whenever the game is killed, it goes on with the plate that was under way.
+TEST(WholeMatches, GoOnFromAnyMoment) {
+    constexpr int KILLS = 30;
+    BareMatch bare;
+    DemoMatch& match = bare.match();
+    Random random(7);
+    match.seed = 11;
+    match.start_match("SS", "");
+    ScriptedPlayer player(match, 11, {});
+    Standing last = Standing::of(match);
+    for (int kills = 0; kills < KILLS;) {
+        const double until = match.age + random.range(0, 25);
+        while (match.age < until && match.phase != MatchPhase::finished) {
+            const bool waited = match.phase == MatchPhase::ready;
+            player.step(1.0 / 60);
+            match.advance(1.0 / 60);
+            if (match.phase == MatchPhase::ready && !waited) last = Standing::of(match);
+        }
+        if (match.phase == MatchPhase::finished) {
+            EXPECT_FALSE(MatchCheckpoint::read());
+            match.start_match("SS", "");
+            last = Standing::of(match);
+            continue;
+        }
+        ++kills;
+        match.leave();
+        ASSERT_TRUE(match.resume_checkpoint()) << "kill " << kills;
+        const Standing now = Standing::of(match);
+        EXPECT_TRUE(now.rules == last.rules) << "kill " << kills;
+        EXPECT_EQ(now.pitchers, last.pitchers);
+        EXPECT_EQ(now.user, last.user);
+        EXPECT_EQ(now.highlights, last.highlights);
+    }
+}
+
+// Who is out, and who stands where in the end.
+std::string call_of(Node& world, int64_t seed, double rate) {
+    Random random(seed);
+    LivePlay play(world, int(random.integer(0, 2)));
+    for (const int base : {3, 2, 1}) {
+        if (random.uniform() < 0.4) play.put_on(base);
+    }
+    const double speed = random.range(22, 43), up = random.range(-0.5, 1), aside = random.range(-0.75, 0.75);
+    play.hit(DVec3(std::cos(up) * std::sin(aside), std::sin(up), -std::cos(up) * std::cos(aside)) * speed);
+    play.play(1 / rate);
+    std::string call;
+    for (const RuledFact& out : play.outs()) call += format("out %d %d, ", out.runner, int(out.reason));
+    for (const int holder : play.scene.rules.bases) call += format("%d ", holder);
+    return call;
+}
+
+TEST(WholeMatches, APlayComesToTheSameAtAnyRate) {
+    constexpr int PLAYS = 100;
+    BareMatch bare;  // the park
+    int different = 0;
+    for (int64_t seed = 0; seed < PLAYS; ++seed) {
+        std::set<std::string> calls;
+        for (const double rate : {30, 60, 120}) {
+            Tree tree;
+            calls.insert(call_of(tree.root(), seed, rate));
+        }
+        if (calls.size() == 1) continue;
+        ++different;
+        std::string all;
+        for (const std::string& call : calls) all += call + "| ";
+        RecordProperty("play " + std::to_string(seed), all);
+        std::printf("play %d: %s\n", int(seed), all.c_str());
+    }
+    EXPECT_LE(different, PLAYS / 100);
+}
+
+}  // namespace
