@@ -36,6 +36,7 @@ using namespace engine;
 namespace {
 
 constexpr double LONGEST_STEP = 1.0 / 30;         // s
+constexpr double PLAY_STEP = 1.0 / 120;           // s, while the ball is live
 constexpr int REGULATION = 3, LAST_INNING = 5;    // innings; tied after the last one it is a draw
 constexpr std::array<int, 3> LEFT_HANDERS = {1, 4, 7};  // slots of the order
 
@@ -105,7 +106,13 @@ void DemoMatch::frame_step(double dt) {
     if (_unfocused > patience) toggle_pause();
 }
 
+// A play is stepped as finely as on the fastest device: so it comes to the same on all.
 void DemoMatch::advance(double dt) {
+    const int parts = phase == MatchPhase::live ? std::max(1, int(std::ceil(dt / PLAY_STEP - 1e-6))) : 1;
+    for (int part = 0; part < parts; ++part) _step(dt / parts);
+}
+
+void DemoMatch::_step(double dt) {
     if (!active || frozen) return;
     dt *= fielder->focus_scale(dt);
     if (coop) coop->before_step(dt);

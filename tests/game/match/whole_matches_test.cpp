@@ -2,10 +2,11 @@
 
 #include "engine/core/text.h"
 #include "scripts/match/pitcher_book.h"
+#include "scripts/match/plate_cycle.h"
 #include "scripts/match/scripted_player.h"
+#include "scripts/practice/batting.h"
 #include "scripts/referee/match_checkpoint.h"
 #include "support/bare_match.h"
-#include "support/live_play.h"
 
 using namespace engine;
 
@@ -76,38 +77,51 @@ TEST(WholeMatches, GoOnFromAnyMoment) {
     }
 }
 
-// Who is out, and who stands where in the end.
-std::string call_of(Node& world, int64_t seed, double rate) {
+// What a hit comes to with some men on: outs, and who stands where in the end.
+std::string call_of(BareMatch& bare, int64_t seed, double rate) {
+    constexpr double STEP = 1.0 / 60;
+    DemoMatch& match = bare.match();
     Random random(seed);
-    LivePlay play(world, int(random.integer(0, 2)));
+    match.seed = seed;
+    match.start_match("", "");
     for (const int base : {3, 2, 1}) {
-        if (random.uniform() < 0.4) play.put_on(base);
+        if (random.uniform() < 0.6) continue;
+        const int id = match.rules.start_live_ball();
+        for (int next = 1; next <= base; ++next) match.rules.touch_base(id, next, match.age);
+        match.rules.end_play();
+        match.plate_cycle->new_plate();
     }
+    match.rules.outs = int(random.integer(0, 2));
+    while (match.phase != MatchPhase::pitch) match.advance(STEP);
+
     const double speed = random.range(22, 43), up = random.range(-0.5, 1), aside = random.range(-0.75, 0.75);
-    play.hit(DVec3(std::cos(up) * std::sin(aside), std::sin(up), -std::cos(up) * std::cos(aside)) * speed);
-    play.play(1 / rate);
+    const DVec3 way(std::cos(up) * std::sin(aside), std::sin(up), -std::cos(up) * std::cos(aside));
+    const DVec3 from(0, 0.9, -0.3), velocity = way * speed;
+    Batting& batting = match.stage.batting;
+    batting.ball->launch(from, velocity);
+    batting.phase = Batting::Phase::batted;
+    batting.moves_ball = false;
     std::string call;
-    for (const RuledFact& out : play.outs()) call += format("out %d %d, ", out.runner, int(out.reason));
-    for (const int holder : play.scene.rules.bases) call += format("%d ", holder);
+    const Connection log = match.rules.recorded.connect([&](const RulesEvent& event) {
+        if (event.event == Ruling::out) call += format("out %d, ", event.runner);
+        if (event.event == Ruling::run) call += format("run %d, ", event.runner);
+    });
+    batting.ball_struck.emit({from, velocity, glm::degrees(up)});
+    while (match.phase == MatchPhase::live) match.advance(1 / rate);
+    match.rules.recorded.disconnect(log);
+    for (const int holder : match.rules.bases) call += format("%d ", holder);
     return call;
 }
 
 TEST(WholeMatches, APlayComesToTheSameAtAnyRate) {
     constexpr int PLAYS = 100;
-    BareMatch bare;  // the park
+    BareMatch bare;
     int different = 0;
     for (int64_t seed = 0; seed < PLAYS; ++seed) {
-        std::set<std::string> calls;
-        for (const double rate : {30, 60, 120}) {
-            Tree tree;
-            calls.insert(call_of(tree.root(), seed, rate));
-        }
-        if (calls.size() == 1) continue;
+        const std::string calls[] = {call_of(bare, seed, 30), call_of(bare, seed, 60), call_of(bare, seed, 120)};
+        if (calls[0] == calls[1] && calls[1] == calls[2]) continue;
         ++different;
-        std::string all;
-        for (const std::string& call : calls) all += call + "| ";
-        RecordProperty("play " + std::to_string(seed), all);
-        std::printf("play %d: %s\n", int(seed), all.c_str());
+        std::printf("play %d: %s | %s | %s\n", int(seed), calls[0].c_str(), calls[1].c_str(), calls[2].c_str());
     }
     EXPECT_LE(different, PLAYS / 100);
 }
