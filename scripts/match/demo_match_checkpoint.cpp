@@ -2,6 +2,8 @@
 #include "scripts/match/demo_match.h"
 #include "scripts/match/pitcher_book.h"
 #include "scripts/match/plate_cycle.h"
+#include "scripts/match/play_ending.h"
+#include "scripts/match/runner_role.h"
 #include "scripts/practice/batting.h"
 #include "scripts/profile/demo_profile.h"
 #include "scripts/referee/match_checkpoint.h"
@@ -25,6 +27,10 @@ void DemoMatch::save_checkpoint() {
     saved.pitcher_hits = pitcher_book->hits;
     saved.pitcher_recovery = pitcher_book->recovery.snapshot();
     saved.grip_mode = stage.batting.grip_mode;
+    if (runner->returning_to_dugout) {
+        const FpRunner& body = *runners->runner;
+        saved.dugout_return = {body.world_position(), {float(body.look_pitch), float(body.look_yaw), 0}};
+    }
     saved.save();
 }
 
@@ -50,7 +56,15 @@ bool DemoMatch::resume_checkpoint() {
     pitcher_book->hits = saved->pitcher_hits;
     pitcher_book->recovery.restore(saved->pitcher_recovery);
     stage.batting.grip_mode = saved->grip_mode;
-    plate_cycle->new_plate();
+    if (saved->dugout_return) {
+        plate.batter = rules.active_batter;
+        runners->sync();
+        enter(MatchPhase::between);
+        phase_age = ending->between_delay;  // the next plate comes as soon as he is there
+        runner->walk_back_from(saved->dugout_return->position, saved->dugout_return->view);
+    } else {
+        plate_cycle->new_plate();
+    }
     say("경기 재개", 1.8);
     return true;
 }

@@ -3,6 +3,7 @@
 #include "engine/core/text.h"
 #include "scripts/match/pitcher_book.h"
 #include "scripts/match/plate_cycle.h"
+#include "scripts/match/runner_role.h"
 #include "scripts/match/scripted_player.h"
 #include "scripts/practice/batting.h"
 #include "scripts/referee/match_checkpoint.h"
@@ -29,6 +30,7 @@ struct Standing {
     std::array<Record, 2> pitchers;
     std::tuple<int, int, int, int, int, int> user;
     std::vector<std::string> highlights;
+    bool out = false;  // he walks back to the dugout
 
     static Standing of(const DemoMatch& match) {
         const UserTotals& user = match.user;
@@ -38,13 +40,14 @@ struct Standing {
             .pitchers = {pitchers[0].snapshot(), pitchers[1].snapshot()},
             .user = {user.hits, user.home_runs, user.runs, user.catches, user.putouts, user.plate_appearances},
             .highlights = user.highlights,
+            .out = match.runner->returning_to_dugout,
         };
     }
 };
 
 // Whenever the game is killed, it goes on with the plate that was under way.
 TEST(WholeMatches, GoOnFromAnyMoment) {
-    constexpr int KILLS = 30;
+    constexpr int KILLS = 40;
     BareMatch bare;
     DemoMatch& match = bare.match();
     Random random(7);
@@ -55,10 +58,12 @@ TEST(WholeMatches, GoOnFromAnyMoment) {
     for (int kills = 0; kills < KILLS;) {
         const double until = match.age + random.range(0, 25);
         while (match.age < until && match.phase != MatchPhase::finished) {
-            const bool waited = match.phase == MatchPhase::ready;
+            const MatchPhase before = match.phase;
             player.step(1.0 / 60);
             match.advance(1.0 / 60);
-            if (match.phase == MatchPhase::ready && !waited) last = Standing::of(match);
+            const bool saved = match.phase == MatchPhase::ready ||
+                               (match.phase == MatchPhase::between && match.runner->returning_to_dugout);
+            if (saved && match.phase != before) last = Standing::of(match);
         }
         if (match.phase == MatchPhase::finished) {
             EXPECT_FALSE(MatchCheckpoint::read());
@@ -74,6 +79,7 @@ TEST(WholeMatches, GoOnFromAnyMoment) {
         EXPECT_EQ(now.pitchers, last.pitchers);
         EXPECT_EQ(now.user, last.user);
         EXPECT_EQ(now.highlights, last.highlights);
+        EXPECT_EQ(now.out, last.out);
     }
 }
 
