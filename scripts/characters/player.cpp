@@ -85,14 +85,18 @@ void Player::refresh_motion_settings() {
     ground_view_assist = settings.boolean("play_preferences", "ground_view", true);
 }
 
-Vec2 Player::_input_axis() const {
-    if (paused) return Vec2(0.0f);
+Vec2 Player::own_input() const {
     Vec2 axis = move_input;
     if (tree()) {
         const auto held = [this](Key key) { return tree()->key_held(key) ? 1.0f : 0.0f; };
         axis += Vec2(held(Key::d) - held(Key::a), held(Key::s) - held(Key::w));
     }
-    axis = limit_length(axis, 1.0f);
+    return limit_length(axis, 1.0f);
+}
+
+Vec2 Player::_input_axis() const {
+    if (paused) return Vec2(0.0f);
+    const Vec2 axis = own_input();
     return glm::length(axis) < 0.05f && glm::length(assist_input) > 0.01f ? limit_length(assist_input, 1.0f) : axis;
 }
 

@@ -33,6 +33,7 @@ public:
     static constexpr double SPRINT_SCALE_SIDE = 0.8, SPRINT_SCALE_BACK = 0.66;
     engine::Vec2 move_input{0.0f};    // stick: x right, y back, length up to 1
     engine::Vec2 assist_input{0.0f};  // steers while the player does not
+    engine::Vec2 own_input() const;   // stick and keys
     bool assist_sprint = false, sprinting = false;
     bool paused = false;   // input is frozen, the body coasts to a stop
     bool loading = true;   // until finish_loading

@@ -62,6 +62,7 @@ void MatchField::_show(bool battery) {
 void MatchField::reset(bool keep_places) {
     active = false;
     returning_to_ready = keep_places;
+    posts.clear();
     play = {};
     contacts.begin();
     throws.begin();
@@ -75,16 +76,23 @@ void MatchField::reset(bool keep_places) {
     _show(false);
 }
 
+Vec3 MatchField::_place(const MatchFielder& actor) const {
+    const auto post = posts.find(actor.slot);
+    return post == posts.end() ? actor.home() : post->second;
+}
+
 bool MatchField::advance_ready(double dt) {
     if (active) return false;
     _follow_people(dt);
     bool settled = true;
     for (MatchFielder* actor : actors) {
         if (actor->person) continue;
-        const float way = flat_distance(actor->world_position(), actor->home());
-        if (returning_to_ready && (way > IN_PLACE || actor->speed() > 0.08)) {
+        const Vec3 place = _place(*actor);
+        const float way = flat_distance(actor->world_position(), place);
+        const bool on_his_way = way > IN_PLACE || actor->speed() > 0.08;
+        if (on_his_way && (returning_to_ready || posts.contains(actor->slot))) {
             // He walks; from far out he runs, for the next pitch waits for him.
-            const Vec3 goal = way > 2.5f ? _give_way(*actor, actor->home()) : actor->home();
+            const Vec3 goal = way > 2.5f ? _give_way(*actor, place) : place;
             actor->move(dt, {.goal = goal, .top_speed = clamp(way / 2.0, 3.6, 6.0), .stop = 0.035});
             settled = false;
             continue;

@@ -97,7 +97,7 @@ void MatchField::_move_others(double dt) {
         const int slot = actor->slot;
         if (actor->person || _has_ball_to_do(slot)) continue;
         const SupportPlan::Duty& duty = support_plan.duties[size_t(slot)];
-        const Vec3 goal = pickoff || duty.task == SupportPlan::Task::none ? actor->home() : Vec3(duty.goal);
+        const Vec3 goal = pickoff || duty.task == SupportPlan::Task::none ? _place(*actor) : Vec3(duty.goal);
         const bool near = glm::length(flat(actor->world_position() - goal)) < WATCHES_WITHIN;
         actor->move(dt, {.goal = _give_way(*actor, goal),
                          .top_speed = top_speed,

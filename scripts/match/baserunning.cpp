@@ -229,7 +229,9 @@ void Baserunning::advance(double dt) {
     const bool live = _scene.phase == MatchPhase::live;
     if (live && _scene.batted()) _read_fly();
     const std::vector<int> ids = _in_order();
-    for (const int id : ids) _decide(id);
+    if (_scene.play.origin != PlayFacts::Origin::pickoff) {
+        for (const int id : ids) _decide(id);
+    }
     const auto limits = spacing(dt);
     for (const int id : ids) {
         // A touch that is ruled on at once may take a body away.
@@ -265,7 +267,7 @@ void Baserunning::_move(int id, double dt, const SpacingLimit& limit) {
     const bool goes_on = body.rounds && !_taken(base + 1, id);
     _runners.physical_bases[id] = base;
     _scene.facts.report({.kind = FieldFact::Kind::touch, .time = _scene.instant(0) + *touched, .runner = id, .base = base,
-                         .is_protected = base == 1});
+                         .is_protected = base == 1 && man.base == 0});
     if (!goes_on || !_runners.ai_runners.contains(id)) return;
     runner.goal = base + 1;
     body.run_to(base + 1, true);

@@ -7,6 +7,7 @@
 #include "scripts/fielding/fielding_opportunities.h"
 #include "scripts/match/demo_match.h"
 #include "scripts/match/pitcher_book.h"
+#include "scripts/match/pitcher_role.h"
 #include "scripts/practice/batting.h"
 
 using namespace engine;
@@ -40,7 +41,7 @@ void ComputerBatter::_read_pitch() {
     if (!strike && random.uniform() >= eye.chase) return;
     batting.aim.x = std::clamp(crossing.point.x + random.normal(0, eye.aside), -0.48, 0.48);
     batting.aim.y = std::clamp(crossing.point.y + random.normal(0, eye.aside), 0.43, 1.4);
-    batting.pitch.swing_at = batting.clock + crossing.time - SWING_LEAD + random.normal(0, eye.in_time);
+    batting.pitch.swing_at = batting.clock + crossing.time - SWING_LEAD + random.normal(0, eye.in_time * _match.pitcher->effects().deception);
 }
 
 // The same pitch to the same batter always steers alike, whatever else draws numbers.

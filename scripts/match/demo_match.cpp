@@ -19,8 +19,11 @@
 #include "scripts/match/fielder_role.h"
 #include "scripts/match/match_controls.h"
 #include "scripts/match/match_partner.h"
+#include "scripts/match/match_pickoff.h"
+#include "scripts/match/match_pitchcom.h"
 #include "scripts/match/pitch_judge.h"
 #include "scripts/match/pitcher_book.h"
+#include "scripts/match/pitcher_role.h"
 #include "scripts/match/plate_cycle.h"
 #include "scripts/match/play_ending.h"
 #include "scripts/match/rulings.h"
@@ -78,8 +81,11 @@ void DemoMatch::_make_companions() {
     bench = &add(std::make_unique<Bench>(*this));
     batter = std::make_unique<BatterRole>(stage.batting);
     runner = std::make_unique<RunnerRole>(*this);
+    pitchcom = std::make_unique<MatchPitchcom>(*this);
+    pickoff = std::make_unique<MatchPickoff>(*this);
     fielder = std::make_unique<FielderRole>(*this);
     catcher = std::make_unique<CatcherRole>(*field, stage.batting, stage.catching);
+    pitcher = std::make_unique<PitcherRole>(*this);
     controls = std::make_unique<MatchControls>(*this);
 }
 
@@ -127,6 +133,8 @@ void DemoMatch::_step(double dt) {
         field->begin_step();
     }
     controls->advance(dt);
+    pitcher->return_to_rubber();
+    pickoff->advance(dt);
     if (UserRole* user_body = role()) user_body->advance(dt);
     _advance_play(dt);
     bat_flip->advance(dt, runner->carrier(), mode == UserMode::running && phase == MatchPhase::live && !play.fly_caught);
@@ -146,6 +154,7 @@ void DemoMatch::_advance_play(double dt) {
 }
 
 void DemoMatch::_ready(double dt) {
+    pickoff->advance_ready();
     field->advance_ready(dt);
     baserunning->idle(dt);
     stage.batting.advance(dt);
@@ -157,6 +166,7 @@ void DemoMatch::_pitch(double dt) {
     computer_batter->advance();
     stage.batting.advance(dt);
     if (mode == UserMode::catching) catcher->after_ball(ball_before);
+    pitcher->after_ball();
     if (coop) coop->after_ball(ball_before);
     pitch_judge->advance(dt);
     if (phase != MatchPhase::pitch) return;
@@ -213,13 +223,15 @@ UserRole* DemoMatch::_body(UserMode in) const {
         case UserMode::dugout: return runner.get();
         case UserMode::fielding: return fielder.get();
         case UserMode::catching: return catcher.get();
+        case UserMode::pitching: return pitcher.get();
         default: return nullptr;
     }
 }
 
 HumanFielder* DemoMatch::_defender() const {
     switch (mode) {
-        case UserMode::fielding: return fielder.get();
+        case UserMode::fielding:
+        case UserMode::pitching: return fielder.get();
         case UserMode::catching: return catcher.get();
         default: return nullptr;
     }
@@ -245,6 +257,7 @@ void DemoMatch::take_role(UserMode next, bool keep_place) {
             fielder->begin(keep_place ? std::nullopt : std::optional(field->actors[size_t(user_position)]->home()));
             break;
         case UserMode::catching: catcher->begin(keep_place); break;
+        case UserMode::pitching: pitcher->begin(keep_place); break;
         default: break;
     }
 }
@@ -258,6 +271,7 @@ void DemoMatch::send_batter() {
 void DemoMatch::begin_play(const PlayFacts& first, int possession) {
     play = first;
     enter(MatchPhase::live);
+    pitcher->leave_rubber();
     // The defence has bodies of its own for the two.
     const std::array<ComputerBody*, 2> battery = {stage.batting.pitcher, stage.batting.catcher};
     for (size_t slot = 0; slot < battery.size(); ++slot) {

@@ -10,6 +10,7 @@
 #include "scripts/fielding/fielding_receive.h"
 #include "scripts/match/demo_match.h"
 #include "scripts/match/match_controls.h"
+#include "scripts/match/match_pickoff.h"
 #include "scripts/platform/control_preferences.h"
 #include "scripts/platform/haptics.h"
 #include "scripts/platform/impact_feel.h"
@@ -205,7 +206,10 @@ bool FielderRole::toss(int base) {
 }
 
 void FielderRole::_threw(const Vec3& hand) {
-    if (_plays() && _has_ball() && thrown) thrown(hand);
+    if (_plays() && _has_ball()) {
+        if (_match.pickoff->active()) _match.pickoff->released(hand);
+        else if (thrown) thrown(hand);
+    }
     _body.holding_ball = _body.holding_barehand = false;
 }
 

@@ -10,8 +10,10 @@
 #include "scripts/match/fielder_role.h"
 #include "scripts/match/match_controls.h"
 #include "scripts/match/match_partner.h"
+#include "scripts/match/match_pitchcom.h"
 #include "scripts/match/pitch_judge.h"
 #include "scripts/match/pitcher_book.h"
+#include "scripts/match/pitcher_role.h"
 #include "scripts/match/play_ending.h"
 #include "scripts/platform/control_preferences.h"
 #include "scripts/players/team_appearance.h"
@@ -24,6 +26,7 @@ using namespace engine;
 
 namespace {
 
+constexpr int PITCHER = 0;                // slot
 constexpr double FARTHEST_FROM_PLACE = 6;  // m: for the next pitch he is put back there
 constexpr double USER_AT_BAT = 4.0;      // s at least, before a pitch to him
 constexpr double COMPUTER_POWER = 0.96;
@@ -64,6 +67,7 @@ void PlateCycle::new_plate() {
     _place_user();
     const std::vector<int> kinds = _match.stage.profile.available_pitch_types();
     _match.plate.pitch_kind = kinds[size_t(_match.rng.integer(0, int64_t(kinds.size()) - 1))];
+    _match.pitchcom->reset_plate();
     if (_match.coop) _match.coop->new_plate();
     if (new_half) _dress_teams();
     if (new_half || (new_batter && _match.human_batting())) _announce();
@@ -121,7 +125,7 @@ void PlateCycle::_set_pace(bool new_batter, bool new_half) {
 
 void PlateCycle::_put_batter(bool new_batter) {
     Batting& batting = _match.stage.batting;
-    batting.pitcher->visible = true;
+    batting.pitcher->visible = !_match.is_user_defender(PITCHER);
     batting.catcher->visible = batting.catcher_is != Batting::Catcher::person;
     if (!new_batter) return batting.ready();
     const RunnerRecord* man = _match.rules.runner(_match.plate.batter);
@@ -155,7 +159,8 @@ void PlateCycle::advance_ready(double dt) {
     if (_match.mode == UserMode::catching && !_match.catcher->set()) return;
     if (!_match.runner->on_his_bag()) return;
     if (!plate.play_ball_called) signal_play_ball();
-    if (plate.play_ball_age >= _lead()) begin_pitch();
+    const bool person_pitches = _match.is_user_defender(PITCHER);
+    if (plate.play_ball_age >= _lead() && !person_pitches && _match.pitchcom->ready_to_pitch()) begin_pitch();
 }
 
 void PlateCycle::signal_play_ball() {
@@ -174,15 +179,20 @@ void PlateCycle::begin_pitch() {
     _match.pitch = {.started_at = _match.age};
     _match.play = {.outs_before = _match.rules.outs};
     _match.rules.begin_pitch();
+    _match.baserunning->steal_factor = _match.pitcher->effects().steal;
     _match.baserunning->plan_steals();
     _match.enter(MatchPhase::pitch);
     _match.computer_batter->begin_pitch();
     _match.pitch_judge->begin_pitch();
 
+    if (_match.mode == UserMode::pitching) return;
+
+    const auto sign = _match.pitchcom->before_pitch();
     const double pace = _match.mode == UserMode::batting ? USER_PACE[size_t(_match.difficulty)] : PACE;
     ComputerPitcher::Order order{.kind = _match.plate.pitch_kind, .pace = pace};
     order.nerves = _match.pitcher_book->defending().launch_modifiers(order.kind, _match.rng);
     order.target.x = _match.rng.range(-0.4, 0.4);
     order.target.y = _match.rng.range(0.4, 1.4);
+    if (sign) order.target = sign->target;
     _match.stage.batting.throw_pitch(order);
 }

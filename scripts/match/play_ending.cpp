@@ -9,12 +9,15 @@
 #include "scripts/match/demo_match.h"
 #include "scripts/match/match_controls.h"
 #include "scripts/match/match_partner.h"
+#include "scripts/match/match_pickoff.h"
 #include "scripts/match/pitcher_book.h"
+#include "scripts/match/pitcher_role.h"
 #include "scripts/match/plate_cycle.h"
 #include "scripts/match/rulings.h"
 #include "scripts/match/runner_role.h"
 #include "scripts/platform/stadium_audio.h"
 #include "scripts/practice/batting.h"
+#include "scripts/practice/pitching.h"
 #include "scripts/profile/demo_profile.h"
 #include "scripts/referee/match_checkpoint.h"
 
@@ -26,9 +29,10 @@ constexpr double COMPUTER_IDLE = 5, PERSON_IDLE = 8, LONGEST = 22;  // s of a pl
 
 }  // namespace
 
-void PlayEnding::advance(double) {
+void PlayEnding::advance(double dt) {
     if (_third_out_stands()) return end_play("공수 교대");
-    if (_settled()) return _user_overran() ? _match.awards->begin("1루로 귀루") : end_play("플레이 종료");
+    if (_match.pickoff->active()) _match.pickoff->settle(dt);
+    else if (_settled()) return _user_overran() ? _match.awards->begin("1루로 귀루") : end_play("플레이 종료");
     if (!_stuck()) return;
     end_play("타임");
     _match.say("타임!", 1.0);
@@ -96,6 +100,7 @@ bool PlayEnding::_stuck() {
 
 void PlayEnding::end_play(const std::string& label) {
     using enum MatchPhase;
+    _match.pickoff->finish();
     if (!_match.active || _match.phase == between || _match.phase == finished || _match.phase == recovery) return;
     MatchRules& rules = _match.rules;
     _match.rulings->credit_hit();
@@ -108,7 +113,7 @@ void PlayEnding::end_play(const std::string& label) {
     }
     _credit_runs(end, runners);
     _match.field->stop();
-    _match.active_ball->hide_ball();
+    if (end.half_changed || !_match.pitcher->gets_ball_back()) _match.active_ball->hide_ball();
     if (end.half_changed) {
         _match.runners->send_off_all();
         if (_match.mode == UserMode::running || _match.mode == UserMode::batting) _match.take_role(UserMode::bench);
@@ -138,6 +143,7 @@ std::string PlayEnding::_notice(const std::string& label, const Before& before, 
 
 // The pitcher's motion is played to its end, at least.
 double PlayEnding::_pause() const {
+    if (_match.pitcher->gets_ball_back()) return std::max(1.45, PitchPose::DURATION + 0.05 - _match.stage.pitching.clock);
     const bool quick = _match.plate_cycle->quick_tempo();
     return std::max(quick ? 1.0 : 1.45, (quick ? 3.5 : 4.3) - _match.stage.batting.clock);
 }

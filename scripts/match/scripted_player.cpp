@@ -40,6 +40,7 @@ void ScriptedPlayer::step(double dt) {
     switch (_match.mode) {
         case UserMode::fielding: return _field(dt);
         case UserMode::catching: return _catch(dt);
+        case UserMode::pitching: return _pitch();
         case UserMode::batting: return _bat(dt);
         case UserMode::running:
         case UserMode::dugout: return _run(dt);

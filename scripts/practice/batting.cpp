@@ -116,7 +116,8 @@ void Batting::ready() {
     stroke.reset();
     moves_ball = true;
     return_time = 0;
-    ball->hide_ball();
+    _let_go.reset();
+    if (catcher_is != Catcher::lent) ball->hide_ball();  // else the pitcher has it
     award->reset();
     body->set_transform(_box);
     body->visible = true;
@@ -163,8 +164,7 @@ void Batting::await_pitch(const ComputerPitcher::Order& order) {
 }
 
 void Batting::incoming(const PitchRelease& release) {
-    clock = std::max(clock, 0.0);
-    _launch(release);
+    if (phase == Phase::windup && _person_pitches) _let_go = release;
 }
 
 void Batting::_foresee(const PitchRelease& release, double released_at) {
@@ -232,6 +232,10 @@ void Batting::_step(double dt) {
     stroke.follow(aim, dt);
     if (watched) stroke.follow_bunt(ball->state, dt);
     _pose_batter(dt);
+    if (_let_go) {
+        _launch(*_let_go);
+        _let_go.reset();
+    }
     if (phase == Phase::windup && !_person_pitches && clock >= PitchPose::RELEASE) {
         PitchRelease release = pitcher->planned();
         release.flown = clock - PitchPose::RELEASE;

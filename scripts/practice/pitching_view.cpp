@@ -4,6 +4,7 @@
 #include "scripts/characters/fp_arms.h"
 #include "scripts/characters/player.h"
 #include "scripts/characters/practice_catcher.h"
+#include "scripts/platform/impact_feel.h"
 #include "scripts/practice/pitching.h"
 
 using namespace engine;
@@ -71,8 +72,12 @@ void Pitching::stop() {
     _walker->set_pitch_view_culling(false);
     const Vec3 hips = _walker->avatar_skeleton->world_pose(_walker->bones.pelvis).origin;
     const Transform eye = _walker->camera->world_transform();
-    _move_walker([&] { _walker->set_world_position({hips.x, _walker->world_position().y, hips.z}); });
+    const Vec3 seen = euler_from_basis(orthonormalized(eye.basis));
+    const Vec3 feet(hips.x, _walker->world_position().y, hips.z);
+    _move_walker([&] { _walker->set_world_transform({turn_y(seen.y), feet}); });
+    _walker->pitch = clamp(double(seen.x), Player::MIN_PITCH, Player::MAX_PITCH);
     _walker->camera->set_world_transform(eye);
+    if (_feel && std::abs(seen.z) > 0.001) _feel->settling_roll = true;
     _walker->ease_from_pose(0.4);
 }
 

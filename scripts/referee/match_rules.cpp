@@ -86,6 +86,12 @@ bool MatchRules::begin_pitch() {
     return true;
 }
 
+void MatchRules::take_back_pitch() {
+    if (!live || plate_complete) return;
+    _restore_play_start();
+    live = false;
+}
+
 bool MatchRules::begin_pickoff() {
     if (_closed() || plate_complete || live) return false;
     begin_plate();

@@ -226,6 +226,7 @@ public:
     // --- the course of a game
     int begin_plate();     // id of the batter; -1 when nobody can bat
     bool begin_pitch();
+    void take_back_pitch();  // he never threw it: everybody has his base again
     bool begin_pickoff();
     PlayEnd end_play();
 

@@ -17,6 +17,7 @@
 #include "scripts/platform/ui_kit.h"
 #include "scripts/practice/batting.h"
 #include "scripts/practice/catching.h"
+#include "scripts/practice/pitching.h"
 #include "scripts/practice/umpire_director.h"
 #include "scripts/runtime/developer_overlay.h"
 #include "scripts/runtime/field_presence.h"
@@ -102,6 +103,8 @@ Task<void> Stadium::_create() {
     add(std::make_unique<FootShades>());
     impact_feel = &make<ImpactFeel>("ImpactFeel");
     impact_feel->setup(read_stadium(*this));
+    pitching = &add(std::make_unique<Pitching>());
+    pitching->setup(*walker, impact_feel);
     fungo->impact_feel = impact_feel;
     deferred([this] { run(_prepare_session()); });
 }
@@ -172,6 +175,7 @@ void Stadium::_make_match() {
     demo_match = &add(std::make_unique<DemoMatch>(MatchStage{.park = *this,
                                                              .walker = *walker,
                                                              .batting = *batting,
+                                                             .pitching = *pitching,
                                                              .catching = *catching,
                                                              .profile = *demo_profile,
                                                              .preferences = control_preferences,

@@ -21,6 +21,7 @@ class Fungo;
 class Hud;
 class ImpactFeel;
 class PerformanceProfile;
+class Pitching;
 class Player;
 class StadiumAudio;
 class UmpireDirector;
@@ -38,6 +39,7 @@ public:
     FielderAi* assist = nullptr; // steers and times for the player
     Batting* batting = nullptr;  // plays the plate, for practice and match
     Catching* catching = nullptr;  // the user behind it, for both too
+    Pitching* pitching = nullptr;  // the user on the rubber, for both too
     DemoMatch* demo_match = nullptr;  // with the profile
     PerformanceProfile* performance_profile = nullptr;
     UmpireDirector* officials = nullptr;

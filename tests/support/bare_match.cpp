@@ -6,6 +6,7 @@
 #include "scripts/characters/player.h"
 #include "scripts/practice/batting.h"
 #include "scripts/practice/catching.h"
+#include "scripts/practice/pitching.h"
 
 BareMatch::BareMatch(engine::Node* shown_in)
     : _home((shown_in ? *shown_in : _tree.root()).make<engine::Node3D>("BareMatch")) {
@@ -15,9 +16,12 @@ BareMatch::BareMatch(engine::Node* shown_in)
     Player& walker = _home.make<Player>("Walker");
     walker.finish_loading();
     Batting& batting = _home.make<Batting>("Batting");
+    Pitching& pitching = _home.add(std::make_unique<Pitching>());
+    pitching.setup(walker);
     Catching& catching = _home.add(std::make_unique<Catching>());
     const MatchStage stage{.park = _home.make<Ballpark>("Bounds"), .walker = walker, .batting = batting,
-                           .catching = catching, .profile = _profile, .preferences = _preferences};
+                           .pitching = pitching, .catching = catching, .profile = _profile,
+                           .preferences = _preferences};
     _match = &_home.add(std::make_unique<DemoMatch>(stage));
 }
 

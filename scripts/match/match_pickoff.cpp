@@ -1,0 +1,134 @@
+#include "scripts/match/match_pickoff.h"
+
+#include "engine/core/text.h"
+#include "scripts/ball/bags.h"
+#include "scripts/characters/player.h"
+#include "scripts/match/demo_match.h"
+#include "scripts/match/match_controls.h"
+#include "scripts/match/plate_cycle.h"
+#include "scripts/match/play_ending.h"
+#include "scripts/practice/batting.h"
+#include "scripts/practice/pitching.h"
+
+using namespace engine;
+
+namespace {
+
+constexpr int PITCHER = 0;                                // slot
+constexpr double STEPS_OFF = 0.24, TO_RELEASE = 0.52;     // s
+constexpr Vec2 STEP_BACK{0, 0.38f};                       // of the stick
+constexpr double OFF_BAG = 0.35;                          // m
+constexpr double SEES_IT = 0.16, SLOWER = 0.2;            // s, and up to that much more
+constexpr double SPEED = 29;                              // m/s
+constexpr double SETTLED = 0.65;                          // s that the ball is held and nobody is in danger
+constexpr Vec3 BESIDE_BAG{0.25f, 0, 0.2f};
+
+Vec3 bag(int base) { return Vec3(BAGS[size_t(base)]); }
+
+}  // namespace
+
+bool MatchPickoff::available(int base) const {
+    return base >= 1 && base <= 3 && _match.active && !_match.frozen && !active() && _match.mode == UserMode::pitching &&
+           _match.phase == MatchPhase::ready && _match.plate_cycle->play_ball_ready() &&
+           _match.rules.bases[size_t(base) - 1] >= 0 && _match.stage.pitching.phase == Pitching::Phase::ready;
+}
+
+void MatchPickoff::advance_ready() {
+    std::map<int, Vec3>& posts = _match.field->posts;
+    posts.clear();
+    if (_match.mode != UserMode::pitching) return;
+    for (int base = 1; base <= 3; ++base) {
+        if (!_match.runners->ai_runners.contains(_match.rules.bases[size_t(base) - 1])) continue;
+        const int slot = _match.field->throws.receiver_for(base);
+        if (slot > PITCHER) posts[slot] = bag(base) + BESIDE_BAG;
+    }
+}
+
+bool MatchPickoff::start(int base) {
+    if (!available(base) || !_match.rules.begin_pickoff()) return false;
+    _match.controls->clear(true);
+    _match.pitch = {};
+    _attempt = {.base = base, .receiver = _match.field->throws.receiver_for(base), .reactions = {}};
+    stage = Stage::step;
+    _match.stage.batting.moves_ball = false;
+    _match.begin_play({.origin = PlayFacts::Origin::pickoff, .outs_before = _match.rules.outs, .fair = true}, PITCHER);
+    _match.field->posts = {{_attempt.receiver, bag(base) + BESIDE_BAG}};
+    Player& body = _match.stage.walker;
+    body.holding_ball = true;
+    _throw_rate = body.throw_rate;
+    for (auto& [id, runner] : _match.runners->ai_runners) {
+        const RunnerRecord* man = _match.rules.runner(id);
+        if (!man || !man->running() || man->base < 1) continue;
+        const Vec3 off = runner.body->world_position() - bag(man->base);
+        double reacts = 0;
+        if (std::hypot(off.x, off.z) > OFF_BAG) {
+            _match.facts.report({.kind = FieldFact::Kind::leave, .time = _match.age, .runner = id});
+            reacts = SEES_IT + _match.rng.range(0, SLOWER);
+        }
+        _attempt.reactions[id] = reacts;
+        runner.body->stop();
+        runner.goal = 0;
+    }
+    _match.say(format("%d루 견제", base), 0.7);
+    return true;
+}
+
+void MatchPickoff::advance(double dt) {
+    if (!active()) return;
+    _attempt.clock += dt;
+    _send_runners_back();
+    Player& body = _match.stage.walker;
+    if (stage == Stage::step) {
+        body.assist_input = _attempt.clock < STEPS_OFF ? STEP_BACK : Vec2(0.0f);
+        if (_attempt.clock >= STEPS_OFF) _throw();
+    }
+    if (stage != Stage::flight) body.throw_hold = false;
+}
+
+// As soon as his body can: he may still be getting off the rubber.
+void MatchPickoff::_throw() {
+    Player& body = _match.stage.walker;
+    body.move_input = Vec2(0.0f);
+    body.throw_auto_turn = true;
+    if (!body.play_throw(bag(_attempt.base) + Vec3(0, 1.1f, 0))) return;
+    stage = Stage::throwing;
+    body.throw_rate = clamp(body.throw_release / TO_RELEASE, 1.0, 3.0);
+    body.throw_pace = 1;
+}
+
+void MatchPickoff::_send_runners_back() {
+    for (auto& [id, runner] : _match.runners->ai_runners) {
+        const RunnerRecord* man = _match.rules.runner(id);
+        const auto reaction = _attempt.reactions.find(id);
+        if (reaction == _attempt.reactions.end() || !man || !man->running() || _attempt.clock < reaction->second) continue;
+        _attempt.reactions.erase(reaction);
+        if (_match.runners->on_bag(id, man->base)) continue;
+        runner.goal = man->base;
+        runner.body->run_to(man->base, true);
+    }
+}
+
+void MatchPickoff::released(const Vec3& hand) {
+    if (stage != Stage::throwing) return;
+    stage = Stage::flight;
+    _match.stage.walker.throw_auto_turn = false;
+    _match.field->throws.launch_throw({.from = hand, .receiver = _attempt.receiver, .base = _attempt.base,
+                                       .speed = SPEED * _match.stats.arm, .target = {}, .feet = {}});
+}
+
+void MatchPickoff::settle(double dt) {
+    const FieldPlay& defence = _match.field->play;
+    const bool over = stage == Stage::flight && defence.possession >= 0 && !_match.facts.danger();
+    _attempt.settled = over ? _attempt.settled + dt : 0;
+    if (_attempt.settled < SETTLED) return;
+    _match.ending->end_play(_match.rules.outs > _match.play.outs_before ? "견제 아웃" : "귀루, 세이프!");
+}
+
+void MatchPickoff::finish() {
+    if (!active()) return;
+    stage = Stage::none;
+    Player& body = _match.stage.walker;
+    body.throw_rate = _throw_rate;
+    body.throw_auto_turn = false;
+    body.assist_input = Vec2(0.0f);
+}

@@ -1,0 +1,36 @@
+// The pitcher throws over to a base: a play of its own, for a pitcher who is a person. He steps off and throws by
+// himself; runners who are off their bases turn back when they see it. While he stands on the rubber, a fielder waits
+// beside each base that is held.
+#pragma once
+
+#include <map>
+
+#include "engine/core/math.h"
+
+class DemoMatch;
+
+class MatchPickoff {
+public:
+    explicit MatchPickoff(DemoMatch& match) : _match(match) {}
+
+    enum class Stage : uint8_t { none, step, throwing, flight } stage = Stage::none;
+    bool active() const { return stage != Stage::none; }
+    bool available(int base) const;
+    bool start(int base);
+    void advance_ready();                                 // who waits beside a base
+    void advance(double dt);                              // in a live step, before the pitcher moves
+    void settle(double dt);                               // after it: ends the play when nothing is at stake any more
+    void released(const engine::Vec3& hand);
+    void finish();                                        // the play has ended, however
+
+private:
+    void _send_runners_back();
+    void _throw();
+    struct Attempt {                                      // begun anew with each
+        int base = 0, receiver = -1;
+        double clock = 0, settled = 0;                    // s
+        std::map<int, double> reactions;                  // runner -> s at which he starts back
+    } _attempt;
+    double _throw_rate = 0;                               // the fielder's own, to be given back
+    DemoMatch& _match;
+};

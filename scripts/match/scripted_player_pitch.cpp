@@ -1,0 +1,36 @@
+// On the rubber.
+#include "scripts/match/demo_match.h"
+#include "scripts/match/match_pitchcom.h"
+#include "scripts/match/pitcher_role.h"
+#include "scripts/match/scripted_player.h"
+#include "scripts/practice/pitching.h"
+
+using namespace engine;
+
+namespace {
+
+constexpr double THROWS_OVER = 0.12;                       // share of the pitches before which he looks at a runner
+constexpr double THINKS = 0.8;                             // s
+
+}  // namespace
+
+// He throws what his catcher wants, lets go when it is time, and now and then throws over to a base.
+void ScriptedPlayer::_pitch() {
+    doing = "pitching";
+    MatchControls& controls = *_match.controls;
+    const Pitching& rig = _match.stage.pitching;
+    controls.set_move(Vec2(0.0f));
+    if (_match.phase == MatchPhase::pitch) {
+        if (rig.phase == Pitching::Phase::windup && rig.clock >= _release_at) controls.pitch_release();
+        return;
+    }
+    if (_match.phase != MatchPhase::ready || _match.phase_age < _match.plate.ready_delay) {
+        _pitch_at = _match.age + THINKS * (1 + _random.uniform());
+        return;
+    }
+    if (_match.age < _pitch_at) return;
+    const int base = int(_random.integer(1, 3));
+    if (controls.can_pickoff(base) && _random.uniform() < THROWS_OVER) return controls.pickoff(base);
+    _release_at = Pitching::RELEASE + _random.normal(0, _skill.timing_error);
+    controls.pitch_begin();
+}
