@@ -39,7 +39,9 @@ void ScriptedPlayer::step(double dt) {
     _in_play = live;
     switch (_match.mode) {
         case UserMode::fielding: return _field(dt);
-        case UserMode::catching: return _catch(dt);
+        case UserMode::catching:
+            _call_pitch();
+            return _catch(dt);
         case UserMode::pitching: return _pitch();
         case UserMode::batting: return _bat(dt);
         case UserMode::running:

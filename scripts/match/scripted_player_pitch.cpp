@@ -1,9 +1,10 @@
-// On the rubber.
+// On the rubber; and the sign behind the plate.
 #include "scripts/match/demo_match.h"
 #include "scripts/match/match_pitchcom.h"
 #include "scripts/match/pitcher_role.h"
 #include "scripts/match/scripted_player.h"
 #include "scripts/practice/pitching.h"
+#include "scripts/profile/demo_profile.h"
 
 using namespace engine;
 
@@ -33,4 +34,13 @@ void ScriptedPlayer::_pitch() {
     if (controls.can_pickoff(base) && _random.uniform() < THROWS_OVER) return controls.pickoff(base);
     _release_at = Pitching::RELEASE + _random.normal(0, _skill.timing_error);
     controls.pitch_begin();
+}
+
+// As a catcher who leads: low and away from the middle, and never the same for long.
+void ScriptedPlayer::_call_pitch() {
+    if (!_match.pitchcom->open() || _match.pitchcom->signs.confirmed || _match.phase_age < _skill.reaction) return;
+    const std::vector<int> kinds = _match.stage.profile.available_pitch_types();
+    _match.controls->call_kind(kinds[size_t(_random.integer(0, int64_t(kinds.size()) - 1))]);
+    _match.controls->call_course({_random.range(-0.3, 0.3), _random.range(0.5, 1.1)});
+    _match.controls->send_call();
 }
