@@ -72,8 +72,11 @@ void Rulings::_credit_putout(const RuledFact& ruled, const char* highlight) {
 }
 
 void Rulings::credit_hit() {
-    const RunnerRecord* batter = _match.rules.runner(_match.plate.batter);
-    if (!batter || !_match.batted() || _match.play.fly_caught || batter->out || !batter->first_touched) return;
+    const MatchRules& rules = _match.rules;
+    const RunnerRecord* batter = rules.runner(_match.plate.batter);
+    const bool fair_hit = _match.batted() && _match.play.fair && !_match.play.fly_caught;
+    if (!batter || !fair_hit || batter->out || !batter->first_touched) return;
+    if (rules._third_out && rules._third_out->force) return;
     _match.pitcher_book->record_hit(batter->id);
     if (_match.own_runner(*batter)) _match.user.credit_hit(batter->id);
 }

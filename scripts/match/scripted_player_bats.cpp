@@ -17,6 +17,7 @@ constexpr double EYE = 0.05;                               // m that he misjudge
 constexpr double STEAL_AT = 0.65;                          // s of the windup
 constexpr double RUN = 8;                                  // m/s
 constexpr double SURE = 0.5;                               // s that he wants to be there before the ball
+constexpr float ON_HIS_WAY = 2;                            // m
 constexpr float SLIDES_FROM = 4.2f, PAST_FIRST = 2.5f;     // m
 constexpr int HOME = 4;
 
@@ -55,7 +56,8 @@ void ScriptedPlayer::_run(double dt) {
         return _walk_to(way_in);
     }
     const RunnerRecord* self = _match.rules.runner(_match.runners->human_runner_id);
-    if (!self || !self->running()) return _walk_to(_place_now());
+    const bool called_home = _match.awards->routes.contains(_match.runners->human_runner_id);
+    if (!self || !(self->running() || called_home)) return _walk_to(_place_now());
     const int goal = _base_to_run_to(*self);
     doing = goal > self->base ? "running on" : "on his base";
     const bool runs_through = goal == 1 && self->base == 0 && _match.phase == MatchPhase::live;
@@ -100,8 +102,7 @@ int ScriptedPlayer::_base_to_run_to(const RunnerRecord& self) {
     if (std::ranges::any_of(_match.rules.runners, taken)) return self.base;
     const auto at = _match.runners->where(self.id);
     const double run = baserunning_read::runner_eta(DVec3(at->position), at->speed, BAGS[size_t(next)], RUN);
-    const double gone = flat_distance(at->position, bag(self.base)), whole = gone + flat_distance(at->position, bag(next));
     // Once on his way he turns only for a ball that is there long before him.
-    const double margin = gone > 0.3 * whole ? -0.4 : SURE;
+    const double margin = flat_distance(at->position, bag(self.base)) > ON_HIS_WAY ? -0.4 : SURE;
     return run + margin < _match.field->throws.arrival_time(next) ? next : self.base;
 }
