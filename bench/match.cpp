@@ -24,7 +24,7 @@ void match_step(benchmark::State& state) {
     for (auto _ : state) {
         if (!match.active || match.phase == MatchPhase::finished) {
             match.seed = 1;
-            match.start_match("", "");
+            match.start_match("");
         }
         match.advance(1.0 / 60);
     }

@@ -291,8 +291,8 @@ void DemoMatch::say(std::string text, double seconds) {
 
 // --- from outside
 
-void DemoMatch::start_match(std::string_view role, std::string_view character) {
-    _start(role, character);
+void DemoMatch::start_match(std::string_view role) {
+    _start(role, stage.profile.gameplay_character_id());
     plate_cycle->new_plate();
 }
 
@@ -302,7 +302,7 @@ void DemoMatch::_start(std::string_view role, std::string_view character) {
     const auto position = std::ranges::find(POSITIONS, role);
     constexpr int SHORTSTOP = 5;
     user_position = role.empty() ? -1 : position == POSITIONS.end() ? SHORTSTOP : int(position - POSITIONS.begin());
-    character_id = character.empty() ? stage.profile.gameplay_character_id() : std::string(character);
+    character_id = character;
     stats = user_position < 0 ? ProfileStats{} : stage.profile.match_stats(POSITIONS[size_t(user_position)], character_id);
     const int harder = stage.career && !stage.profile.read_only ? stage.career->difficulty_offset() : 0;
     difficulty = std::clamp(stage.profile.difficulty + harder, 0, 2);

@@ -39,7 +39,7 @@ bool DemoMatch::resume_checkpoint() {
     if (!saved) return false;
     const bool playable = balance_rules::is_playable(saved->character);
     if (!playable && std::ranges::count(stage.profile.owned, saved->character) == 0) return false;
-    _start(saved->role, playable ? saved->character : "");
+    _start(saved->role, playable ? saved->character : stage.profile.gameplay_character_id());
     static_cast<MatchState&>(rules) = saved->rules;
     match_id = saved->match_id;
     difficulty = saved->difficulty;

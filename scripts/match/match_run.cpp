@@ -58,7 +58,7 @@ std::string table(const Tally& t) {
 Report play(DemoMatch& match, const Order& order) {
     match.seed = order.seed;
     MatchWatch watch(match, order);
-    match.start_match(order.role, "");
+    match.start_match(order.role);
     ScriptedPlayer player(match, order.seed, {});
     while (match.phase != MatchPhase::finished && !watch.stuck) {
         if (match.user_position >= 0) player.step(order.step);

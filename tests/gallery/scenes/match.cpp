@@ -15,7 +15,7 @@ SCENE(match) {
     BareMatch bare(&stage.view);
     DemoMatch& match = bare.match();
     match.seed = 1;
-    match.start_match("", "");
+    match.start_match("");
 
     int shown = 0;
     MatchPhase phase = MatchPhase::idle;
@@ -42,7 +42,7 @@ SCENE(match_throwback) {
     stage.afternoon();
     stage.put(shapes::flat_quad(160, 160), Color::hex("#5d7a3c"), {0, 0, 0});
     match.seed = 3;
-    match.start_match("", "");
+    match.start_match("");
     while (match.phase != MatchPhase::between) match.advance(1 / 60.0);
     match.set_physics_steps(false);
     Sheet sheet{.stage = stage, .size = {300, 240}, .columns = 10};
@@ -68,7 +68,7 @@ SCENE(match_battery) {
     Sheet sheet{.stage = stage, .size = {300, 240}, .columns = 10};
     for (const bool catcher : {false, true}) {
         match.seed = 4;  // its first pitch is hit
-        match.start_match("", "");
+        match.start_match("");
         match.set_physics_steps(false);
         while (match.age < 3.55) match.advance(1 / 60.0);
         for (int i = 0; i < 20; ++i) {

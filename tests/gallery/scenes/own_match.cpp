@@ -19,7 +19,7 @@ struct OwnMatch {
 
     void start(const char* position, int seed) {
         match.seed = seed;
-        match.start_match(position, "");
+        match.start_match(position);
         match.set_physics_steps(false);
     }
     // From one moment of the match clock to another, a picture each so many steps: through his eye and from beside him.

@@ -11,7 +11,7 @@ class BaseAwardsTest : public testing::Test {
 protected:
     BaseAwardsTest() {
         match.seed = 1;
-        match.start_match("", "");
+        match.start_match("");
     }
     void put_on(int base) {
         const int id = match.rules.start_live_ball();

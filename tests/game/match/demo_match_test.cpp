@@ -19,7 +19,7 @@ constexpr double STEP = 1.0 / 60;
 struct Play {
     Play() {
         match.seed = 1;
-        match.start_match("", "");
+        match.start_match("");
         while (match.phase != MatchPhase::pitch) match.advance(STEP);
     }
     // Whoever is there runs on base: the play itself is made by hand.

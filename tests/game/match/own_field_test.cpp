@@ -80,7 +80,7 @@ TEST(OwnField, LooksRightInWholeMatches) {
     DemoMatch& match = bare.match();
     for (int i = 0; i < count; ++i, ++seed) {
         match.seed = seed;
-        match.start_match(position, "");
+        match.start_match(position);
         ScriptedPlayer player(match, seed, {});
         Eyes eyes(match);
         while (match.phase != MatchPhase::finished) {

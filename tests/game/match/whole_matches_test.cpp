@@ -52,7 +52,7 @@ TEST(WholeMatches, GoOnFromAnyMoment) {
     DemoMatch& match = bare.match();
     Random random(7);
     match.seed = 11;
-    match.start_match("SS", "");
+    match.start_match("SS");
     ScriptedPlayer player(match, 11, {});
     Standing last = Standing::of(match);
     for (int kills = 0; kills < KILLS;) {
@@ -67,7 +67,7 @@ TEST(WholeMatches, GoOnFromAnyMoment) {
         }
         if (match.phase == MatchPhase::finished) {
             EXPECT_FALSE(MatchCheckpoint::read());
-            match.start_match("SS", "");
+            match.start_match("SS");
             last = Standing::of(match);
             continue;
         }
@@ -89,7 +89,7 @@ std::string call_of(BareMatch& bare, int64_t seed, double rate) {
     DemoMatch& match = bare.match();
     Random random(seed);
     match.seed = seed;
-    match.start_match("", "");
+    match.start_match("");
     for (const int base : {3, 2, 1}) {
         if (random.uniform() < 0.6) continue;
         const int id = match.rules.start_live_ball();
