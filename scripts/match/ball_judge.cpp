@@ -9,7 +9,9 @@
 #include "scripts/match/ball_return.h"
 #include "scripts/match/base_awards.h"
 #include "scripts/match/bat_flip.h"
+#include "scripts/match/commentary.h"
 #include "scripts/match/demo_match.h"
+#include "scripts/match/match_recorder.h"
 #include "scripts/match/rulings.h"
 #include "scripts/match/runner_role.h"
 
@@ -39,6 +41,7 @@ void BallJudge::_struck(const Batting::Struck& struck) {
     _match.send_batter();
     _match.begin_play({.outs_before = _match.rules.outs, .launch_angle = struck.launch_angle});
     _match.say(_match.user_team_bats() ? "달려!" : "타구!", 1.6);
+    _match.commentary->contact(struck.velocity);
     if (_match.runners->human_runner_id != _match.plate.batter) return;
     const BatterActor& batter = *_match.stage.batting.body;
     _match.bat_flip->offer(Vec3(struck.velocity), _match.runner->carrier(), *batter.bat, *batter.skeleton);
@@ -64,6 +67,7 @@ void BallJudge::_hit_wall(const Vec3& at) {
 // One that was picked up before anybody knew is what it is where he has it.
 void BallJudge::_possessed(const CatchRecord& taken) {
     if (_match.phase != MatchPhase::live) return;
+    _match.recorder->mark(PlayRecording::Mark::caught, 0, taken.time);
     if (_match.field->person(taken.actor) && _match.is_user_defender(taken.actor) && !_match.ball_return->tosses()) {
         _credit_catch(taken);
     }
@@ -118,6 +122,7 @@ void BallJudge::_home_run() {
     _fair();
     _match.rules.home_run(_match.age);
     _match.say("홈런!", 3.0);
+    _match.commentary->home_run();
     _match.awards->begin("홈런");
 }
 

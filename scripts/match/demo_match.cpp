@@ -14,13 +14,16 @@
 #include "scripts/match/bat_flip.h"
 #include "scripts/match/batter_role.h"
 #include "scripts/match/bench.h"
+#include "scripts/match/caster.h"
 #include "scripts/match/catcher_role.h"
+#include "scripts/match/commentary.h"
 #include "scripts/match/computer_batter.h"
 #include "scripts/match/fielder_role.h"
 #include "scripts/match/match_controls.h"
 #include "scripts/match/match_partner.h"
 #include "scripts/match/match_pickoff.h"
 #include "scripts/match/match_pitchcom.h"
+#include "scripts/match/match_recorder.h"
 #include "scripts/match/pitch_judge.h"
 #include "scripts/match/pitcher_book.h"
 #include "scripts/match/pitcher_role.h"
@@ -56,7 +59,9 @@ void DemoMatch::on_enter_tree() {
     _runner_body = &add(std::make_unique<FpRunner>());
     _runner_body->warmup();
     bat_flip = &add(std::make_unique<BatFlip>());
+    caster = &add(std::make_unique<Caster>());
     _make_companions();
+    recorder = std::make_unique<MatchRecorder>(*this);
 }
 
 // Anew for each match: nothing of the last one is left, not even in whose arms and at which breath it ended.
@@ -83,6 +88,7 @@ void DemoMatch::_make_companions() {
     runner = std::make_unique<RunnerRole>(*this);
     pitchcom = std::make_unique<MatchPitchcom>(*this);
     pickoff = std::make_unique<MatchPickoff>(*this);
+    commentary = std::make_unique<Commentary>(*this);
     fielder = std::make_unique<FielderRole>(*this);
     catcher = std::make_unique<CatcherRole>(*field, stage.batting, stage.catching);
     pitcher = std::make_unique<PitcherRole>(*this);
@@ -102,6 +108,7 @@ void DemoMatch::physics_step(double dt) {
 
 // Who looks away has his match wait: on a phone at once, at a desk after a moment.
 void DemoMatch::frame_step(double dt) {
+    if (active && !frozen) recorder->show_highlight();
     const double patience = device().is_desktop() ? 1.5 : 0;
     if (!active || frozen || device().focused) {
         _unfocused = 0;
@@ -138,6 +145,7 @@ void DemoMatch::_step(double dt) {
     if (UserRole* user_body = role()) user_body->advance(dt);
     _advance_play(dt);
     bat_flip->advance(dt, runner->carrier(), mode == UserMode::running && phase == MatchPhase::live && !play.fly_caught);
+    recorder->advance(dt);
 }
 
 void DemoMatch::_advance_play(double dt) {
@@ -281,6 +289,7 @@ void DemoMatch::begin_play(const PlayFacts& first, int possession) {
     baserunning->begin_play();
     ball_return->begin_play();
     field->start(possession);
+    if (batted()) recorder->begin_play();
 }
 
 void DemoMatch::say(std::string text, double seconds) {
@@ -328,6 +337,10 @@ void DemoMatch::_start(std::string_view role, std::string_view character) {
     frozen = false;
     visible = true;
     pitcher_book->begin_match();
+    recorder->begin_match();
+    caster->hush();
+    caster->enabled = stage.preferences.values.caster;
+    caster->voice_enabled = stage.preferences.values.caster_voice;
     stage.batting.start();
     stage.batting.launch_filter = [this](const DVec3& at, const DVec3& velocity) { return computer_batter->steer(at, velocity); };
     fielder->prepare();

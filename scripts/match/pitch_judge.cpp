@@ -4,6 +4,7 @@
 
 #include "scripts/match/base_awards.h"
 #include "scripts/match/baserunning.h"
+#include "scripts/match/commentary.h"
 #include "scripts/match/demo_match.h"
 #include "scripts/match/play_ending.h"
 #include "scripts/match/rulings.h"
@@ -42,7 +43,10 @@ PitchJudge::PitchJudge(DemoMatch& match) : _match(match) {
 }
 
 void PitchJudge::_resolved(const Batting::Result& result) {
-    if (_match.active && _match.phase == MatchPhase::pitch && !_pending) _pending = {result};
+    if (!_match.active || _match.phase != MatchPhase::pitch || _pending) return;
+    _pending = {result};
+    const BattingSwing& swing = _match.stage.batting.stroke;
+    if (_match.mode == UserMode::batting && swing.swung) _match.commentary->swing_missed(swing.timing_error);
 }
 
 void PitchJudge::advance(double dt) {
@@ -69,9 +73,11 @@ void PitchJudge::_rule_on(const Batting::Result& result) {
     }
     if (ruling == Ruling::walk) {
         _match.rulings->call(Verdict::walk);
+        _match.commentary->batter_walks(false);
         return _match.awards->begin("볼넷");
     }
     if (_stays_live(result.caught)) return _play_on(result.caught);
+    if (ruling == Ruling::strikeout) _match.commentary->strikeout();
     _match.runners->sync();
     _match.ending->end_play(ruling == Ruling::strikeout ? "삼진!" : ruling == Ruling::ball ? "볼" : "스트라이크");
 }
@@ -106,6 +112,7 @@ void PitchJudge::_touched(const Batting::Touched& touched) {
     _match.active_ball->hide_ball();
     _match.rulings->call(verdict_of(answer.umpire_call));
 
+    if (answer.award_first) _match.commentary->batter_walks(answer.event != Ruling::walk);
     const char* label = answer.event == Ruling::walk ? "볼넷" : "몸에 맞는 공";
     if (!answer.award_first) {
         const bool strike = answer.reason == "swing" || answer.reason == "strike_zone";

@@ -5,6 +5,7 @@
 #include "engine/core/text.h"
 #include "scripts/match/baserunning.h"
 #include "scripts/match/catcher_role.h"
+#include "scripts/match/commentary.h"
 #include "scripts/match/computer_batter.h"
 #include "scripts/match/demo_match.h"
 #include "scripts/match/fielder_role.h"
@@ -71,6 +72,7 @@ void PlateCycle::new_plate() {
     if (_match.coop) _match.coop->new_plate();
     if (new_half) _dress_teams();
     if (new_half || (new_batter && _match.human_batting())) _announce();
+    _match.commentary->plate();
 }
 
 bool PlateCycle::_defends() const {
@@ -168,6 +170,7 @@ void PlateCycle::signal_play_ball() {
     _match.plate.play_ball_age = 0;
     if (_match.stage.officials) _match.stage.officials->plate->judge("플레이 볼");
     _match.say("플레이 볼", 1.1);
+    _match.commentary->play_ball();
 }
 
 bool PlateCycle::play_ball_ready() const {

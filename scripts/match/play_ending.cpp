@@ -6,10 +6,12 @@
 #include "scripts/match/ball_return.h"
 #include "scripts/match/base_awards.h"
 #include "scripts/match/bench.h"
+#include "scripts/match/commentary.h"
 #include "scripts/match/demo_match.h"
 #include "scripts/match/match_controls.h"
 #include "scripts/match/match_partner.h"
 #include "scripts/match/match_pickoff.h"
+#include "scripts/match/match_recorder.h"
 #include "scripts/match/pitcher_book.h"
 #include "scripts/match/pitcher_role.h"
 #include "scripts/match/plate_cycle.h"
@@ -112,6 +114,9 @@ void PlayEnding::end_play(const std::string& label) {
         _match.stage.audio->respond(true, before.half == MatchScene::TEAM);
     }
     _credit_runs(end, runners);
+    _match.commentary->play_ended({label, end.half_changed, before.half, end.runs_scored});
+    const std::string notice = _notice(label, before, end);
+    _match.recorder->finish(notice);
     _match.field->stop();
     if (end.half_changed || !_match.pitcher->gets_ball_back()) _match.active_ball->hide_ball();
     if (end.half_changed) {
@@ -121,7 +126,7 @@ void PlayEnding::end_play(const std::string& label) {
     if (rules.finished) return finish_match();
     _match.enter(between);
     between_delay = _pause();
-    _match.say(_notice(label, before, end), before.outs >= 3 || before.pending > 0 ? 2.3 : 1.5);
+    _match.say(notice, before.outs >= 3 || before.pending > 0 ? 2.3 : 1.5);
     if (_match.runner->returning_to_dugout) _match.save_checkpoint();
 }
 
@@ -137,8 +142,8 @@ std::string PlayEnding::_notice(const std::string& label, const Before& before, 
     if (end.runs_scored > 0) runs = engine::format("%d득점", end.runs_scored);
     if (before.outs < 3) return runs.empty() ? label : runs;
     if (before.pending > end.runs_scored) runs = "득점 무효! 쓰리아웃";
-    return engine::format("%s%s%d회 %s 종료  공수 교대", runs.c_str(), runs.empty() ? "" : " · ", before.inning,
-                       before.half == 0 ? "초" : "말");
+    return engine::format("%s%s%d회 %s 종료%s", runs.c_str(), runs.empty() ? "" : " · ", before.inning,
+                          before.half == 0 ? "초" : "말", end.finished ? "" : "  공수 교대");
 }
 
 // The pitcher's motion is played to its end, at least.
@@ -164,6 +169,7 @@ void PlayEnding::finish_match() {
         summary.diamond_reward = paid.diamonds;
     }
     _match.say(summary.outcome == "win" ? "승리" : summary.outcome == "loss" ? "패배" : "무승부", 999);
+    _match.commentary->match_ended();
     _match.match_finished.emit(summary);
 }
 

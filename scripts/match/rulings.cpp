@@ -1,7 +1,9 @@
 #include "scripts/match/rulings.h"
 
 #include "engine/core/text.h"
+#include "scripts/match/commentary.h"
 #include "scripts/match/demo_match.h"
+#include "scripts/match/match_recorder.h"
 #include "scripts/match/pitcher_book.h"
 #include "scripts/match/runner_role.h"
 
@@ -11,6 +13,9 @@ Rulings::Rulings(DemoMatch& match) : _match(match) {
 
 void Rulings::call(Verdict verdict, int base) {
     _match.last_call = {verdict, base, _match.last_call.serial + 1};
+    using enum PlayRecording::Mark;
+    const bool at_bases = verdict == Verdict::out || verdict == Verdict::safe;
+    if (at_bases) _match.recorder->mark(verdict == Verdict::out ? out : safe, base, _match.facts.now(_match.age));
     _match.verdict_called.emit(_match.last_call);
 }
 
@@ -28,6 +33,7 @@ void Rulings::_ruled(const RuledFact& ruled) {
 
 void Rulings::_touched(const RuledFact& ruled) {
     _match.runners->physical_bases[ruled.runner] = ruled.fact.base;
+    _match.recorder->mark(PlayRecording::Mark::safe, ruled.fact.base, ruled.fact.time);
     if (ruled.runner == _match.runners->human_runner_id) return _user_touched(ruled);
     if (ruled.ruling == Ruling::home_touch) _match.runners->send_off(ruled.runner);
 }
@@ -54,6 +60,7 @@ void Rulings::_caught(const RuledFact& ruled) {
     call(Verdict::out);
     _match.say("아웃!", 2.0);
     if (ruled.counted) _credit_putout(ruled, "플라이 아웃");
+    _match.commentary->out(ruled);
     dismiss(_match.plate.batter);
 }
 
@@ -62,6 +69,7 @@ void Rulings::_out(const RuledFact& ruled) {
     _credit_putout(ruled, "수비 아웃");
     call(Verdict::out, ruled.fact.base);
     _match.say("아웃!", 1.5);
+    _match.commentary->out(ruled);
     dismiss(ruled.runner);
 }
 

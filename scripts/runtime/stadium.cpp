@@ -9,7 +9,9 @@
 #include "scripts/characters/fp_arms.h"
 #include "scripts/fielding/fielder_ai.h"
 #include "scripts/fielding/hud.h"
+#include "scripts/match/bench.h"
 #include "scripts/match/demo_match.h"
+#include "scripts/match/play_replay.h"
 #include "scripts/platform/impact_feel.h"
 #include "scripts/platform/performance_profile.h"
 #include "scripts/platform/settings_store.h"
@@ -67,8 +69,9 @@ static UmpireDirector::Game read_game(const Stadium& root) {
                         : match->phase != MatchPhase::pitch ? Stage::rest
                         : thrown                            ? Stage::pitch
                                                             : Stage::windup;
-    game.match = {.stage = stage, .frozen = match->frozen, .last_call = std::string(verdict_name(match->last_call.verdict)),
-                  .call_base = match->last_call.base, .call_serial = match->last_call.serial};
+    const Call& call = match->last_call;
+    game.match = {.stage = stage, .frozen = match->frozen, .skipping = match->bench->skipping,
+                  .last_call = std::string(verdict_name(call.verdict)), .call_base = call.base, .call_serial = call.serial};
     return game;
 }
 
@@ -99,7 +102,9 @@ Task<void> Stadium::_create() {
     stadium_audio->setup(read_stadium(*this));
     code_overlay = &make<CanvasLayer>("CodeOverlay", 6).add(std::make_unique<DeveloperOverlay>());
     presence = &make<FieldPresence>("FieldPresence");
-    presence->setup(*walker, [this] { return FieldPresence::World{runtime_ready, false, performance_profile->level}; });
+    presence->setup(*walker, [this] {
+        return FieldPresence::World{runtime_ready, replay && replay->playing, performance_profile->level};
+    });
     add(std::make_unique<FootShades>());
     impact_feel = &make<ImpactFeel>("ImpactFeel");
     impact_feel->setup(read_stadium(*this));
@@ -172,6 +177,7 @@ void Stadium::_ensure_demo() {
 }
 
 void Stadium::_make_match() {
+    replay = &make<PlayReplay>("PlayReplay");
     demo_match = &add(std::make_unique<DemoMatch>(MatchStage{.park = *this,
                                                              .walker = *walker,
                                                              .batting = *batting,
@@ -179,6 +185,7 @@ void Stadium::_make_match() {
                                                              .catching = *catching,
                                                              .profile = *demo_profile,
                                                              .preferences = control_preferences,
+                                                             .replay = *replay,
                                                              .season = &season,
                                                              .career = &career,
                                                              .audio = stadium_audio,
@@ -302,6 +309,7 @@ void Stadium::input(InputEvent& event) {
 
 void Stadium::handle_back() {
     if (!runtime_ready || (back_dialog && back_dialog->is_open())) return;
+    if (replay && replay->playing) return replay->close();
     if (!hud->handle_back()) _ask_to_quit();
 }
 

@@ -23,6 +23,7 @@ class ImpactFeel;
 class PerformanceProfile;
 class Pitching;
 class Player;
+class PlayReplay;
 class StadiumAudio;
 class UmpireDirector;
 
@@ -41,6 +42,7 @@ public:
     Catching* catching = nullptr;  // the user behind it, for both too
     Pitching* pitching = nullptr;  // the user on the rubber, for both too
     DemoMatch* demo_match = nullptr;  // with the profile
+    PlayReplay* replay = nullptr;     // of the last play; likewise
     PerformanceProfile* performance_profile = nullptr;
     UmpireDirector* officials = nullptr;
     StadiumAudio* stadium_audio = nullptr;

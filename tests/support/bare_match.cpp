@@ -4,6 +4,7 @@
 #include "scripts/ball/stadium_definitions.h"
 #include "scripts/ballpark/ballpark.h"
 #include "scripts/characters/player.h"
+#include "scripts/match/play_replay.h"
 #include "scripts/practice/batting.h"
 #include "scripts/practice/catching.h"
 #include "scripts/practice/pitching.h"
@@ -19,9 +20,10 @@ BareMatch::BareMatch(engine::Node* shown_in)
     Pitching& pitching = _home.add(std::make_unique<Pitching>());
     pitching.setup(walker);
     Catching& catching = _home.add(std::make_unique<Catching>());
+    PlayReplay& replay = _home.make<PlayReplay>("PlayReplay");
     const MatchStage stage{.park = _home.make<Ballpark>("Bounds"), .walker = walker, .batting = batting,
                            .pitching = pitching, .catching = catching, .profile = _profile,
-                           .preferences = _preferences};
+                           .preferences = _preferences, .replay = replay};
     _match = &_home.add(std::make_unique<DemoMatch>(stage));
 }
 

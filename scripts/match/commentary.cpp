@@ -1,0 +1,173 @@
+#include "scripts/match/commentary.h"
+
+#include <algorithm>
+
+#include "engine/core/text.h"
+#include "scripts/characters/player.h"
+#include "scripts/match/bench.h"
+#include "scripts/match/demo_match.h"
+#include "scripts/platform/stadium_audio.h"
+#include "scripts/practice/batting.h"
+
+using namespace engine;
+
+namespace {
+
+const char* title_of(int slot) {
+    static constexpr std::array TITLES = {"투수", "포수", "1루수", "2루수", "3루수", "유격수", "좌익수", "중견수", "우익수"};
+    return slot >= 0 ? TITLES[size_t(slot)] : "수비수";
+}
+
+bool is_one_of(std::string_view text, std::initializer_list<std::string_view> texts) {
+    return std::ranges::find(texts, text) != texts.end();
+}
+
+bool dives(const Player& man) {
+    return man.action_active && (man.is_diving() || man.action_kind == "SlideCatch");
+}
+
+}  // namespace
+
+// Who waits on the bench while the match runs fast misses it.
+bool Commentary::_say(std::string_view key, int level, double seconds, Caster::Words words) {
+    return !_match.bench->skipping && _match.caster->say(key, level, seconds, words);
+}
+
+// --- between the plays
+
+void Commentary::play_ball() {
+    const MatchRules& rules = _match.rules;
+    const bool first = rules.inning == 1 && rules.half == 0 && rules.outs == 0 && rules.completed_plates == 0;
+    if (first && !std::exchange(_match.half.introduced, true)) _say("play_ball", 2);
+}
+
+void Commentary::plate() {
+    _introduce_half();
+    if (!_match.human_batting()) return;
+    const auto in_scoring_position = [](const auto& entry) { return entry.second.running() && entry.second.base >= 2; };
+    _chance = true;
+    if (_chance_to_win()) _say("walkoff_chance", 2, 3.0);
+    else if (std::ranges::any_of(_match.rules.runners, in_scoring_position)) _say("chance", 2, 3.0);
+    else _chance = false;
+}
+
+void Commentary::_introduce_half() {
+    const MatchRules& rules = _match.rules;
+    if (rules.outs + rules.balls + rules.strikes > 0 || rules.completed_plates == 0) return;
+    if (std::exchange(_match.half.introduced, true)) return;
+    _say(_match.user_team_bats() ? "inning_us" : "inning_them", 1, Caster::LASTS,
+                   {{"inning", std::to_string(rules.inning)}, {"half", rules.half == 0 ? "초" : "말"}});
+}
+
+// One hit over the fence would do.
+bool Commentary::_chance_to_win() const {
+    const MatchRules& rules = _match.rules;
+    const int behind = rules.score[1 - MatchScene::TEAM] - rules.score[MatchScene::TEAM];
+    return rules.inning >= rules.regulation_innings && behind >= 0 && behind < int(rules.runners.size());
+}
+
+// --- at the plate
+
+void Commentary::swing_missed(double late) {
+    constexpr double CLEARLY = 0.06;  // s
+    if (std::abs(late) >= CLEARLY) _say(late > 0 ? "late" : "early", 1, 1.8);
+}
+
+void Commentary::contact(const DVec3& velocity) {
+    const double speed = 3.6 * glm::length(velocity);  // km/h
+    if (speed < 3.6) return;
+    const double angle = std::atan2(velocity.y, std::hypot(velocity.x, velocity.z)) * 180 / PI;
+    const char* word = angle < 8 ? "hit_ground" : angle < 24 ? "hit_liner" : "hit_fly";
+    if (speed > 150 && angle > 4 && angle < 38) word = "hit_hard";
+    const bool user = _match.human_batting();
+    if (user && _chance && speed > 135 && angle > 2 && angle < 40 && _match.ordinary()) {
+        word = "hit_hard";
+        if (_match.stage.audio) _match.stage.audio->respond(true);
+    }
+    if (user && _match.stage.batting.pitch.guess_hit) word = "guess_hit";
+    _say(word, 1, 1.6);
+}
+
+void Commentary::strikeout() { _say(_match.user_team_bats() ? "strikeout_us" : "strikeout_them", 2); }
+
+void Commentary::batter_walks(bool hit) { _say(hit ? "hbp" : "walk"); }
+
+void Commentary::home_run() {
+    if (_match.human_batting()) _match.play.highlight = "homerun";
+    _say(_match.user_team_bats() ? "homerun_us" : "homerun_them", 3, 3.4);
+}
+
+// --- in the field
+
+void Commentary::out(const RuledFact& ruled) {
+    if (!ruled.counted) return;
+    if (ruled.fact.kind == FieldFact::Kind::fly) return _fly_caught(ruled);
+    const int base = ruled.fact.base;
+    if (_match.is_user_defender(ruled.fact.fielder)) {
+        if (dives(_match.stage.walker)) _match.play.highlight = "dive";
+        _say("out_me", 2);
+    } else if (_match.rules.outs - _match.play.outs_before >= 2) {
+        _say("double_play", 3, 3.0);
+    } else if (base == 4) {
+        _say("out_home", 2);
+    } else if (base > 0) {
+        _say(format("ground_out_%d", base), 1, Caster::LASTS, {{"pos", title_of(ruled.fact.fielder)}});
+    }
+}
+
+void Commentary::_fly_caught(const RuledFact& ruled) {
+    if (_match.is_user_defender(ruled.fact.fielder)) return _user_caught();
+    _say("fly_out", 1, Caster::LASTS, {{"pos", title_of(ruled.fact.fielder)}});
+}
+
+void Commentary::_user_caught() {
+    const Player& man = _match.stage.walker;
+    const bool leaps = man.action_active && is_one_of(man.action_kind, {"CatchJump", "CatchOverhead"}) && !man.on_floor();
+    if (_match.field->play.last_catch.wall_robbery || (man.action_active && man.wall_jump)) {
+        _match.play.highlight = "wall";
+        _say("wall_me", 3, 3.2);
+    } else if (dives(man)) {
+        _match.play.highlight = "dive";
+        _say("dive_me", 3, 3.0);
+    } else if (leaps) {
+        _match.play.highlight = "jump";
+        _say("jump_me", 3, 3.0);
+    } else {
+        _say("fly_out_me", 2);
+    }
+}
+
+// --- when it is over
+
+void Commentary::play_ended(const Ended& ended) {
+    if (is_one_of(ended.label, {"볼", "스트라이크", "파울"})) return;
+    const bool ours = ended.batting_team == MatchScene::TEAM;
+    if (ours && ended.runs > 0 && _chance) _match.play.highlight = "clutch";
+    const bool two_outs = !ended.half_over && _match.rules.outs - _match.play.outs_before >= 2;
+    if (two_outs && ended.label != "삼진!" && _match.caster->last_key != "double_play") {
+        _say("double_play", 3, 3.0);
+        return;
+    }
+    if (ended.label == "홈런") return;
+    if (ended.runs > 0) {
+        _say(ours ? "score_us" : "score_them", 2);
+        return;
+    }
+    if (is_one_of(ended.label, {"볼넷", "몸에 맞는 공", "삼진!"}) || !_match.batted()) return;
+    const RunnerRecord* batter = _match.rules.runner(_match.plate.batter);
+    if (!batter || !batter->running()) return;
+    if (ours) {
+        _say(batter->base == 3 ? "triple_us" : batter->base == 2 ? "double_us" : "single_us", 2);
+    } else if (batter->base >= 2) {
+        _say("extra_them");
+    } else if (_match.caster->text.empty()) {
+        _say("single_them");
+    }
+}
+
+void Commentary::match_ended() {
+    const MatchRules& rules = _match.rules;
+    const bool won = rules.winner == MatchScene::TEAM;
+    const bool walked_off = won && rules.last_event == Ruling::walkoff;
+    _say(walked_off ? "walkoff" : won ? "win" : rules.winner < 0 ? "draw" : "lose", 4, 3.5);
+}
