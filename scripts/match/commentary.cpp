@@ -155,7 +155,8 @@ void Commentary::play_ended(const Ended& ended) {
     }
     if (is_one_of(ended.label, {"볼넷", "몸에 맞는 공", "삼진!"}) || !_match.batted()) return;
     const RunnerRecord* batter = _match.rules.runner(_match.plate.batter);
-    if (!batter || !batter->running()) return;
+    const bool others_out = _match.rules.outs > _match.play.outs_before;  // no hit, but a choice of the fielders
+    if (!batter || !batter->running() || others_out) return;
     if (ours) {
         _say(batter->base == 3 ? "triple_us" : batter->base == 2 ? "double_us" : "single_us", 2);
     } else if (batter->base >= 2) {
