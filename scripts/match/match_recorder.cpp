@@ -9,6 +9,7 @@
 #include "scripts/match/play_ending.h"
 #include "scripts/practice/batting.h"
 #include "scripts/practice/catching.h"
+#include "scripts/practice/pitching.h"
 #include "scripts/practice/umpire_director.h"
 
 using namespace engine;
@@ -85,7 +86,7 @@ void MatchRecorder::_find_user() {
     const Player& walker = _match.stage.walker;
     const PracticeCatcher& catcher = *_match.stage.catching.body;
     const FpRunner* runner = _match.runners->runner;
-    if (_match.mode == UserMode::fielding) {
+    if (_match.mode == UserMode::fielding || _match.mode == UserMode::pitching) {
         const FpArms& arms = *walker.fp_arms;
         const Sided<Transform> hands{arms.skeleton->world_pose(arms.bones.arm.left.end),
                                      arms.skeleton->world_pose(arms.bones.arm.right.end)};
@@ -117,8 +118,8 @@ void MatchRecorder::_hold(bool watching) {
         return _held.clear();
     }
     const MatchStage& stage = _match.stage;
-    for (Node3D* node : std::initializer_list<Node3D*>{&_match, &stage.walker, &stage.batting, &stage.catching,
-                                                       stage.officials.get()}) {
+    for (Node3D* node : std::initializer_list<Node3D*>{&_match, &stage.walker, &stage.batting, &stage.pitching,
+                                                       &stage.catching, stage.officials.get()}) {
         if (!node) continue;
         _held.push_back({node, node->visible, node->run_mode});
         node->visible = false;
