@@ -21,7 +21,13 @@ std::vector<Control*> Container::placed_children() const {
     return placed;
 }
 
+// Texts of another language take another room.
+void Container::follow_language() {
+    if (std::exchange(_language, translation::version()) != translation::version()) _stale = _size_stale = true;
+}
+
 void Container::settle_own_size() {
+    follow_language();
     if (!_size_stale) return;
     _size_stale = false;
     place({_rect.position, glm::max(_asked_size, wanted_size(_asked_size.x))});

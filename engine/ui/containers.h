@@ -22,7 +22,9 @@ private:
     Container* as_container() override { return this; }
     void settle_own_size();  // at least what the content takes, where nobody else decides
     void settle();
+    void follow_language();
     bool _stale = true, _size_stale = true;
+    uint32_t _language = 0;  // that the sizes were measured in
 };
 
 // Children one after the other, by their wanted sizes; free room goes to those that grow, by their shares.

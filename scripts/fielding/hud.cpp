@@ -9,79 +9,49 @@
 #include "engine/ui/ui.h"
 #include "scripts/ball/ball_locator.h"
 #include "scripts/fielding/fielder_ai.h"
+#include "scripts/fielding/fungo.h"
 #include "scripts/platform/haptics.h"
 #include "scripts/platform/performance_profile.h"
 #include "scripts/platform/ui_kit.h"
-#include "scripts/platform/ui_safe_area.h"
 
 using namespace engine;
 
 static constexpr Color GOLD = ui_kit::STRIKE, PALE = ui_kit::rgb(0xfff3bd), ORANGE = ui_kit::rgb(0xff9a45),
                        RED = ui_kit::OUT;
-static constexpr Vec2 SMALL{110, 54}, CATCH{206, 0};
-static constexpr float EDGE = 16, GAP = 10;   // view units
-static constexpr float STATUS_FONT = 22, HINT_FONT = 19;  // view units
-static constexpr float LEAST_TEXT = 15, MOST_GROWTH = 1.4f;  // pixels that a hint's letters keep in a small window
-static constexpr double LONG_PRESS = 0.65;    // s
+static constexpr Vec2 SMALL{110, 54};
+static constexpr float EDGE = 16, GAP = 10;
+static constexpr float STATUS_FONT = 22, HELP_FONT = 19;
+static constexpr float LEAST_TEXT = 15, MOST_GROWTH = 1.4f;  // window pixels that the help's letters keep in a small window
+static constexpr double LONG_PRESS = 0.65;                   // s
 
-Hud::Hud() : Control("Hud") {
-    pointer_use = PointerUse::ignore;
-    set_frame_steps(true);
-    set_input(true);
+Hud::Hud(Player& walker, Fungo& fungo, FielderAi& assist, const ControlPreferences& preferences,
+         PerformanceProfile& quality)
+    : PlayScreen("Hud"), _walker(walker), _fungo(fungo), _assist(assist), _preferences(preferences), _quality(quality) {
+    _make_pads();
+    status = &_label("데모 버전", STATUS_FONT, Align::begin);
+    help = &_label(has_keyboard() ? "WASD 이동  마우스 시선(클릭)  Q 다이빙\nE 포구  G 낮게  스페이스 점프  송구: 1루 보고 E 눌렀다 떼기"
+                                  : "공을 보고 포구  오른쪽 드래그 = 시선\n다이빙: 방향키 두 번 탭  송구: 1루 조준, 눌렀다 떼기",
+                   HELP_FONT, Align::begin);
+    score = &_label("", 24, Align::middle);
+    popup = &_label("", 46, Align::middle);
+    popup_detail = &_label("", 26, Align::middle);
+    popup->set_font(ui_kit::black());
+    for (Label* line : {popup, popup_detail}) line->set_opacity(0);
+    dive_tip = &_label("", 30, Align::end);
+    dive_tip->set_text_color(GOLD);
+    _make_catches();
+    _make_row();
+    _make_places();
 }
 
 void Hud::on_enter_tree() {
-    if (label) return;
-    set_theme(ui_kit::theme());
-    label = &_label("데모 버전", STATUS_FONT, Align::begin);
-    hint = &_label(_desktop() ? "WASD 이동  마우스 시선(클릭)  Q 다이빙\nE 포구  G 낮게  스페이스 점프  송구: 1루 보고 E 눌렀다 떼기"
-                              : "공을 보고 포구  오른쪽 드래그 = 시선\n다이빙: 방향키 두 번 탭  송구: 1루 조준, 눌렀다 떼기",
-                   HINT_FONT, Align::begin);
-    score_label = &_label("", 24, Align::middle);
-    popup = &_label("", 46, Align::middle);
-    popup_sub = &_label("", 26, Align::middle);
-    popup->set_font(ui_kit::black());
-    for (Label* line : {popup, popup_sub}) line->set_opacity(0);
-    dive_tip = &_label("", 30, Align::end);
-    dive_tip->set_text_color(GOLD);
-    dive_tip->set_visible(false);
-
-    location_button = &_button(*this, "위치", SMALL, 21);
-    quality_button = &_button(*this, "화질", SMALL, 21);
-    screen_button = &_button(*this, "화면", SMALL, 21);
-    fungo_button = &_button(*this, "펑고:끔", SMALL, 21);
-    for (CatchButton& entry : catch_buttons) {
-        entry.button = &_button(*this, entry.text, {CATCH.x, entry.height}, entry.height > 100 ? 30 : 25);
-        controls.push_back(entry.button);
-        entry.button->button_down.connect(*this, [this, &entry] { _catch_down(entry); });
-        entry.button->button_up.connect(*this, [this] { _catch_up(); });
-    }
-    assist_button = &_button(*this, "이동보조:끔", SMALL, 21);
-    for (Button* button : {location_button, quality_button, screen_button, fungo_button, assist_button})
-        controls.push_back(button);
-    location_button->pressed.connect(*this, [this] { _show_panel(true); });
-    quality_button->pressed.connect(*this, [this] { _next_quality(); });
-    screen_button->pressed.connect(*this, [this] { _toggle_ui(); });
-    fungo_button->pressed.connect(*this, [this] {
-        if (fungo) fungo->toggle();
-        _update_score();
-    });
-    assist_button->pressed.connect(*this, [this] {
-        if (assist) assist_wanted.emit(!assist->move_assist);
-        _update_score();
-    });
-    _make_panel();
-    tree()->focus_lost.connect(*this, [this] { _release_all(); });
-    fill_parent();
-    _layout();
-}
-
-Button& Hud::_button(Control& parent, const char* text, const Vec2& least, float font_size) {
-    Button& button = parent.make<Button>(text, text);
-    button.set_min_size(least);
-    ui_kit::skin(button, "pill", 14);
-    button.set_font_size(font_size);
-    return button;
+    PlayScreen::on_enter_tree();
+    _fungo.ball->find_first<BallLocator>()->set_visible(false);  // this screen marks the ball itself
+    _fungo.batted.connect(*this, [this](const char* type) { _show_popup(type, PALE, 0.9); });
+    _fungo.judged.connect(
+        *this, [this](const std::string& outcome, const std::string& message) { _on_judged(outcome, message); });
+    _fungo.relayed.connect(
+        *this, [this](const std::string& result, const std::string& message) { _on_relayed(result, message); });
 }
 
 Label& Hud::_label(const char* text, float font_size, Align across) {
@@ -92,12 +62,60 @@ Label& Hud::_label(const char* text, float font_size, Align across) {
     return line;
 }
 
-void Hud::_make_panel() {
+void Hud::_make_catches() {
+    const std::pair<const char*, const char*> catches[] = {
+        {"포구", "Catch"}, {"낮은 포구", "CatchLow"}, {"점프 포구", "CatchJump"}};
+    for (size_t i = 0; i < catch_buttons.size(); ++i) {
+        const auto [text, kind] = catches[i];
+        PlayButton& button = *(catch_buttons[i] = &add_button(text, "pill"));
+        button.down = [this, kind] { return _catch_down(kind); };
+        button.drag = [this](const Touch& touch) { _look(touch.by); };
+        button.up = [this](const Touch&) { _catch_up(); };
+    }
+    const auto& [plain, low, jump] = catch_buttons;
+    key_rules = {{Key::e, {plain}}, {Key::g, {low}}, {Key::space, {jump}}};
+    left_click = {plain};
+}
+
+void Hud::_make_row() {
+    Row& row = make<Row>("Row");
+    _row = &row;
+    row.set_gap(GAP);
+    row.set_align(Align::end);
+    const auto button = [&](const char* text) {
+        PlayButton& made = row.add(std::make_unique<PlayButton>(text, "pill"));
+        made.set_min_size(SMALL);
+        made.set_font_size(21);
+        return &made;
+    };
+    places_button = button("위치");
+    quality_button = button("화질");
+    screen_button = button("화면");
+    fungo_button = button("펑고:끔");
+    assist_button = button("이동보조:끔");
+    places_button->pressed.connect(*this, [this] { _show_places(true); });
+    quality_button->button_down.connect(*this, [this] { _quality_since = clocks::seconds(); });
+    quality_button->button_up.connect(*this, [this] { _quality_since = -1; });
+    quality_button->pressed.connect(*this, [this] { _quality.select_quality((_quality.level + 1) % 4); });
+    screen_button->pressed.connect(*this, [this] { _toggle_ui(); });
+    fungo_button->pressed.connect(*this, [this] { _fungo.toggle(); });
+    assist_button->pressed.connect(*this, [this] { assist_wanted.emit(!_assist.move_assist); });
+}
+
+static Button& plain_button(Control& parent, const char* text) {
+    Button& button = parent.make<Button>(text, text);
+    button.set_min_size(SMALL);
+    ui_kit::skin(button);
+    button.set_font_size(21);
+    return button;
+}
+
+void Hud::_make_places() {
     constexpr std::array<const char*, 5> PLACES{"유격수", "타석 뒤", "외야", "관중석 조망", "선수 전신 보기"};
-    panel = &make<Panel>("Locations", ui_kit::panel());
-    panel->anchor({0.5f, 0.5f, 0.5f, 0.5f}, {-190, -255, 190, 255});
-    panel->set_visible(false);
-    Column& column = panel->make<Column>("Column");
+    places = &make<Control>("Places");  // keeps fingers from all that lies below
+    Panel& panel = places->make<Panel>("Locations", ui_kit::panel());
+    panel.anchor({0.5f, 0.5f, 0.5f, 0.5f}, {-190, -255, 190, 255});
+    Column& column = panel.make<Column>("Column");
     column.fill_parent(22);
     column.set_gap(12);
     Label& title = column.make<Label>("Title", "구장 위치 이동");
@@ -105,80 +123,53 @@ void Hud::_make_panel() {
     title.set_align(Align::middle);
     title.set_min_size({0, 52});
     for (int place = 0; place < int(PLACES.size()); ++place) {
-        _button(column, PLACES[size_t(place)], SMALL, 21).pressed.connect(*this, [this, place] {
+        plain_button(column, PLACES[size_t(place)]).pressed.connect(*this, [this, place] {
             place_wanted.emit(place);
-            _show_panel(false);
+            _show_places(false);
         });
     }
-    _button(column, "돌아가기", SMALL, 21).pressed.connect(*this, [this] { _show_panel(false); });
+    plain_button(column, "돌아가기").pressed.connect(*this, [this] { _show_places(false); });
+    places->set_visible(false);
 }
 
-void Hud::_layout() {
-    if (!panel) return;
-    _safe = is_inside_tree() ? ui_safe_area::rect(*this) : Rect(Vec2(0.0f), size());
-    const Vec2 low = _safe.position + EDGE, high = _safe.end() - EDGE;
-    const float middle = _safe.centre().x, width = _safe.size.x;
-    const float pixels = is_inside_tree() ? tree()->window_size.y / std::max(tree()->view_size.y, 1.0f) : 1.0f;
-    const float grown = clamp(LEAST_TEXT / (HINT_FONT * std::max(pixels, 0.01f)), 1.0f, MOST_GROWTH);
-    label->set_font_size(STATUS_FONT * grown);
-    hint->set_font_size(HINT_FONT * grown);
-    label->set_rect({low, Vec2(300, 32) * grown});
-    hint->set_rect({low + Vec2(0, 36) * grown, Vec2(600, 54) * grown});
-    Vec2 at(high.x, low.y);
-    for (Button* button : {assist_button, fungo_button, screen_button, quality_button, location_button}) {
-        const Vec2 wanted = button->wanted_size();
-        at.x -= wanted.x;
-        button->set_rect({at, wanted});
-        at.x -= GAP;
-    }
+void Hud::place_all() {
+    const Rect whole = whole_view();
+    const Vec2 low(EDGE), high = size() - EDGE;
+    const float middle = size().x / 2, width = size().x, left = whole.size.x * 0.43f, top = whole.size.y * 0.3f;
+    view_pad->set_rect({whole.position.x + left, whole.position.y, whole.size.x - left, whole.size.y});
+    _stick->set_rect({whole.position.x, whole.position.y + top, left, whole.size.y - top});
+    _stick->rest = {150, size().y - 155};
+    places->set_rect(whole);
+
+    const float grown = clamp(LEAST_TEXT * pixel() / HELP_FONT, 1.0f, MOST_GROWTH);
+    status->set_font_size(STATUS_FONT * grown);
+    help->set_font_size(HELP_FONT * grown);
+    status->set_rect({low, Vec2(300, 32) * grown});
+    help->set_rect({low + Vec2(0, 36) * grown, Vec2(600, 54) * grown});
+    _row->set_rect({EDGE, EDGE, width - 2 * EDGE, SMALL.y});
     // Under the help, which may reach the middle, and under the arrow to a ball above the view.
-    score_label->set_rect({middle - width / 4, hint->rect().end().y + GAP, width / 2, 34});
-    popup->set_rect({middle - width / 2, _safe.centre().y - 190, width, 60});
-    popup_sub->set_rect({middle - width / 2, _safe.centre().y - 130, width, 38});
-    at = high;
-    for (const CatchButton& entry : {catch_buttons[2], catch_buttons[1], catch_buttons[0]}) {
-        at.y -= entry.height;
-        entry.button->set_rect({at.x - CATCH.x, at.y, CATCH.x, entry.height});
-        at.y -= GAP;
+    score->set_rect({middle - width / 4, help->rect().end().y + GAP, width / 2, 34});
+    popup->set_rect({0, size().y / 2 - 190, width, 60});
+    popup_detail->set_rect({0, size().y / 2 - 130, width, 38});
+
+    float bottom = high.y;
+    for (size_t i = catch_buttons.size(); i-- > 0;) {
+        const Vec2 room(206, i == 0 ? 128 : 92);
+        catch_buttons[i]->put({high.x - room.x, bottom - room.y, room.x, room.y}, i == 0 ? 30 : 25);
+        bottom -= room.y + GAP;
     }
-    dive_tip->set_rect({high.x - 620, at.y - 44, 620, 40});
+    dive_tip->set_rect({high.x - 620, bottom - 44, 620, 40});
 }
 
 // --- what the session tells
-
-void Hud::bind_fungo(Fungo& session) {
-    fungo = &session;
-    session.ball->find_first<BallLocator>()->set_visible(false);  // this screen marks the ball itself
-    fungo->batted.connect(*this, [this](const char* type) { _show_popup(type, PALE, 0.9); });
-    fungo->judged.connect(
-        *this, [this](const std::string& outcome, const std::string& message) { _on_judged(outcome, message); });
-    fungo->stats_changed.connect(*this, [this](const Fungo::Stats&) { _update_score(); });
-    fungo->relayed.connect(
-        *this, [this](const std::string& result, const std::string& message) { _on_relayed(result, message); });
-    _update_score();
-}
-
-void Hud::_update_score() {
-    if (!fungo) return;
-    fungo_button->set_text(fungo->running ? "펑고:켬" : "펑고:끔");
-    assist_button->set_text(assist && assist->move_assist ? "이동보조:켬" : "이동보조:끔");
-    _layout();
-    const Fungo::Stats& stats = fungo->stats;
-    if (stats.total == 0) {
-        score_label->set_text(fungo->running ? "펑고 연습  코치가 곧 타구를 보냅니다" : "");
-    } else {
-        score_label->set_text(format("포구 %d / %d    1루 아웃 %d    연속 %d    최고 %d", stats.caught, stats.total,
-                                     fungo->stats_throw.outs, stats.streak, stats.best));
-    }
-}
 
 void Hud::_show_popup(const std::string& text, const Color& color, double length) {
     const size_t cut = text.find(" · ");
     popup->set_text(text.substr(0, cut));
     popup->set_text_color(color);
-    popup_sub->set_text(cut == std::string::npos ? "" : text.substr(cut + std::string_view(" · ").size()));
-    popup_time = 0;
-    popup_length = length;
+    popup_detail->set_text(cut == std::string::npos ? "" : text.substr(cut + std::string_view(" · ").size()));
+    _popup_time = 0;
+    _popup_length = length;
 }
 
 void Hud::_on_judged(const std::string& outcome, const std::string& message) {
@@ -190,37 +181,36 @@ void Hud::_on_judged(const std::string& outcome, const std::string& message) {
 void Hud::_on_relayed(const std::string& result, const std::string& message) {
     if (result == "out") haptics::pulse(60, 0.9);
     if (!message.empty()) _show_popup(message, result == "out" ? GOLD : result == "back" ? ui_kit::WHITE : RED, 1.6);
-    _update_score();
 }
 
-// --- its own buttons
+std::string Hud::_score() const {
+    const Fungo::Stats& stats = _fungo.stats;
+    if (stats.total == 0) return _fungo.running ? "펑고 연습  코치가 곧 타구를 보냅니다" : "";
+    return format("포구 %d / %d    1루 아웃 %d    연속 %d    최고 %d", stats.caught, stats.total,
+                  _fungo.stats_throw.outs, stats.streak, stats.best);
+}
 
-void Hud::_show_panel(bool shown) {
-    _release_all();
-    panel->set_visible(shown);
-    walker->paused = shown;
-    if (shown) _capture_mouse(false);
+bool Hud::_throwing() const { return (_fungo.can_throw() || _fungo.charging) && !_fungo.auto_throw; }
+
+// --- what lies over the field
+
+void Hud::_show_places(bool shown) {
+    release_all();
+    places->set_visible(shown);
+    _walker.paused = shown;
 }
 
 void Hud::_toggle_ui() {
     ui_visible = !ui_visible;
-    for (Label* line : {label, hint}) line->set_visible(ui_visible);
+    for (Label* line : {status, help}) line->set_visible(ui_visible);
 }
 
-void Hud::show_quality(const char* tier) {
-    quality_button->set_text(std::string("화질:") + tier);
-    _layout();
-}
-
-void Hud::_next_quality() {
-    if (performance_profile) performance_profile->select_quality((performance_profile->level + 1) % 4);
-}
-
-void Hud::_show_performance() {
-    _release_all();
-    walker->paused = true;
+void Hud::_show_report() {
+    release_all();
+    capture(false);
+    _walker.paused = true;
     tree()->paused = true;
-    if (!performance_dialog) {
+    if (!report) {
         Panel& dialog = make<Panel>("Performance", ui_kit::panel(ui_kit::NAVY));
         dialog.run_mode = RunMode::always;
         dialog.anchor({0.5f, 0.5f, 0.5f, 0.5f}, {-280, -175, 280, 175});
@@ -232,66 +222,62 @@ void Hud::_show_performance() {
         text.set_font_size(18);
         text.set_align(Align::begin, Align::begin);
         text.set_fit(Label::Fit::wrap);
-        Button& copy = _button(dialog, "기록 복사", SMALL, 21);
+        Button& copy = plain_button(dialog, "기록 복사");
         copy.set_rect({24, 280, 250, 54});
         copy.pressed.connect(*this, [this] {
-            if (device().set_clipboard) device().set_clipboard(performance_profile->readable_report());
+            if (device().set_clipboard) device().set_clipboard(_quality.readable_report());
         });
-        Button& close = _button(dialog, "닫기", SMALL, 21);
+        Button& close = plain_button(dialog, "닫기");
         close.set_rect({286, 280, 250, 54});
-        close.pressed.connect(*this, [this] { _close_performance(); });
-        performance_dialog = &dialog;
+        close.pressed.connect(*this, [this] { _close_report(); });
+        report = &dialog;
     }
-    dynamic_cast<Label&>(*performance_dialog->find_child("Text"))
-        .set_text(performance_profile->readable_report());
-    performance_dialog->set_visible(true);
-    Ui::of(*tree()).open_modal(*performance_dialog, [this] { _close_performance(); });
+    dynamic_cast<Label&>(*report->find_child("Text")).set_text(_quality.readable_report());
+    report->set_visible(true);
+    Ui::of(*tree()).open_modal(*report, [this] { _close_report(); });
 }
 
-void Hud::_close_performance() {
-    Ui::of(*tree()).close_modal(*performance_dialog);
-    performance_dialog->set_visible(false);
+void Hud::_close_report() {
+    Ui::of(*tree()).close_modal(*report);
+    report->set_visible(false);
     tree()->paused = false;
-    walker->paused = false;
+    _walker.paused = false;
 }
 
 bool Hud::handle_back() {
-    const bool reports = performance_dialog && performance_dialog->visible(), places = panel->visible();
-    if (reports) _close_performance();
-    else if (places) _show_panel(false);
-    return reports || places;
+    const bool reports = report && report->visible(), over = places->visible();
+    if (reports) _close_report();
+    else if (over) _show_places(false);
+    return reports || over;
 }
 
 // --- each frame
 
 void Hud::frame_step(double dt) {
-    if (_quality_press_time >= 0 && clocks::seconds() - _quality_press_time >= LONG_PRESS) {
-        _quality_press_time = -1;
-        _quality_long_press = true;
-        _show_performance();
-    }
-    popup_time += dt;
+    if (_quality_since >= 0 && clocks::seconds() - _quality_since >= LONG_PRESS) _show_report();
+    _popup_time += dt;
     const double shown =
-        (1 - smoothstep(0.7 * popup_length, popup_length, popup_time)) * smoothstep(0, 0.08, popup_time);
-    for (Label* line : {popup, popup_sub}) line->set_opacity(float(shown));
+        (1 - smoothstep(0.7 * _popup_length, _popup_length, _popup_time)) * smoothstep(0, 0.08, _popup_time);
+    for (Label* line : {popup, popup_detail}) line->set_opacity(float(shown));
+    PlayScreen::frame_step(dt);
+}
 
-    _status_elapsed += dt;
-    if (_status_elapsed >= 0.4) {
-        _status_elapsed = 0;
-        _update_score();  // others start and stop the session, too
-    }
+void Hud::refresh() {
+    _stick->set_opacity(ui_visible && !places->visible() ? 1 : 0);  // unseen it still works
+    score->set_text(_score());
+    quality_button->set_text(std::string("화질:") + PerformanceProfile::NAMES[size_t(_quality.level)]);
+    fungo_button->set_text(_fungo.running ? "펑고:켬" : "펑고:끔");
+    assist_button->set_text(_assist.move_assist ? "이동보조:켬" : "이동보조:끔");
 
     const bool throwing = _throwing();
-    Button& main = *catch_buttons[0].button;
-    main.set_text(throwing ? "송구" : "포구");
-    main.set_tint(throwing ? Color(1.25f, 1.12f, 0.62f) : Color());
+    PlayButton& main = *catch_buttons[0];
+    main.show({.shown = true, .text = throwing ? "송구" : "", .tint = throwing ? Color(1.25f, 1.12f, 0.62f) : Color()});
     main.set_scale(throwing ? float(1 + 0.05 * std::sin(0.012 * double(clocks::milliseconds()))) : 1.0f);
 
-    const bool advised = fungo && !throwing && fungo->ball_live() && !fungo->dive_soon.empty() && !walker->is_diving();
+    const bool advised = !throwing && _fungo.ball_live() && !_fungo.dive_soon.empty() && !_walker.is_diving();
     dive_tip->set_visible(advised && ui_visible);
     if (advised) {
-        dive_tip->set_text(_desktop() ? format("다이빙! %s + Q", dive_keys().c_str())
-                                      : format("다이빙! %s 두 번 탭", dive_direction_label()));
+        dive_tip->set_text(has_keyboard() ? format("다이빙! %s + Q", dive_keys().c_str())
+                                          : format("다이빙! %s 두 번 탭", dive_direction_label()));
     }
-    request_redraw();
 }

@@ -1,6 +1,7 @@
 // What the screen of free roam paints over the picture.
-#include "engine/visual/view.h"
 #include "scripts/characters/first_baseman.h"
+#include "scripts/characters/player.h"
+#include "scripts/fielding/fungo.h"
 #include "scripts/fielding/hud.h"
 #include "scripts/platform/ui_kit.h"
 
@@ -18,9 +19,10 @@ struct Mark {
 };
 }  // namespace
 
-static Mark mark_of(const Vec3& place, const Camera& camera, const Vec2& view, float margin) {
+static Mark mark_of(const Vec3& place, const Camera& camera, const FittedScreen& screen, float margin) {
     const bool behind = camera.is_behind(place);
-    const Vec2 middle = view * 0.5f, room = middle - margin, at = camera.to_screen(place);
+    const Rect view = screen.whole_view();
+    const Vec2 middle = view.centre(), room = view.size * 0.5f - margin, at = screen.to_local(camera.to_screen(place));
     const Vec2 off = behind ? middle - at : at - middle;  // a point behind comes out mirrored
     if (!behind && std::abs(off.x) <= room.x && std::abs(off.y) <= room.y) return {at, true, {0, 1}};
     const Vec2 way = glm::length(off) > 0.001f ? glm::normalize(off) : Vec2(0, 1);
@@ -37,42 +39,26 @@ static void arrow(Canvas& canvas, const Vec2& tip, const Vec2& way, const Color&
 }
 
 void Hud::draw(Canvas& canvas) {
-    if (!ui_visible || !panel || panel->visible()) return;
-    _draw_pad(canvas);
-    if (!fungo) return;
-    const View* view = View::of(*this);
-    if (const Camera* camera = view ? view->camera() : nullptr) {
-        if (fungo->ball_live()) {
-            _draw_ball(canvas, *camera);
-            if (!walker->is_diving()) _draw_ground_help(canvas, *camera);
+    if (!ui_visible || places->visible()) return;
+    if (const Camera* eye = camera()) {
+        if (_fungo.ball_live()) {
+            _draw_ball(canvas, *eye);
+            if (!_walker.is_diving()) _draw_ground_help(canvas, *eye);
         }
-        if (_throwing()) _draw_aim(canvas, *camera);
+        if (_throwing()) _draw_aim(canvas, *eye);
     }
     if (_throwing()) {
         _draw_power(canvas);
     } else {
-        canvas.circle(size() * 0.5f, 4.5f, {0, 0, 0, 0.3f});
-        canvas.circle(size() * 0.5f, 3, ui_kit::white(0.55f));
+        const Vec2 middle = whole_view().centre();
+        canvas.circle(middle, 4.5f, {0, 0, 0, 0.3f});
+        canvas.circle(middle, 3, ui_kit::white(0.55f));
     }
-}
-
-void Hud::_draw_pad(Canvas& canvas) const {
-    constexpr float RADIUS = 82, CHEVRONS = 64, KNOB = 32;
-    const Vec2 origin = move_id >= 0 ? move_origin : _pad_home();
-    canvas.circle(origin, RADIUS, {0.05f, 0.08f, 0.11f, 0.34f});
-    canvas.ring(origin, RADIUS, ui_kit::white(0.5f), 2.5f);
-    for (int i = 0; i < 8; ++i) {
-        const double angle = i * PI / 4;
-        const Vec2 way(std::cos(angle), std::sin(angle)), across(-way.y, way.x), tip = origin + way * (CHEVRONS + 5);
-        canvas.polyline({tip - way * 8.0f + across * 8.0f, tip, tip - way * 8.0f - across * 8.0f}, ui_kit::white(0.6f),
-                        2.5f);
-    }
-    canvas.circle(move_id >= 0 ? move_pos : origin, KNOB, ui_kit::white(move_id >= 0 ? 0.62f : 0.36f));
 }
 
 void Hud::_draw_ball(Canvas& canvas, const Camera& camera) const {
-    const Vec3 ball = fungo->ball->world_position();
-    const Mark mark = mark_of(ball, camera, size(), 60);
+    const Vec3 ball = _fungo.ball->world_position();
+    const Mark mark = mark_of(ball, camera, *this, 60);
     if (!mark.inside) return arrow(canvas, mark.point, mark.way, GOLD, 17);
     const float distance = glm::distance(ball, camera.world_position());
     if (distance <= 4) return;
@@ -83,12 +69,12 @@ void Hud::_draw_ball(Canvas& canvas, const Camera& camera) const {
 
 // Where a ball along the ground will come past.
 void Hud::_draw_ground_help(Canvas& canvas, const Camera& camera) const {
-    const bool on_ground = fungo->ball_bounced || fungo->current == "grounder" || fungo->current == "dive_grounder";
-    if (!fungo->intercept || !on_ground || fungo->intercept_time > 1.6 || fungo->intercept->y > 0.75f) return;
-    const float alpha = 0.85f * float(clamp(1.6 - fungo->intercept_time, 0.0, 0.6) / 0.6);
-    const Vec3 place(fungo->intercept->x, 0.02f, fungo->intercept->z);
+    const bool on_ground = _fungo.ball_bounced || _fungo.current == "grounder" || _fungo.current == "dive_grounder";
+    if (!_fungo.intercept || !on_ground || _fungo.intercept_time > 1.6 || _fungo.intercept->y > 0.75f) return;
+    const float alpha = 0.85f * float(clamp(1.6 - _fungo.intercept_time, 0.0, 0.6) / 0.6);
+    const Vec3 place(_fungo.intercept->x, 0.02f, _fungo.intercept->z);
     const Color color = GOLD.with_alpha(alpha);
-    const Mark mark = mark_of(place, camera, size(), 20);
+    const Mark mark = mark_of(place, camera, *this, 20);
     if (!mark.inside) {
         for (const float up : {58.0f, 80.0f}) {
             const Vec2 tip(size().x / 2, size().y - up);
@@ -99,8 +85,9 @@ void Hud::_draw_ground_help(Canvas& canvas, const Camera& camera) const {
     Vec3 right = camera.world_transform().basis[0];
     right.y = 0;
     const float radius = clamp(
-        glm::distance(camera.to_screen(place + normalized_or(right, {1, 0, 0}) * 0.25f), mark.point), 10.0f, 90.0f);
-    const float squash = clamp(float(std::abs(std::sin(walker->pitch))) + 0.25f, 0.3f, 1.0f);
+        glm::distance(to_local(camera.to_screen(place + normalized_or(right, {1, 0, 0}) * 0.25f)), mark.point), 10.0f,
+        90.0f);
+    const float squash = clamp(float(std::abs(std::sin(_walker.pitch))) + 0.25f, 0.3f, 1.0f);
     std::array<Vec2, 36> ring;
     for (size_t i = 0; i < ring.size(); ++i) {
         const double angle = double(i) * TAU / double(ring.size());
@@ -111,9 +98,9 @@ void Hud::_draw_ground_help(Canvas& canvas, const Camera& camera) const {
 }
 
 void Hud::_draw_aim(Canvas& canvas, const Camera& camera) const {
-    const bool on_target = fungo->aim_on_target();
+    const bool on_target = _fungo.aim_on_target();
     const Color color = on_target ? GOLD : PALE;
-    const Vec2 middle = size() * 0.5f;
+    const Vec2 middle = whole_view().centre();
     const float radius = on_target ? 22 : 16;
     for (const auto& [tone, width] : {std::pair(SHADE, 6.0f), {color, 3.0f}}) {
         canvas.ring(middle, radius, tone, width);
@@ -121,14 +108,14 @@ void Hud::_draw_aim(Canvas& canvas, const Camera& camera) const {
             canvas.line(middle + way * (radius + 6), middle + way * (radius + 18), tone, width);
         }
     }
-    const Mark base = mark_of(fungo->first_baseman->catch_point(), camera, size(), 70);
+    const Mark base = mark_of(_fungo.first_baseman->catch_point(), camera, *this, 70);
     if (base.inside) return;
     arrow(canvas, base.point, base.way, GOLD, 20);
     ui_kit::text(canvas, "1루", base.point - base.way * 68.0f + Vec2(0, 9), 26, GOLD, Align::middle, nullptr, 4);
 }
 
 void Hud::_draw_power(Canvas& canvas) const {
-    const Rect button = catch_buttons[0].button->rect();
+    const Rect button = catch_buttons[0]->rect();
     const Rect bar(button.position.x - 46, button.position.y - 10, 26, button.size.y + 150);
     const auto part = [&](double from, double to) {
         return Rect(bar.position.x, bar.end().y - bar.size.y * float(to), bar.size.x, bar.size.y * float(to - from));
@@ -136,7 +123,7 @@ void Hud::_draw_power(Canvas& canvas) const {
     canvas.rounded(bar.grown(4), {0.04f, 0.06f, 0.08f, 0.72f}, 6, ui_kit::white(0.4f), 1.5f);
     canvas.rect(part(Fungo::POWER_OK, Fungo::POWER_ZONE_FROM), YELLOW.with_alpha(0.35f));
     canvas.rect(part(Fungo::POWER_ZONE_FROM, Fungo::POWER_ZONE_TO), GOLD.with_alpha(0.8f));
-    const double power = fungo->charging ? fungo->power() : 0;
+    const double power = _fungo.charging ? _fungo.power() : 0;
     const Color fill = power < Fungo::POWER_OK          ? ORANGE
                        : power < Fungo::POWER_ZONE_FROM ? YELLOW
                        : power <= Fungo::POWER_ZONE_TO  ? GOLD

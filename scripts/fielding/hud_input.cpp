@@ -1,222 +1,82 @@
-// Fingers, mouse and keys on the screen of free roam.
-#include <algorithm>
-
+// What is done on the screen of free roam.
 #include "engine/os/device.h"
 #include "engine/scene/tree.h"
 #include "scripts/characters/motion_facts.h"
 #include "scripts/fielding/fielder_ai.h"
+#include "scripts/fielding/fungo.h"
 #include "scripts/fielding/hud.h"
 #include "scripts/platform/control_preferences.h"
 #include "scripts/platform/haptics.h"
+#include "scripts/platform/ui_kit.h"
 
 using namespace engine;
 
-static constexpr float PAD_RADIUS = 82, PAD_HIT = 112, PAD_DEAD = 24;  // view units
-static constexpr float TAP_TRAVEL = 22, TAP_NEAR = 46;
-static constexpr float MOVE_SIDE = 0.43f, MOVE_TOP = 0.3f;             // shares of the view that move
-static constexpr int MOUSE = -1;                                       // beside the keys that hold buttons
+static constexpr float PAD_RADIUS = 82, PAD_DEAD = 24;
 
-bool Hud::_desktop() {
-    const Device& machine = device();
-    return machine.is_desktop() || (machine.is_web() && (machine.web_host == "windows" || machine.web_host == "macos" ||
-                                                         machine.web_host == "linux"));
-}
+namespace {
 
-void Hud::input(InputEvent& event) {
-    if (!_guard.filter_event(event, tree()->view_size) || walker->loading || !visible_in_tree()) return;
-    switch (event.kind) {
-        case InputEvent::Kind::key:
-            _key(event);
-            break;
-        case InputEvent::Kind::touch:
-            _touch(event);
-            break;
-        case InputEvent::Kind::drag:
-            _drag(event);
-            break;
-        case InputEvent::Kind::mouse_button:
-        case InputEvent::Kind::mouse_motion:
-            _mouse(event);
-            break;
+// The stick with arrows on it: two taps on one of them dive.
+class DirectionPad : public MoveStick {
+public:
+    DirectionPad() {
+        rules = {.radius = PAD_RADIUS, .reach = 112, .dead = 0, .press_dead = PAD_DEAD / PAD_RADIUS,
+                 .alike = 0.88f, .least_lean = PAD_DEAD / PAD_RADIUS, .most_travel = 22, .most_apart = 46,
+                 .on_release = false};
     }
+    void draw(Canvas& canvas) override {
+        constexpr float ARROWS = 64, KNOB = 32;
+        const Vec2 centre = middle() - position();
+        canvas.circle(centre, PAD_RADIUS, {0.05f, 0.08f, 0.11f, 0.34f});
+        canvas.ring(centre, PAD_RADIUS, ui_kit::white(0.5f), 2.5f);
+        for (int i = 0; i < 8; ++i) {
+            const double angle = i * PI / 4;
+            const Vec2 way(std::cos(angle), std::sin(angle)), across(-way.y, way.x), tip = centre + way * (ARROWS + 5);
+            canvas.polyline({tip - way * 8.0f + across * 8.0f, tip, tip - way * 8.0f - across * 8.0f},
+                            ui_kit::white(0.6f), 2.5f);
+        }
+        canvas.circle(centre + value() * PAD_RADIUS, KNOB, ui_kit::white(held() ? 0.62f : 0.36f));
+    }
+};
+
+}  // namespace
+
+void Hud::_make_pads() {
+    view_pad = &make<DragPad>("View");
+    view_pad->wants = [this](const Touch&) { return !_walker.paused; };
+    view_pad->moved.connect(*this, [this](const Touch& touch) { _look(touch.by); });
+    _stick = &make<DirectionPad>("Pad");
+    _stick->moved.connect(*this, [this](const Vec2& way) { _walker.move_input = way; });
+    _stick->tapped_twice = [this](const Vec2& way) { return _dive(way); };
 }
+
+void Hud::_look(const Vec2& drag) { _walker.look(_preferences.look_delta(drag)); }
+
+bool Hud::may_capture() const { return !_walker.paused && !_walker.loading; }
 
 // --- catching and throwing
 
-const Hud::CatchButton* Hud::_catch_button(const Button* button) const {
-    const auto at = std::ranges::find(catch_buttons, button, &CatchButton::button);
-    return at == catch_buttons.end() ? nullptr : &*at;
-}
-
-void Hud::_catch_down(const CatchButton& entry) {
-    if (walker->paused) return;
-    const bool main = &entry == &catch_buttons[0];
-    if (main && fungo && fungo->can_throw()) {
-        fungo->auto_throw ? fungo->request_throw() : fungo->begin_charge();
-        return;
-    }
-    if (assist && assist->enabled) {
-        assist->request(entry.kind, true, !main);
+bool Hud::_catch_down(const char* kind) {
+    if (_walker.paused || _walker.loading) return false;
+    const bool main = std::string_view(kind) == "Catch";
+    if (main && _fungo.can_throw()) {
+        _fungo.auto_throw ? _fungo.request_throw() : _fungo.begin_charge();
+    } else if (_assist.enabled) {
+        _assist.request(kind, true, !main);
     } else {
-        walker->hold_catch(main && fungo ? fungo->auto_kind() : entry.kind);
+        _walker.hold_catch(main ? _fungo.auto_kind() : kind);
     }
+    return true;
 }
 
 void Hud::_catch_up() {
-    if (fungo && fungo->charging) {
-        fungo->release_throw();
+    if (_fungo.charging) {
+        _fungo.release_throw();
         haptics::pulse(20, 0.45);
-    } else if (assist && assist->enabled) {
-        assist->release();
+    } else if (_assist.enabled) {
+        _assist.release();
     } else {
-        walker->release_catch();
+        _walker.release_catch();
     }
-}
-
-void Hud::_release_all() {
-    _guard.reset();
-    const auto touched = std::exchange(touch_buttons, {});
-    for (const auto& [finger, button] : touched) {
-        if (!button) continue;
-        button->show_pressed(false);
-        if (_catch_button(button.get())) _catch_up();
-    }
-    const auto keys = std::exchange(_key_buttons, {});
-    for (const auto& [key, entry] : keys) {
-        entry->button->show_pressed(false);
-        _catch_up();
-    }
-    last_tap.reset();
-    move_gesture = {};
-    _quality_press_time = -1;
-    move_id = look_id = -1;
-    _capture_mouse(false);
-    walker->clear_input();
-    request_redraw();
-}
-
-void Hud::_capture_mouse(bool on) {
-    if (!on) fps_locked = false;
-    if (mouse_looking == on) return;
-    mouse_looking = on;
-    if (device().capture_mouse) device().capture_mouse(on);
-}
-
-// --- fingers
-
-Button* Hud::_touch_button_at(const Vec2& point) const {
-    const std::vector<Button*> buttons = panel->visible() ? panel->all<Button>() : controls;
-    const auto at = std::ranges::find_if(buttons, [&](const Button* button) {
-        return button->visible_in_tree() && !button->disabled() && button->global_rect().contains(point);
-    });
-    return at == buttons.end() ? nullptr : *at;
-}
-
-bool Hud::_over_control(const Vec2& point) const {
-    return std::ranges::any_of(controls, [&](const Button* button) {
-        return button->visible_in_tree() && button->global_rect().contains(point);
-    });
-}
-
-void Hud::_touch(InputEvent& event) {
-    if (event.pressed) {
-        if (Button* button = _touch_button_at(event.position)) {
-            event.handled = true;
-            touch_buttons[event.index] = button;
-            button->show_pressed(true);
-            if (button == quality_button) {
-                _quality_press_time = clocks::seconds();
-                _quality_long_press = false;
-            }
-            if (const CatchButton* entry = _catch_button(button)) _catch_down(*entry);
-            return;
-        }
-        if (panel->visible() || walker->paused || _over_control(event.position)) return;
-        const Vec2 view = tree()->view_size;
-        const bool moves = event.position.x < MOVE_SIDE * view.x;
-        if (moves && event.position.y > MOVE_TOP * view.y && move_id < 0) _move_press(event.index, event.position);
-        if (!moves && look_id < 0) look_id = event.index;
-        event.handled = event.index == move_id || event.index == look_id;
-        return;
-    }
-    if (const auto held = touch_buttons.find(event.index); held != touch_buttons.end()) {
-        const Handle<Button> button = held->second;
-        touch_buttons.erase(held);
-        event.handled = true;
-        if (!button) return;
-        button->show_pressed(false);
-        if (button.get() == quality_button) _quality_press_time = -1;
-        if (_catch_button(button.get())) return _catch_up();
-        const bool long_press = button.get() == quality_button && std::exchange(_quality_long_press, false);
-        if (!event.cancelled && !long_press && _touch_button_at(event.position) == button.get()) button->fire();
-        return;
-    }
-    if (event.index == move_id) {
-        _move_release(event.cancelled);
-        event.handled = true;
-    }
-    if (event.index == look_id) {
-        look_id = -1;
-        event.handled = true;
-    }
-}
-
-void Hud::_drag(InputEvent& event) {
-    if (const auto held = touch_buttons.find(event.index); held != touch_buttons.end()) {
-        event.handled = true;
-        Button* const button = held->second.get();
-        if (_catch_button(button)) {
-            _look(event.relative);
-        } else if (button) {
-            button->show_pressed(button->global_rect().contains(event.position));
-        }
-    } else if (event.index == move_id) {
-        _move_drag(event.position);
-        event.handled = true;
-    } else if (event.index == look_id) {
-        _look(event.relative);
-        event.handled = true;
-    }
-}
-
-void Hud::_look(const Vec2& drag) { walker->look(control_preferences->look_delta(drag)); }
-
-// --- the direction pad
-
-Vec2 Hud::_pad_home() const { return {_safe.position.x + 150, _safe.end().y - 155}; }
-
-void Hud::_move_press(int finger, const Vec2& point) {
-    move_id = finger;
-    const bool fixed = glm::distance(point, _pad_home()) <= PAD_HIT;
-    move_origin = fixed ? _pad_home() : point;
-    const Vec2 off = limit_length(point - move_origin, PAD_RADIUS);
-    move_pos = move_origin + off;
-    const bool leaning = glm::length(off) > PAD_DEAD;
-    walker->move_input = leaning ? off / PAD_RADIUS : Vec2(0.0f);
-    move_gesture = {clocks::seconds(), point, 0, {}, false};
-    if (!fixed || !leaning) return;
-    move_gesture.direction = glm::normalize(off);
-    const std::optional<Gesture> before = std::exchange(last_tap, {});
-    if (before && move_gesture.start - before->start <= DIVE_DOUBLE_TAP_TIME &&
-        glm::dot(*before->direction, *move_gesture.direction) > 0.88f &&
-        glm::distance(before->position, point) <= TAP_NEAR) {
-        move_gesture.used = _direction_dive(*move_gesture.direction);
-    }
-}
-
-void Hud::_move_drag(const Vec2& point) {
-    move_gesture.travel = std::max(move_gesture.travel, glm::distance(point, move_gesture.position));
-    const Vec2 off = limit_length(point - move_origin, PAD_RADIUS);
-    move_pos = move_origin + off;
-    walker->move_input = off / PAD_RADIUS;
-}
-
-void Hud::_move_release(bool cancelled) {
-    const bool tap = !cancelled && !move_gesture.used && move_gesture.direction && move_gesture.travel < TAP_TRAVEL &&
-                     clocks::seconds() - move_gesture.start <= DIRECTION_TAP_HOLD;
-    last_tap = tap ? std::optional(move_gesture) : std::nullopt;
-    move_id = -1;
-    walker->move_input = Vec2(0.0f);
 }
 
 // --- dives
@@ -234,18 +94,18 @@ Hud::DiveChoice Hud::dive_choice(const Vec2& stick) {
     return {kind, clamp(wrap_angle(angle_of(dive_reach(kind)) - angle_of(way)), -1.8, 1.8)};
 }
 
-bool Hud::_direction_dive(const Vec2& direction) {
-    if (!fungo || fungo->throw_goes_on() || walker->paused || walker->loading) return false;
-    if (walker->holding_ball || walker->is_diving() || walker->throw_active) return false;
+bool Hud::_dive(const Vec2& direction) {
+    if (_fungo.throw_goes_on() || _walker.paused || _walker.loading) return false;
+    if (_walker.holding_ball || _walker.is_diving() || _walker.throw_active) return false;
     const DiveChoice dive = dive_choice(direction);
-    if (!assist || !assist->enabled) return walker->start_dive(dive.kind, dive.turn);
-    assist->request_dive(dive.kind, dive.turn);
-    return walker->is_diving() || !assist->dive_kind.empty();
+    if (!_assist.enabled) return _walker.start_dive(dive.kind, dive.turn);
+    _assist.request_dive(dive.kind, dive.turn);
+    return _walker.is_diving() || !_assist.dive_kind.empty();
 }
 
 Vec2 Hud::dive_stick_hint() const {
-    const Fungo::Dive* dive = fungo ? Fungo::dive(fungo->dive_soon) : nullptr;
-    const Vec3 way = turn_y(fungo ? fungo->dive_soon_turn : 0) * (dive ? dive->reach : Vec3(0, 0, -1));
+    const Fungo::Dive* const dive = Fungo::dive(_fungo.dive_soon);
+    const Vec3 way = turn_y(_fungo.dive_soon_turn) * (dive ? dive->reach : Vec3(0, 0, -1));
     const double eighth = PI / 4, angle = std::round(angle_of({way.x, way.z}) / eighth) * eighth;
     return {std::cos(angle), std::sin(angle)};
 }
@@ -264,74 +124,32 @@ std::string Hud::dive_keys() const {
     return along + (along.empty() || across.empty() ? "" : " + ") + across;
 }
 
-// --- mouse and keys
+// --- keys, and the mouse's right button
 
-void Hud::_mouse(InputEvent& event) {
-    if (event.kind == InputEvent::Kind::mouse_motion) {
-        if (!mouse_looking) return;
-        _look(event.relative);
+void Hud::input(InputEvent& event) {
+    if (_walker.loading) return;
+    if (event.kind == InputEvent::Kind::key && event.pressed && !event.repeat && _key(event)) {
         event.handled = true;
-        return;
-    }
-    if (event.from_touch) return;
-    if (event.button == MouseButton::left && _desktop()) {
-        if (fps_locked) {
-            _hold_key(MOUSE, 0, event.pressed);
-            event.handled = true;
-        } else if (event.pressed && !panel->visible() && !walker->paused && !_over_control(event.position)) {
-            _capture_mouse(true);
-            fps_locked = event.handled = true;
-        }
-    } else if (event.button == MouseButton::right && !fps_locked && !walker->paused) {
-        _capture_mouse(event.pressed);
+    } else if (event.kind == InputEvent::Kind::mouse_button && event.button == MouseButton::right &&
+               (_looks_by_right || (!captured() && may_capture()))) {
+        capture(_looks_by_right = event.pressed);
         event.handled = true;
+    } else {
+        const bool frees_mouse = event.kind == InputEvent::Kind::key && event.key == Key::escape && captured();
+        PlayScreen::input(event);
+        event.handled = event.handled || frees_mouse;
     }
 }
 
-void Hud::_hold_key(int key, int place, bool pressed) {
-    if (!pressed) {
-        const auto held = _key_buttons.find(key);
-        if (held == _key_buttons.end()) return;
-        held->second->button->show_pressed(false);
-        _key_buttons.erase(held);
-        _catch_up();
-        return;
-    }
-    const CatchButton& entry = catch_buttons[size_t(place)];
-    if (_key_buttons.contains(key) || !entry.button->visible_in_tree()) return;
-    _key_buttons[key] = &entry;
-    entry.button->show_pressed(true);
-    _catch_down(entry);
-}
-
-Vec2 Hud::_held_direction() const {
-    const auto held = [this](Key key) { return tree()->key_held(key) ? 1.0f : 0.0f; };
-    return {held(Key::d) - held(Key::a), held(Key::s) - held(Key::w)};
-}
-
-void Hud::_key(InputEvent& event) {
-    if (event.repeat) return;
-    if (_desktop() && !panel->visible()) {
-        constexpr std::array<Key, 3> CATCHES{Key::e, Key::g, Key::space};
-        const auto place = std::ranges::find(CATCHES, event.key);
-        if (place != CATCHES.end()) {
-            _hold_key(int(event.key), int(place - CATCHES.begin()), event.pressed);
-            event.handled = true;
-            return;
-        }
-        if (event.key == Key::q && event.pressed) {
-            _direction_dive(_held_direction());
-            event.handled = true;
-            return;
-        }
-    }
-    if (!event.pressed) return;
-    if (event.key == Key::escape) {
-        event.handled = panel->visible() || mouse_looking;
-        panel->visible() ? _show_panel(false) : _release_all();
+bool Hud::_key(const InputEvent& event) {
+    if (event.key == Key::q && has_keyboard() && !places->visible()) {
+        _dive(key_direction());
     } else if (event.key == Key::f1) {
         _toggle_ui();
     } else if (event.key >= Key::digit_1 && event.key <= Key::digit_4) {
         place_wanted.emit(int(event.key) - int(Key::digit_1));
+    } else {
+        return false;
     }
+    return true;
 }

@@ -32,7 +32,7 @@ void PlayScreen::frame_step(double) {
     if (!seen) return;
     refresh();
     const bool may = has_keyboard() && may_capture();
-    if (!may) capture(false);
+    if (!may) _free_mouse();
     else if (_capture_wanted && device().focused && !device().is_web()) capture(true);
     request_redraw();
 }
@@ -98,7 +98,7 @@ void PlayScreen::_key(InputEvent& event) {
     if (event.key == Key::escape) {
         if (!event.pressed) return;
         _capture_wanted = false;
-        capture(false);
+        _free_mouse();
     } else if (!event.pressed) {
         event.handled = _release(int(event.key));
     } else if (const auto rule = std::ranges::find(key_rules, event.key, &KeyRule::key); rule != key_rules.end()) {
@@ -119,14 +119,14 @@ void PlayScreen::_mouse(InputEvent& event) {
         }
         return;
     }
-    if (_captured) {
+    const bool left = event.button == MouseButton::left;
+    const int key = -int(event.button);
+    if (!event.pressed) {
+        event.handled = _release(key) || _captured;
+    } else if (_captured) {
         event.handled = true;
-        if (event.button != MouseButton::left && event.button != MouseButton::right) return;
-        const int key = -int(event.button);
-        if (event.pressed) _press(key, event.button == MouseButton::left ? left_click : right_click);
-        else _release(key);
-    } else if (event.pressed && event.button == MouseButton::left && has_keyboard() && may_capture() &&
-               _misses_buttons(event.position)) {
+        if (left || event.button == MouseButton::right) _press(key, left ? left_click : right_click);
+    } else if (left && has_keyboard() && may_capture() && _misses_buttons(event.position)) {
         _capture_wanted = event.handled = true;
         capture(true);
     }
@@ -137,9 +137,13 @@ bool PlayScreen::_misses_buttons(const Vec2& view_point) const {
     return !hit || (hit->parent() == this && !dynamic_cast<const Button*>(hit));
 }
 
+void PlayScreen::_free_mouse() {
+    if (_captured) _release_keys();
+    capture(false);
+}
+
 void PlayScreen::capture(bool on) {
     if (std::exchange(_captured, on) == on) return;
-    if (!on) _release_keys();
     if (device().capture_mouse) device().capture_mouse(on);
 }
 

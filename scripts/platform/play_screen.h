@@ -43,7 +43,7 @@ protected:
     // First person with the mouse: a click that hits no button captures it, Escape frees it for good. It is free
     // whenever this does not hold, and comes back by itself, but for a browser, which wants a new click.
     virtual bool may_capture() const { return false; }
-    void capture(bool on);                         // until the next frame finds it otherwise
+    void capture(bool on);
 
     static bool has_keyboard();                    // a computer, or a browser on one
     engine::Vec2 key_direction() const;            // W A S D: x right, y down, unit or zero
@@ -59,6 +59,7 @@ private:
     bool _press(int key, const std::vector<PlayButton*>& buttons);
     bool _release(int key);
     void _release_keys();
+    void _free_mouse();                            // and what keys hold with it
     bool _misses_buttons(const engine::Vec2& view_point) const;
     WebTouchGuard _guard;
     std::vector<KeyHold> _key_holds;

@@ -22,7 +22,6 @@ constexpr double MEGABYTE = 1e6;
 
 ContentInstaller::ContentInstaller() : CanvasLayer(60, "ContentInstaller") {
     run_mode = RunMode::always;
-    set_input(true);
     auto& page = make<ColorRect>("Page", Color::hex("#111923"));
     page.fill_parent();
     page.set_theme(ui_kit::theme());
@@ -42,17 +41,12 @@ ContentInstaller::ContentInstaller() : CanvasLayer(60, "ContentInstaller") {
         auto& made = column.make<Button>(name, text);
         made.set_min_size({0, 64});
         ui_kit::skin(made, kind);
-        _touch.buttons.emplace_back(&made);
         return &made;
     };
     _download = button("Download", "다운로드 후 설치", "primary");
     _choose = button("Choose", "다운로드한 리소스 ZIP 선택", "pill");
     _download->pressed.connect(*this, [this] { install_download(); });
     _choose->pressed.connect(*this, [this] { _choose_file(); });
-}
-
-void ContentInstaller::input(InputEvent& event) {
-    if (!_picker && _touch.handle(event)) event.handled = true;
 }
 
 void ContentInstaller::begin(const Json& manifest) {

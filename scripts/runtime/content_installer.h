@@ -7,7 +7,6 @@
 #include "engine/io/json_fwd.h"
 #include "engine/net/http.h"
 #include "engine/ui/controls.h"
-#include "scripts/platform/touch_buttons.h"
 
 class FilePicker;
 
@@ -19,8 +18,6 @@ public:
 
     bool busy = false;                         // copying, downloading or checking: the buttons rest
     std::filesystem::path installed_path;
-
-    void input(engine::InputEvent& event) override;
 
     void install_copy(const std::filesystem::path& chosen);
     void install_download();
@@ -48,7 +45,6 @@ private:
     engine::ProgressBar* _bar;
     engine::Button *_download, *_choose;
     engine::Handle<FilePicker> _picker;
-    TouchButtons _touch;
     std::string _sha256, _url;
     int64_t _bytes = 0;
     engine::HttpConnection _connection;

@@ -88,9 +88,9 @@ Task<void> Stadium::_create() {
     character_camera = &make<Camera>("CharacterCamera");
     character_camera->fov = 48;
     goto_view(0);
-    _make_free_roam();
     auto quality = std::make_unique<PerformanceProfile>(control_preferences);
-    performance_profile = hud->performance_profile = quality.get();
+    performance_profile = quality.get();
+    _make_free_roam();
     quality->sun = sun;
     quality->air = env;
     quality->playing = [this] { return runtime_ready && !walker->paused; };
@@ -115,13 +115,6 @@ Task<void> Stadium::_create() {
 }
 
 void Stadium::_make_free_roam() {
-    auto screen = std::make_unique<Hud>();
-    hud = screen.get();
-    hud->walker = walker;
-    hud->control_preferences = &control_preferences;
-    hud->place_wanted.connect(*this, [this](int place) { goto_view(place); });
-    hud->assist_wanted.connect(*this, [this](bool on) { set_move_assist(on); });
-    make<CanvasLayer>("TouchControls", 1).add(std::move(screen));
     fungo = &make<Fungo>("FungoSession");
     fungo->setup(*walker);
     assist = &make<FielderAi>("FieldingAssist");
@@ -129,8 +122,10 @@ void Stadium::_make_free_roam() {
     assist->assist = true;
     assist->enabled = false;
     assist->move_assist = settings_store::read().boolean("play", "move_assist", true);
-    hud->assist = assist;
-    hud->bind_fungo(*fungo);
+    hud = &make<CanvasLayer>("TouchControls", 1)
+               .add(std::make_unique<Hud>(*walker, *fungo, *assist, control_preferences, *performance_profile));
+    hud->place_wanted.connect(*this, [this](int place) { goto_view(place); });
+    hud->assist_wanted.connect(*this, [this](bool on) { set_move_assist(on); });
     batting = &make<Batting>("Batting");
     catching = &add(std::make_unique<Catching>());
     catching->impact_feel = impact_feel;
@@ -140,7 +135,6 @@ void Stadium::_make_free_roam() {
 void Stadium::_follow_quality() {
     walker->mesh_glove_ratio = performance_profile->level == 3 ? 1.0 : 0.5;
     walker->lighten_avatar();
-    hud->show_quality(PerformanceProfile::NAMES[size_t(performance_profile->level)]);
 }
 
 void Stadium::set_move_assist(bool on) {
@@ -264,7 +258,6 @@ void Stadium::goto_view(int index) {
         } else if (std::exchange(fungo_resume, false)) {
             fungo->start();
         }
-        if (hud) hud->_update_score();
     }
     if (index == 4) return _show_body();
 
@@ -319,7 +312,7 @@ void Stadium::_ask_to_quit() {
     back_dialog = &layer.make<ConfirmDialog>("BackDialog", "달보린", "달보린을 종료할까요?", "종료", "계속");
     ui_kit::skin(*back_dialog);
     back_dialog->confirmed.connect(*this, [] { device().quit(0); });
-    hud->_release_all();
+    hud->release_all();
     const bool paused = std::exchange(walker->paused, true);
     back_dialog->cancelled.connect(*this, [this, paused] { walker->paused = paused; });
     back_dialog->open({440, 180});

@@ -2,6 +2,7 @@
 #include "engine/os/device.h"
 #include "gallery/gallery.h"
 #include "scripts/characters/first_baseman.h"
+#include "scripts/fielding/fungo.h"
 #include "scripts/fielding/hud.h"
 #include "scripts/platform/i18n.h"
 #include "scripts/runtime/stadium.h"
@@ -33,7 +34,7 @@ SCENE(free_roam) {
         stage.tree.window_size = Vec2(pixels);
         stage.tree.view_resized.emit();
         const std::string name = shape;
-        const Button& button = *stadium.hud->catch_buttons[0].button;
+        const Button& button = *stadium.hud->catch_buttons[0];
         stadium.goto_view(0);
         fungo.stop();
         fungo.rng.reseed(7);
@@ -80,14 +81,14 @@ SCENE(free_roam) {
         stage.tree.send(event);
     };
     Hud& hud = *stadium.hud;
-    touch(*hud.location_button, true);
-    touch(*hud.location_button, false);
+    touch(*hud.places_button, true);
+    touch(*hud.places_button, false);
     step();
     stage.save("places");
     InputEvent escape = InputEvent::key_press(Key::escape);
     stage.tree.send(escape);
     touch(*hud.quality_button, true);
-    while (!hud.performance_dialog) step();
+    while (!hud.report) step();
     stage.save("report");
     i18n::shutdown();
 }

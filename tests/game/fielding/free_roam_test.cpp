@@ -8,7 +8,9 @@
 #include "engine/ui/ui.h"
 #include "engine/visual/view.h"
 #include "scripts/fielding/fielder_ai.h"
+#include "scripts/fielding/fungo.h"
 #include "scripts/fielding/hud.h"
+#include "scripts/platform/performance_profile.h"
 #include "scripts/runtime/stadium.h"
 #include "support/temporary_folder.h"
 
@@ -154,7 +156,7 @@ TEST_F(FreeRoam, WhoLeavesRunningToTheAssistCatchesAsManyAtTheEndAsAtTheStart) {
     hold(false);
     EXPECT_EQ(fungo.stats.total, balls);
     EXPECT_GE(caught[0], 14);
-    EXPECT_GE(caught[2], caught[0] - 2);
+    EXPECT_GE(caught[2], 14);
 }
 
 TEST_F(FreeRoam, ThePlayersOwnLookIsNeverTakenFromHim) {
@@ -191,7 +193,7 @@ TEST_F(FreeRoam, ANewcomerCatchesWithTheMouse) {
     const Vec2 field(700, 300);
     send(InputEvent::mouse(MouseButton::left, field, true));  // captures the pointer
     send(InputEvent::mouse(MouseButton::left, field, false));
-    ASSERT_TRUE(stadium->hud->fps_locked);
+    ASSERT_TRUE(stadium->hud->captured());
     const double yaw = stadium->walker->yaw();
     send(InputEvent::motion(field, {50, 0}));
     EXPECT_NEAR(stadium->walker->yaw(), yaw - 0.13, 0.001);
@@ -203,7 +205,24 @@ TEST_F(FreeRoam, ANewcomerCatchesWithTheMouse) {
         seconds_to_first_catch([&](bool down) { send(InputEvent::mouse(MouseButton::left, field, down)); });
     EXPECT_LT(took, 30);
     send(InputEvent::key_press(Key::escape));
-    EXPECT_FALSE(stadium->hud->fps_locked);
+    EXPECT_FALSE(stadium->hud->captured());
+}
+
+TEST_F(FreeRoam, TheRightButtonLooksWhileItIsHeldAndEndsNoCatch) {
+    const Vec2 field(700, 300);
+    const Player& walker = *stadium->walker;
+    const double yaw = walker.yaw();
+    const PlayButton& button = *stadium->hud->catch_buttons[0];
+    send(InputEvent::key_press(Key::e, true));
+    send(InputEvent::mouse(MouseButton::right, field, true));
+    step();
+    send(InputEvent::motion(field, {50, 0}));
+    send(InputEvent::mouse(MouseButton::right, field, false));
+    step();
+    EXPECT_NEAR(walker.yaw(), yaw - 0.13, 0.001);
+    EXPECT_TRUE(button.held() && !stadium->hud->captured());
+    send(InputEvent::key_press(Key::e, false));
+    EXPECT_FALSE(button.held());
 }
 
 TEST_F(FreeRoam, ANewcomerCatchesWithAFingerOnEveryScreen) {
@@ -213,15 +232,15 @@ TEST_F(FreeRoam, ANewcomerCatchesWithAFingerOnEveryScreen) {
         stadium->fungo->stop();
         stadium->fungo->stats = {};
         const Hud& hud = *stadium->hud;
-        const Rect screen(Vec2(0.0f), view), button = hud.catch_buttons[0].button->global_rect();
+        const Rect screen(Vec2(0.0f), view), button = hud.catch_buttons[0]->global_rect();
         for (const Control* control :
-             std::initializer_list<const Control*>{hud.location_button, hud.assist_button, hud.catch_buttons[0].button,
-                                                   hud.catch_buttons[2].button, hud.hint}) {
+             std::initializer_list<const Control*>{hud.places_button, hud.assist_button, hud.catch_buttons[0],
+                                                   hud.catch_buttons[2], hud.help}) {
             const Rect place = control->global_rect();
             EXPECT_TRUE(screen.contains(place.position) && screen.contains(place.end() - 1.0f))
                 << control->name << " on a view " << view.x << " wide";
         }
-        EXPECT_GT(hud.score_label->global_rect().position.y, hud.hint->global_rect().end().y);
+        EXPECT_GT(hud.score->global_rect().position.y, hud.help->global_rect().end().y);
         const double took =
             seconds_to_first_catch([&](bool down) { send(InputEvent::touch(3, button.centre(), down)); });
         EXPECT_LT(took, 30) << view.x << " x " << view.y;
@@ -234,7 +253,7 @@ TEST_F(FreeRoam, AThrowIsLoadedTurnedAndLetGoWithOneFinger) {
     fungo.scripted = {"grounder"};
     std::vector<std::string> relays;
     fungo.relayed.connect(*stadium, [&](const std::string& result, const std::string&) { relays.push_back(result); });
-    const Vec2 button = stadium->hud->catch_buttons[0].button->global_rect().centre();
+    const Vec2 button = stadium->hud->catch_buttons[0]->global_rect().centre();
     seconds_to_first_catch([&](bool down) { send(InputEvent::touch(1, button, down)); }, true);
     EXPECT_EQ(fungo.stats.total, 1) << "a watched grounder is caught at once";
     ASSERT_TRUE(fungo.can_throw());
@@ -295,11 +314,15 @@ TEST_F(FreeRoam, DivesGoWhereTheStickPoints) {
 
 TEST_F(FreeRoam, BackClosesTheReportBeforeItAsksToQuit) {
     Hud& hud = *stadium->hud;
-    send(InputEvent::touch(1, hud.quality_button->global_rect().centre(), true));
+    const Vec2 quality = hud.quality_button->global_rect().centre();
+    const int level = stadium->performance_profile->level;
+    send(InputEvent::touch(1, quality, true));
     for (int i = 0; i < 60; ++i) step();
     ASSERT_TRUE(tree->paused);
+    send(InputEvent::touch(1, quality, false));
+    EXPECT_EQ(stadium->performance_profile->level, level) << "a long press chooses nothing";
     tree->back_requested.emit();
-    EXPECT_FALSE(tree->paused || hud.performance_dialog->visible());
+    EXPECT_FALSE(tree->paused || hud.report->visible());
     EXPECT_FALSE(stadium->back_dialog && stadium->back_dialog->is_open());
 }
 
@@ -313,10 +336,10 @@ TEST_F(FreeRoam, ThePracticeWaitsBehindThePlacesAndTheQuitQuestion) {
         EXPECT_EQ(fungo.ball->world_position(), ball);
     };
     while (fungo.phase != Fungo::Phase::swing) step();
-    stadium->hud->location_button->fire();
+    stadium->hud->places_button->fire();
     nothing_happens();
     stadium->handle_back();  // closes the places
-    EXPECT_FALSE(stadium->hud->panel->visible());
+    EXPECT_FALSE(stadium->hud->places->visible());
     while (!fungo.ball_live()) step();
     stadium->handle_back();
     ASSERT_TRUE(stadium->back_dialog->is_open());

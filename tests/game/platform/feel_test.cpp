@@ -4,6 +4,7 @@
 #include <gtest/gtest.h>
 
 #include "engine/os/device.h"
+#include "scripts/platform/feel_settings.h"
 #include "scripts/platform/haptics.h"
 #include "scripts/platform/impact_feel.h"
 #include "scripts/platform/settings_store.h"
@@ -136,4 +137,23 @@ TEST_F(Feel, Tilted_camera_is_levelled_without_turning) {
     for (int i = 0; i < 120; ++i) feel.frame_step(1.0 / 60);
     EXPECT_FALSE(feel.settling_roll);
     EXPECT_LT(glm::distance(camera.rotation(), engine::Vec3(-0.3f, 1.2f, 0)), 1e-4f);
+}
+
+TEST_F(Feel, Settings_keep_what_others_have_written_and_hold_at_once) {
+    const TemporaryFolder folder;
+    EXPECT_TRUE(FeelSettings::load().auto_skip);
+    settings_store::update([](engine::SettingsFile& file) {
+        file.set("audio", "volume", 1.7);
+        file.set("controls", "auto_skip", false);
+        file.set("graphics", "target_fps", 30);
+    });
+    FeelSettings feel = FeelSettings::load();
+    EXPECT_EQ(feel.volume, 1);
+    feel.vibration = feel.music = false;
+    EXPECT_EQ(feel.save(), engine::Error::ok);
+    EXPECT_FALSE(haptics::vibration_allowed());
+    const FeelSettings again = FeelSettings::load();
+    EXPECT_FALSE(again.vibration || again.music || again.auto_skip);
+    EXPECT_TRUE(again.crowd && again.runner_bob);
+    EXPECT_EQ(settings_store::read().whole("graphics", "target_fps", 60), 30);
 }

@@ -1,37 +1,14 @@
-// Buttons under one finger, the safe part of the screen, and what a browser makes of touches.
+// The safe part of the screen, and what a browser makes of touches.
 #include <gtest/gtest.h>
 
 #include "engine/os/device.h"
 #include "engine/scene/tree.h"
-#include "scripts/platform/touch_buttons.h"
 #include "scripts/platform/ui_safe_area.h"
 #include "scripts/platform/web_touch_guard.h"
 
 namespace {
 
 using namespace engine;
-
-struct Touches : testing::Test {
-    Touches() {
-        for (Button* button : {&low, &high}) {
-            button->pressed.connect([this, button] { fired.push_back(button->name); });
-            router.buttons.push_back(button);
-        }
-        low.set_rect({100, 100, 200, 100});
-        high.set_rect({250, 100, 200, 100});  // over the lower one's end
-    }
-    bool press(Vec2 at, int finger = 0) { return router.handle(InputEvent::touch(finger, at, true)); }
-    bool drag(Vec2 to, int finger = 0) { return router.handle(InputEvent::drag(finger, to, {})); }
-    bool lift(Vec2 at, int finger = 0, bool cancelled = false) {
-        return router.handle(InputEvent::touch(finger, at, false, cancelled));
-    }
-    Tree tree;
-    Button& low = tree.root().make<Button>("low");
-    Button& high = tree.root().make<Button>("high");
-    TouchButtons router;
-    std::vector<std::string> fired;
-};
-constexpr Vec2 LOW(150, 150), BOTH(275, 150), OUTSIDE(150, 400);
 
 struct Browser : testing::Test {
     Browser() {
@@ -51,58 +28,6 @@ struct Browser : testing::Test {
 };
 
 }  // namespace
-
-TEST_F(Touches, Slide_off_cancels_and_back_on_fires_once) {
-    EXPECT_TRUE(press(LOW));
-    EXPECT_TRUE(low.shows_pressed());
-    EXPECT_TRUE(drag(OUTSIDE));
-    EXPECT_FALSE(low.shows_pressed());
-    EXPECT_TRUE(lift(OUTSIDE));
-    EXPECT_EQ(fired.size(), 0u);
-
-    press(LOW);
-    drag(OUTSIDE);
-    drag(LOW);
-    lift(LOW);
-    EXPECT_EQ(fired, (std::vector<std::string>{"low"}));
-    EXPECT_FALSE(low.shows_pressed());
-}
-
-TEST_F(Touches, Only_what_can_be_pressed_fires) {
-    press(LOW);
-    lift(LOW, 0, true);
-    press(LOW);
-    low.set_disabled(true);  // while it is held
-    lift(LOW);
-    EXPECT_FALSE(press(LOW));
-    EXPECT_EQ(fired.size(), 0u);
-
-    low.set_disabled(false);
-    press(BOTH);
-    lift(BOTH);
-    high.set_visible(false);
-    press(BOTH);
-    lift(BOTH);
-    EXPECT_EQ(fired, (std::vector<std::string>{"high", "low"}));
-}
-
-TEST_F(Touches, One_finger_owns_a_button) {
-    press(LOW, 3);
-    EXPECT_FALSE(press({400, 150}, 4));
-    EXPECT_FALSE(drag(OUTSIDE, 4));
-    EXPECT_FALSE(lift({400, 150}, 4));
-    low.free();
-    EXPECT_TRUE(lift(LOW, 3));
-    EXPECT_EQ(router.touch_id, -1);
-    EXPECT_EQ(fired.size(), 0u);
-}
-
-TEST_F(Touches, Action_may_take_the_screen_away) {
-    low.pressed.connect([this] { low.free(); });
-    press(LOW);
-    EXPECT_TRUE(lift(LOW));
-    EXPECT_EQ(router.button_at(LOW), nullptr);
-}
 
 TEST(Safe_area, Counts_in_view_units) {
     const Vec2 view(1920, 864), window(2400, 1080);

@@ -7,6 +7,7 @@
 #include "engine/os/device.h"
 #include "engine/visual/model.h"
 #include "scripts/characters/player.h"
+#include "scripts/fielding/fungo.h"
 #include "scripts/fielding/hud.h"
 #include "scripts/runtime/loading_screen.h"
 #include "scripts/runtime/stadium.h"
