@@ -19,6 +19,7 @@
 #include "scripts/match/commentary.h"
 #include "scripts/match/computer_batter.h"
 #include "scripts/match/fielder_role.h"
+#include "scripts/match/live_scoreboard.h"
 #include "scripts/match/match_controls.h"
 #include "scripts/match/match_partner.h"
 #include "scripts/match/match_pickoff.h"
@@ -83,6 +84,7 @@ void DemoMatch::_make_companions() {
     ball_return = std::make_unique<BallReturn>(*this);
     ending = std::make_unique<PlayEnding>(*this);
     pitcher_book = std::make_unique<PitcherBook>(*this);
+    scoreboard = std::make_unique<LiveScoreboard>(*this);
     bench = &add(std::make_unique<Bench>(*this));
     batter = std::make_unique<BatterRole>(stage.batting);
     runner = std::make_unique<RunnerRole>(*this);
@@ -363,6 +365,7 @@ void DemoMatch::leave() {
     fielder->give_back();
     field->stop();
     runners->clear();
+    scoreboard->hide();
     stage.batting.launch_filter = {};
     stage.batting.stop();
 }

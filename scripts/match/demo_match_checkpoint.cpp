@@ -1,5 +1,6 @@
 // How a match is kept in its checkpoint, and goes on from it.
 #include "scripts/match/demo_match.h"
+#include "scripts/match/live_scoreboard.h"
 #include "scripts/match/pitcher_book.h"
 #include "scripts/match/plate_cycle.h"
 #include "scripts/match/play_ending.h"
@@ -65,6 +66,7 @@ bool DemoMatch::resume_checkpoint() {
     } else {
         plate_cycle->new_plate();
     }
+    scoreboard->refresh();
     say("경기 재개", 1.8);
     return true;
 }

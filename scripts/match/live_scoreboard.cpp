@@ -1,0 +1,54 @@
+#include "scripts/match/live_scoreboard.h"
+
+#include "engine/core/text.h"
+#include "scripts/ballpark/ballpark.h"
+#include "scripts/match/demo_match.h"
+#include "scripts/match/pitcher_book.h"
+#include "scripts/practice/batting.h"
+
+using namespace engine;
+
+LiveScoreboard::LiveScoreboard(DemoMatch& match) : _match(match) {
+    Node* board = match.stage.park.find("PracticeScoreboard");
+    if (!board) return;
+    Surface dark = shapes::upright_quad(30.7f, 15.2f);
+    auto paint = std::make_shared<StandardMaterial>();
+    paint->unshaded = true;
+    paint->albedo = Color::hex("#0d1512");
+    dark.material = paint;
+    MeshInstance& face = board->make<MeshInstance>("LiveBoardFace", Mesh::of(std::move(dark)));
+    face.shadows = ShadowMode::off;
+    face.set_position({0, 0, 0.04f});
+    face.visible = false;
+    _face = face;
+    Label3D& text = face.make<Label3D>("MatchScoreboard");
+    text.set_font(Font::load("assets/ui_font.otf"));
+    text.set_font_size(100);
+    text.set_pixel_size(0.024f);
+    text.set_position({0, 0, 0.04f});
+    _text = text;
+    match.rules.recorded.connect(*this, [this](const RulesEvent&) { refresh(); });
+    match.stage.batting.pitch_launched.connect(*this, [this](const PitchRelease&) { refresh(); });
+}
+
+LiveScoreboard::~LiveScoreboard() {
+    if (_face) _face->free();
+}
+
+void LiveScoreboard::refresh() {
+    if (!_text || !_match.active) return;
+    const MatchRules& rules = _match.rules;
+    const PitcherBook& book = *_match.pitcher_book;
+    const std::string pitch = !book.last_pitch.empty()
+                                  ? book.last_pitch
+                                  : format("투구수  %d", int(book.pitcher_hud_state().pitch_count));
+    const std::string lines = format("%d회 %s\nAWAY  %d     HOME  %d\nB %d    S %d    O %d\n%s", rules.inning,
+                                     rules.half == 0 ? "초" : "말", rules.score[0], rules.score[1], rules.balls,
+                                     rules.strikes, rules.outs, pitch.c_str());
+    if (lines != _text->text()) _text->set_text(lines);
+    _face->visible = true;
+}
+
+void LiveScoreboard::hide() {
+    if (_face) _face->visible = false;
+}

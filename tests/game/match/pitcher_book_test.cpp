@@ -1,0 +1,79 @@
+#include "scripts/match/pitcher_book.h"
+
+#include <gtest/gtest.h>
+
+#include "engine/ui/label3d.h"
+#include "support/bare_match.h"
+
+using namespace engine;
+
+namespace {
+
+struct Book : testing::Test {
+    BareMatch bare;
+    DemoMatch& match = bare.match();
+    void begin(const char* role = "") {
+        match.seed = 2;
+        match.start_match(role, "");
+    }
+    PitcherState& pitcher() { return match.pitcher_book->defending(); }
+    double tick() { return match.age += 0.1; }
+};
+
+TEST_F(Book, WritesDownWhatTheRefereeLogs) {
+    begin();
+    match.rules.begin_pitch();
+    match.rules.pitch(PitchCall::strike, true, tick());
+    match.rules.end_play();
+    for (int strikes = 0; strikes < 2; ++strikes) {
+        match.rules.begin_pitch();
+        match.rules.pitch(PitchCall::swing, true, tick());
+        match.rules.end_play();
+    }
+    EXPECT_EQ(pitcher().strikeouts, 1);
+    EXPECT_EQ(pitcher().outs_recorded, 1);
+    for (int men = 0; men < 2; ++men) {
+        match.rules.begin_plate();
+        for (int balls = 0; balls < 4; ++balls) {
+            match.rules.begin_pitch();
+            match.rules.pitch(PitchCall::ball, true, tick());
+            match.rules.end_play();
+        }
+    }
+    EXPECT_EQ(pitcher().walks, 2);
+
+    // An infield fly is an out until it drifts foul.
+    match.rules.begin_pitch();
+    match.rules.start_live_ball();
+    ASSERT_TRUE(match.rules.declare_infield_fly(tick()));
+    EXPECT_EQ(pitcher().outs_recorded, 2);
+    match.rules.foul_ball(tick());
+    EXPECT_EQ(pitcher().outs_recorded, 1);
+}
+
+TEST_F(Book, CountsWhatAWholeMatchBrought) {
+    match_run::Order order{.seed = 5};
+    const match_run::Report report = bare.play(order);
+    const std::array<PitcherState, 2>& states = match.pitcher_book->states;
+    EXPECT_EQ(states[0].total_pitches + states[1].total_pitches, report.tally.pitches);
+    EXPECT_EQ(states[0].strikeouts + states[1].strikeouts, report.tally.strikeouts);
+    EXPECT_EQ(states[0].walks + states[1].walks, report.tally.walks);
+    for (const size_t team : {0, 1}) EXPECT_EQ(states[1 - team].runs_allowed, match.rules.score[team]);
+    int outs = 0;
+    for (const RulesEvent& event : match.rules.events) outs += event.event == Ruling::out && !event.out.fourth_out_appeal;
+    EXPECT_EQ(states[0].outs_recorded + states[1].outs_recorded, outs);
+}
+
+TEST_F(Book, TheParksBoardShowsTheScore) {
+    Node& board = match.parent()->find("Bounds")->make<Node3D>("PracticeScoreboard");
+    begin();
+    const auto* text = dynamic_cast<Label3D*>(board.find("MatchScoreboard"));
+    ASSERT_TRUE(text);
+    match.rules.begin_pitch();
+    match.rules.pitch(PitchCall::ball, true, tick());
+    EXPECT_EQ(text->text(), "1회 초\nAWAY  0     HOME  0\nB 1    S 0    O 0\n투구수  0");
+    match.leave();
+    EXPECT_FALSE(dynamic_cast<Node3D*>(board.find("LiveBoardFace"))->visible);
+}
+
+}  // namespace
