@@ -155,7 +155,7 @@ void FieldThrows::launch_throw(const Throw& thrown) {
     Vec3 target = over + Vec3(0.1f, 1.32f, -0.25f);
     if (thrown.target) target = *thrown.target;
     else if (thrown.receiver >= 0 && !_field.person(thrown.receiver)) {
-        target = _meeting(thrown.receiver, feet, thrown.from, thrown.speed);
+        target = _meeting(thrown.receiver, feet, thrown.from, thrown.speed) + thrown.off;
     }
     if (thrown.receiver >= 0) _actor(thrown.receiver).drop_throw();  // he is wanted again
     ++play.throw_count;

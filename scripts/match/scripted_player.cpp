@@ -18,7 +18,7 @@ constexpr double RUN = 5.2, GETTING_AWAY = 0.15;           // m/s, s
 constexpr double ARMS = 0.55;                              // m before his feet that the glove meets a ball
 constexpr double THINKS_AGAIN = 0.15;                      // s
 constexpr double GLOVE_EARLY = 0.5;                        // s before the ball
-constexpr double TOO_HIGH = 2.1, JUMP_HEIGHT = 2.9;        // m
+constexpr double EASY_HEIGHT = 2.1;                        // m: above it he would have to jump
 
 float flat_distance(const Vec3& a, const Vec3& b) { return std::hypot(a.x - b.x, a.z - b.z); }
 Vec3 flat(const Vec3& v) { return {v.x, 0, v.z}; }
@@ -86,7 +86,7 @@ ScriptedPlayer::Meeting ScriptedPlayer::_meeting() const {
     best.late = INFINITY;
     for (size_t i = 0; i < path.size(); i += 2) {
         const Vec3 point(path[i]);
-        if (point.y > TOO_HIGH) continue;
+        if (point.y > EASY_HEIGHT) continue;
         const Vec3 way = i + 2 < path.size() ? flat(Vec3(path[i + 2]) - point) : Vec3(0.0f);
         const Vec3 travel = glm::length(way) > 0.02f ? glm::normalize(way) : normalized_or(flat(self - point), Vec3(0.0f));
         Meeting here{.point = point, .feet = flat(point + travel * float(ARMS)), .eta = double(i) / 60};
@@ -116,13 +116,31 @@ void ScriptedPlayer::_chase(double dt) {
     _walk_to(meeting.feet, 0.05);
     const double eta = meeting.eta - (_match.age - _intent.thought_at);
     _glove(eta < GLOVE_EARLY || glm::distance(ball, self) < 2.5f);
-    // A last chance: only a dive would get it.
-    const double short_of_it = flat_distance(self, meeting.point);
-    if (_intent.dived || meeting.late < 0.12 || eta > 0.55 || eta < 0.3 || short_of_it < 1.2 || short_of_it > 3.6) return;
-    _intent.dived = true;
-    const Basis& eye = _match.role()->camera()->world_transform().basis;
-    const Vec3 way = normalized_or(flat(meeting.point - self), Vec3(0.0f));
-    _match.controls->dive({glm::dot(way, eye[0]), glm::dot(way, normalized_or(flat(eye[2]), {0, 0, 1}))});
+    _stretch_for(ball);
+}
+
+// A ball that passes him by or above him: a dive or a jump may still get it.
+void ScriptedPlayer::_stretch_for(const Vec3& ball) {
+    constexpr double DIVE = 0.5, JUMP = 0.37, WALL_JUMP = 0.48;  // s from the press until the glove is there
+    const Vec3 self = _match.fielder->position();
+    if (_intent.dived || glm::distance(ball, self) > 28) return;
+    const BallState& state = _match.active_ball->state;
+    const std::vector<DVec3> path = ball_physics::simulate(state.p, state.v, 0.7);
+    const auto nearest = std::ranges::min_element(path, {}, [&](const DVec3& at) { return flat_distance(Vec3(at), self); });
+    const Vec3 passes(*nearest);
+    const double time = double(nearest - path.begin()) / 60, aside = flat_distance(passes, self);
+    const double height = passes.y - self.y, leap = _match.controls->wall_jump_available() ? WALL_JUMP : JUMP;
+    if (aside < 1.1 && height > EASY_HEIGHT && height < (leap == JUMP ? 3.0 : 3.9) && std::abs(time - leap) < 0.03) {
+        _intent.dived = true;
+        doing = "jumping";
+        _match.controls->catch_press("CatchJump");
+    } else if (aside > 1.3 && aside < 2.8 && height < 1.4 && std::abs(time - DIVE) < 0.05) {
+        _intent.dived = true;
+        doing = "diving";
+        const Basis& eye = _match.fielder->camera()->world_transform().basis;
+        const Vec3 way = normalized_or(flat(passes - self), Vec3(0.0f));
+        _match.controls->dive({glm::dot(way, eye[0]), glm::dot(way, normalized_or(flat(eye[2]), {0, 0, 1}))});
+    }
 }
 
 int ScriptedPlayer::_own_base() const {
@@ -185,7 +203,8 @@ void ScriptedPlayer::_throw(double dt) {
     if (!controls.throwing.throw_holding) return controls.throw_begin();
     const double far = flat_distance(_place_now(), goal);
     const double power = clamp((far - 5) / 25, 0.1, 1.0);
-    if (aims && controls.throwing.throw_power >= power) controls.throw_release();
+    const bool shown = controls.throwing.aim_state().base == _intent.base;  // it takes a moment to follow his look
+    if (aims && shown && controls.throwing.throw_power >= power) controls.throw_release();
 }
 
 // Between the plays he goes back to his place and looks home.

@@ -123,5 +123,11 @@ void ThrowControl::_thrown(const Vec3& hand) {
     committed.reset();
     throw_holding = false;
     _style = {};
-    _field.throws.launch_throw({.from = hand, .receiver = aim.receiver, .base = aim.base, .speed = speed, .target = aim.target});
+    FieldThrows::Throw ball{.from = hand, .receiver = aim.receiver, .base = aim.base, .speed = speed, .target = aim.target};
+    // Thrown at a base it goes to the man who comes there, as far beside him as the thrower looked.
+    if (aim.base > 0 && aim.receiver >= 0 && !_field.person(aim.receiver)) {
+        ball.target.reset();
+        ball.off = aim.target - _candidates()[size_t(aim.base) - 1].point;
+    }
+    _field.throws.launch_throw(ball);
 }
