@@ -27,7 +27,7 @@ PlayButton::PlayButton(std::string text, std::string_view look)
     : Button(text), _first_text(text), _look(look), _round(look == "action" || look == "round" || look == "hero") {
     name = std::move(text);
     own_finger = true;
-    ui_kit::skin(*this, look);
+    _skin();
 }
 
 bool PlayButton::usable() const { return visible_in_tree() && !disabled() && may_run(); }
@@ -81,8 +81,11 @@ void PlayButton::show(const ButtonFace& face) {
     set_tint(face.tint);
 }
 
+// The given radius keeps a rectangle's corners as they are when it is disabled.
+void PlayButton::_skin() { ui_kit::skin(*this, _look, _round ? 0 : 16); }
+
 void PlayButton::_light(bool chosen) {
-    ui_kit::skin(*this, _look);
+    _skin();
     if (!chosen) return;
     StyleBox lit = box(ControlState::normal);
     lit.fill = {0.19f, 0.15f, 0.04f, 0.82f};

@@ -49,6 +49,7 @@ public:
 
 private:
     void _end(const Touch& touch);
+    void _skin();
     void _light(bool chosen);
     std::string _first_text, _look;
     ButtonFace _face{.shown = true};
