@@ -14,7 +14,7 @@ struct Book : testing::Test {
     DemoMatch& match = bare.match();
     void begin(const char* role = "") {
         match.seed = 2;
-        match.start_match(role, "");
+        match.start_match(role);
     }
     PitcherState& pitcher() { return match.pitcher_book->defending(); }
     double tick() { return match.age += 0.1; }
