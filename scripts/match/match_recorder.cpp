@@ -52,11 +52,6 @@ void MatchRecorder::show_highlight() {
     _replay.open_highlight(said.empty() ? "명장면" : said);
 }
 
-void MatchRecorder::mark(PlayRecording::Mark kind, int base, double time) {
-    _replay.mark(kind, base, time);
-    _take();
-}
-
 // After a dead ball the play has ended long ago.
 void MatchRecorder::finish(const std::string& notice) {
     if (_match.phase == MatchPhase::live) _take();

@@ -13,7 +13,7 @@ public:
     void begin_match();
     void begin_play();
     void advance(double dt);                              // in every step of a match
-    void mark(PlayRecording::Mark kind, int base, double time);
+    void mark(PlayRecording::Mark kind, int base, double time) { _replay.mark(kind, base, time); }
     void finish(const std::string& notice);               // and remembers what is worth a second look
     void show_highlight();                                // once a frame: when its moment has come
 

@@ -86,7 +86,9 @@ void PlayReplay::take(const Recording::Moment& moment) {
 }
 
 void PlayReplay::mark(Recording::Mark kind, int base, double time) {
-    if (_records && !playing) _recording.mark({kind, base, time});
+    if (!_records || playing) return;
+    _recording.mark({kind, base, time});
+    _since = STEP;
 }
 
 void PlayReplay::finish(const std::string& label) {
@@ -245,8 +247,9 @@ ReplayFace PlayReplay::_face() const {
 // Where the play was decided, from the side of home.
 void PlayReplay::_frame_decision() {
     _focus = _last[_last.size() - 1].ball;
-    if (!_last.events().empty()) {
-        const Recording::Event& last = _last.events().back();
+    const Recording::Event* const called = _decision();
+    if (called || !_last.events().empty()) {
+        const Recording::Event& last = called ? *called : _last.events().back();
         if (last.base == HOME) {
             _focus = PLATE;
             camera->set_world_transform(Transform::looking_at(PLATE_SEEN_FROM, PLATE));

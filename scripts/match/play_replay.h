@@ -20,7 +20,7 @@ public:
     void begin_play();
     bool due(double dt);                                  // it is time for another sample; once a step
     void take(const PlayRecording::Moment& moment);
-    void mark(PlayRecording::Mark kind, int base, double time);
+    void mark(PlayRecording::Mark kind, int base, double time);  // another sample is due at once
     bool recording() const { return _records; }
     void finish(const std::string& label);                // from now on this play is the last one, if it was one
     void forget();                                        // also the last one
@@ -29,6 +29,7 @@ public:
     bool playing = false;
     std::function<bool()> may_open;                       // none: always
     engine::Signal<bool> watching;                        // before it shows, and when the world has its eye back
+    const PlayRecording& last() const { return _last; }
     bool available() const { return _last.size() > 1; }
     bool open();
     bool open_highlight(const std::string& text);         // the end of it, whatever may_open says; closes by itself

@@ -1,0 +1,242 @@
+// The last play shown again, in the middle of whole matches: as it was, and without a trace left in the match.
+#include "scripts/match/play_replay.h"
+
+#include <cstdlib>
+#include <new>
+
+#include <gtest/gtest.h>
+
+#include "engine/visual/view.h"
+#include "scripts/match/match_recorder.h"
+#include "scripts/match/scripted_player.h"
+#include "support/bare_match.h"
+
+using namespace engine;
+
+// Counts what this program allocates. Taken into its callers, half of such a pair looks wrong to the compiler.
+static size_t allocations = 0;
+[[gnu::noinline]] void* operator new(size_t size, const std::nothrow_t&) noexcept {
+    ++allocations;
+    return std::malloc(size ? size : 1);
+}
+[[gnu::noinline]] void* operator new(size_t size) {
+    if (void* memory = operator new(size, std::nothrow)) return memory;
+    throw std::bad_alloc();
+}
+[[gnu::noinline]] void operator delete(void* memory) noexcept { std::free(memory); }
+[[gnu::noinline]] void operator delete(void* memory, size_t) noexcept { std::free(memory); }
+
+namespace {
+
+constexpr double STEP = 1.0 / 60;
+
+// Everybody who is to be seen, by where his joints are.
+struct Seen {
+    double time = 0;
+    Vec3 ball{0.0f};
+    std::vector<BodyPoints> bodies;
+};
+
+BodyPoints points(const Skeleton& skeleton) { return body_points(skeleton, PlayerBones(skeleton)); }
+
+Seen look(const DemoMatch& match) {
+    Seen seen{.time = match.age, .ball = match.active_ball->world_position()};
+    for (const Node* group : {static_cast<const Node*>(match.field), static_cast<const Node*>(match.runners)}) {
+        for (const auto& child : group->children()) {
+            const auto* body = dynamic_cast<const ComputerBody*>(child.get());
+            if (body && body->visible) seen.bodies.push_back(points(*body->skeleton));
+        }
+    }
+    return seen;
+}
+
+float farthest_apart(const BodyPoints& a, const BodyPoints& b) {
+    float most = 0;
+    for (size_t i = 0; i < a.size(); ++i) most = std::max(most, glm::distance(a[i], b[i]));
+    return most;
+}
+
+// All that a match consists of, as values.
+struct State {
+    struct Placed {
+        const Node* node;
+        Transform place;
+        bool visible, frame_steps, physics_steps;
+        RunMode mode;
+        std::vector<float> pose;
+        bool operator==(const Placed&) const = default;
+    };
+    std::vector<Placed> nodes;
+    MatchState rules;
+    double age, phase_age;
+    int64_t random;
+    bool frozen;
+    bool operator==(const State&) const = default;
+};
+
+State state_of(DemoMatch& match) {
+    State state{{}, match.rules, match.age, match.phase_age, match.rng.state(), match.frozen};
+    match.parent()->visit([&](Node& node) {
+        if (&node == &match.stage.replay || node.is_below(match.stage.replay)) return true;
+        State::Placed placed{&node, {}, node.visible_self(), node.frame_steps(), node.physics_steps(), node.run_mode, {}};
+        if (const Node3D* in_space = node.node3d()) placed.place = in_space->transform();
+        if (const auto* skeleton = dynamic_cast<const Skeleton*>(&node)) {
+            for (const BonePose& pose : skeleton->poses()) {
+                const Quat& q = pose.rotation;
+                placed.pose.insert(placed.pose.end(), {pose.position.x, pose.position.y, pose.position.z, q.x, q.y, q.z, q.w});
+            }
+        }
+        state.nodes.push_back(std::move(placed));
+        return true;
+    });
+    return state;
+}
+
+struct Replay : testing::Test {
+    Tree tree;
+    BareMatch bare{&tree.root().make<View>("View")};
+    DemoMatch& match = bare.match();
+    PlayReplay& replay = match.stage.replay;
+
+    // Until that many live plays have begun.
+    void play(int plays, ScriptedPlayer* user = nullptr) {
+        for (MatchPhase before = match.phase; plays > 0 && match.phase != MatchPhase::finished; before = match.phase) {
+            step(user);
+            if (match.phase == MatchPhase::live && before != match.phase) --plays;
+        }
+    }
+    void step(ScriptedPlayer* user = nullptr) {
+        if (user) user->step(STEP);
+        match.advance(STEP);
+    }
+    void watch(int frames) {
+        for (int i = 0; i < frames; ++i) {
+            tree.physics_tick(STEP);
+            tree.frame(STEP);
+        }
+    }
+    std::vector<BodyPoints> ghosts() const {
+        std::vector<BodyPoints> shown;
+        for (const auto& child : replay.children()) {
+            const Node3D* ghost = child->name == "Ghost" ? child->node3d() : nullptr;
+            if (ghost && ghost->visible) shown.push_back(points(*ghost->find_first<Skeleton>()));
+        }
+        return shown;
+    }
+};
+
+}  // namespace
+
+TEST_F(Replay, ShowsEverybodyWhereHeWas) {
+    match.seed = 5;
+    match.start_match("");
+    int compared = 0;
+    for (int plays = 0; plays < 4; ++plays) {
+        play(1);
+        std::vector<Seen> truth = {look(match)};
+        while (match.phase == MatchPhase::live) {
+            step();
+            if (match.phase == MatchPhase::live) truth.push_back(look(match));
+        }
+        match.toggle_pause();
+        ASSERT_TRUE(replay.open());
+        ASSERT_GT(truth.size(), 60u);
+        const double begin = truth.front().time, end = truth.back().time;
+        for (const size_t moment : {truth.size() - 2, truth.size() / 3, truth.size() / 2, truth.size() / 4}) {  // both ways
+            const Seen& then = truth[moment];
+            if (then.time < end - 5.5) continue;  // forgotten
+            const PlayRecording& last = replay.last();
+            replay.move_to((then.time - last.begin()) / (last.end() - last.begin()));
+            const std::vector<BodyPoints> shown = ghosts();
+            EXPECT_EQ(shown.size(), then.bodies.size());
+            for (const BodyPoints& man : then.bodies) {
+                float nearest = 100;
+                for (const BodyPoints& ghost : shown) nearest = std::min(nearest, farthest_apart(man, ghost));
+                EXPECT_LT(nearest, 0.08f) << then.time - begin << " s into play " << plays;  // between two samples
+                ++compared;
+            }
+        }
+        replay.close();
+        match.toggle_pause();
+    }
+    EXPECT_GT(compared, 100);
+}
+
+TEST_F(Replay, LeavesTheMatchAsItWas) {
+    for (const std::string_view role : {"", "SS", "C", "P"}) {
+        SCOPED_TRACE(role);
+        match.seed = 2;
+        match.start_match(role);
+        ScriptedPlayer user(match, 2, {});
+        int watched = 0;
+        while (watched < 12 && match.phase != MatchPhase::finished) {
+            for (int i = 0; i < 60 * 7 && match.phase != MatchPhase::finished; ++i) step(role.empty() ? nullptr : &user);
+            EXPECT_FALSE(replay.open());  // the match runs
+            if (!replay.available() || match.phase == MatchPhase::finished) continue;
+            match.toggle_pause();
+            watch(1);
+            const State before = state_of(match);
+            Camera* const eye = View::of(match)->camera();
+            ASSERT_TRUE(replay.open());
+            EXPECT_TRUE(replay.camera->current());
+            watch(20);
+            replay.next_view();
+            replay.move_to(0.8);
+            watch(3);
+            replay.move_to(0.1);
+            replay.play_or_pause();
+            watch(20);
+            replay.close();
+            EXPECT_EQ(View::of(match)->camera(), eye);
+            EXPECT_TRUE(state_of(match) == before) << match.age;
+            match.toggle_pause();
+            ++watched;
+        }
+        EXPECT_EQ(watched, 12);
+    }
+}
+
+TEST_F(Replay, ChangesNoMatch) {
+    const auto play_all = [&](bool watched) {
+        match.seed = 6;
+        match.start_match("");
+        while (match.phase != MatchPhase::finished) {
+            play(1);
+            for (int i = 0; i < 100 && match.phase != MatchPhase::finished; ++i) step();
+            if (!watched || match.phase == MatchPhase::finished) continue;
+            match.toggle_pause();
+            replay.open();
+            watch(10);
+            replay.close();
+            match.toggle_pause();
+        }
+        return state_of(match);
+    };
+    const State alone = play_all(false), watched = play_all(true);
+    EXPECT_TRUE(alone.rules == watched.rules);
+    EXPECT_EQ(alone.age, watched.age);
+    EXPECT_EQ(alone.random, watched.random);
+}
+
+TEST_F(Replay, RecordsWithoutAllocating) {
+    match.seed = 1;
+    match.start_match("SS");
+    ScriptedPlayer user(match, 1, {});
+    play(4, &user);
+    size_t samples = 0;
+    const auto record = [&] {
+        match.recorder->begin_play();
+        for (int i = 0; i < 200; ++i) {
+            match.age += 0.05;
+            match.recorder->advance(0.05);
+            ++samples;
+        }
+        replay.finish("");
+    };
+    record();
+    record();  // both recordings are warm
+    const size_t before = allocations;
+    record();
+    EXPECT_EQ(allocations, before);
+    EXPECT_EQ(samples, 600u);
+}
