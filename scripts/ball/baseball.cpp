@@ -92,6 +92,10 @@ void Baseball::show_marker(const Vec3& at) {
 
 void Baseball::hide_marker() { _marker->visible = false; }
 
+std::optional<Vec3> Baseball::marker() const {
+    return _marker->visible ? std::optional(_marker->position()) : std::nullopt;
+}
+
 void Baseball::advance(double dt) {
     previous_position = world_position();
     if (!live) {

@@ -4,6 +4,7 @@
 #pragma once
 
 #include <functional>
+#include <optional>
 #include <vector>
 
 #include "engine/core/signal.h"
@@ -38,6 +39,7 @@ public:
     void hide_ball();
     void show_marker(const engine::Vec3& at);
     void hide_marker();
+    std::optional<engine::Vec3> marker() const;   // where it lies, while it is shown
     engine::DVec3 velocity() const { return state.v; }
     void advance(double dt);                      // by the owner's own step; 0 places a held ball anew
 
