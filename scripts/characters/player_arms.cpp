@@ -66,6 +66,7 @@ void Player::_pose_arms(double dt) {
 
     // In a dive, too, his arms reach for the ball before his eye: the body's own are beside or above it.
     fp_arms->follow_body(home_tag.weight);
+    _arms_taken_over.apply(*fp_arms->skeleton, dt);
 }
 
 void Player::_pose_catching_arms() {

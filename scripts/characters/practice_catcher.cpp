@@ -103,6 +103,12 @@ void PracticeCatcher::pose(const Vec3& world_target, double return_time, double 
     advance_mask(dt, return_time <= 0);
 }
 
+void PracticeCatcher::take_over(const ComputerBody& before) {
+    if (!skeleton || !before.skeleton) return;
+    skeleton->set_poses(before.skeleton->poses());
+    _leave_pose();
+}
+
 void PracticeCatcher::_leave_pose() {
     _left = skeleton->poses();
     _left_feet = _feet();

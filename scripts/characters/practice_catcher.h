@@ -29,6 +29,7 @@ public:
     void receive() { receive_age = 0; }             // the ball is in the mitt
     void receive_block() { received_block = true; }  // the ball is off the body
     void reset_reaction();                           // a new pitch
+    void take_over(const ComputerBody& before);      // he was in that body, in the same place: goes on from its pose
     void begin_mask_removal() { mask.remove(); }     // a batted ball: he wants to see it
     void reset_mask() { mask.reset(); }
     // pose() does this itself; for those who pose the body otherwise, after it. The hand must be free to take the mask off.

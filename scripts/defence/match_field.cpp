@@ -71,9 +71,14 @@ void MatchField::reset(bool keep_places) {
         actor->drop_throw();
         actor->give_up_catch();
         actor->holding = false;
-        if (!keep_places || actor->slot < 2) actor->place(actor->home());
+        if (!keep_places) actor->place(actor->home());
     }
-    _show(false);
+    if (!keep_places) _show(false);
+}
+
+bool MatchField::in_place(int slot) const {
+    const MatchFielder& actor = *actors[size_t(slot)];
+    return flat_distance(actor.world_position(), _place(actor)) <= IN_PLACE && actor.speed() <= 0.08 && actor.faces(Vec3(0.0f));
 }
 
 Vec3 MatchField::_place(const MatchFielder& actor) const {

@@ -142,7 +142,7 @@ void DemoMatch::_step(double dt) {
         field->begin_step();
     }
     controls->advance(dt);
-    pitcher->return_to_rubber();
+    pitcher->return_to_rubber(dt);
     pickoff->advance(dt);
     if (UserRole* user_body = role()) user_body->advance(dt);
     _advance_play(dt);

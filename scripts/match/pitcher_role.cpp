@@ -18,6 +18,7 @@ constexpr Vec3 RUBBER{0, 0, -18.4404f};
 constexpr float STEERED = 0.05f;                       // of the stick
 constexpr double LEFT_ALONE = 0.45;                    // s until he walks back by himself
 constexpr double WALK = 0.63, WALK_NEAR = 0.6;         // of the stick; the same for each m that is left
+constexpr double LEVELS = 6;                           // 1/s
 constexpr double THERE = 0.07, ON_RUBBER = 0.12;       // m
 constexpr double STANDS = 0.15;                        // m/s
 
@@ -110,12 +111,23 @@ void PitcherRole::move(const Vec2& stick) {
 void PitcherRole::leave_rubber() {
     if (_match.mode != UserMode::pitching) return;
     _idle_since = _match.age;
+    _sway = _rig.head_sway();
     _match.take_role(UserMode::fielding, true);
 }
 
-void PitcherRole::return_to_rubber() {
+// His head still rocks from the delivery: that goes, and where he looks stays.
+void PitcherRole::_level_view(double dt) {
+    Player& body = _match.stage.walker;
+    const Vec3 back = _sway * float(ease_fraction(LEVELS, dt));
+    body.pitch -= back.x;
+    body.set_basis(turn_y(body.yaw() - back.y));
+    _sway -= back;
+}
+
+void PitcherRole::return_to_rubber(double dt) {
     returning = false;
     if (_match.mode != UserMode::fielding || !_match.is_user_defender(PITCHER)) return;
+    _level_view(dt);
     Player& body = _match.stage.walker;
     body.assist_input = Vec2(0.0f);
     const bool waits = _match.phase == MatchPhase::ready || _match.phase == MatchPhase::between;

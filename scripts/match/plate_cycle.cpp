@@ -27,7 +27,7 @@ using namespace engine;
 
 namespace {
 
-constexpr int PITCHER = 0;                // slot
+constexpr int PITCHER = 0, CATCHER = 1;  // slots
 constexpr double FARTHEST_FROM_PLACE = 6;  // m: for the next pitch he is put back there
 constexpr double USER_AT_BAT = 4.0;      // s at least, before a pitch to him
 constexpr double COMPUTER_POWER = 0.96;
@@ -63,9 +63,10 @@ void PlateCycle::new_plate() {
     _set_pace(new_batter, new_half);
 
     _put_batter(new_batter);
-    _match.field->reset(_match.plate.goes_on);
+    _match.field->reset(!new_half);
     _match.runners->sync();
     _place_user();
+    _bring_battery_back();
     const std::vector<int> kinds = _match.stage.profile.available_pitch_types();
     _match.plate.pitch_kind = kinds[size_t(_match.rng.integer(0, int64_t(kinds.size()) - 1))];
     _match.pitchcom->reset_plate();
@@ -127,8 +128,6 @@ void PlateCycle::_set_pace(bool new_batter, bool new_half) {
 
 void PlateCycle::_put_batter(bool new_batter) {
     Batting& batting = _match.stage.batting;
-    batting.pitcher->visible = !_match.is_user_defender(PITCHER);
-    batting.catcher->visible = batting.catcher_is != Batting::Catcher::person;
     if (!new_batter) return batting.ready();
     const RunnerRecord* man = _match.rules.runner(_match.plate.batter);
     const bool right = _match.bats_right(man->team, man->slot);
@@ -137,6 +136,26 @@ void PlateCycle::_put_batter(bool new_batter) {
     batting.difficulty = _match.difficulty;
     batting.next_batter({.right = right, .contact = user.contact, .power = user.power}, user.body_kind);
 }
+
+// Pitcher and catcher of a live ball walk back in the defence's bodies; there they are the rig's again.
+void PlateCycle::_bring_battery_back() {
+    Batting& batting = _match.stage.batting;
+    const auto waits = [this](int slot) {
+        const MatchFielder& actor = *_match.field->actors[size_t(slot)];
+        return actor.person || (actor.visible && !_match.field->in_place(slot));
+    };
+    const auto change = [&](auto& body, MatchFielder& actor) {
+        if (actor.visible) body.take_over(actor);
+        actor.visible = false;
+        body.visible = true;
+    };
+    if (waits(PITCHER)) batting.pitcher->visible = false;
+    else change(*batting.pitcher, *_match.field->actors[PITCHER]);
+    if (waits(CATCHER)) batting.catcher->visible = false;
+    else change(*batting.catcher, *_match.field->actors[CATCHER]);
+}
+
+bool PlateCycle::catcher_ready() const { return _match.stage.batting.catcher->visible || _match.field->person(CATCHER); }
 
 // Each half-inning the same bodies field for the other side.
 void PlateCycle::_dress_teams() {
@@ -156,6 +175,7 @@ void PlateCycle::_announce() {
 
 void PlateCycle::advance_ready(double dt) {
     PlateFacts& plate = _match.plate;
+    _bring_battery_back();
     if (plate.play_ball_called) plate.play_ball_age += dt;
     if (_match.field->returning_to_ready || _match.phase_age < plate.ready_delay) return;
     if (_match.mode == UserMode::catching && !_match.catcher->set()) return;

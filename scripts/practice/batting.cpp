@@ -312,8 +312,8 @@ void Batting::_hit(const BatContact& contact, const DVec3& incoming, double dt) 
 // --- poses
 
 void Batting::_pose_battery(double dt) {
-    if (phase != Phase::ready && pitcher->visible) pitcher->pose(clock + dt);
-    if (phase == Phase::ready && pitcher->visible) pitcher->pose(0);
+    if (phase != Phase::ready && pitcher->visible) pitcher->pose(clock + dt, dt);
+    if (phase == Phase::ready && pitcher->visible) pitcher->pose(0, dt);
     if (catcher_is != Catcher::own || phase == Phase::batted) return;
     const Vec3 at = catcher->world_position();
     catcher->pose({_target.x, _target.y, at.z - 0.76f}, return_time, dt, phase == Phase::incoming);

@@ -17,7 +17,7 @@ void ComputerPitcher::on_enter_tree() {
 }
 
 const PitchRelease& ComputerPitcher::prepare(const Order& order) {
-    pose(PitchPose::RELEASE);
+    _deliver(PitchPose::RELEASE);
     _plan = {};
     _plan.kind = _rig->pitch_kind = order.kind;
     _plan.target = order.target + order.nerves.extra_error;
@@ -27,8 +27,19 @@ const PitchRelease& ComputerPitcher::prepare(const Order& order) {
     return _plan;
 }
 
-void ComputerPitcher::pose(double clock) {
+void ComputerPitcher::pose(double clock, double dt) {
     if (!_rig) return;
+    _deliver(clock);
+    _taken_over.apply(*skeleton, dt);
+}
+
+void ComputerPitcher::take_over(const ComputerBody& before) {
+    if (!_rig || !before.skeleton) return;
+    skeleton->set_poses(before.skeleton->poses());
+    _taken_over.begin(*skeleton, 0.45);
+}
+
+void ComputerPitcher::_deliver(double clock) {
     _rig->delivery_style = delivery_style;
     _rig->pitch_kind = _plan.kind;
     _rig->delivery(std::min(clock, PitchPose::DURATION));

@@ -94,6 +94,7 @@ public:
     double look_yaw = 0, look_pitch = -0.05;            // rad, against the body
     bool fielders_eye = false;                          // in a match: looks all round, and follows his head calmly
     void look(const engine::Vec2& delta);               // pixels
+    const engine::Vec3& head_sway() const { return _head_sway; }  // rad, of the view, beyond where he looks
 
 private:
     using Vec3 = engine::Vec3;
@@ -128,6 +129,7 @@ private:
     engine::Handle<ImpactFeel> _feel;
     std::unique_ptr<PitchPose> _rig, _fp_rig;           // whole body, arms before the eye
     PoseTransition _fade;                               // of the body, wherever the delivery would make it jump
+    PoseTransition _arms_fade;                          // of a fielder who takes the rubber
     engine::SoundPlayer3D *_whip = nullptr, *_pop = nullptr;
 
     double _sway_clock = 0;                             // s of aiming

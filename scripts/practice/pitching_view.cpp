@@ -48,6 +48,7 @@ void Pitching::_take_body(bool keep_view) {
     _still_head.reset();
     _head_sway = Vec3(0.0f);
     _fade.clear();
+    _arms_fade.clear();
     if (!keep_view) {
         walker.clear_input();
         walker.set_view(rubber, {0, 1, 0});
@@ -64,6 +65,7 @@ void Pitching::_take_body(bool keep_view) {
     walker.camera->set_world_transform(eye);
     _eye = walker.camera->position();
     _fade.begin(*walker.avatar_skeleton, 0.4);
+    _arms_fade.begin(*walker.fp_arms->skeleton, 0.4);
 }
 
 void Pitching::stop() {
@@ -101,7 +103,7 @@ void Pitching::_place_eye(double dt) {
     Player& walker = *_walker;
     const Transform head = walker.avatar_skeleton->world_pose(walker.bones.head);
     const Vec3 eye = walker.to_local(head.origin) + HEAD_TO_EYE;
-    _eye = fielders_eye && dt > 0 ? lerp(_eye, eye, ease_fraction(EYE_PACE, dt)) : eye;
+    _eye = fielders_eye && (dt > 0 || _fade.running()) ? lerp(_eye, eye, ease_fraction(EYE_PACE, dt)) : eye;
     walker.camera->set_position(_eye);
 
     const Basis facing = orthonormalized(walker.world_transform().basis), now = orthonormalized(head.basis);
@@ -134,6 +136,7 @@ void Pitching::_pose_arms(double dt) {
     arms.pose_delta = dt;
     arms.pose_pitch_ready();
     arms.follow_body(1 - shown);
+    _arms_fade.apply(*arms.skeleton, dt);
     _fp_rig->pitch_kind = _rig->pitch_kind;
     _fp_rig->grip(grip);
 }

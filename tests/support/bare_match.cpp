@@ -14,6 +14,12 @@ BareMatch::BareMatch(engine::Node* shown_in)
     engine::files::set_resource_root(SOURCE_DIR);
     ball_physics::configure_stadium("classic");
     _home.make<engine::BoxShape>("Floor", engine::Vec3(400, 2, 400)).set_position({0, -1, 0});
+    auto& mound = _home.make<engine::MoundShape>("Mound");
+    mound.set_position({float(ball_physics::MOUND.x), 0, float(ball_physics::MOUND.y)});
+    mound.top_radius = 0.793f;
+    mound.rim_radius = 2.743f;
+    mound.top = 0.266f;
+    mound.rim = -0.02f;
     Player& walker = _home.make<Player>("Walker");
     walker.finish_loading();
     Batting& batting = _home.make<Batting>("Batting");
