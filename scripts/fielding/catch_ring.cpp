@@ -10,11 +10,9 @@ namespace catch_ring {
 static constexpr Color CHALK = ui_kit::rgb(0xf1ede3), CLAY = ui_kit::rgb(0xd9773f), GLASS{0.125f, 0.153f, 0.188f};
 static constexpr double SPREAD = 2.3;  // radii outside the ball's own at which the ring begins
 
-void draw(Canvas& canvas, const CatchTiming& timing, const Camera& camera, const Vec3& ball) {
-    if (!timing.showing || camera.is_behind(ball)) return;
-    const Vec2 at = camera.to_screen(ball);
-    if (!Rect(Vec2(0.0f), canvas.size()).grown(60).contains(at)) return;
-    const float base = clamp(520 / std::max(glm::distance(camera.world_position(), ball), 2.0f), 16.0f, 58.0f);
+void draw(Canvas& canvas, const CatchTiming& timing, const Vec2& at, float distance) {
+    if (!timing.showing || !Rect(Vec2(0.0f), canvas.size()).grown(60).contains(at)) return;
+    const float base = clamp(520 / std::max(distance, 2.0f), 16.0f, 58.0f);
     const auto radius = [base](double share) { return base * float(1 + SPREAD * share); };
     const float inner = radius(CatchTiming::PERFECT_LATE / CatchTiming::LEAD),
                 outer = radius(CatchTiming::PERFECT_EARLY / CatchTiming::LEAD);

@@ -3,13 +3,12 @@
 #pragma once
 
 #include "engine/ui/canvas.h"
-#include "engine/visual/visual_nodes.h"
 #include "scripts/fielding/catch_timing.h"
 
 namespace catch_ring {
 
-// The canvas covers the view of the camera.
-void draw(engine::Canvas& canvas, const CatchTiming& timing, const engine::Camera& camera, const engine::Vec3& ball);
+// at: where the ball is seen, in the canvas's units. distance: m from the eye to it.
+void draw(engine::Canvas& canvas, const CatchTiming& timing, const engine::Vec2& at, float distance);
 void draw_feedback(engine::Canvas& canvas, const CatchTiming& timing);
 
 }  // namespace catch_ring

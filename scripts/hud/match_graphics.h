@@ -12,6 +12,7 @@ struct ThrowMemory {
     static constexpr double SECONDS = 1.15;
     MatchView::Throw thrown;
     double left = 0;                                  // s
+    bool committed = false;                           // at the last look
     void follow(const MatchView& view, double dt);    // gone at once when the play ends
 };
 
@@ -24,23 +25,27 @@ struct MatchPicture {
     const ThrowMemory& last_throw;
     engine::Vec2 mitt{0.0f};                          // where the mitt pad is held, -1..1
     bool mouse_captured = false;
-    bool chooses_pitch = false;                       // the wheel is open
+    bool keyboard = false;                            // there is one, and its keys are told
+
+    bool defends() const { return view.mode == UserMode::fielding || view.mode == UserMode::catching; }
+    // Between the controls that are shown in this row, about the middle of the screen: left and right end.
+    engine::Vec2 free_row(float top, float bottom) const;
 };
 
 namespace match_graphics {
 
 void paint(const MatchPicture& picture);              // all that follows, where it applies
 
-// --- broadcast.cpp: like television
+// --- match_broadcast.cpp: like television
 void scoreboard(const MatchPicture& picture);
 void situation_line(const MatchPicture& picture);     // "1사  1·3루  ·  " and what to do now
 void pause_panel(const MatchPicture& picture);        // nothing after it is painted while paused
 void message_band(const MatchPicture& picture);
 void caster_line(const MatchPicture& picture);
 void pitcher_line(const MatchPicture& picture);
-void key_hint(const MatchPicture& picture);                        // which keys do what now
+void key_hint(const MatchPicture& picture);           // which keys do what now
 
-// --- role_cards.cpp: what matters for who he is
+// --- match_role_cards.cpp: what matters for who he is
 void sign_card(const MatchPicture& picture);          // the pitcher sees the catcher's fingers
 void call_reminder(const MatchPicture& picture);      // the catcher sees his own call over the mitt
 void batter_countdown(const MatchPicture& picture);
@@ -48,19 +53,20 @@ void swing_word(const MatchPicture& picture);
 void stamina_card(const MatchPicture& picture);
 void rest_card(const MatchPicture& picture);
 
-// --- field_guides.cpp: where things are
+// --- match_field_guides.cpp: where things are
 void on_base_tag(const MatchPicture& picture);
 void way_card(const MatchPicture& picture);           // to the next base, or to the dugout
 void landing_guide(const MatchPicture& picture);
 void crosshair(const MatchPicture& picture);
-void catch_ring(const MatchPicture& picture);
+void catch_timing(const MatchPicture& picture);
 void thumb_arc(const MatchPicture& picture);          // behind the buttons, with a halo about the main one
 
-// --- gauges.cpp: how far, how strong
+// --- match_gauges.cpp: how far, how strong
 void mitt_pad(const MatchPicture& picture);
 void throw_gauge(const MatchPicture& picture);
-void lock_tag(const MatchPicture& picture);           // brackets on the base that his look has locked
 
 std::string situation_text(const GameState& game);    // outs and runners
+engine::Rect sign_card_box(const MatchPicture& picture);
+engine::Rect pitcher_line_box(const MatchPicture& picture);  // no area: not shown
 
 }  // namespace match_graphics

@@ -31,5 +31,5 @@ void MatchHud::input(InputEvent& event) { PlayScreen::input(event); }
 bool MatchHud::may_capture() const { return false; }
 
 void MatchHud::draw(Canvas& canvas) {
-    if (_view.on) match_graphics::paint({canvas, *this, _view, _layout, _faces, _last_throw, {}, captured(), false});
+    if (_view.on) match_graphics::paint({canvas, *this, _view, _layout, _faces, _last_throw, {}, captured(), has_keyboard()});
 }

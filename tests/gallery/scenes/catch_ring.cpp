@@ -13,7 +13,7 @@ struct Ring : Control {
     const Camera* camera = nullptr;
     Vec3 ball{0.0f};
     void draw(Canvas& canvas) override {
-        catch_ring::draw(canvas, timing, *camera, ball);
+        catch_ring::draw(canvas, timing, camera->to_screen(ball), glm::distance(camera->world_position(), ball));
         catch_ring::draw_feedback(canvas, timing);
     }
 };

@@ -1,0 +1,257 @@
+// The match as television frames it: score, count, bases, what is said.
+#include "engine/core/text.h"
+#include "scripts/hud/match_ink.h"
+#include "scripts/platform/fitted_screen.h"
+#include "scripts/platform/i18n.h"
+
+using namespace engine;
+using namespace match_ink;
+using ui_kit::white;
+
+namespace match_graphics {
+
+// --- scoreboard
+
+static constexpr float TEAMS_WIDTH = 244, INNING_WIDTH = 64;
+
+static void team_row(const MatchPicture& picture, int team, const Rect& row) {
+    const GameState& game = picture.view.game;
+    const bool bats = game.half == team;
+    const std::string& given = picture.view.teams[size_t(team)];
+    const bool named = !given.empty();
+    Canvas& canvas = picture.canvas;
+    if (bats) canvas.rounded(row, white(0.07f), 5);
+    canvas.rounded({row.position + Vec2(4, 5), {6, row.size.y - 10}}, team == 0 ? ui_kit::RED : ui_kit::BLUE, 3);
+    Line name(named ? given : "우리 팀", legible(picture, 20, 14), ui_kit::bold(), !named);
+    name.fit(142, 1);
+    const float middle = row.centre().y;
+    name.draw(canvas, {row.position.x + 20, middle + name.font->cap_height(name.size) / 2}, white(bats ? 1 : 0.72f));
+    const Line runs(std::to_string(game.score[size_t(team)]), legible(picture, 26, 16), ui_kit::black(), false);
+    runs.draw(canvas, {row.end().x - 14, middle + runs.font->cap_height(runs.size) / 2}, white(1), Align::end);
+}
+
+static void inning_column(const MatchPicture& picture, const Rect& column) {
+    const GameState& game = picture.view.game;
+    Canvas& canvas = picture.canvas;
+    canvas.rect(column, white(0.06f));
+    const bool extra = game.inning > game.regulation_innings, top = game.half == 0;
+    const float middle = column.centre().x, up = top ? -1.0f : 1.0f;
+    const Vec2 mark(middle, column.position.y + (extra ? 13.0f : 17.0f));
+    canvas.polygon({mark + Vec2(-7, -5 * up), mark + Vec2(0, 6 * up), mark + Vec2(7, -5 * up)}, ui_kit::STRIKE);
+    const Line inning(std::to_string(game.inning), legible(picture, 26, 16), ui_kit::black(), false);
+    const float below = mark.y + 8, above = column.end().y - (extra ? 20.0f : 8.0f);
+    inning.draw(canvas, {middle, (below + above + inning.font->cap_height(inning.size)) / 2}, white(1), Align::middle);
+    if (!extra) return;
+    Line more("연장", legible(picture, 14, 11));
+    more.fit(column.size.x - 8).draw(canvas, {column.centre().x, column.end().y - 9}, ui_kit::ACCENT.lightened(0.25f),
+                                     Align::middle);
+}
+
+static void bases(Canvas& canvas, const GameState& game, const Vec2& middle) {
+    constexpr std::array<Vec2, 3> AT{Vec2(16, 5), {0, -11}, {-16, 5}};
+    for (size_t base = 0; base < AT.size(); ++base)
+        ui_kit::diamond(canvas, middle + AT[base], 10, game.bases[base] >= 0, ui_kit::ACCENT);
+}
+
+static void count(const MatchPicture& picture, float middle, float line) {
+    struct Group {
+        const char* letter;
+        int lit, dots;
+        Color color;
+    };
+    const GameState& game = picture.view.game;
+    const Group groups[] = {{"B", game.balls, 3, ui_kit::rgb(0x7fd38b)},
+                            {"S", game.strikes, 2, ui_kit::rgb(0xf0b24a)},
+                            {"O", game.outs, 2, ui_kit::rgb(0xe8735f)}};
+    const float size = legible(picture, 13, 12), step = legible(picture, 12, 8), radius = legible(picture, 4.6f, 3);
+    const Font& font = *ui_kit::bold();
+    constexpr float GAP = 8, AFTER_LETTER = 3;
+    float width = 2 * GAP;
+    for (const Group& group : groups)
+        width += font.width(group.letter, size) + AFTER_LETTER + step * float(group.dots);
+    float x = middle - width / 2;
+    for (const Group& group : groups) {
+        picture.canvas.text({x, line + font.cap_height(size) / 2}, group.letter, font, size, white(0.85f));
+        x += font.width(group.letter, size) + AFTER_LETTER;
+        for (int dot = 0; dot < group.dots; ++dot, x += step)
+            picture.canvas.circle({x + step / 2, line}, radius, dot < group.lit ? group.color : white(0.22f));
+        x += GAP;
+    }
+}
+
+void scoreboard(const MatchPicture& picture) {
+    const Rect box = picture.layout.score;
+    Canvas& canvas = picture.canvas;
+    canvas.rounded({box.position + Vec2(0, 4), box.size}, black(0.25f), 12);
+    canvas.rounded(box, ui_kit::NAVY_GLASS, 12, white(0.14f), 1);
+    const float high = (box.size.y - 16) / 2;
+    for (int team = 0; team < 2; ++team)
+        team_row(picture, team, {box.position.x + 6, box.position.y + 8 + high * float(team), TEAMS_WIDTH - 10, high});
+    inning_column(picture, {box.position.x + TEAMS_WIDTH, box.position.y + 1, INNING_WIDTH, box.size.y - 2});
+    const float middle = (box.position.x + TEAMS_WIDTH + INNING_WIDTH + box.end().x) / 2;
+    const float line = box.end().y - 18;
+    bases(canvas, picture.view.game, {middle, (box.position.y + line - 8) / 2 + 3});
+    count(picture, middle, line);
+}
+
+// --- what stands, and what to do
+
+std::string situation_text(const GameState& game) {
+    constexpr std::array OUTS{"무사", "1사", "2사", "2사"};
+    std::vector<std::string> taken;
+    for (size_t base = 0; base < game.bases.size(); ++base) {
+        if (game.bases[base] >= 0) taken.push_back(std::to_string(base + 1));
+    }
+    const std::string runners = taken.empty()       ? "주자 없음"
+                                : taken.size() == 3 ? "만루"
+                                                    : join(taken, "·") + "루";
+    return i18n::translated(OUTS[size_t(clamp(game.outs, 0, 3))]) + "  " + i18n::translated(runners);
+}
+
+void situation_line(const MatchPicture& picture) {
+    if (picture.view.mode == UserMode::bench) return;
+    std::string text = situation_text(picture.view.game);
+    if (!picture.faces.hint.empty()) text += "  ·  " + i18n::translated(picture.faces.hint);
+    constexpr float GAP = 16, BESIDE = 18;  // to what stands left and right; within
+    const float left = picture.layout.score.end().x + GAP;
+    const Rect sign = sign_card_box(picture), pause = picture.layout.buttons[size_t(MatchButton::pause_match)].rect;
+    const float right = (sign.has_area() ? sign : pause).position.x - GAP;
+    Line line(text, legible(picture, 16, 12), ui_kit::bold(), false);
+    line.fit(right - left - 2 * BESIDE);
+    const Vec2 size(line.width() + 2 * BESIDE, std::max(36.0f, line.size + 16));
+    const float x = clamp((picture.screen.size().x - size.x) / 2, left, std::max(left, right - size.x));
+    const Rect pill({x, 26}, size);
+    picture.canvas.rounded(pill, ui_kit::NAVY_GLASS, size.y / 2, white(0.12f), 1);
+    line.draw_in(picture.canvas, pill, white(1));
+}
+
+// --- pause, messages, voices
+
+void pause_panel(const MatchPicture& picture) {
+    Canvas& canvas = picture.canvas;
+    const Rect& panel = picture.layout.pause_panel;
+    canvas.rect(picture.screen.whole_view(), black(0.55f));
+    canvas.rounded(panel, ui_kit::rgb(0x17212b), 2, ui_kit::rgb(0x3c4b57), 1);
+    canvas.rect({panel.position, {panel.size.x, 5}}, ui_kit::ACCENT);
+    const Vec2 middle = picture.screen.size() / 2.0f;
+    Line("일시 정지", 40, ui_kit::black())
+        .fit(panel.size.x - 60)
+        .draw(canvas, middle + Vec2(0, -118), ui_kit::WHITE, Align::middle);
+    Line("지금 나가면 보상 없음", legible(picture, 17, 11))
+        .fit(panel.size.x - 60)
+        .draw(canvas, middle + Vec2(0, 202), ui_kit::MUTED, Align::middle);
+}
+
+// In the middle of the row, or as near as the controls there allow.
+static Rect in_row(const MatchPicture& picture, const Vec2& size, float top) {
+    const Vec2 free = picture.free_row(top, top + size.y);
+    return {{clamp((picture.screen.size().x - size.x) / 2, free.x, std::max(free.x, free.y - size.x)), top}, size};
+}
+
+void message_band(const MatchPicture& picture) {
+    if (picture.view.message.empty()) return;
+    constexpr float BESIDE = 60;
+    const Rect& place = picture.layout.status;
+    const float top = place.position.y + 6, high = place.size.y - 12;
+    const Vec2 free = picture.free_row(top, top + high);
+    Line line(picture.view.message, 50, ui_kit::black());
+    line.fit(free.y - free.x - 2 * BESIDE, 0.4f);
+    const Rect band = in_row(picture, {line.width() + 2 * BESIDE, high}, top);
+    Canvas& canvas = picture.canvas;
+    canvas.rect(band, glass(0.82f));
+    canvas.rect({band.position, {band.size.x, 4}}, ui_kit::ACCENT);
+    canvas.rect({{band.position.x, band.end().y - 4}, {band.size.x, 4}}, ui_kit::ACCENT);
+    line.draw_in(canvas, band, ui_kit::WHITE);
+}
+
+void caster_line(const MatchPicture& picture) {
+    const MatchView::Said& said = picture.view.caster;
+    const float fade = float(clamp(said.left / 0.3, 0.0, 1.0));
+    if (said.text.empty() || fade <= 0) return;
+    constexpr Vec2 CHIP(58, 30);
+    constexpr float HIGH = 46, EDGE = 8, GAP = 16, AFTER = 30;
+    const Rect& status = picture.layout.status;
+    const float top = status.position.y + (status.position.y > picture.screen.size().y / 2 ? 134.0f : 118.0f);
+    const Vec2 free = picture.free_row(top, top + HIGH);
+    Line line(said.text, 27, ui_kit::black(), false);
+    line.fit(free.y - free.x - EDGE - CHIP.x - GAP - AFTER, 0.5f);
+    const Rect bar = in_row(picture, {EDGE + CHIP.x + GAP + line.width() + AFTER, HIGH}, top);
+    const Rect chip(bar.position + EDGE, CHIP);
+    Canvas& canvas = picture.canvas;
+    canvas.rounded(bar, {0.02f, 0.03f, 0.06f, 0.8f * fade}, 10, white(0.1f * fade), 1);
+    canvas.rounded(chip, {0.86f, 0.12f, 0.14f, 0.95f * fade}, 6);
+    Line("LIVE", 16, ui_kit::black(), false).draw_in(canvas, chip, white(fade));
+    line.draw(canvas, {chip.end().x + GAP, bar.centre().y + line.font->cap_height(line.size) / 2},
+              {1, 0.97f, 0.9f, fade});
+}
+
+// --- the pitcher's figures
+
+static std::string pitcher_text(const MatchView::PitcherLine& pitcher) {
+    constexpr size_t MOST = 4;
+    constexpr double HIGH_PULSE = 125;
+    std::string text = i18n::translated(format("투구 %d  ·  ERA %s", int(pitcher.pitches), pitcher.era.c_str()));
+    for (size_t i = 0; i < std::min(MOST, pitcher.mix.size()); ++i) {
+        const auto& [kind, percent] = pitcher.mix[i];
+        text += (i == 0 ? "  ·  " : "  ") + i18n::translated(kind) + format(" %.0f%%", percent);
+    }
+    if (pitcher.heartbeat >= HIGH_PULSE) text += format("  ·  ♥ %.0f", pitcher.heartbeat);
+    return text;
+}
+
+static Line pitcher_words(const MatchPicture& picture) {
+    return {pitcher_text(*picture.view.pitcher_line), legible(picture, 15, 11), ui_kit::regular(), false};
+}
+
+Rect pitcher_line_box(const MatchPicture& picture) {
+    const UserMode mode = picture.view.mode;
+    if (!picture.view.pitcher_line || (mode != UserMode::pitching && mode != UserMode::catching)) return {};
+    const Line line = pitcher_words(picture);
+    const Rect& score = picture.layout.score;
+    return {score.position.x, score.end().y + 8, line.width() + 26, std::max(30.0f, line.size + 15)};
+}
+
+void pitcher_line(const MatchPicture& picture) {
+    const Rect box = pitcher_line_box(picture);
+    if (!box.has_area()) return;
+    const Line line = pitcher_words(picture);
+    picture.canvas.rounded(box, glass(0.8f), 8);
+    picture.canvas.rounded({box.position, {4, box.size.y}}, CLAY, 2);
+    line.draw(picture.canvas, {box.position.x + 14, box.centre().y + line.font->cap_height(line.size) / 2},
+              ui_kit::WHITE);
+}
+
+// --- keys
+
+static const char* keys_of(const MatchPicture& picture) {
+    switch (picture.view.mode) {
+        case UserMode::pitching:
+            return "Space로 투구, 손에서 떠날 때 한 번 더 Space · 드래그 조준 · 1~4 구종 · Z 전력 · Shift+1~3 견제";
+        case UserMode::catching:
+            return picture.view.plays_ball ? "WASD 이동 · 드래그 시점 · G 공 줍기 · F 송구"
+                                           : "패드 끌어 미트 · WASD 이동 · Space 블로킹 · F 송구/도루 저지 · R 공 요청";
+        case UserMode::bench: return "Enter 내 차례까지";
+        case UserMode::fielding:
+        case UserMode::running: break;
+        default: return "";
+    }
+    if (!picture.mouse_captured) return "화면을 클릭하면 마우스로 시점 고정 (Esc 해제)";
+    return picture.view.mode == UserMode::fielding
+               ? "E 포구 · Q 다이빙 · Space 점프 포구 · 좌클릭/F 송구 · Tab 송구 루 · Shift 달리기 · C 슬라이딩 · Esc 해제"
+               : "WASD 이동 · Shift 달리기 · C/우클릭 슬라이딩 · V 진루 포기 · Esc 해제";
+}
+
+void key_hint(const MatchPicture& picture) {
+    const std::string_view keys = picture.keyboard ? keys_of(picture) : "";
+    if (keys.empty()) return;
+    constexpr float BESIDE = 14, BELOW = 12;
+    Line line(keys, legible(picture, 15, 11));
+    const float high = line.size + 13, top = picture.screen.size().y - BELOW - high;
+    const Vec2 free = picture.free_row(top, top + high);
+    line.fit(free.y - free.x - 2 * BESIDE);
+    const Rect pill = in_row(picture, {line.width() + 2 * BESIDE, high}, top);
+    picture.canvas.rounded(pill, glass(0.78f), high / 2);
+    line.draw_in(picture.canvas, pill, ui_kit::WHITE);
+}
+
+}  // namespace match_graphics

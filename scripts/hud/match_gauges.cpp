@@ -1,0 +1,132 @@
+// How far and how strong: the pad that moves the mitt, the power of a throw and the base it goes to.
+#include "engine/core/text.h"
+#include "scripts/hud/match_ink.h"
+#include "scripts/platform/fitted_screen.h"
+#include "scripts/platform/i18n.h"
+#include "scripts/practice/timing_ring.h"
+
+using namespace engine;
+using namespace match_ink;
+using ui_kit::white;
+
+namespace match_graphics {
+
+// --- mitt
+
+// Four fingers above, the thumb on the left.
+static std::array<Vec2, 40> glove_outline(const Vec2& centre, float radius) {
+    std::array<Vec2, 40> points;
+    for (size_t i = 0; i < points.size(); ++i) {
+        const float angle = float(TAU) * float(i) / float(points.size());
+        const float fingers = 1 + 0.1f * std::sin(4 * angle) * std::max(0.0f, -std::sin(angle));
+        points[i] = centre + radius * fingers * Vec2(0.92f * std::cos(angle), std::sin(angle));
+        if (angle > 0.95f * float(PI) && angle < 1.35f * float(PI)) points[i] -= radius * Vec2(0.16f, 0.06f);
+    }
+    return points;
+}
+
+void mitt_pad(const MatchPicture& picture) {
+    const MatchView& view = picture.view;
+    if (view.mode != UserMode::catching || view.duel || view.plays_ball) return;
+    const Rect& pad = picture.layout.mitt;
+    const Vec2 centre = pad.centre();
+    const float radius = 0.42f * pad.size.x;
+    Canvas& canvas = picture.canvas;
+    const auto outline = glove_outline(centre, radius);
+    canvas.polygon(outline, {0.55f, 0.33f, 0.16f, 0.22f});
+    canvas.polyline(outline, white(0.5f), 3, true);
+    canvas.ring(centre + Vec2(0, 0.1f * radius), 0.48f * radius, white(0.18f), 2);
+    const Vec2 knob = centre + picture.mitt * radius;
+    canvas.polygon(glove_outline(knob, 0.34f * radius), {0.85f, 0.47f, 0.25f, 0.7f});
+    Line("미트", 17).fit(0.6f * radius, 0.6f).draw_in(canvas, {knob - radius / 2, Vec2(radius)}, ui_kit::WHITE);
+    if (view.phase == MatchPhase::ready || view.phase == MatchPhase::pitch) {
+        const MatchLayout& layout = picture.layout;
+        Line("유도 자세", 15).draw(canvas, layout.stick + Vec2(0, layout.stick_radius + 28), ui_kit::WHITE,
+                                    Align::middle, 3);
+    }
+}
+
+// --- throw
+
+static const char* base_name(int base) {
+    constexpr std::array NAMES{"1루", "2루", "3루", "홈"};
+    return NAMES[size_t(clamp(base, 1, 4) - 1)];
+}
+
+// Brackets round the base that his look has locked, with its name.
+static void lock_tag(const MatchPicture& picture, const MatchView::Throw& throwing) {
+    const Camera* camera = picture.screen.camera();
+    if (!camera || !throwing.target) return;
+    const std::optional<Vec2> at = picture.screen.seen_at(*camera, *throwing.target);
+    if (!at) return;
+    const float distance = glm::distance(camera->world_position(), *throwing.target);
+    const float half = clamp(900 / std::max(distance, 4.0f), 26.0f, 74.0f) *
+                       float(1.35 - 0.35 * clamp(throwing.lock_shown, 0.0, 1.0));
+    Canvas& canvas = picture.canvas;
+    for (const auto& [color, width] : {std::pair(black(0.55f), 7.0f), {CHALK, 3.5f}}) {
+        for (const Vec2 corner : {Vec2(-1, -1), {1, -1}, {1, 1}, {-1, 1}}) {
+            const Vec2 point = *at + corner * half, leg = corner * (0.42f * half);
+            canvas.polyline({point - Vec2(leg.x, 0), point, point - Vec2(0, leg.y)}, color, width);
+        }
+    }
+    const Line name(base_name(throwing.locked_base), 22, ui_kit::black());
+    const Vec2 size(name.width() + 24, 30);
+    const Rect pill({at->x - size.x / 2, at->y - half - 38}, size);
+    canvas.rounded(pill, CLAY, 15);
+    name.draw_in(canvas, pill, ui_kit::rgb(0x12291c));
+}
+
+// Not where it would lie under the panel or a button.
+static void power_ring(const MatchPicture& picture, const MatchView::Throw& throwing, const Rect& panel) {
+    const Camera* camera = picture.screen.camera();
+    if (!camera || !throwing.target) return;
+    const timing_ring::Place at = timing_ring::place(picture.screen, *camera, *throwing.target);
+    if (panel.grown(at.radius).contains(at.centre)) return;
+    for (size_t i = 0; i < picture.faces.buttons.size(); ++i) {
+        const Rect& button = picture.layout.of(MatchButton(i), picture.view).rect;
+        if (picture.faces.buttons[i].shown && button.grown(at.radius).contains(at.centre)) return;
+    }
+    timing_ring::paint_power(picture.canvas, at, throwing.power, "송구 방향");
+}
+
+static void meter(Canvas& canvas, const Rect& bar, double power, bool in_use) {
+    const float filled = bar.size.x * float(clamp(power, 0.0, 1.0));
+    canvas.rounded(bar, white(0.12f), 5);
+    if (filled > 1) canvas.rounded({bar.position, {filled, bar.size.y}}, in_use ? ui_kit::ACCENT : white(0.15f), 5);
+    if (in_use) canvas.rect({bar.position + Vec2(filled - 2, -5), {4, bar.size.y + 10}}, ui_kit::WHITE);
+}
+
+void throw_gauge(const MatchPicture& picture) {
+    const MatchView& view = picture.view;
+    if (!picture.defends() || view.duel || view.phase != MatchPhase::live) return;
+    const bool loading = view.throwing.loading, released = !loading && picture.last_throw.left > 0;
+    if (!loading && !released && !view.has_ball) return;
+    const MatchView::Throw& throwing = released ? picture.last_throw.thrown : view.throwing;
+    const bool in_use = loading || released;
+    const double power = in_use ? throwing.power : 0;
+    const int locked = released ? 0 : throwing.locked_base;
+    const Rect& panel = view.mode == UserMode::catching ? picture.layout.throw_panel_catching : picture.layout.throw_panel;
+    if (locked > 0) lock_tag(picture, throwing);
+    if (in_use) power_ring(picture, throwing, panel);
+
+    constexpr float INSET = 20;
+    const float room = panel.size.x - 2 * INSET;
+    Canvas& canvas = picture.canvas;
+    canvas.rounded(panel, glass(0.92f), 14, white(0.28f), 1);
+    Line title(locked > 0 ? i18n::translated("송구") + " → " + i18n::translated(base_name(locked))
+                          : i18n::translated("송구 힘"),
+               22, ui_kit::bold(), false);
+    title.fit(room - 80).draw(canvas, panel.position + Vec2(INSET, 36), ui_kit::WHITE);
+    Line(format("%.0f%%", power * 100), 25, ui_kit::black(), false)
+        .draw(canvas, panel.position + Vec2(panel.size.x - INSET, 37), ui_kit::ACCENT.lightened(0.25f), Align::end);
+    meter(canvas, {panel.position + Vec2(INSET, 54), {room, 22}}, power, in_use);
+    Line(released     ? "놓은 힘"
+         : loading    ? "놓으면 송구"
+         : locked > 0 ? "베이스 고정됨 · 꾹 눌러 송구"
+                      : "베이스를 바라보면 고정",
+         17)
+        .fit(room)
+        .draw(canvas, panel.position + Vec2(INSET, 111), ui_kit::MUTED);
+}
+
+}  // namespace match_graphics
