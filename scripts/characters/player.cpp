@@ -62,8 +62,7 @@ void Player::ease_from_pose(double seconds) {
     _taken_over.begin(*avatar_skeleton, seconds);
     _arms_taken_over.begin(*fp_arms->skeleton, seconds);
     stable_eye = camera->position();
-    _last_arms = {};
-    _last_feet = {};
+    _last_arms = _last_legs = {};
 }
 
 void Player::clear_input() {
@@ -161,8 +160,7 @@ void Player::frame_step(double dt) {
     home_tag.apply(*avatar_skeleton, _hand_frames, dt);
     _taken_over.apply(*avatar_skeleton, dt);
     _keep_above_ground();
-    _slow_feet(dt);
-    _slow_arms(dt);
+    _slow_limbs(dt);
 
     if (stepped) _update_camera(dt);
     _update_visibility();

@@ -221,15 +221,14 @@ private:
     void _bend(int bone, const Vec3& axis, double angle);
     Feet _feet() const;
     void _plant(const Feet& feet);                                // after the hips have moved
-    // Last, whatever the layers have made of it: no sole and no elbow in the ground, no arm faster than an arm is.
+    // Last, whatever the layers have made of it: no sole and no elbow in the ground, no limb faster than one is.
     void _keep_above_ground();
-    void _slow_arms(double dt);
-    void _slow_feet(double dt);
     struct Bent {
-        Vec3 elbow, hand;
+        Vec3 middle, end;                                         // elbow and hand, knee and foot
     };
-    Sided<std::optional<Bent>> _last_arms;
-    Sided<std::optional<Vec3>> _last_feet;
+    void _slow_limbs(double dt);
+    bool _slow_limb(const Limb& limb, std::optional<Bent>& last, double dt);
+    Sided<std::optional<Bent>> _last_arms, _last_legs;
     void _move_pelvis(const Vec3& by);
     void _sink_hips(double sink, double back_share = 0.55);
     void _place_hand(Side side, const Vec3& target, double weight);

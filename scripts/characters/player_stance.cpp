@@ -49,46 +49,41 @@ void Player::_keep_above_ground() {
     }
 }
 
-void Player::_slow_feet(double dt) {
-    constexpr double FASTEST = 12;  // m/s against the body
+void Player::_slow_limbs(double dt) {
     for (const Side side : BOTH_SIDES) {
-        Transform foot = avatar_skeleton->global_pose(bones.leg[side].end);
-        std::optional<Vec3>& last = _last_feet[side];
-        const Vec3 way = last ? foot.origin - *last : Vec3(0.0f);
-        if (dt > 0 && glm::length(way) > FASTEST * dt) {
-            foot.origin = *last + glm::normalize(way) * float(FASTEST * dt);
-            bone_ik::step(*avatar_skeleton, bones.leg[side], foot, avatar_skeleton->to_local(world_position()).y);
-        }
-        last = _at(bones.leg[side].end);
+        const Limb& leg = bones.leg[side];
+        const Basis shoe = avatar_skeleton->global_pose(leg.end).basis;
+        if (_slow_limb(leg, _last_legs[side], dt)) bone_ik::set_rotation(*avatar_skeleton, leg.end, shoe);
+        const bool throwing = throw_active && side == Side::R;  // only a throw is faster
+        _slow_limb(bones.arm[side], _last_arms[side], throwing ? 0 : dt);
     }
 }
 
-void Player::_slow_arms(double dt) {
-    constexpr double FASTEST = 12;  // m/s; only a throw is faster
+// True: it could not follow.
+bool Player::_slow_limb(const Limb& limb, std::optional<Bent>& last, double dt) {
+    constexpr double FASTEST = 12;  // m/s against the body
     const double most = FASTEST * dt;
     const auto turned = [](const Vec3& from, const Vec3& to, double share) {
         const Vec3 end = normalized_or(to, {0, -1, 0});
         return slerp(normalized_or(from, end), end, share) * glm::length(to);
     };
-    for (const Side side : BOTH_SIDES) {
-        const Limb& arm = bones.arm[side];
-        std::optional<Bent>& last = _last_arms[side];
-        const Vec3 shoulder = _at(arm.upper);
-        const Bent wanted{_at(arm.lower), _at(arm.end)};
-        const auto too_fast = [&](const Bent& now) {
-            return glm::distance(now.elbow, last->elbow) > most || glm::distance(now.hand, last->hand) > most;
-        };
-        if (last && dt > 0 && !(throw_active && side == Side::R) && too_fast(wanted)) {
-            // Upper arm and forearm turn as far as there is time for: the elbow of a folded arm would leap otherwise.
-            Bent now = wanted;
-            for (double share = 0.9; too_fast(now) && share > 0.01; share *= 0.9) {
-                now.elbow = shoulder + turned(last->elbow - shoulder, wanted.elbow - shoulder, share);
-                now.hand = now.elbow + turned(last->hand - now.elbow, wanted.hand - wanted.elbow, share);
-            }
-            bone_ik::solve(*avatar_skeleton, arm, now.hand, now.elbow);
+    const Vec3 root = _at(limb.upper);
+    const Bent wanted{_at(limb.lower), _at(limb.end)};
+    const auto too_fast = [&](const Bent& now) {
+        return glm::distance(now.middle, last->middle) > most || glm::distance(now.end, last->end) > most;
+    };
+    const bool slowed = last && dt > 0 && too_fast(wanted);
+    if (slowed) {
+        // Upper and lower half turn as far as there is time for: the middle of a folded limb would leap otherwise.
+        Bent now = wanted;
+        for (double share = 0.9; too_fast(now) && share > 0.01; share *= 0.9) {
+            now.middle = root + turned(last->middle - root, wanted.middle - root, share);
+            now.end = now.middle + turned(last->end - now.middle, wanted.end - wanted.middle, share);
         }
-        last = Bent{_at(arm.lower), _at(arm.end)};
+        bone_ik::solve(*avatar_skeleton, limb, now.end, now.middle);
     }
+    last = Bent{_at(limb.lower), _at(limb.end)};
+    return slowed;
 }
 
 void Player::_move_pelvis(const Vec3& by) {
