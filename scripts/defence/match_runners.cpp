@@ -27,16 +27,20 @@ void MatchRunners::sync() {
         if (!man.running() || man.base == 0) continue;
         if (runner && _scene.own_runner(man)) {
             if (human_runner_id == id) continue;
-            remove(id);
-            human_runner_id = id;
-            RunnerStats his = stats;
-            his.starting_base = man.base;
-            runner->start(Vec3(BAGS[size_t(man.base)]), 0, his);
-            runner->set_physics_steps(false);  // the match steps him
+            stand_user(man);
         } else if (!ai_runners.contains(id)) {
             spawn(id, Vec3(BAGS[size_t(man.base)])).body->stand_on(man.base);
         }
     }
+}
+
+void MatchRunners::stand_user(const RunnerRecord& man) {
+    remove(man.id);
+    human_runner_id = man.id;
+    RunnerStats his = stats;
+    his.starting_base = man.base;
+    runner->start(Vec3(BAGS[size_t(man.base)]), 0, his);
+    runner->set_physics_steps(false);  // the match steps him
 }
 
 MatchRunners::Computer& MatchRunners::spawn(int id, const Vec3& at) {

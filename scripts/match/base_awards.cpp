@@ -60,6 +60,10 @@ std::vector<int> BaseAwards::_route(const RunnerRecord& man) const {
 void BaseAwards::_send(const RunnerRecord& man, const std::vector<int>& route) {
     MatchRunners& runners = *_match.runners;
     if (man.scored && !runners.where(man.id)) return;  // he is home already
+    if (_match.own_runner(man) && runners.human_runner_id != man.id) {
+        runners.stand_user(man);  // he had come home before the ball went foul
+        _match.take_role(UserMode::running);
+    }
     if (!runners.where(man.id)) runners.spawn(man.id, Vec3(BAGS[size_t(man.start_base)]));
     auto next = route.begin();
     const auto computer = runners.ai_runners.find(man.id);

@@ -17,6 +17,7 @@ constexpr double EYE = 0.05;                               // m that he misjudge
 constexpr double STEAL_AT = 0.65;                          // s of the windup
 constexpr double RUN = 8;                                  // m/s
 constexpr double SURE = 0.5;                               // s that he wants to be there before the ball
+constexpr float LOOKS_AHEAD = 2.5f;                        // m
 constexpr float ON_HIS_WAY = 2;                            // m
 constexpr float SLIDES_FROM = 4.2f, PAST_FIRST = 2.5f;     // m
 constexpr int HOME = 4;
@@ -62,7 +63,10 @@ void ScriptedPlayer::_run(double dt) {
     doing = goal > self->base ? "running on" : "on his base";
     const bool runs_through = goal == 1 && self->base == 0 && _match.phase == MatchPhase::live;
     const Vec3 target = bag(goal) + (runs_through ? glm::normalize(bag(1)) * PAST_FIRST : Vec3(0.0f));
-    _look_at((goal == self->base && self->on_base ? _match.active_ball->world_position() : target) + Vec3(0, 1.2f, 0), dt);
+    const bool stays = goal == self->base && _match.runners->on_bag(self->id, goal);
+    const float left = flat_distance(_place_now(), bag(goal));
+    if (stays) _look_at(_match.active_ball->world_position() + Vec3(0, 0.5f, 0), dt);
+    else if (left > LOOKS_AHEAD) _look_at(target + Vec3(0, 0.3f, 0), dt);
     _walk_to(target, 0.15);
     if (_match.phase != MatchPhase::live) return;
 
@@ -70,9 +74,9 @@ void ScriptedPlayer::_run(double dt) {
     if (controls.can_bat_flip() && _match.phase_age > 2 * _skill.reaction) controls.flip_bat();
     const FieldPlay& defence = _match.field->play;
     const bool contested = defence.throwing && defence.throw_base == goal;
-    const float left = flat_distance(_place_now(), bag(goal));
     if (goal > 1 && goal > self->base && left < SLIDES_FROM && left > 2 && contested) controls.slide_press();
     if (self->on_base) controls.slide_release();
+    if (controls.can_home_control()) controls.begin_home_control();
     if (self->on_base && goal == self->base && controls.can_hold_base()) controls.hold_base();
 }
 
