@@ -47,7 +47,7 @@ void MatchRecorder::advance(double dt) {
 }
 
 void MatchRecorder::show_highlight() {
-    if (!std::exchange(_highlight_due, false)) return;
+    if (!std::exchange(_highlight_due, false) || _match.phase != MatchPhase::between) return;
     const std::string& said = _match.caster->text;
     _replay.open_highlight(said.empty() ? "명장면" : said);
 }
@@ -74,7 +74,19 @@ void MatchRecorder::_take() {
         };
         std::iter_swap(_actors.begin(), std::ranges::min_element(_actors, {}, distance));
     }
-    _replay.take({.time = _match.age, .ball = ball.world_position(), .ball_visible = ball.visible, .actors = _actors});
+    _replay.take({.time = _match.age, .ball = _ball(), .ball_visible = ball.visible, .actors = _actors});
+}
+
+// The user's ball lies in the hands before his eyes. Seen from outside he has it in those of his body.
+Vec3 MatchRecorder::_ball() const {
+    const Vec3 ball = _match.active_ball->world_position();
+    const bool on_foot = _match.mode == UserMode::fielding || _match.mode == UserMode::pitching;
+    if (!on_foot || !_match.field->holds(_match.user_position) || _match.active_ball->live) return ball;
+    const Player& man = _match.stage.walker;
+    const auto own = [&](Side side) { return man.fp_arms->skeleton->world_pose(man.fp_arms->bones.arm[side].end); };
+    const auto distance = [&](Side side) { return glm::distance(own(side).origin, ball); };
+    const Side side = distance(Side::L) < distance(Side::R) ? Side::L : Side::R;
+    return man.avatar_skeleton->world_pose(man.bones.arm[side].end) * (own(side).inverse() * ball);
 }
 
 void MatchRecorder::_find_user() {
@@ -82,11 +94,8 @@ void MatchRecorder::_find_user() {
     const PracticeCatcher& catcher = *_match.stage.catching.body;
     const FpRunner* runner = _match.runners->runner;
     if (_match.mode == UserMode::fielding || _match.mode == UserMode::pitching) {
-        const FpArms& arms = *walker.fp_arms;
-        const Sided<Transform> hands{arms.skeleton->world_pose(arms.bones.arm.left.end),
-                                     arms.skeleton->world_pose(arms.bones.arm.right.end)};
         _actors.push_back({.model = walker.avatar, .skeleton = walker.avatar_skeleton,
-                           .meshes = {walker.upper_meshes, walker.lower_meshes}, .hands = hands});
+                           .meshes = {walker.upper_meshes, walker.lower_meshes}});
     } else if (_match.mode == UserMode::catching) {
         _actors.push_back({.model = catcher.model, .skeleton = catcher.skeleton});
     }

@@ -19,6 +19,7 @@ public:
 
 private:
     void _take();
+    engine::Vec3 _ball() const;
     void _find_user();
     void _find_others();
     void _hold(bool watching);

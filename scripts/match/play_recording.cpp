@@ -76,7 +76,7 @@ void PlayRecording::_take(Frame& frame, const Actor& actor) {
     if (who >= _men_count) return;
     const Man& man = _men[who];
     Body body{.man = who, .place = actor.skeleton->world_transform(), .pose = frame.poses.size(),
-              .rigid = frame.rigids.size(), .hands = actor.hands};
+              .rigid = frame.rigids.size()};
     const std::vector<BonePose>& poses = actor.skeleton->poses();
     frame.poses.insert(frame.poses.end(), poses.begin(), poses.end());
     for (size_t i = 0; i < man.garments.size(); ++i) {

@@ -4,13 +4,11 @@
 // World frame, metres; times are seconds of the match clock.
 #pragma once
 
-#include <optional>
 #include <span>
 #include <string>
 #include <vector>
 
 #include "engine/visual/visual_nodes.h"
-#include "scripts/players/player_bones.h"
 
 class PlayRecording {
 public:
@@ -22,7 +20,6 @@ public:
         const engine::Skeleton* skeleton = nullptr;       // by which he is known again
         // Of which he consists, where the model has copies for his own eye that look the same; none: what others see of it.
         std::array<std::span<engine::MeshInstance* const>, 2> meshes{};
-        std::optional<Sided<engine::Transform>> hands;    // where his own eyes see them, apart from the body's
     };
     struct Moment {
         double time = 0;
@@ -64,7 +61,6 @@ public:
         engine::Transform place;                          // of the skeleton
         uint64_t seen = 0;                                // a bit a garment
         size_t pose = 0, rigid = 0;                       // of the first bone and rigid garment, in the frame's lists
-        std::optional<Sided<engine::Transform>> hands;
     };
     struct Frame {
         double time = 0;

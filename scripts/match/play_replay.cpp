@@ -6,7 +6,6 @@
 #include "engine/visual/view.h"
 #include "scripts/ball/bags.h"
 #include "scripts/ball/baseball.h"
-#include "scripts/characters/bone_ik.h"
 #include "scripts/match/replay_hud.h"
 
 using namespace engine;
@@ -161,7 +160,6 @@ PlayReplay::Ghost PlayReplay::_make_ghost(const Recording::Man& man) {
         if (auto* modifier = dynamic_cast<SkeletonModifier*>(child.get())) skeleton.make<AsDrawn>(child->name, *modifier);
     }
     ghost.skeleton = &skeleton;
-    ghost.bones = PlayerBones(skeleton);
     ghost.pose = skeleton.poses();
 
     for (const Recording::Garment& garment : man.garments) {
@@ -288,11 +286,6 @@ void PlayReplay::_pose(Ghost& ghost, const Seen& from, const Seen& to, double sh
     }
     ghost.skeleton->set_world_transform(interpolate(from.body.place, to.body.place, share));
     ghost.skeleton->set_poses(ghost.pose);
-    if (from.body.hands && to.body.hands) {
-        for (const Side side : BOTH_SIDES) {
-            _put_hand(ghost, side, interpolate((*from.body.hands)[side], (*to.body.hands)[side], share));
-        }
-    }
     size_t rigid = 0;
     for (size_t i = 0; i < ghost.meshes.size(); ++i) {
         MeshInstance& mesh = *ghost.meshes[i];
@@ -303,15 +296,6 @@ void PlayReplay::_pose(Ghost& ghost, const Seen& from, const Seen& to, double sh
         mesh.set_transform(interpolate(a.place, b.place, share));
         mesh.set_shape_weight(0, a.shape);
     }
-}
-
-void PlayReplay::_put_hand(const Ghost& ghost, Side side, const Transform& world) {
-    const Limb& arm = ghost.bones.arm[side];
-    if (!arm.complete()) return;
-    const Transform hand = ghost.skeleton->world_transform().inverse() * world;
-    const Vec3 shoulder = ghost.skeleton->global_pose(arm.upper).origin;
-    bone_ik::solve(*ghost.skeleton, arm, hand.origin, shoulder + Vec3(side == Side::L ? 0.35f : -0.35f, -0.3f, 0.05f));
-    bone_ik::set_rotation(*ghost.skeleton, arm.end, hand.basis);
 }
 
 void PlayReplay::_look(const Recording::Frame& before, const Recording::Frame& after, double share) {

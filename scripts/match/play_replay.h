@@ -52,7 +52,6 @@ private:
     struct Ghost {
         engine::Node3D* root = nullptr;
         engine::Skeleton* skeleton = nullptr;
-        PlayerBones bones;
         std::vector<engine::MeshInstance*> meshes;
         std::vector<engine::BonePose> pose;
     };
@@ -65,7 +64,6 @@ private:
         const PlayRecording::Body& body;
     };
     static void _pose(Ghost& ghost, const Seen& from, const Seen& to, double share);
-    static void _put_hand(const Ghost& ghost, Side side, const engine::Transform& world);
     void _look(const PlayRecording::Frame& before, const PlayRecording::Frame& after, double share);
     ReplayFace _face() const;
     const PlayRecording::Event* _decision() const;

@@ -188,9 +188,10 @@ void UmpireDirector::_match(const Game& game, double dt) {
     // The match sends each verdict; what did not get here is made up for.
     if (match.call_serial != _match_call_serial) match_verdict(match.last_call, match.call_base, match.call_serial);
 
-    std::erase_if(_pending_calls, [](const Call& call) {
+    std::erase_if(_pending_calls, [&](const Call& call) {
+        if (call.skipped && !match.skipping) return true;  // long past
         if (call.official->call_age < NEXT_CALL) return false;
-        call.official->judge(call.label, call.serial);
+        call.official->judge(call.label, call.serial, !call.skipped);
         return true;
     });
 
@@ -221,7 +222,8 @@ void UmpireDirector::match_verdict(const std::string& value, int at, int64_t ser
         {"fair", "페어"},
         {"foul", "파울"},
     };
-    Call call{plate, nullptr, serial};
+    const Game game = _read();
+    Call call{plate, nullptr, serial, game.match && game.match->skipping};
     for (const auto& [known, label] : AT_THE_PLATE) {
         if (value == known) call.label = label;
     }
@@ -232,12 +234,11 @@ void UmpireDirector::match_verdict(const std::string& value, int at, int64_t ser
     if (!call.label) return;
 
     const auto same_official = [&](const Call& other) { return other.official == call.official; };
-    const Game game = _read();
-    if (game.match && game.match->skipping) std::erase_if(_pending_calls, same_official);  // nobody hears them all
+    if (call.skipped) std::erase_if(_pending_calls, same_official);  // nobody hears them all
     if (call.official->call_age < BUSY || std::ranges::any_of(_pending_calls, same_official)) {
         _pending_calls.push_back(call);
     } else {
-        call.official->judge(call.label, serial);
+        call.official->judge(call.label, serial, !call.skipped);
     }
 }
 

@@ -72,6 +72,7 @@ private:
         Umpire* official;
         const char* label;
         int64_t serial;
+        bool skipped;                      // fell while time flew: nobody hears it
     };
     std::array<Umpire*, 4> _officials() const { return {plate, base, third, second}; }
     void _new_play();

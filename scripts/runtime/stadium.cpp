@@ -9,8 +9,8 @@
 #include "scripts/characters/fp_arms.h"
 #include "scripts/fielding/fielder_ai.h"
 #include "scripts/fielding/hud.h"
-#include "scripts/match/bench.h"
 #include "scripts/match/demo_match.h"
+#include "scripts/match/match_officials.h"
 #include "scripts/match/play_replay.h"
 #include "scripts/platform/impact_feel.h"
 #include "scripts/platform/performance_profile.h"
@@ -20,7 +20,6 @@
 #include "scripts/practice/batting.h"
 #include "scripts/practice/catching.h"
 #include "scripts/practice/pitching.h"
-#include "scripts/practice/umpire_director.h"
 #include "scripts/runtime/developer_overlay.h"
 #include "scripts/runtime/field_presence.h"
 #include "scripts/runtime/loading_screen.h"
@@ -58,23 +57,6 @@ std::string Stadium::_chosen_park() {
     return park;
 }
 
-// What the umpires watch.
-static UmpireDirector::Game read_game(const Stadium& root) {
-    UmpireDirector::Game game{.ready = root.runtime_ready};
-    const DemoMatch* match = root.demo_match;
-    if (!match || !match->active) return game;
-    using Stage = UmpireDirector::Stage;
-    const bool thrown = root.batting->pitch.launched;
-    const Stage stage = match->phase == MatchPhase::live    ? Stage::play
-                        : match->phase != MatchPhase::pitch ? Stage::rest
-                        : thrown                            ? Stage::pitch
-                                                            : Stage::windup;
-    const Call& call = match->last_call;
-    game.match = {.stage = stage, .frozen = match->frozen, .skipping = match->bench->skipping,
-                  .last_call = std::string(verdict_name(call.verdict)), .call_base = call.base, .call_serial = call.serial};
-    return game;
-}
-
 // The order is the components' own: who is made later may count on those before him.
 Task<void> Stadium::_create() {
     co_await _loading_step(0.31);
@@ -97,7 +79,9 @@ Task<void> Stadium::_create() {
     quality->chosen.connect(*this, [this] { _follow_quality(); });
     add(std::move(quality));
     officials = &add(std::make_unique<UmpireDirector>());
-    officials->setup(*walker, *fungo, [this] { return read_game(*this); });
+    officials->setup(*walker, *fungo, [this] {
+        return UmpireDirector::Game{.ready = runtime_ready, .match = match_officials::seen(demo_match)};
+    });
     stadium_audio = &make<StadiumAudio>("StadiumAudio");
     stadium_audio->setup(read_stadium(*this));
     code_overlay = &make<CanvasLayer>("CodeOverlay", 6).add(std::make_unique<DeveloperOverlay>());
@@ -185,9 +169,9 @@ void Stadium::_make_match() {
                                                              .audio = stadium_audio,
                                                              .impact_feel = impact_feel,
                                                              .officials = officials}));
+    match_officials::listen(*officials, *demo_match);
     demo_match->verdict_called.connect(*this, [this](const Call& call) {
         const std::string verdict(verdict_name(call.verdict));
-        officials->match_verdict(verdict, call.base, call.serial);
         stadium_audio->verdict(verdict, call.base, call.serial);
     });
     demo_match->match_finished.connect(*this, [this](const MatchSummary& summary) { _match_finished(summary); });

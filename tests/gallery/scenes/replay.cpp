@@ -1,5 +1,6 @@
 // The last play shown again, in the middle of a match: its three views, on three shapes of screen.
 #include "gallery/strip.h"
+#include "engine/ui/control.h"
 #include "scripts/ballpark/ballpark.h"
 #include "scripts/match/play_replay.h"
 #include "scripts/match/scripted_player.h"
@@ -27,20 +28,24 @@ const PlayRecording::Event* out_at_first(const PlayRecording& play) {
 }
 
 // Until the user, at short, has thrown somebody out.
-const PlayRecording::Event& play_grounder(DemoMatch& match, int64_t seed) {
-    match.seed = seed;
-    match.start_match("SS");
-    ScriptedPlayer user(match, seed, {});
+const PlayRecording::Event& play_grounder(DemoMatch& match) {
     const PlayRecording& last = match.stage.replay.last();
-    int thrower = -1;
-    while (match.phase != MatchPhase::finished) {
-        user.step(DT);
-        match.advance(DT);
-        if (match.phase == MatchPhase::live) thrower = match.field->play.last_thrower;
-        if (match.phase == MatchPhase::between && thrower == match.user_position && !match.user_team_bats() && out_at_first(last)) break;
+    for (match.seed = 1;; match.seed = match.seed.value_or(0) + 1) {
+        const int64_t seed = *match.seed;
+        match.start_match("SS");
+        ScriptedPlayer user(match, seed, {});
+        bool threw = false;
+        while (match.phase != MatchPhase::finished) {
+            user.step(DT);
+            match.advance(DT);
+            if (match.phase == MatchPhase::ready) threw = false;
+            threw |= match.phase == MatchPhase::live && match.field->play.last_thrower == match.user_position;
+            if (match.phase != MatchPhase::between || !threw || match.user_team_bats() || !out_at_first(last)) continue;
+            match.toggle_pause();
+            return *out_at_first(last);
+        }
+        match.seed = seed;
     }
-    match.toggle_pause();
-    return *out_at_first(last);
 }
 
 }  // namespace
@@ -53,7 +58,7 @@ SCENE(replay) {
     BareMatch bare(&stage.view);
     DemoMatch& match = bare.match();
     PlayReplay& replay = match.stage.replay;
-    const double decided = play_grounder(match, 1).time;
+    const double decided = play_grounder(match).time;
     replay.open();
     for (const IVec2& pixels : {IVec2(1600, 900), IVec2(2400, 1080), IVec2(1600, 1200)}) {
         shape_view(stage, pixels);
@@ -74,6 +79,28 @@ SCENE(replay) {
 }
 
 // From ball off the bat to the end of the play, from the side on which it was decided.
+SCENE(replay_user) {
+    stage.afternoon();
+    stage.put(shapes::flat_quad(160, 160), Color::hex("#a8714c"), {0, 0, 0});
+    BareMatch bare(&stage.view);
+    PlayReplay& replay = bare.match().stage.replay;
+    Sheet sheet{.stage = stage, .size = {320, 400}, .columns = 10};
+    play_grounder(bare.match());
+    replay.open();
+    replay.next_view();
+    replay.next_view();
+    for (int i = 0; i < 40; ++i) {
+        replay.move_to(i / 40.0);
+        const Transform eye = replay.camera->world_transform();
+        const Vec3 man = eye.origin - eye.basis[2] * 4.6f;
+        stage.look(Vec3(man.x, 1.4f, man.z) - eye.basis[0] * 2.0f - Vec3(eye.basis[2].x, 0, eye.basis[2].z) * 3.0f,
+                   Vec3(man.x, 0.95f, man.z), 38);
+        replay.find_first<Control>("ReplayHud")->set_visible(false);
+        sheet.add();
+    }
+    sheet.save();
+}
+
 SCENE(replay_strip) {
     Ballpark& park = stage.view.make<Ballpark>("Park");
     park._build_field("classic");
@@ -81,7 +108,7 @@ SCENE(replay_strip) {
     BareMatch bare(&stage.view);
     PlayReplay& replay = bare.match().stage.replay;
     Sheet sheet{.stage = stage, .size = {480, 270}, .columns = 5};
-    play_grounder(bare.match(), 1);
+    play_grounder(bare.match());
     replay.open();
     for (int view = 0; view < 3; ++view, replay.next_view()) {
         for (int i = 0; i < 10; ++i) {

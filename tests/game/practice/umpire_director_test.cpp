@@ -81,10 +81,10 @@ TEST_F(Officials, CatchUpWithAMissedVerdictButNotWithTheLastMatch) {
     game.match->skipping = true;
     for (int pitch = 0; pitch < 9; ++pitch) call(pitch % 2 ? "ball" : "strike", 0);
     game.match->skipping = false;
-    run(0.7);
-    EXPECT_EQ(director->plate->last_event, 50);
-    run(0.7);
-    EXPECT_GT(director->plate->call_age, 0.7);  // and none of those between
+    run(1.4);
+    EXPECT_EQ(director->plate->last_event, 41);  // what fell while time flew is over
+    call("ball", 0);
+    EXPECT_EQ(director->plate->last_event, 51);
 }
 
 TEST_F(Officials, CallAPracticePitchOnceAndStandStillWhenFrozen) {

@@ -1,0 +1,29 @@
+#include "scripts/match/match_officials.h"
+
+#include "scripts/match/bench.h"
+#include "scripts/match/demo_match.h"
+#include "scripts/practice/batting.h"
+
+namespace match_officials {
+
+void listen(UmpireDirector& officials, DemoMatch& match) {
+    match.verdict_called.connect(officials, [&officials](const Call& call) {
+        officials.match_verdict(std::string(verdict_name(call.verdict)), call.base, call.serial);
+    });
+}
+
+std::optional<UmpireDirector::Match> seen(const DemoMatch* match) {
+    if (!match || !match->active) return {};
+    using Stage = UmpireDirector::Stage;
+    const bool thrown = match->stage.batting.pitch.launched;
+    const Stage stage = match->phase == MatchPhase::live    ? Stage::play
+                        : match->phase != MatchPhase::pitch ? Stage::rest
+                        : thrown                            ? Stage::pitch
+                                                            : Stage::windup;
+    const Call& call = match->last_call;
+    return UmpireDirector::Match{.stage = stage, .frozen = match->frozen, .skipping = match->bench->skipping,
+                                 .last_call = std::string(verdict_name(call.verdict)), .call_base = call.base,
+                                 .call_serial = call.serial};
+}
+
+}  // namespace match_officials
