@@ -198,6 +198,7 @@ std::shared_ptr<const ShapedText> Font::shape(std::string_view text) const {
     };
     static const Buffer buffer(hb_buffer_create());
     auto shaped = std::make_shared<ShapedText>();
+    shaped->text = text;
     shaped->characters = uint32_t(characters.size());
     float pen = 0;
     for (size_t first = 0; first < characters.size();) {

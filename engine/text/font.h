@@ -25,6 +25,7 @@ struct ShapedText {
         uint32_t character;  // first of the text's characters that it shows
     };
     std::vector<Glyph> glyphs;
+    std::string text;        // that it shows
     float width = 0;
     uint32_t characters = 0;
     // Pen position before the given character (0..characters), and the character whose gap lies nearest to x.

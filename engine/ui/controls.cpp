@@ -430,7 +430,7 @@ void ConfirmDialog::draw(Canvas& canvas) { canvas.box(box(), whole(canvas)); }
 void ConfirmDialog::on_resized() {
     const Rect room = within({Vec2(0.0f), size()}, box().margins);
     const float line = font().line_height(font_size()), gap = 10;
-    const float buttons = std::max(line * 1.4f, 40.0f);
+    const float buttons = std::max(line * 1.4f, 48.0f);
     const Vec2 at = room.position;
     _title->set_rect({at, {room.size.x, line}});
     _text->set_rect({at + Vec2(0, line + gap * 0.5f), {room.size.x, room.size.y - line - buttons - gap * 1.5f}});

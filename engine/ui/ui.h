@@ -40,6 +40,16 @@ public:
     // What a view shows of its controls; the renderer calls it through View::draw_canvas.
     void draw(View& view, CanvasList& list);
 
+    // The same as forms and texts, in drawing order: for who checks a picture without looking at it.
+    struct Seen {
+        Control* control;
+        const Drawing* drawing;          // in the control's units; until it draws again
+        Vec2 origin{0.0f}, scale{1.0f};  // view units
+        float opacity = 1;
+        std::optional<Rect> clip;        // view units
+    };
+    std::vector<Seen> seen(View& view);
+
 private:
     friend class Control;
     struct Shown {   // a control with its final place
@@ -56,6 +66,7 @@ private:
     };
     class Writer;
 
+    std::vector<Shown> renew(View& view);             // each has its drawing
     void add_root(Control& control);                  // one that no other control holds
     // In drawing order. view: whose; none: the window's.
     std::vector<Shown> collect(const View* view) const;

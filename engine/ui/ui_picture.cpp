@@ -249,30 +249,47 @@ private:
     int _page = -1;  // that the open batch is bound to
 };
 
-void Ui::draw(View& view, CanvasList& list) {
+static float pixels_a_unit(const View& view) { return float(view.size.x) / std::max(1.0f, view.view_units().x); }
+
+std::vector<Ui::Shown> Ui::renew(View& view) {
     if (in_window(&view)) drop_hidden();
     for (const Handle<Control>& root : std::vector(_roots)) {
         if (root && root->_anchor && root->tree() && View::of(*root) == &view) root->follow_anchor();
     }
-    _glyphs.begin_picture();
-    const float unit = float(view.size.x) / std::max(1.0f, view.view_units().x);
-    Writer writer(list, _glyphs, unit);
+    const float unit = pixels_a_unit(view);
     const uint32_t language = translation::version();
-    for (const Shown& shown : collect(&view)) {
+    std::vector<Shown> all = collect(&view);
+    std::erase_if(all, [unit](const Shown& shown) {
+        return unit * std::min(shown.scale.x, shown.scale.y) <= 0 || shown.tint.a <= 0;
+    });
+    for (const Shown& shown : all) {
         Control& control = *shown.control;
         const float pixels = unit * std::min(shown.scale.x, shown.scale.y);
-        if (pixels <= 0 || shown.tint.a <= 0) continue;
-        if (control._redraw || control._drawn_at != pixels || control._drawn_language != language) {
-            control._drawing.clear();
-            control._redraw = false;
-            control._drawn_at = pixels;
-            control._drawn_language = language;
-            Canvas canvas(control._drawing, control._rect.size, pixels);
-            control.draw(canvas);
-        }
-        writer.add(shown);
+        if (!control._redraw && control._drawn_at == pixels && control._drawn_language == language) continue;
+        control._drawing.clear();
+        control._redraw = false;
+        control._drawn_at = pixels;
+        control._drawn_language = language;
+        Canvas canvas(control._drawing, control._rect.size, pixels);
+        control.draw(canvas);
     }
+    return all;
+}
+
+void Ui::draw(View& view, CanvasList& list) {
+    const std::vector<Shown> all = renew(view);
+    _glyphs.begin_picture();
+    Writer writer(list, _glyphs, pixels_a_unit(view));
+    for (const Shown& shown : all) writer.add(shown);
     _glyphs.end_picture();
+}
+
+std::vector<Ui::Seen> Ui::seen(View& view) {
+    std::vector<Seen> all;
+    for (const Shown& shown : renew(view)) {
+        all.push_back({shown.control, &shown.control->_drawing, shown.origin, shown.scale, shown.tint.a, shown.clip});
+    }
+    return all;
 }
 
 }  // namespace engine

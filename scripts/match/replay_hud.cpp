@@ -44,10 +44,10 @@ void ReplayHud::place_all() {
     _caption->set_rect({0, 34, room.x, 92});
     _hint->set_rect({0, 124, room.x, 48});
 
-    constexpr float WIDE = 212, HIGH = 68, GAP = 16, EDGE = 30, THUMB = 36;
+    constexpr float WIDE = 212, HIGH = 68, GAP = 16, EDGE = 30, THUMB = 48;
     const float row = 5 * WIDE + 4 * GAP, top = room.y - EDGE - HIGH;
     float x = (room.x - row) / 2;
-    _bar->set_rect({x, top - 24 - THUMB, row, THUMB});
+    _bar->set_rect({x, top - 18 - THUMB, row, THUMB});
     for (Button* button : {_view, _restart, _play, _speed, _close}) {
         button->set_rect({x, top, WIDE, HIGH});
         x += WIDE + GAP;
