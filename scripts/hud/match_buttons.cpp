@@ -179,10 +179,11 @@ MatchFaces match_faces(const MatchView& now, std::string_view quality) {
     show(jump_catch, now.can_jump, !now.jumping);
     show(bare_hand, now.can_barehand);
     show(glove_toss, now.can_toss);
-    show(call_time, now.can_call_time);
+    const bool may_end = now.mode == fielding && now.can_call_time;
+    show(call_time, may_end);
 
     const bool fields = now.mode == fielding || now.mode == catching, duel = now.duel && now.mode == catching;
-    show(ask_for_ball, fields && !duel && !now.can_call_time, now.request == MatchView::Request::possible,
+    show(ask_for_ball, fields && !duel && !may_end, now.request == MatchView::Request::possible,
          asked ? "요청 중" : "");
     const char* release = now.mode == catching ? (now.steal ? "도루\n저지" : "") : now.throwing.loading ? "놓기" : "";
     show(throw_ball, fields && now.has_ball && !duel, now.throwing.possible || now.throwing.loading, release);

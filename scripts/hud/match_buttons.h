@@ -9,6 +9,7 @@
 #include "scripts/platform/play_controls.h"
 
 class DemoMatch;
+class MatchControls;
 
 enum class MatchButton : uint8_t {
     pause_match, resume_match, watch_replay, leave_match, next_quality, fast_forward,

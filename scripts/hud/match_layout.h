@@ -20,6 +20,7 @@ struct MatchLayout {
     const Place& of(MatchButton button, const MatchView& view) const;  // now
 
     engine::Rect score, pause_panel, on_base, pitcher_card, mitt, throw_panel, throw_panel_catching, status;
+    engine::Vec2 call_card{28, 176};                  // its corner
 
     // size: of the screen. pixel: units a window pixel, for what must stay legible and be hit by a thumb.
     static MatchLayout make(const engine::Vec2& size, float pixel, const ControlPreferences& preferences);

@@ -10,6 +10,7 @@
 #include "scripts/platform/control_preferences.h"
 
 using namespace engine;
+using Button = PlayerHands::Button;
 
 namespace {
 
@@ -26,15 +27,16 @@ Vec3 bag(int base) { return Vec3(BAGS[size_t(base)]); }
 
 }  // namespace
 
-ScriptedPlayer::ScriptedPlayer(DemoMatch& match, int64_t seed, const Skill& skill)
-    : _match(match), _skill(skill), _random(uint64_t(seed)) {}
+ScriptedPlayer::ScriptedPlayer(DemoMatch& match, int64_t seed, const Skill& skill, std::unique_ptr<PlayerHands> hands)
+    : _match(match), _hands(hands ? std::move(hands) : std::make_unique<PlayerHands>(match)), _skill(skill),
+      _random(uint64_t(seed)) {}
 
 void ScriptedPlayer::step(double dt) {
     const bool live = _match.phase == MatchPhase::live;
     if (live && !_in_play) _begin_play();
     if (!live && _in_play) {
         _glove(false);
-        _match.controls->throw_cancel();
+        _hands->let_go(Button::throw_ball, true);
     }
     _in_play = live;
     switch (_match.mode) {
@@ -133,13 +135,13 @@ void ScriptedPlayer::_stretch_for(const Vec3& ball) {
     if (aside < 1.1 && height > EASY_HEIGHT && height < (leap == JUMP ? 3.0 : 3.9) && std::abs(time - leap) < 0.03) {
         _intent.dived = true;
         doing = "jumping";
-        _match.controls->catch_press("CatchJump");
+        _hands->press(Button::jump_catch);
     } else if (aside > 1.3 && aside < 2.8 && height < 1.4 && std::abs(time - DIVE) < 0.05) {
         _intent.dived = true;
         doing = "diving";
         const Basis& eye = _match.fielder->camera()->world_transform().basis;
         const Vec3 way = normalized_or(flat(passes - self), Vec3(0.0f));
-        _match.controls->dive({glm::dot(way, eye[0]), glm::dot(way, normalized_or(flat(eye[2]), {0, 0, 1}))});
+        _hands->dive({glm::dot(way, eye[0]), glm::dot(way, normalized_or(flat(eye[2]), {0, 0, 1}))});
     }
 }
 
@@ -181,7 +183,7 @@ void ScriptedPlayer::_hold_ball(double dt) {
     if (controls.throwing.committed) return _walk_to(_place_now());
     if (choice.base > 0 && choice.receiver == _match.user_position) {
         doing = "running to the base";
-        controls.throw_cancel();
+        _hands->let_go(Button::throw_ball, true);
         const auto runner = choice.forced || choice.appeal ? std::nullopt : _match.runners->where(choice.runner);
         const Vec3 goal = runner ? runner->position : bag(choice.base);
         _look_at(goal + Vec3(0, 1, 0), dt);
@@ -191,7 +193,7 @@ void ScriptedPlayer::_hold_ball(double dt) {
     if (_intent.base > 0) return _throw(dt);
     doing = "holding the ball";
     _walk_to(_place_now());
-    if (controls.can_call_time()) controls.call_time();
+    if (controls.can_call_time()) _hands->press(Button::call_time);
 }
 
 void ScriptedPlayer::_throw(double dt) {
@@ -200,11 +202,11 @@ void ScriptedPlayer::_throw(double dt) {
     const Vec3 goal = bag(_intent.base) + Vec3(0.1f, 1.32f, -0.25f);
     _walk_to(_place_now());
     const bool aims = _look_at(goal, dt);
-    if (!controls.throwing.throw_holding) return controls.throw_begin();
+    if (!controls.throwing.throw_holding) return void(_hands->press(Button::throw_ball));
     const double far = flat_distance(_place_now(), goal);
     const double power = clamp((far - 5) / 25, 0.1, 1.0);
     const bool shown = controls.throwing.aim_state().base == _intent.base;  // it takes a moment to follow his look
-    if (aims && shown && controls.throwing.throw_power >= power) controls.throw_release();
+    if (aims && shown && controls.throwing.throw_power >= power) _hands->let_go(Button::throw_ball);
 }
 
 // Between the plays he goes back to his place and looks home.
@@ -224,9 +226,9 @@ Vec3 ScriptedPlayer::_place() const { return _match.field->actors[size_t(_match.
 
 void ScriptedPlayer::_glove(bool up, bool high) {
     if (up == _intent.glove_up) return;
-    _intent.glove_up = up;
-    if (up) _match.controls->catch_press(high ? "CatchJump" : "Catch");
-    else _match.controls->catch_release();
+    const Button button = high ? Button::jump_catch : Button::catch_ball;
+    if (!up) _hands->let_go(button);
+    _intent.glove_up = up && _hands->press(button);
 }
 
 bool ScriptedPlayer::_look_at(const Vec3& point, double dt) {
@@ -237,16 +239,16 @@ bool ScriptedPlayer::_look_at(const Vec3& point, double dt) {
     const double up = clamp(double(height(way)), -1.0, 1.2) - height(look) + _intent.miss.y;
     const double most = _skill.turn * dt;
     const double scale = PIXEL * _match.stage.preferences.values.sensitivity;
-    _match.controls->drag_look(Vec2(-clamp(aside, -most, most), -clamp(up, -most, most)) / float(scale));
+    _hands->look(Vec2(-clamp(aside, -most, most), -clamp(up, -most, most)) / float(scale));
     return std::abs(aside) < 0.05 && std::abs(up) < 0.1;
 }
 
 void ScriptedPlayer::_walk_to(const Vec3& point, double within) {
     const Vec3 way = flat(point - _place_now());
     const float distance = glm::length(way);
-    if (distance <= within) return _match.controls->set_move(Vec2(0.0f));
+    if (distance <= within) return _hands->walk(Vec2(0.0f));
     const Basis& eye = _match.role()->camera()->world_transform().basis;
     const Vec3 right = normalized_or(flat(eye[0]), {1, 0, 0}), back(-right.z, 0, right.x);
     const Vec3 stick = way / distance * clamp(distance / 0.5f, 0.35f, 1.0f);
-    _match.controls->set_move({glm::dot(stick, right), glm::dot(stick, back)});
+    _hands->walk({glm::dot(stick, right), glm::dot(stick, back)});
 }

@@ -9,6 +9,7 @@
 #include "scripts/practice/batting.h"
 
 using namespace engine;
+using Button = PlayerHands::Button;
 
 namespace {
 
@@ -21,6 +22,7 @@ constexpr float LOOKS_AHEAD = 2.5f;                        // m
 constexpr float ON_HIS_WAY = 2;                            // m
 constexpr float SLIDES_FROM = 4.2f, PAST_FIRST = 2.5f;     // m
 constexpr int HOME = 4;
+constexpr Vec2 TO_THE_PLATE{0.65f, 0.8f};                  // of a sliding runner's hand
 
 Vec3 bag(int base) { return Vec3(BAGS[size_t(base)]); }
 float flat_distance(const Vec3& a, const Vec3& b) { return std::hypot(a.x - b.x, a.z - b.z); }
@@ -34,8 +36,8 @@ void ScriptedPlayer::_bat(double dt) {
     if (_match.phase == MatchPhase::ready) {
         if (_at_bat.pitch == _match.pitch.started_at) return;
         _at_bat = {.pitch = _match.pitch.started_at};
-        if (_random.uniform() < GUESSES) rig.set_guess_kind(int(_random.integer(0, int64_t(pitch_physics::TYPES.size()) - 1)));
-        if (_random.uniform() < BUNTS) rig.bunt();
+        if (_random.uniform() < GUESSES) _hands->guess(int(_random.integer(0, int64_t(pitch_physics::TYPES.size()) - 1)));
+        if (_random.uniform() < BUNTS) _hands->press(Button::bunt);
         return;
     }
     if (!rig.pitch.launched || !rig.can_swing()) return;
@@ -46,7 +48,7 @@ void ScriptedPlayer::_bat(double dt) {
         const double lead = (BattingSwing::CONTACT - BattingSwing::LOAD) / rig.stroke.nominal_rate();
         _at_bat.swing_at = swings ? rig.pitch.arrival_clock - lead + _random.normal(0, _skill.timing_error) : INFINITY;
     }
-    if (rig.clock >= _at_bat.swing_at) rig.swing();
+    if (rig.clock >= _at_bat.swing_at) _hands->press(Button::swing);
 }
 
 void ScriptedPlayer::_run(double dt) {
@@ -71,13 +73,13 @@ void ScriptedPlayer::_run(double dt) {
     if (_match.phase != MatchPhase::live) return;
 
     MatchControls& controls = *_match.controls;
-    if (controls.can_bat_flip() && _match.phase_age > 2 * _skill.reaction) controls.flip_bat();
+    if (controls.can_bat_flip() && _match.phase_age > 2 * _skill.reaction) _hands->press(Button::flip_bat);
     const FieldPlay& defence = _match.field->play;
     const bool contested = defence.throwing && defence.throw_base == goal;
-    if (goal > 1 && goal > self->base && left < SLIDES_FROM && left > 2 && contested) controls.slide_press();
-    if (self->on_base) controls.slide_release();
-    if (controls.can_home_control()) controls.begin_home_control();
-    if (self->on_base && goal == self->base && controls.can_hold_base()) controls.hold_base();
+    if (goal > 1 && goal > self->base && left < SLIDES_FROM && left > 2 && contested) _hands->press(Button::slide);
+    if (self->on_base) _hands->let_go(Button::slide);
+    if (controls.can_home_control()) _hands->reach_home(TO_THE_PLATE);
+    if (self->on_base && goal == self->base && controls.can_hold_base()) _hands->press(Button::hold_base);
 }
 
 // Where he wants to be; his own base when he is content.

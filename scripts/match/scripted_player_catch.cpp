@@ -6,6 +6,7 @@
 #include "scripts/match/scripted_player.h"
 
 using namespace engine;
+using Button = PlayerHands::Button;
 
 namespace {
 
@@ -19,22 +20,27 @@ constexpr double TAGS_FROM = 2.2;       // m between him and a runner
 
 void ScriptedPlayer::_catch(double dt) {
     if (_match.phase == MatchPhase::pitch) return _receive(dt);
-    _match.controls->block(false);
+    _block(false);
     _pitch_seen = -1;
     if (!_in_play) {
         doing = "squatting";
         _look_at({0, 1.2f, -18.4f}, dt);
         _lead_mitt({0, 0.72f}, dt);
-        return _match.controls->set_move(Vec2(0.0f));
+        return _hands->walk(Vec2(0.0f));
     }
     if (_match.field->holds(CatcherRole::SLOT) && _tag_at_home()) return;
     _field(dt);
-    if (_intent.meeting) _match.controls->recover();  // as soon as he can get it
+    if (_intent.meeting) _hands->press(Button::pick_up_ball);  // as soon as he can get it
+}
+
+void ScriptedPlayer::_block(bool down) {
+    if (down) _hands->press(Button::block);
+    else _hands->let_go(Button::block);
 }
 
 void ScriptedPlayer::_lead_mitt(const Vec2& to, double dt) {
     const Vec2 way = limit_length(to - _match.catcher->rig.aim, HAND * dt);
-    _match.controls->drag_mitt(Vec2(way.x, -way.y) / float(DRAGGED));
+    _hands->push_mitt(Vec2(way.x, -way.y) / float(DRAGGED));
 }
 
 void ScriptedPlayer::_receive(double dt) {
@@ -48,7 +54,7 @@ void ScriptedPlayer::_receive(double dt) {
     if (_match.age - _pitch_seen < _skill.reaction) return;
     const Vec3 self = _place_now();
     const DVec3 point = pitch_physics::crossing_state(ball.state, self.z - MITT_AHEAD).point;
-    _match.controls->block(point.y < DIRT);
+    _block(point.y < DIRT);
     _lead_mitt(Vec2(float(point.x) - self.x, float(point.y)) + _intent.miss, dt);
 }
 
@@ -60,17 +66,14 @@ bool ScriptedPlayer::_tag_at_home() {
     const Vec3 self = _place_now();
     const Vec3 way = runner ? runner->position - self : Vec3(INFINITY);
     if (!controls.can_home_control() || std::hypot(way.x, way.z) > TAGS_FROM) {
-        controls.end_home_control();
+        _hands->reach_home({});
         return false;
     }
     doing = "tagging at home";
     const Basis& eye = _match.role()->camera()->world_transform().basis;
     const Vec3 ahead = normalized_or({-eye[2].x, 0, -eye[2].z}, {0, 0, -1});
     const float aside = glm::dot(way, eye[0]) / 0.7f, far = (glm::dot(way, ahead) - 0.28f) / 0.67f;
-    const Vec2 now = controls.home_control;
-    controls.begin_home_control();
-    controls.home_control = now;
-    controls.drag_home_control({110 * (aside - now.x), -140 * (far - now.y)});
-    controls.set_move(Vec2(0.0f));
+    _hands->reach_home(Vec2(aside, far));
+    _hands->walk(Vec2(0.0f));
     return true;
 }

@@ -7,6 +7,7 @@
 #include "scripts/profile/demo_profile.h"
 
 using namespace engine;
+using Button = PlayerHands::Button;
 
 namespace {
 
@@ -20,9 +21,9 @@ void ScriptedPlayer::_pitch() {
     doing = "pitching";
     MatchControls& controls = *_match.controls;
     const Pitching& rig = _match.stage.pitching;
-    controls.set_move(Vec2(0.0f));
+    _hands->walk(Vec2(0.0f));
     if (_match.phase == MatchPhase::pitch) {
-        if (rig.phase == Pitching::Phase::windup && rig.clock >= _release_at) controls.pitch_release();
+        if (rig.phase == Pitching::Phase::windup && rig.clock >= _release_at) _hands->let_go(Button::pitch);
         return;
     }
     if (_match.phase != MatchPhase::ready || _match.phase_age < _match.plate.ready_delay) {
@@ -31,16 +32,18 @@ void ScriptedPlayer::_pitch() {
     }
     if (_match.age < _pitch_at) return;
     const int base = int(_random.integer(1, 3));
-    if (controls.can_pickoff(base) && _random.uniform() < THROWS_OVER) return controls.pickoff(base);
+    if (controls.can_pickoff(base) && _random.uniform() < THROWS_OVER) {
+        return void(_hands->press(Button(int(Button::pick_off_first) + base - 1)));
+    }
     _release_at = Pitching::RELEASE + _random.normal(0, _skill.timing_error);
-    controls.pitch_begin();
+    _hands->press(Button::pitch);
 }
 
 // As a catcher who leads: low and away from the middle, and never the same for long.
 void ScriptedPlayer::_call_pitch() {
     if (!_match.pitchcom->open() || _match.pitchcom->signs.confirmed || _match.phase_age < _skill.reaction) return;
     const std::vector<int> kinds = _match.stage.profile.available_pitch_types();
-    _match.controls->call_kind(kinds[size_t(_random.integer(0, int64_t(kinds.size()) - 1))]);
-    _match.controls->call_course({_random.range(-0.3, 0.3), _random.range(0.5, 1.1)});
-    _match.controls->send_call();
+    const int kind = kinds[size_t(_random.integer(0, int64_t(kinds.size()) - 1))];
+    const double aside = _random.range(-0.3, 0.3), height = _random.range(0.5, 1.1);
+    _hands->call_pitch(kind, {aside, height});
 }

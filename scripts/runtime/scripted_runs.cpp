@@ -179,7 +179,7 @@ bool wanted() {
     const CommandLine& line = command_line();
     for (const std::string& argument : line.game) {
         if (argument.starts_with("--capture-dir=") || argument.starts_with("--fungo-") ||
-            argument.starts_with("--demo") || argument == "--smoke" || argument == "--catch-probe") {
+            argument.starts_with("--demo") || argument.starts_with("--match=") || argument == "--smoke" || argument == "--catch-probe") {
             return true;
         }
     }
@@ -195,6 +195,10 @@ Task<void> run(Stadium& stadium) {
         }
         if (argument.starts_with("--fungo-test=")) {
             co_await fungo_test(stadium, std::atoi(value(argument).c_str()));
+            co_return;
+        }
+        if (argument.starts_with("--match=")) {
+            co_await match(stadium, value(argument));
             co_return;
         }
         if (argument.starts_with("--demo-capture=")) {

@@ -6,6 +6,9 @@
 //   --catch-probe         the paths of the coach's bat and of the glove in each catch
 //   --demo-capture=FOLDER pictures of whole plays. --demo-plan=KINDS, --demo-seed=NUMBER; ball numbers for --demo-third= (seen
 //                         from outside) and --demo-coach= (with the coach's swing); --fast-capture draws at once
+//   --match=POSITION      a match begins at once, with the player as P, C, 1B, 2B, 3B, SS, LF, CF or RF. With --hands=touch
+//                         or --hands=keys it is played through the screen, and ends the run; --match-pictures=FOLDER
+//                         keeps what was seen in each role; --match-seed=NUMBER
 // The exit code is 1 where a check fails or a picture cannot be saved.
 #pragma once
 
@@ -39,5 +42,8 @@ private:
 engine::Task<void> fungo_test(Stadium& stadium, int count);
 engine::Task<void> catch_probe(Stadium& stadium);
 engine::Task<void> demo_capture(Stadium& stadium, std::filesystem::path folder);
+
+// --- match_runs.cpp
+engine::Task<void> match(Stadium& stadium, std::string position);
 
 }  // namespace scripted_runs

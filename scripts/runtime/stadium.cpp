@@ -9,6 +9,7 @@
 #include "scripts/characters/fp_arms.h"
 #include "scripts/fielding/fielder_ai.h"
 #include "scripts/fielding/hud.h"
+#include "scripts/hud/match_hud.h"
 #include "scripts/match/demo_match.h"
 #include "scripts/match/match_officials.h"
 #include "scripts/match/play_replay.h"
@@ -18,6 +19,7 @@
 #include "scripts/platform/stadium_audio.h"
 #include "scripts/platform/ui_kit.h"
 #include "scripts/practice/batting.h"
+#include "scripts/practice/batting_hud.h"
 #include "scripts/practice/catching.h"
 #include "scripts/practice/pitching.h"
 #include "scripts/runtime/developer_overlay.h"
@@ -27,6 +29,8 @@
 #include "scripts/runtime/scripted_runs.h"
 
 using namespace engine;
+
+static constexpr double RESULT_STANDS = 6;  // s
 
 void Stadium::on_enter_tree() {
     set_input(true);
@@ -175,10 +179,46 @@ void Stadium::_make_match() {
         stadium_audio->verdict(verdict, call.base, call.serial);
     });
     demo_match->match_finished.connect(*this, [this](const MatchSummary& summary) { _match_finished(summary); });
+    demo_match->exit_requested.connect(*this, [this] { _show_free_roam(true); });
+    _make_match_screen();
+}
+
+void Stadium::_make_match_screen() {
+    auto& layer = make<CanvasLayer>("MatchScreen", 7);
+    match_hud = &layer.add(std::make_unique<MatchHud>(demo_match, control_preferences, performance_profile));
+    batting_hud = &layer.add(std::make_unique<BattingHud>(*batting, control_preferences, [this] {
+        return demo_match->active && demo_match->mode == UserMode::batting && !replay->playing;
+    }));
+}
+
+void Stadium::play_match(std::string_view position) {
+    _show_free_roam(false);
+    match_hud->place_all();  // the player may have moved his buttons
+    batting_hud->place_all();
+    demo_match->start_match(position);
+}
+
+void Stadium::_show_free_roam(bool shown) {
+    hud->release_all();
+    hud->set_visible(shown);
+    if (!shown) {
+        fungo->stop();
+        fungo_resume = false;
+    }
+    fungo->visible = shown;
+    assist->enabled = shown;
+    if (shown) goto_view(0);
+}
+
+// The result stands for a while, then the field is free again.
+Task<void> Stadium::_leave_finished_match() {
+    co_await tree()->wait_seconds(RESULT_STANDS);
+    if (demo_match->active && demo_match->phase == MatchPhase::finished) demo_match->request_exit();
 }
 
 // Season and career count it; a promotion pays.
 void Stadium::_match_finished(MatchSummary summary) {
+    run(_leave_finished_match());
     if (summary.position_id.empty()) return;  // nobody played
     summary.season_result = season.finish_match(summary);
     if (!demo_profile->read_only) summary.career_result = career.finish_match(summary);
@@ -287,7 +327,11 @@ void Stadium::input(InputEvent& event) {
 void Stadium::handle_back() {
     if (!runtime_ready || (back_dialog && back_dialog->is_open())) return;
     if (replay && replay->playing) return replay->close();
-    if (!hud->handle_back()) _ask_to_quit();
+    if (demo_match && demo_match->active) {
+        if (!demo_match->frozen) demo_match->toggle_pause();
+    } else if (!hud->handle_back()) {
+        _ask_to_quit();
+    }
 }
 
 void Stadium::_ask_to_quit() {

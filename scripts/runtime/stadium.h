@@ -11,6 +11,7 @@
 #include "scripts/profile/season_progress.h"
 
 class Batting;
+class BattingHud;
 class Catching;
 class DemoMatch;
 class DeveloperOverlay;
@@ -20,6 +21,7 @@ class FieldPresence;
 class Fungo;
 class Hud;
 class ImpactFeel;
+class MatchHud;
 class PerformanceProfile;
 class Pitching;
 class Player;
@@ -42,6 +44,8 @@ public:
     Catching* catching = nullptr;  // the user behind it, for both too
     Pitching* pitching = nullptr;  // the user on the rubber, for both too
     DemoMatch* demo_match = nullptr;  // with the profile
+    MatchHud* match_hud = nullptr;
+    BattingHud* batting_hud = nullptr;  // over it, while the user bats
     PlayReplay* replay = nullptr;     // of the last play; likewise
     PerformanceProfile* performance_profile = nullptr;
     UmpireDirector* officials = nullptr;
@@ -60,6 +64,8 @@ public:
     CatchWarmup::Report warmup_report;
 
     void on_enter_tree() override;
+    // A match with the user at that position ("SS"); free roam makes room for it and takes the field again after it.
+    void play_match(std::string_view position);
     // The device's back button, and Escape: leaves what is open, or asks whether to quit.
     void handle_back();
     void input(engine::InputEvent& event) override;
@@ -81,7 +87,10 @@ private:
     void _follow_quality();
     void _ensure_demo();
     void _make_match();
+    void _make_match_screen();
     void _match_finished(MatchSummary summary);
+    engine::Task<void> _leave_finished_match();
+    void _show_free_roam(bool shown);
     void _show_body();
     void _ask_to_quit();
 };

@@ -1,0 +1,94 @@
+#include "scripts/hud/call_card.h"
+
+#include "scripts/ball/pitch_physics.h"
+#include "scripts/platform/sign_glyph.h"
+#include "scripts/platform/ui_kit.h"
+
+using namespace engine;
+
+namespace {
+
+constexpr double WIDE = 1.2, TALL = 1.25, TOP = 1.5;  // m, of the course box
+const Rect BOX{14, 14, 213, 222};                 // the same shape
+constexpr float SIGNS = 243, EDGE = 14, GAP = 8;      // where the buttons begin; all around; between
+
+// A kind with its fingers beside it.
+class SignButton : public PlayButton {
+public:
+    explicit SignButton(int fingers) : PlayButton("", "pill"), _fingers(fingers) {}
+    void draw(Canvas& canvas) override {
+        Button::draw(canvas);
+        sign_glyph::paint(canvas, {32, size().y / 2 - 4}, 40, _fingers);
+    }
+
+private:
+    int _fingers;
+};
+
+}  // namespace
+
+CallCard::CallCard() : Control("CallCard") {
+    set_visible(false);
+    course = &make<DragPad>("Course");
+    course->set_rect(BOX);
+    const auto choose = [this](const Touch& touch) {
+        course_chosen.emit(course_at((touch.at - BOX.position) / BOX.size));
+    };
+    course->began.connect(*this, choose);
+    course->moved.connect(*this, choose);
+
+    const float width = (SIZE.x - SIGNS - EDGE - GAP) / 2, height = 72;
+    for (int i = 0; i < int(signs.size()); ++i) {
+        PlayButton& sign = *(signs[size_t(i)] = &add(std::make_unique<SignButton>(i + 1)));
+        sign.put({SIGNS + float(i % 2) * (width + GAP), EDGE + float(i / 2) * (height + GAP), width, height}, 20);
+        sign.pressed.connect(*this, [this, i] {
+            if (i < int(_kinds.size())) kind_chosen.emit(_kinds[size_t(i)]);
+        });
+    }
+    send = &add(std::make_unique<PlayButton>("사인 보내기", "primary"));
+    send->put({SIGNS, EDGE + 2 * (height + GAP), 2 * width + GAP, 62}, 24);
+    send->pressed.connect(*this, [this] { sent.emit(); });
+}
+
+DVec2 CallCard::course_at(const Vec2& share) {
+    const DVec2 inside = glm::clamp(DVec2(share), DVec2(0.0), DVec2(1.0));
+    return {(inside.x - 0.5) * WIDE, TOP - inside.y * TALL};
+}
+
+Vec2 CallCard::share_of(const DVec2& course) { return {course.x / WIDE + 0.5, (TOP - course.y) / TALL}; }
+
+void CallCard::show(const MatchView& view) {
+    set_visible(view.call.open);
+    if (!view.call.open) return;
+    _call = view.call;
+    _kinds = view.kinds;
+    for (size_t i = 0; i < signs.size(); ++i) {
+        const bool has = i < _kinds.size();
+        signs[i]->show({.shown = has,
+                         .text = has ? "      " + std::string(pitch_physics::TYPES[size_t(_kinds[i])].name) : "",
+                         .chosen = has && _call.kind_chosen && _call.kind == _kinds[i]});
+    }
+    send->show({.shown = true, .enabled = _call.kind_chosen && _call.course, .text = _call.sent ? "사인 보냄" : ""});
+    request_redraw();
+}
+
+void CallCard::draw(Canvas& canvas) {
+    ui_kit::rounded(canvas, {{0, 0}, size()}, ui_kit::NAVY_GLASS.with_alpha(0.88f), 14, ui_kit::white(0.18f), 1);
+    ui_kit::rounded(canvas, BOX, {0, 0, 0, 0.35f}, 8, ui_kit::white(0.2f), 1);
+    const auto at = [](double x, double y) { return BOX.position + share_of({x, y}) * BOX.size; };
+    const double side = pitch_physics::ZONE_HALF_WIDTH, low = pitch_physics::ZONE_LOW, high = pitch_physics::ZONE_HIGH;
+    for (int i = 0; i <= 3; ++i) {
+        const double x = lerp(-side, side, i / 3.0), y = lerp(low, high, i / 3.0);
+        const bool border = i == 0 || i == 3;
+        const Color color = ui_kit::white(border ? 0.75f : 0.25f);
+        canvas.line(at(x, low), at(x, high), color, border ? 2.5f : 1.5f);
+        canvas.line(at(-side, y), at(side, y), color, border ? 2.5f : 1.5f);
+    }
+    if (_call.course) {
+        const Vec2 spot = at(_call.course->x, _call.course->y);
+        canvas.ring(spot, 13, ui_kit::ACCENT, 4);
+        canvas.circle(spot, 4, ui_kit::WHITE);
+    } else {
+        ui_kit::text(canvas, "코스 선택", at(0, 0.32), 18, ui_kit::WHITE, Align::middle);
+    }
+}

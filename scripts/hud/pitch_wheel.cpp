@@ -1,0 +1,85 @@
+#include "scripts/hud/pitch_wheel.h"
+
+#include "scripts/ball/pitch_physics.h"
+#include "scripts/platform/sign_glyph.h"
+#include "scripts/platform/ui_kit.h"
+
+using namespace engine;
+using Kind = PointerEvent::Kind;
+
+static constexpr int QUARTERS = 4, POINTS = 13;       // of an arc
+static constexpr Color CLAY(0.85f, 0.47f, 0.25f, 0.82f);
+
+PitchWheel::PitchWheel() : Control("PitchWheel") {
+    own_finger = true;
+    set_visible(false);
+}
+
+void PitchWheel::open(std::vector<int> kinds, int current, const Rect& button) {
+    _kinds = std::move(kinds);
+    _current = current;
+    _button = button;
+    _lit = -1;
+    _waits = false;
+    set_visible(true);
+    request_redraw();
+}
+
+void PitchWheel::close() { set_visible(_waits = false); }
+
+int PitchWheel::quarter_at(const Vec2& at) const {
+    const Vec2 from_middle = at - rect().centre();
+    const float distance = glm::length(from_middle);
+    if (distance < HOLE || distance > REACH) return -1;
+    const double clockwise = std::atan2(from_middle.x, -from_middle.y) + TAU + PI / QUARTERS;
+    const int quarter = int(clockwise / (TAU / QUARTERS)) % QUARTERS;
+    return quarter < int(_kinds.size()) ? quarter : -1;
+}
+
+void PitchWheel::follow(const Vec2& at) {
+    _lit = quarter_at(at);
+    request_redraw();
+}
+
+void PitchWheel::lift(const Vec2& at, bool cancelled) {
+    if (!is_open()) return;
+    follow(at);
+    if (!cancelled && _lit < 0 && _button.contains(at)) {
+        _waits = true;
+        return;
+    }
+    const int lit = cancelled ? -1 : _lit;
+    close();
+    if (lit >= 0) chosen.emit(_kinds[size_t(lit)]);
+}
+
+void PitchWheel::on_pointer(PointerEvent& event) {
+    const Vec2 at = position() + event.position;
+    if (event.kind == Kind::press || event.kind == Kind::move) follow(at);
+    else if (event.kind != Kind::wheel) lift(at, event.kind == Kind::cancel);
+}
+
+void PitchWheel::draw(Canvas& canvas) {
+    const Vec2 middle = size() / 2.0f;
+    canvas.rect({{0, 0}, size()}, {0, 0, 0, 0.25f});
+    for (int quarter = 0; quarter < QUARTERS; ++quarter) {
+        const double towards = quarter * TAU / QUARTERS - PI / 2;
+        std::vector<Vec2> outline;
+        for (int i = 0; i < 2 * POINTS; ++i) {
+            const bool outer = i < POINTS;
+            const int step = outer ? i : 2 * POINTS - 1 - i;
+            const double angle = towards + (double(step) / (POINTS - 1) - 0.5) * TAU / QUARTERS;
+            outline.push_back(middle + Vec2(std::cos(angle), std::sin(angle)) * (outer ? RING : HOLE));
+        }
+        canvas.polygon(outline, quarter == _lit ? CLAY : ui_kit::NAVY_GLASS.with_alpha(0.72f));
+        canvas.polyline(outline, ui_kit::white(0.35f), 2, true);
+        if (quarter >= int(_kinds.size())) continue;
+        const Vec2 spot = middle + Vec2(std::cos(towards), std::sin(towards)) * ((HOLE + RING) / 2);
+        sign_glyph::paint(canvas, spot - Vec2(0, 26), 30, quarter + 1);
+        ui_kit::text(canvas, pitch_physics::TYPES[size_t(_kinds[size_t(quarter)])].name, spot + Vec2(0, 34), 20,
+                     ui_kit::WHITE, Align::middle);
+    }
+    ui_kit::text(canvas, pitch_physics::TYPES[size_t(_current)].name, middle - Vec2(0, 4), 22, ui_kit::ACCENT,
+                 Align::middle);
+    ui_kit::text(canvas, "구종을 눌러 선택", middle + Vec2(0, 22), 14, ui_kit::MUTED, Align::middle);
+}

@@ -1,0 +1,79 @@
+// A match that plays itself through its screen.
+#include <cstdlib>
+#include <set>
+
+#include "engine/app/application.h"
+#include "engine/core/log.h"
+#include "engine/core/text.h"
+#include "engine/os/device.h"
+#include "engine/scene/tree.h"
+#include "scripts/hud/match_hud.h"
+#include "scripts/match/demo_match.h"
+#include "scripts/match/scripted_player.h"
+#include "scripts/runtime/screen_hands.h"
+#include "scripts/runtime/scripted_runs.h"
+#include "scripts/runtime/stadium.h"
+
+using namespace engine;
+
+namespace scripted_runs {
+
+namespace {
+
+constexpr double LONGEST = 3600;                      // s of the match clock
+
+class Seat : public Node {                            // before the match in each tick
+public:
+    Seat(DemoMatch& match, int64_t seed, std::unique_ptr<PlayerHands> hands) : _player(match, seed, {}, std::move(hands)) {
+        set_physics_steps(true);
+        set_physics_priority(-1);
+    }
+    void physics_step(double dt) override { _player.step(dt); }
+
+private:
+    ScriptedPlayer _player;
+};
+
+// One picture of each moment that has buttons of its own.
+std::string moment(const MatchView& view) {
+    constexpr std::array MODES = {"bench", "batting", "running", "dugout", "fielding", "catching", "pitching"};
+    constexpr std::array PHASES = {"idle", "ready", "pitch", "live", "award", "between", "recovery", "finished"};
+    std::string name = format("%s_%s", MODES[size_t(view.mode)], PHASES[size_t(view.phase)]);
+    if (view.has_ball) name += view.throwing.loading ? "_loading" : "_ball";
+    if (view.can_reach) name += "_reach";
+    return name;
+}
+
+}  // namespace
+
+Task<void> match(Stadium& stadium, std::string position) {
+    const CommandLine& line = command_line();
+    const std::string hands = line.value("--hands"), folder = line.value("--match-pictures");
+    const int64_t seed = std::atoll(line.value("--match-seed").c_str());
+    DemoMatch& match = *stadium.demo_match;
+    if (!hands.empty()) match.seed = seed;
+    stadium.play_match(position);
+    if (hands.empty()) co_return;
+
+    std::unique_ptr<ScreenHands> own;
+    if (hands == "touch") own = std::make_unique<TouchHands>(stadium);
+    else own = std::make_unique<KeyHands>(stadium);
+    const ScreenHands& told = *own;
+    stadium.add(std::make_unique<Seat>(match, seed, std::move(own)));
+    std::optional<Pictures> pictures;
+    if (!folder.empty()) pictures.emplace(folder);
+    std::map<std::string, int> seen;
+    while (match.active && match.phase != MatchPhase::finished && match.age < LONGEST) {
+        co_await stadium.tree()->next_frame();
+        if (!pictures || ++seen[moment(stadium.match_hud->view())] != 12) continue;
+        co_await stadium.tree()->next_drawn();
+        pictures->save(moment(stadium.match_hud->view()));
+    }
+    const bool finished = match.phase == MatchPhase::finished;
+    log_info(format("MATCH_%s %d:%d in %d innings, %.0f s, %d presses", finished ? "DONE" : "STANDS", match.rules.score[0],
+                    match.rules.score[1], match.rules.inning, match.age, told.presses));
+    for (const auto& [name, times] : told.missing) log_info(format("MATCH_MISSED %s %d", name.c_str(), times));
+    device().quit(finished ? 0 : 1);
+}
+
+}  // namespace scripted_runs

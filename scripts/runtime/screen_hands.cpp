@@ -1,0 +1,285 @@
+#include "scripts/runtime/screen_hands.h"
+
+#include <algorithm>
+
+#include "engine/scene/tree.h"
+#include "scripts/hud/call_card.h"
+#include "scripts/hud/match_hud.h"
+#include "scripts/match/demo_match.h"
+#include "scripts/match/match_controls.h"
+#include "scripts/practice/batting_hud.h"
+#include "scripts/practice/catching.h"
+#include "scripts/runtime/stadium.h"
+
+using namespace engine;
+
+namespace {
+
+// As one drags it: x units aside, y units away.
+Vec2 hand_drag(const MatchControls& controls, const Vec2& aim) {
+    const Vec2 way = aim - controls.home_control;
+    return {110 * way.x, -140 * way.y};
+}
+
+bool is_held(PlayerHands::Button button) { return button <= PlayerHands::Button::pitch; }
+
+}  // namespace
+
+ScreenHands::ScreenHands(Stadium& stadium) : PlayerHands(*stadium.demo_match), _stadium(stadium) {}
+
+const PlayButton* ScreenHands::find(Button button) const {
+    using enum MatchButton;
+    const auto shown = [this](MatchButton which) { return &_stadium.match_hud->button(which); };
+    switch (button) {
+        case Button::catch_ball: return shown(catch_ball);
+        case Button::jump_catch: return shown(jump_catch);
+        case Button::throw_ball: return shown(throw_ball);
+        case Button::slide: return shown(slide_to_base);
+        case Button::block: return shown(block);
+        case Button::pitch: return shown(pitch);
+        case Button::flip_bat: return shown(flip_bat);
+        case Button::hold_base: return shown(hold_base);
+        case Button::call_time: return shown(call_time);
+        case Button::pick_up_ball: return shown(pick_up_ball);
+        case Button::pick_off_first: return shown(pick_off_first);
+        case Button::pick_off_second: return shown(pick_off_second);
+        case Button::pick_off_third: return shown(pick_off_third);
+        case Button::swing: return _stadium.batting_hud->swing;
+        case Button::bunt: return _stadium.batting_hud->bunt;
+        case Button::count: break;
+    }
+    return nullptr;
+}
+
+bool ScreenHands::there(Button button) {
+    const PlayButton* found = find(button);
+    if (found->usable()) return ++presses, true;
+    ++missing[found->name];
+    return false;
+}
+
+void ScreenHands::send(InputEvent event) const { _stadium.tree()->send(event); }
+Vec2 ScreenHands::middle(const Control& control) { return control.global_rect().centre(); }
+
+Vec2 ScreenHands::open_spot() const {
+    const MatchHud& screen = *_stadium.match_hud;
+    return screen.to_view(screen.size() * Vec2(0.64f, 0.2f));
+}
+
+// --- fingers
+
+void TouchHands::_down(int finger, const Vec2& at) {
+    _fingers[finger] = at;
+    send(InputEvent::touch(finger, at, true));
+}
+
+void TouchHands::_drag(int finger, const Vec2& to) {
+    const Vec2 by = to - std::exchange(_fingers[finger], to);
+    if (by != Vec2(0.0f)) send(InputEvent::drag(finger, to, by));
+}
+
+void TouchHands::_up(int finger, bool cancelled) {
+    const auto down = _fingers.find(finger);
+    if (down == _fingers.end()) return;
+    const Vec2 at = down->second;
+    _fingers.erase(down);
+    send(InputEvent::touch(finger, at, false, cancelled));
+}
+
+void TouchHands::_tap(const Vec2& at) {
+    _down(TAP, at);
+    _up(TAP);
+}
+
+bool TouchHands::press(Button button) {
+    const int finger = FIRST_BUTTON + int(button);
+    if (button == Button::jump_catch) _up(FIRST_BUTTON + int(Button::catch_ball));
+    if (_fingers.contains(finger)) return true;
+    if (!there(button)) return false;
+    _down(finger, middle(*find(button)));
+    if (!is_held(button)) _up(finger);
+    return true;
+}
+
+void TouchHands::let_go(Button button, bool cancelled) {
+    _up(FIRST_BUTTON + int(button), cancelled);
+    if (button == Button::catch_ball) _up(FIRST_BUTTON + int(Button::jump_catch));
+    // Where the windup has begun by a tap, the release is another one.
+    if (button == Button::pitch && _match.phase == MatchPhase::pitch && there(button)) _tap(middle(*find(button)));
+}
+
+void TouchHands::walk(const Vec2& stick) {
+    const MatchHud& screen = *_stadium.match_hud;
+    if (glm::length(stick) < 0.05f || !screen.stick().visible()) return _up(THUMB);
+    const Vec2 rest = screen.stick().rest;
+    if (!_fingers.contains(THUMB)) _down(THUMB, screen.to_view(rest));
+    _drag(THUMB, screen.to_view(rest + stick * screen.stick().rules.radius));
+}
+
+void TouchHands::look(const Vec2& drag) {
+    if (drag == Vec2(0.0f)) return;
+    const bool far = _fingers.contains(EYES) && glm::distance(_fingers[EYES], open_spot()) > 300;
+    if (far) _up(EYES);
+    if (!_fingers.contains(EYES)) _down(EYES, open_spot());
+    _drag(EYES, _fingers[EYES] + drag);
+}
+
+void TouchHands::dive(const Vec2& way) {
+    walk(way);
+    if (const PlayButton& button = _stadium.match_hud->button(MatchButton::dive); button.usable()) _tap(middle(button));
+}
+
+// The pad shows where the mitt is, not where it goes.
+void TouchHands::push_mitt(const Vec2& drag) {
+    const DragPad& pad = _stadium.match_hud->mitt();
+    if (!pad.visible()) return _up(MITT);
+    const Rect place = pad.global_rect();
+    if (!_fingers.contains(MITT)) _down(MITT, place.centre());
+    const Catching& rig = *_stadium.catching;
+    const Vec2 to = rig.aim + Vec2(drag.x, -drag.y) * 0.0025f, stance = rig.body->stance;
+    const Vec2 stick((to.x - 0.3f * stance.x) / 0.6f, (0.84f - 0.22f * stance.y - to.y) / 0.62f);
+    _drag(MITT, place.centre() + limit_length(stick, 1.0f) * (0.42f * place.size.x));
+}
+
+void TouchHands::reach_home(const std::optional<Vec2>& aim) {
+    const PlayButton& button = _stadium.match_hud->button(MatchButton::reach_home);
+    if (!aim) return _up(HAND);
+    if (!_fingers.contains(HAND) && button.usable()) _down(HAND, middle(button));
+    if (_fingers.contains(HAND)) {
+        _drag(HAND, _fingers[HAND] + hand_drag(*_match.controls, *aim) * _stadium.match_hud->scale());
+    }
+}
+
+void TouchHands::call_pitch(int kind, const DVec2& course) {
+    const CallCard& card = _stadium.match_hud->call_card();
+    if (!card.visible_in_tree()) return;
+    const Rect box = card.course->global_rect();
+    _tap(box.position + CallCard::share_of(course) * box.size);
+    const std::vector<int>& kinds = _stadium.match_hud->view().kinds;
+    _tap(middle(*card.signs[size_t(std::ranges::find(kinds, kind) - kinds.begin())]));
+    _stadium.match_hud->frame_step(0);  // only then can it be sent
+    _tap(middle(*card.send));
+}
+
+void TouchHands::guess(int kind) {
+    BattingHud& screen = *_stadium.batting_hud;
+    if (!screen.guess->usable()) return;
+    _tap(middle(*screen.guess));
+    screen.frame_step(0);
+    _tap(middle(*screen.kinds[size_t(kind)]));
+}
+
+// --- mouse and keys
+
+static Key key_of(PlayerHands::Button button) {
+    using B = PlayerHands::Button;
+    switch (button) {
+        case B::catch_ball: return Key::e;
+        case B::throw_ball: return Key::f;
+        case B::slide: return Key::c;
+        case B::hold_base: return Key::v;
+        case B::call_time: return Key::t;
+        case B::pick_up_ball: return Key::g;
+        case B::bunt: return Key::b;
+        case B::jump_catch:
+        case B::block:
+        case B::pitch:
+        case B::swing: return Key::space;
+        case B::pick_off_first: return Key::digit_1;
+        case B::pick_off_second: return Key::digit_2;
+        case B::pick_off_third: return Key::digit_3;
+        default: return Key::none;                    // no key for it
+    }
+}
+
+void KeyHands::_key(Key key, bool down) {
+    if (std::exchange(_keys[size_t(key)], down) != down) send(InputEvent::key_press(key, down));
+}
+
+void KeyHands::_type(Key key, bool shift) {
+    InputEvent event = InputEvent::key_press(key);
+    event.shift = shift;
+    send(event);
+    send(InputEvent::key_press(key, false));
+}
+
+void KeyHands::_click(const Vec2& at) {
+    _hold_mouse(nullptr, {});
+    send(InputEvent::mouse(MouseButton::left, at, true));
+    send(InputEvent::mouse(MouseButton::left, at, false));
+}
+
+void KeyHands::_hold_mouse(const Control* on, const Vec2& at) {
+    if (std::exchange(_mouse_on, on) == on) return;
+    send(InputEvent::mouse(MouseButton::left, at, false));
+    if (on) send(InputEvent::mouse(MouseButton::left, at, true));
+}
+
+bool KeyHands::press(Button button) {
+    const Key key = key_of(button);
+    if (key == Key::none || _keys[size_t(key)]) return key != Key::none;
+    if (!there(button)) return false;
+    if (is_held(button)) _key(key, true);
+    else _type(key, button >= Button::pick_off_first);
+    return true;
+}
+
+void KeyHands::let_go(Button button, bool) {
+    _key(key_of(button), false);
+    if (button == Button::pitch && _match.phase == MatchPhase::pitch && there(button)) _type(Key::space);
+}
+
+void KeyHands::walk(const Vec2& stick) {
+    constexpr float LEANS = 0.3f;
+    _key(Key::d, stick.x > LEANS);
+    _key(Key::a, stick.x < -LEANS);
+    _key(Key::s, stick.y > LEANS);
+    _key(Key::w, stick.y < -LEANS);
+}
+
+void KeyHands::look(const Vec2& drag) {
+    if (drag == Vec2(0.0f)) return;
+    const MatchHud& screen = *_stadium.match_hud;
+    const bool catches_mouse = _match.mode == UserMode::fielding || _match.mode == UserMode::running;
+    if (catches_mouse && !screen.captured()) return _click(open_spot());
+    if (!screen.captured()) _hold_mouse(&screen, open_spot());
+    send(InputEvent::motion(open_spot(), screen.captured() ? drag / 0.9f : drag, screen.captured() ? 0 : 1));
+}
+
+void KeyHands::dive(const Vec2& way) {
+    walk(way);
+    _type(Key::q);
+}
+
+void KeyHands::push_mitt(const Vec2& drag) {
+    const DragPad& pad = _stadium.match_hud->mitt();
+    if (!pad.visible() || drag == Vec2(0.0f)) return;
+    _hold_mouse(&pad, middle(pad));
+    send(InputEvent::motion(middle(pad) + drag, drag, 1));
+}
+
+void KeyHands::reach_home(const std::optional<Vec2>& aim) {
+    _key(Key::c, aim.has_value());
+    if (!aim || !_match.controls->home_control_held()) return;
+    const Vec2 drag = hand_drag(*_match.controls, *aim) * _stadium.match_hud->scale();
+    send(InputEvent::motion(open_spot(), drag));
+}
+
+void KeyHands::call_pitch(int kind, const DVec2& course) {
+    const CallCard& card = _stadium.match_hud->call_card();
+    if (!card.visible_in_tree()) return;
+    const Rect box = card.course->global_rect();
+    _click(box.position + CallCard::share_of(course) * box.size);
+    const std::vector<int>& kinds = _stadium.match_hud->view().kinds;
+    _click(middle(*card.signs[size_t(std::ranges::find(kinds, kind) - kinds.begin())]));
+    _stadium.match_hud->frame_step(0);
+    _click(middle(*card.send));
+}
+
+void KeyHands::guess(int kind) {
+    BattingHud& screen = *_stadium.batting_hud;
+    if (!screen.guess->usable()) return;
+    _click(middle(*screen.guess));
+    screen.frame_step(0);
+    _click(middle(*screen.kinds[size_t(kind)]));
+}
