@@ -48,7 +48,7 @@ void ScriptedPlayer::step(double dt) {
         case UserMode::batting: return _bat(dt);
         case UserMode::running:
         case UserMode::dugout: return _run(dt);
-        default: return _match.controls->set_move(Vec2(0.0f));
+        default: return _hands->walk(Vec2(0.0f));
     }
 }
 
