@@ -197,7 +197,9 @@ bool FielderRole::release_throw(const Vec3& target) {
 
 void FielderRole::cancel_throw() {
     _body.throw_hold = false;
-    if (!_body.throw_released_flag) _body.throw_active = false;
+    if (!_body.throw_active || _body.throw_released_flag) return;
+    _body.throw_active = false;
+    _body.ease_from_pose(0.3);
 }
 
 bool FielderRole::toss(int base) {
