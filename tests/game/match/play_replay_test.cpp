@@ -132,7 +132,8 @@ TEST_F(Replay, ShowsEverybodyWhereHeWas) {
     match.start_match("");
     int compared = 0;
     for (int plays = 0; plays < 4; ++plays) {
-        play(1);
+        do play(1);
+        while (!match.batted());  // steals are not shown again
         std::vector<Seen> truth = {look(match)};
         while (match.phase == MatchPhase::live) {
             step();
@@ -141,18 +142,22 @@ TEST_F(Replay, ShowsEverybodyWhereHeWas) {
         match.toggle_pause();
         ASSERT_TRUE(replay.open());
         ASSERT_GT(truth.size(), 60u);
-        const double begin = truth.front().time, end = truth.back().time;
-        for (const size_t moment : {truth.size() - 2, truth.size() / 3, truth.size() / 2, truth.size() / 4}) {  // both ways
-            const Seen& then = truth[moment];
-            if (then.time < end - 5.5) continue;  // forgotten
-            const PlayRecording& last = replay.last();
-            replay.move_to((then.time - last.begin()) / (last.end() - last.begin()));
+        const PlayRecording& last = replay.last();
+        const double begin = truth.front().time;
+        EXPECT_GT(last.end() - last.begin(), std::min(5.0, truth.back().time - begin - 0.1));
+        for (const double share : {0.9, 0.3, 0.6, 0.2}) {  // both ways
+            size_t frame = size_t(share * double(last.size()));
+            const auto seen = [&] { return std::ranges::find(truth, last[frame].time, &Seen::time); };
+            while (seen() == truth.end()) --frame;  // taken within one of our steps
+            const Seen& then = *seen();
+            const double time = then.time;
+            replay.move_to((time - last.begin()) / (last.end() - last.begin()));
             const std::vector<BodyPoints> shown = ghosts();
             EXPECT_EQ(shown.size(), then.bodies.size());
             for (const BodyPoints& man : then.bodies) {
                 float nearest = 100;
                 for (const BodyPoints& ghost : shown) nearest = std::min(nearest, farthest_apart(man, ghost));
-                EXPECT_LT(nearest, 0.08f) << then.time - begin << " s into play " << plays;  // between two samples
+                EXPECT_LT(nearest, 0.002f) << time - begin << " s into play " << plays;
                 ++compared;
             }
         }
