@@ -225,7 +225,7 @@ Vec3 ScriptedPlayer::_place_now() const {
 Vec3 ScriptedPlayer::_place() const { return _match.field->actors[size_t(_match.user_position)]->home(); }
 
 void ScriptedPlayer::_glove(bool up, bool high) {
-    if (up == _intent.glove_up) return;
+    if (up == _intent.glove_up || _match.mode == UserMode::catching) return;  // a catcher's mitt is always up
     const Button button = high ? Button::jump_catch : Button::catch_ball;
     if (!up) _hands->let_go(button);
     _intent.glove_up = up && _hands->press(button);

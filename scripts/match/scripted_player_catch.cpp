@@ -30,7 +30,7 @@ void ScriptedPlayer::_catch(double dt) {
     }
     if (_match.field->holds(CatcherRole::SLOT) && _tag_at_home()) return;
     _field(dt);
-    if (_intent.meeting) _hands->press(Button::pick_up_ball);  // as soon as he can get it
+    if (_intent.meeting && _match.catcher->rig.phase == Catching::Phase::loose) _hands->press(Button::pick_up_ball);
 }
 
 void ScriptedPlayer::_block(bool down) {

@@ -21,7 +21,7 @@ Vec2 hand_drag(const MatchControls& controls, const Vec2& aim) {
     return {110 * way.x, -140 * way.y};
 }
 
-bool is_held(PlayerHands::Button button) { return button <= PlayerHands::Button::pitch; }
+bool is_held(PlayerHands::Button button) { return button < PlayerHands::Button::pitch; }
 
 }  // namespace
 
@@ -104,8 +104,7 @@ bool TouchHands::press(Button button) {
 void TouchHands::let_go(Button button, bool cancelled) {
     _up(FIRST_BUTTON + int(button), cancelled);
     if (button == Button::catch_ball) _up(FIRST_BUTTON + int(Button::jump_catch));
-    // Where the windup has begun by a tap, the release is another one.
-    if (button == Button::pitch && _match.phase == MatchPhase::pitch && there(button)) _tap(middle(*find(button)));
+    if (button == Button::pitch && there(button)) _tap(middle(*find(button)));  // the windup began by a tap, too
 }
 
 void TouchHands::walk(const Vec2& stick) {
@@ -226,7 +225,7 @@ bool KeyHands::press(Button button) {
 
 void KeyHands::let_go(Button button, bool) {
     _key(key_of(button), false);
-    if (button == Button::pitch && _match.phase == MatchPhase::pitch && there(button)) _type(Key::space);
+    if (button == Button::pitch && there(button)) _type(Key::space);
 }
 
 void KeyHands::walk(const Vec2& stick) {
