@@ -1,12 +1,13 @@
 // A match that plays itself through its screen.
 #include <cstdlib>
-#include <set>
+#include <map>
 
 #include "engine/app/application.h"
 #include "engine/core/log.h"
 #include "engine/core/text.h"
 #include "engine/os/device.h"
 #include "engine/scene/tree.h"
+#include "engine/visual/view.h"
 #include "scripts/hud/match_hud.h"
 #include "scripts/match/demo_match.h"
 #include "scripts/match/scripted_player.h"
@@ -21,6 +22,7 @@ namespace scripted_runs {
 namespace {
 
 constexpr double LONGEST = 3600;                      // s of the match clock
+constexpr int SETTLED = 20;                           // frames of a moment until it is shown
 
 class Seat : public Node {                            // before the match in each tick
 public:
@@ -63,11 +65,16 @@ Task<void> match(Stadium& stadium, std::string position) {
     std::optional<Pictures> pictures;
     if (!folder.empty()) pictures.emplace(folder);
     std::map<std::string, int> seen;
+    View& window = Application::current()->view();
     while (match.active && match.phase != MatchPhase::finished && match.age < LONGEST) {
         co_await stadium.tree()->next_frame();
-        if (!pictures || ++seen[moment(stadium.match_hud->view())] != 12) continue;
+        if (!pictures) continue;
+        const std::string now = moment(stadium.match_hud->view());
+        const bool shows = ++seen[now] == SETTLED;
+        window.update = shows ? View::Update::once : View::Update::never;  // the rest need not be drawn
+        if (!shows) continue;
         co_await stadium.tree()->next_drawn();
-        pictures->save(moment(stadium.match_hud->view()));
+        pictures->save(now);
     }
     const bool finished = match.phase == MatchPhase::finished;
     log_info(format("MATCH_%s %d:%d in %d innings, %.0f s, %d presses", finished ? "DONE" : "STANDS", match.rules.score[0],
