@@ -14,7 +14,7 @@ namespace {
 constexpr double REACHED = 0.23, GRIPPED = 0.32, CLEARED = 0.52, LIFTED = 0.98, RELEASED = CatcherMask::RELEASE_END,
                  DONE = CatcherMask::REMOVE_END;
 constexpr double CAGE_SEEN = 0.42;  // from here his own eye sees the real mask go up
-constexpr double FADE_FROM = 0.34, FADE_TO = 0.6;
+constexpr double FADE_FROM = 0.34, FADE_TO = 0.6, PUT_ON = 0.3;
 constexpr double WRIST_SPEED = 12;      // rad/s
 constexpr float RIM_DISTANCE = 0.18f;   // m before the eye
 constexpr Vec3 EYES{0, 0.05f, 0.074f};  // in the head's frame, m
@@ -69,7 +69,7 @@ void CatcherMask::setup(MeshInstance& helmet) {
     _rest = helmet.transform();
     _mesh_to_head = helmet.marks.get<Transform>("mask_mesh_to_head");
     _grip = helmet.marks.get<Vec3>("mask_grip_in_head", {-0.095f, -0.105f, 0.17f});
-    reset();
+    _begin(State::worn);
 }
 
 void CatcherMask::_begin(State state) {
@@ -83,7 +83,9 @@ void CatcherMask::_begin(State state) {
     _refresh();
 }
 
-void CatcherMask::reset() { _begin(State::worn); }
+void CatcherMask::reset() {
+    if (_state != State::worn) _begin(State::worn);
+}
 
 void CatcherMask::remove() {
     if (_state != State::worn) return;
@@ -100,6 +102,7 @@ void CatcherMask::advance(double dt) {
         _age = std::min(DONE, _age + std::max(0.0, dt));
         if (_age >= DONE) _state = State::off;
     }
+    if (_state == State::worn) _age = std::min(PUT_ON, _age + std::max(0.0, dt));
     _refresh();
 }
 
@@ -132,7 +135,7 @@ void CatcherMask::_refresh() {
     const bool removing = _state == State::removing;
     const Blends blends = removing ? _blends() : Blends{};
     const double clear = blends.clear, lift = blends.lift,
-                 fade = removing ? 1 - smoothstep(FADE_FROM, FADE_TO, _age) : 1;
+                 fade = removing ? 1 - smoothstep(FADE_FROM, FADE_TO, _age) : smoothstep(0, PUT_ON, _age);
     _interior->visible = _state == State::worn || (moving && fade > 0.001);
     Vec3 place(0, 0.025 * clear + 0.26 * lift, -RIM_DISTANCE - 0.055 * clear);
     place += Vec3(_lens_shift * (-place.z / RIM_DISTANCE), 0);

@@ -22,7 +22,7 @@ public:
     void apply_hand(PitchPose& rig, bool allow = true);
 
     State state() const { return _state; }
-    double age() const { return _age; }           // s since the removal began
+    double age() const { return _age; }           // s since the removal began, or since he put it on
     engine::Transform removal_transform() const;  // from where it is worn, in the head's frame
 
     // --- for the catcher whose eye the camera is

@@ -16,7 +16,7 @@ namespace {
 
 constexpr double STEAL_FROM_FIRST = 0.18, STEAL_FROM_SECOND = 0.08;  // chance a pitch
 constexpr double STEAL_AT = 0.65;                    // s of the windup
-constexpr double LONGEST_STEAL = 3.87;               // s
+constexpr double LONGEST_STEAL = 4.0;               // s
 constexpr double START = 7.2, ON_HIS_WAY = 5.6;      // m/s²: of a batter or thief, of one who only now makes up his mind
 constexpr double BLEND_FROM = 0.1, BAT_GONE = 0.15, BLEND_TO = 0.42;  // s after the hit
 constexpr double READ_AGAIN = 0.15;                  // s

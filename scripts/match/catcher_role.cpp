@@ -14,6 +14,7 @@ constexpr Vec3 PLACE{0, 0, 1.2f};                         // behind the plate
 constexpr float NEAR_PLACE = 1.7f;                        // m: from there he can catch the next pitch
 constexpr double RUN = 5.8, BLOCKING = 0.9, WALK_HOME = 3.2;  // m/s
 constexpr double STEPS_OVER = 0.25, HOME = 0.08;          // m from his spot: he gets up for more; he is there
+constexpr float WAITING = 0.72f;                          // m that the mitt is up
 constexpr double IDLE = 0.05;                             // of the stick
 constexpr double PIXEL = 0.0026;                          // rad
 constexpr double MITT_RADIUS = 0.27, TELEPORT = 1.2;      // m
@@ -43,14 +44,20 @@ void CatcherRole::begin(bool keep_place) {
         if (_dressed != ratings.body_kind) character_shape::apply(rig.body, _dressed = ratings.body_kind);
         rig.recovery = {.speed = 3.6, .reach = 0.28, .patience = 1.0, .settled_reach = 0.75};
         rig.start(ball, Catching::HOME_SPOT);
-        rig.aim = {0, 0.72f};
+        rig.aim = {0, WAITING};
     } else if (!rig.throws()) {
-        rig.new_pitch();
-        rig.enter_phase(_behind_plate() ? Phase::ready : Phase::loose);
+        rig.enter_phase(Phase::loose);
+        if (_behind_plate()) _wait_for_pitch();
     }
+    if (rig.camera->visible) rig.camera->make_current();
     _set_age = 0;
     _batting.catcher_is = Batting::Catcher::person;
     _batting.catcher->visible = false;
+}
+
+void CatcherRole::_wait_for_pitch() {
+    rig.new_pitch();
+    rig.enter_phase(Phase::ready);
 }
 
 void CatcherRole::stop() {
@@ -89,6 +96,7 @@ void CatcherRole::_follow_match() {
         if (rig.phase != now) rig.enter_phase(now);
     } else if (scene.phase == MatchPhase::live && waits) {
         rig.enter_phase(Phase::loose);
+        rig.aim = {0, WAITING};
         if (scene.batted()) rig.body->begin_mask_removal();
     } else if (rig.phase == Phase::held && !scene.active_ball->holder) {
         rig.enter_phase(Phase::loose);  // the play is over
@@ -119,7 +127,7 @@ void CatcherRole::_go_home(double dt) {
     const double gap = glm::length(way);
     rig.standing = gap > (rig.standing ? HOME : STEPS_OVER);
     if (rig.standing) rig.walk(way * float(std::min(WALK_HOME, 5 * gap) / gap), dt);
-    else if (rig.phase == Phase::loose && _field.scene.phase == MatchPhase::ready) rig.enter_phase(Phase::ready);
+    else if (rig.phase == Phase::loose && _field.scene.phase == MatchPhase::ready) _wait_for_pitch();
 }
 
 bool CatcherRole::can_walk() const {

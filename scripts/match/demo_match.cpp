@@ -130,7 +130,6 @@ void DemoMatch::advance(double dt) {
 void DemoMatch::_step(double dt) {
     if (!active || frozen) return;
     dt *= fielder->focus_scale(dt);
-    if (coop) coop->before_step(dt);
     step = dt;
     age += dt;
     phase_age += dt;
@@ -141,6 +140,7 @@ void DemoMatch::_step(double dt) {
         facts.open();
         field->begin_step();
     }
+    if (coop) coop->before_step(dt);
     controls->advance(dt);
     pitcher->return_to_rubber(dt);
     pickoff->advance(dt);

@@ -4,7 +4,10 @@
 #include "scripts/ball/baseball.h"
 #include "scripts/ball/pitch_physics.h"
 #include "scripts/characters/fp_arms.h"
+#include "scripts/ballpark/ballpark.h"
+#include "scripts/match/scripted_player.h"
 #include "scripts/practice/catching.h"
+#include "support/bare_match.h"
 
 using namespace gallery;
 
@@ -166,5 +169,52 @@ SCENE(own_catch) {
         play.row([] {}, {0.1, 0.2, 0.3, 0.5, 0.7, 0.9});
         eye.save(name);
         if (wide) side.save("side");
+    }
+}
+
+// Plays of whole matches, as he sees them and from beside him.
+SCENE(own_catch_match) {
+    Ballpark& park = stage.view.make<Ballpark>("Park");
+    park._build_field("classic");
+    park._build_venue();
+    stage.view.samples = 2;
+    BareMatch bare(&stage.view);
+    DemoMatch& match = bare.match();
+    Catching& rig = match.stage.catching;
+    Camera& beside = stage.view.make<Camera>("Beside");
+    beside.fov = 46;
+    struct Moment {
+        const char* name;
+        int seed;
+        double from, to;  // s of the match clock
+        int apart;        // steps between two pictures
+    };
+    std::vector<Moment> moments = {{"steal", 8, 19.5, 26, 8}, {"force", 25, 89, 99, 12}, {"pop_up", 16, 150, 160, 12}};
+    if (const char* wanted = std::getenv("PLAY")) {  // SEED FROM TO APART
+        Moment asked{"asked", 1, 0, 1, 6};
+        std::sscanf(wanted, "%d %lf %lf %d", &asked.seed, &asked.from, &asked.to, &asked.apart);
+        moments = {asked};
+    }
+    for (const Moment& moment : moments) {
+        Sheet eye{.stage = stage, .size = {400, 225}, .columns = 8}, outside = eye;
+        match.seed = moment.seed;
+        match.start_match("C", "");
+        match.set_physics_steps(false);
+        ScriptedPlayer player(match, moment.seed, {});
+        for (int step = 0; match.age < moment.to; ++step) {
+            player.step(DT);
+            match.advance(DT);
+            if (match.age < moment.from || step % moment.apart != 0) continue;
+            stage.tree.frame(DT);
+            eye.add();
+            const Vec3 at = rig.body->world_position();
+            beside.set_position(at + Vec3(3.2f, 1.5f, -1.6f));
+            beside.look_at(at + Vec3(0, 0.9f, 0));
+            beside.make_current();
+            outside.add();
+            rig.camera->make_current();
+        }
+        eye.save(std::string(moment.name) + "_eye");
+        outside.save(std::string(moment.name) + "_outside");
     }
 }
