@@ -43,6 +43,7 @@ void CatcherRole::begin(bool keep_place) {
     if (!keep_place || !rig.active) {
         if (_dressed != ratings.body_kind) character_shape::apply(rig.body, _dressed = ratings.body_kind);
         rig.recovery = {.speed = 3.6, .reach = 0.28, .patience = 1.0, .settled_reach = 0.75};
+        if (replica) rig.recovery.reach = rig.recovery.settled_reach = 0;  // whether he has it he is told
         rig.start(ball, Catching::HOME_SPOT);
         rig.aim = {0, WAITING};
     } else if (!rig.throws()) {

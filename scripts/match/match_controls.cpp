@@ -72,9 +72,20 @@ void MatchControls::call_time() {
 
 void MatchControls::select_throw_base(int base) { throwing.select_throw_base(base); }
 void MatchControls::toggle_throw_base() { throwing.select_throw_base(throwing.throw_base % 4 + 1); }
-void MatchControls::throw_begin() { throwing.begin(); }
-bool MatchControls::throw_release() { return throwing.release(); }
-void MatchControls::throw_cancel() { throwing.cancel(); }
+void MatchControls::throw_begin() {
+    if (throwing.begin()) _tell_host(MatchPartner::Event::throw_begin);
+}
+
+bool MatchControls::throw_release() {
+    const bool thrown = throwing.release();
+    if (thrown) _tell_host(MatchPartner::Event::throw_release);
+    return thrown;
+}
+
+void MatchControls::throw_cancel() {
+    if (throwing.throw_holding) _tell_host(MatchPartner::Event::throw_cancel);
+    throwing.cancel();
+}
 int MatchControls::nearest_toss_base() const { return _match.fielder->nearest_toss_base(); }
 
 void MatchControls::glove_toss_begin() {

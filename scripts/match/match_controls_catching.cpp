@@ -20,5 +20,11 @@ void MatchControls::block(bool pressed) {
 }
 
 void MatchControls::recover() {
-    if (_catches()) _match.catcher->recover();
+    if (!_catches()) return;
+    if (_match.coop && !_match.coop->is_host()) _tell_host(MatchPartner::Event::recover);
+    else _match.catcher->recover();
+}
+
+void MatchControls::_tell_host(MatchPartner::Event event) {
+    if (_match.coop && !_match.coop->is_host()) _match.coop->event(event);
 }

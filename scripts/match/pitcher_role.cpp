@@ -31,7 +31,7 @@ PitcherRole::PitcherRole(DemoMatch& match) : _match(match), _rig(match.stage.pit
 void PitcherRole::begin(bool walked_there) {
     returning = false;
     Batting& batting = _match.stage.batting;
-    batting.catcher_is = Batting::Catcher::lent;
+    if (batting.catcher_is == Batting::Catcher::own) batting.catcher_is = Batting::Catcher::lent;  // no friend catches
     if (_rig.active) return;  // he pitches on
     const std::vector<int> kinds = _match.stage.profile.available_pitch_types();
     _rig.set_available_pitch_types(kinds);
@@ -91,7 +91,7 @@ void PitcherRole::stop() {
     _rig.stop();
     Batting& batting = _match.stage.batting;
     batting.catcher->sign_count = 0;
-    batting.catcher_is = Batting::Catcher::own;
+    if (batting.catcher_is == Batting::Catcher::lent) batting.catcher_is = Batting::Catcher::own;
 }
 
 // --- off it, and back

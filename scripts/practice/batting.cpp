@@ -117,7 +117,8 @@ void Batting::ready() {
     moves_ball = true;
     return_time = 0;
     _let_go.reset();
-    if (catcher_is != Catcher::lent) ball->hide_ball();  // else the pitcher has it
+    const bool person_has_it = catcher_is == Catcher::lent || (catcher_is == Catcher::person && _person_pitches);
+    if (!person_has_it) ball->hide_ball();
     award->reset();
     body->set_transform(_box);
     body->visible = true;

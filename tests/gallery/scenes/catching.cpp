@@ -198,7 +198,7 @@ SCENE(own_catch_match) {
     for (const Moment& moment : moments) {
         Sheet eye{.stage = stage, .size = {400, 225}, .columns = 8}, outside = eye;
         match.seed = moment.seed;
-        match.start_match("C", "");
+        match.start_match("C");
         match.set_physics_steps(false);
         ScriptedPlayer player(match, moment.seed, {});
         for (int step = 0; match.age < moment.to; ++step) {

@@ -9,6 +9,7 @@
 #include "scripts/ball/pitch_physics.h"
 #include "scripts/match/match_controls.h"
 #include "scripts/match/match_partner.h"
+#include "scripts/match/match_pitchcom.h"
 #include "scripts/match/plate_cycle.h"
 #include "scripts/match/scripted_player.h"
 #include "scripts/match/throw_control.h"
@@ -25,6 +26,7 @@ constexpr double STEP = 1.0 / 60;
 struct Record {
     Vec2 move{0.0f}, look{0.0f}, aim{0, 0.72f};
     bool block = false;
+    std::optional<PitchSign> sign{};  // that he gives the pitcher
     std::vector<std::pair<int, MatchPartner::Event>> events{};
 };
 
@@ -58,6 +60,12 @@ struct Friend : MatchPartner {
         hands.set_view({record.look.y, record.look.x, 0});
         hands.rig.aim = record.aim;
         hands.block(record.block);
+        PitchSigns& signs = match.pitchcom->signs;
+        if (record.sign && match.phase == MatchPhase::ready && !signs.confirmed) {
+            signs.choose_kind(record.sign->kind);
+            signs.choose_target(record.sign->target);
+            signs.confirm_call();
+        }
         for (const auto& [id, event] : record.events) {
             if (id <= last_event) continue;  // the same records come twice
             last_event = id;
@@ -86,6 +94,7 @@ struct FriendsDevice {
     void look(const DemoMatch& match) {
         const Catching& rig = there.hands.rig;
         Record now;
+        if (match.phase == MatchPhase::ready) now.sign = {0, {0.15, 0.8}};
         if (match.phase == MatchPhase::pitch && match.active_ball->live) {
             const double at = rig.body->world_position().z - 0.76;
             const DVec3 point = pitch_physics::crossing_state(match.active_ball->state, at).point;
@@ -124,7 +133,7 @@ TEST(CatcherRole, PlaysOnAfterAThirdStrikeThatHeDropped) {
     BareMatch bare;
     DemoMatch& match = bare.match();
     match.seed = 5;
-    match.start_match("C", "");
+    match.start_match("C");
     Catching& rig = match.stage.catching;
     while (match.phase != MatchPhase::pitch) match.advance(STEP);
     match.rules.strikes = 2;
@@ -157,7 +166,7 @@ TEST(CatcherRole, CatchesForAFriendWhoPitches) {
     BareMatch bare;
     DemoMatch& match = bare.match();
     match.seed = 11;
-    match.start_match("P", "");
+    match.start_match("P");
     Friend partner(match);
     partner.new_plate();
     FriendsDevice device{partner};
