@@ -113,7 +113,8 @@ void CatcherRole::_walk(double dt) {
     if (!moves && between && settled()) return _go_home(dt);
     if (phase == MatchPhase::pitch && !moves) rig.standing = false;
     // Once he is up he stays up until the play is over.
-    if (moves || (phase == MatchPhase::live && rig.phase != Phase::held && rig.phase != Phase::transfer)) rig.standing = true;
+    const bool squats_on = rig.phase == Phase::held || rig.phase == Phase::transfer;
+    if (moves || (phase == MatchPhase::live && !squats_on)) rig.standing = true;
     if (!moves) return;
     // Full stick runs, half of it walks.
     const double stick = std::min(glm::length(move_input), 1.0f);

@@ -16,7 +16,7 @@ namespace {
 constexpr double RISING = 3, TURNING = 9;              // 1/s, rad/s
 constexpr Vec3 HEAD_TO_EYE{0, 0.065f, 0.12f};          // the body's frame
 constexpr double EYE_TIME = 0.045, RUNNING_EYE_TIME = 0.1;  // s
-constexpr float SHOWS_MITT = -0.36f;                    // half heights that his view lies lower: the pitcher and the mitt
+constexpr float SHOWS_MITT = -0.36f;                   // half heights that his view lies lower, for the mitt
 constexpr double IN_VIEW = 0.5, DEEPEST_NOD = 0.8;    // rad below his look that he still sees; that his head goes down
 constexpr double NOD_TIME = 0.08, PITCH_NEAR = -8;     // s; z from which he follows a pitch
 constexpr float MITT_AHEAD = 0.76f;                    // m

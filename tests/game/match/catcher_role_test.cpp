@@ -51,7 +51,8 @@ struct Friend : MatchPartner {
     }
     void before_step(double dt) override {
         if (match.user_team_bats()) return;
-        for (; !records.empty() && records.front().first <= match.age; records.pop_front()) take(records.front().second);
+        for (; !records.empty() && records.front().first <= match.age; records.pop_front())
+            take(records.front().second);
         throwing.advance(dt, false);
         hands.advance(dt);
     }
@@ -107,7 +108,8 @@ struct FriendsDevice {
             const Vec3 way = Vec3(BAGS[size_t(std::max(base, 1))]) - rig.body->world_position();
             now.look = {float(yaw_of(way.x, way.z)), 0};
             if (base > 0 && match.age > pressed_at + 2) press(MatchPartner::Event::throw_begin, match.age);
-            else if (base > 0 && !let_go && match.age > pressed_at + 0.6) press(MatchPartner::Event::throw_release, pressed_at);
+            else if (base > 0 && !let_go && match.age > pressed_at + 0.6)
+                press(MatchPartner::Event::throw_release, pressed_at);
         } else {
             base = 0;
         }
@@ -135,7 +137,12 @@ TEST(CatcherRole, PlaysOnAfterAThirdStrikeThatHeDropped) {
     match.seed = 5;
     match.start_match("C");
     Catching& rig = match.stage.catching;
-    while (match.phase != MatchPhase::pitch) match.advance(STEP);
+    ScriptedPlayer player(match, 5, {});
+    for (int i = 0; i < 1200 && match.phase != MatchPhase::pitch; ++i) {  // he gives the sign
+        player.step(STEP);
+        match.advance(STEP);
+    }
+    ASSERT_EQ(match.phase, MatchPhase::pitch);
     match.rules.strikes = 2;
     // Down the middle, and he holds the mitt elsewhere.
     match.controls->mitt_stick({1, -1});
@@ -151,7 +158,6 @@ TEST(CatcherRole, PlaysOnAfterAThirdStrikeThatHeDropped) {
     ASSERT_EQ(match.phase, MatchPhase::live);
     EXPECT_EQ(rig.phase, Catching::Phase::loose);
     EXPECT_EQ(match.rules.outs, 0);
-    ScriptedPlayer player(match, 5, {});
     bool had_it = false;
     for (int i = 0; i < 60 * 25 && match.phase == MatchPhase::live; ++i) {
         player.step(STEP);
@@ -174,7 +180,7 @@ TEST(CatcherRole, CatchesForAFriendWhoPitches) {
     const Catching& rig = match.stage.catching;
     int pitches = 0, put_on = 0;
     MatchPhase before = match.phase;
-    for (int step = 0; pitches < 40 && match.age < 3000; ++step) {
+    for (int step = 0; pitches < 40 && match.age < 1500; ++step) {
         if (step % 3 == 0 && !match.user_team_bats()) device.look(match);
         player.step(STEP);
         match.advance(STEP);
