@@ -110,7 +110,10 @@ void DemoMatch::physics_step(double dt) {
 
 // Who looks away has his match wait: on a phone at once, at a desk after a moment.
 void DemoMatch::frame_step(double dt) {
-    if (active && !frozen) recorder->show_highlight();
+    if (active && !frozen) {
+        recorder->show_highlight();
+        _focus_on_home(dt);
+    }
     const double patience = device().is_desktop() ? 1.5 : 0;
     if (!active || frozen || device().focused) {
         _unfocused = 0;
@@ -119,6 +122,16 @@ void DemoMatch::frame_step(double dt) {
     if (_unfocused == 0) controls->clear(true);
     _unfocused += dt;
     if (_unfocused > patience) toggle_pause();
+}
+
+void DemoMatch::_focus_on_home(double dt) {
+    const bool pitches = user_position == 0 && (mode == UserMode::fielding || mode == UserMode::pitching);
+    const Player& walker = stage.walker;
+    waiting_focus.advance({.camera = pitches && walker.camera->current() ? walker.camera : nullptr,
+                           .ready = phase == MatchPhase::ready,
+                           .move_input = walker.move_input,
+                           .speed = walker.ground_speed(),
+                           .wanted = stage.preferences.values.waiting_zoom}, std::min(dt, 0.1));
 }
 
 // A play is stepped as finely as on the fastest device: so it comes to the same on all.
@@ -357,6 +370,9 @@ void DemoMatch::_start(std::string_view role, std::string_view character) {
 
 void DemoMatch::leave() {
     if (!active) return;
+    bench->end_skipping();
+    bat_flip->clear();
+    waiting_focus.reset();
     active = frozen = visible = false;
     set_physics_steps(false);
     set_frame_steps(false);
@@ -381,7 +397,8 @@ void DemoMatch::toggle_pause() {
     if (!active || phase == MatchPhase::finished) return;
     frozen = !frozen;
     stage.batting.frozen = stage.catching.frozen = stage.walker.paused = _runner_body->frozen = frozen;
-    bench->skipping = false;
+    bench->end_skipping();
+    waiting_focus.reset();
     controls->clear();
 }
 

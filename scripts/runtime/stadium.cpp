@@ -12,6 +12,7 @@
 #include "scripts/hud/match_hud.h"
 #include "scripts/match/demo_match.h"
 #include "scripts/match/match_officials.h"
+#include "scripts/match/on_deck.h"
 #include "scripts/match/play_replay.h"
 #include "scripts/platform/impact_feel.h"
 #include "scripts/platform/performance_profile.h"
@@ -147,6 +148,15 @@ Task<void> Stadium::_warm_up_ball() {
     fungo->ball->hide_ball();
 }
 
+static OnDeck::Lineup read_lineup(const Stadium& root) {
+    using enum MatchPhase;
+    const DemoMatch& match = *root.demo_match;
+    const bool waits = match.phase == ready || match.phase == pitch || match.phase == live || match.phase == between;
+    return {.playing = match.active && waits, .quality = root.performance_profile->level, .top = match.rules.half == 0,
+            .slot = match.rules.batting_order[size_t(match.rules.half)], .shared = match.kind == MatchKind::coop,
+            .bats_left = root.control_preferences.values.bat_left};
+}
+
 // The player's record, season and career. A file that cannot be read leaves its store read-only, and the game goes on.
 void Stadium::_ensure_demo() {
     if (demo_profile) return;
@@ -172,8 +182,12 @@ void Stadium::_make_match() {
                                                              .career = &career,
                                                              .audio = stadium_audio,
                                                              .impact_feel = impact_feel,
+                                                             .broadcast = dugout_broadcast,
                                                              .officials = officials}));
     match_officials::listen(*officials, *demo_match);
+    auto next_batter = std::make_unique<OnDeck>();
+    next_batter->setup(*this, [this] { return read_lineup(*this); });
+    demo_match->add(std::move(next_batter));
     demo_match->verdict_called.connect(*this, [this](const Call& call) {
         const std::string verdict(verdict_name(call.verdict));
         stadium_audio->verdict(verdict, call.base, call.serial);
@@ -261,11 +275,11 @@ Task<void> Stadium::_prepare_session() {
         co_await officials->warmup();
     }
     co_await _loading_step(0.91);
+    dugout_broadcast = &make<DugoutBroadcast>("DugoutBroadcast");
+    dugout_broadcast->setup(dugout_tv_screens, [this] { return read_broadcast(*this); });
     if (!command_line().engine_has("--script") || command_line().has("--public-demo")) _ensure_demo();
     co_await _loading_step(1.0);
     walker->finish_loading();
-    dugout_broadcast = &make<DugoutBroadcast>("DugoutBroadcast");
-    dugout_broadcast->setup(dugout_tv_screens, [this] { return read_broadcast(*this); });
     runtime_ready = true;
     runtime_prepared.emit();
     const bool scripted = scripted_runs::wanted();
