@@ -1,0 +1,88 @@
+// The user while his team bats: every hit counts once, his eye never leaps, and time that flies by changes nothing.
+#include <gtest/gtest.h>
+
+#include "scripts/match/bench.h"
+#include "scripts/match/match_controls.h"
+#include "scripts/match/runner_role.h"
+#include "scripts/match/scripted_player.h"
+#include "support/bare_match.h"
+
+using namespace engine;
+
+namespace {
+
+constexpr double STEP = 1 / 60.0;
+
+struct Played {
+    BareMatch bare;
+    DemoMatch& match = bare.match();
+    ScriptedPlayer player;
+    explicit Played(int64_t seed) : player(match, seed, {}) {
+        match.seed = seed;
+        match.start_match("SS");
+    }
+    void step() {
+        player.step(STEP);
+        match.advance(STEP);
+    }
+    bool until(UserMode mode) {
+        while (match.mode != mode && match.phase != MatchPhase::finished) step();
+        return match.mode == mode;
+    }
+};
+
+}  // namespace
+
+TEST(UserAtBat, RunsOnThroughTheSameEyesAndWalksIntoTheDugout) {
+    Played play(8);
+    play.match.bench->auto_skip = false;
+    for (const UserMode next : {UserMode::batting, UserMode::running, UserMode::dugout, UserMode::bench}) {
+        Transform before;
+        const UserMode last = play.match.mode;
+        while (play.match.mode == last && play.match.phase != MatchPhase::finished) {
+            before = play.match.role()->camera()->world_transform();
+            play.step();
+        }
+        ASSERT_EQ(play.match.mode, next);
+        if (next == UserMode::batting) continue;  // from the field: another place
+        const Transform now = play.match.role()->camera()->world_transform();
+        EXPECT_LT(glm::distance(now.origin, before.origin), 0.2f) << int(next);
+        EXPECT_GT(glm::dot(now.basis[2], before.basis[2]), 0.98f) << int(next);
+    }
+}
+
+TEST(UserAtBat, SkippedTimeIsTheSameGame) {
+    std::array<std::vector<int>, 2> scores;
+    for (const bool skips : {false, true}) {
+        Played play(4);
+        play.match.bench->auto_skip = false;
+        ASSERT_TRUE(play.until(UserMode::dugout));
+        ASSERT_TRUE(play.until(UserMode::bench));
+        play.match.bench->auto_skip = skips;
+        play.match.controls->set_move(Vec2(0.0f));
+        const double from = play.match.age;
+        int ticks = 0;
+        for (; play.match.mode == UserMode::bench && play.match.phase != MatchPhase::finished; ++ticks) play.match.physics_step(STEP);
+        const double rate = (play.match.age - from) / (ticks * STEP);
+        EXPECT_NEAR(rate, skips ? Bench::FAST_STEPS : 1, 0.5);
+        EXPECT_FALSE(play.match.bench->skipping);
+        scores[skips] = {play.match.rules.score[0], play.match.rules.score[1], play.match.rules.completed_plates};
+    }
+    EXPECT_EQ(scores[0], scores[1]);
+}
+
+TEST(UserAtBat, NothingStaysHeldOverAPause) {
+    Played play(8);
+    ASSERT_TRUE(play.until(UserMode::running));
+    play.match.controls->set_move({0, -1});
+    play.match.controls->slide_press();
+    play.match.advance(STEP);
+    play.match.toggle_pause();
+    const Vec3 at = play.match.runner->carrier().position;
+    play.match.advance(STEP);
+    EXPECT_EQ(play.match.runner->carrier().position, at);
+    play.match.toggle_pause();
+    play.match.advance(STEP);
+    EXPECT_EQ(play.match.runners->runner->move_input, Vec2(0.0f));
+    EXPECT_FALSE(play.match.runners->runner->slide_hold);
+}
