@@ -208,10 +208,7 @@ bool FielderRole::toss(int base) {
 }
 
 void FielderRole::_threw(const Vec3& hand) {
-    if (_plays() && _has_ball()) {
-        if (_match.pickoff->active()) _match.pickoff->released(hand);
-        else if (thrown) thrown(hand);
-    }
+    if (_plays() && _has_ball() && !_match.pickoff->released(hand) && thrown) thrown(hand);
     _body.holding_ball = _body.holding_barehand = false;
 }
 

@@ -4,6 +4,7 @@
 
 #include "scripts/match/demo_match.h"
 #include "scripts/match/fielder_role.h"
+#include "scripts/match/match_pickoff.h"
 #include "scripts/platform/control_preferences.h"
 
 using namespace engine;
@@ -14,7 +15,7 @@ void MatchControls::advance(double dt) {
     if (UserRole* body = _match.role()) body->move(body->can_walk() ? _stick : Vec2(0.0f));
     if (_home_held && !can_home_control()) end_home_control();
     if (_home_held) _match.role()->reach_home(home_control, true);
-    throwing.advance(dt, _match.stage.preferences.values.throw_lock);
+    throwing.advance(dt, _match.stage.preferences.values.throw_lock && !_match.pickoff->holds_throw());
 }
 
 // --- anywhere
@@ -73,7 +74,7 @@ void MatchControls::call_time() {
 void MatchControls::select_throw_base(int base) { throwing.select_throw_base(base); }
 void MatchControls::toggle_throw_base() { throwing.select_throw_base(throwing.throw_base % 4 + 1); }
 void MatchControls::throw_begin() {
-    if (throwing.begin()) _tell_host(MatchPartner::Event::throw_begin);
+    if (!_match.pickoff->holds_throw() && throwing.begin()) _tell_host(MatchPartner::Event::throw_begin);
 }
 
 bool MatchControls::throw_release() {

@@ -108,12 +108,13 @@ void MatchPickoff::_send_runners_back() {
     }
 }
 
-void MatchPickoff::released(const Vec3& hand) {
-    if (stage != Stage::throwing) return;
+bool MatchPickoff::released(const Vec3& hand) {
+    if (stage != Stage::throwing) return false;
     stage = Stage::flight;
     _match.stage.walker.throw_auto_turn = false;
     _match.field->throws.launch_throw({.from = hand, .receiver = _attempt.receiver, .base = _attempt.base,
                                        .speed = SPEED * _match.stats.arm, .target = {}, .feet = {}});
+    return true;
 }
 
 void MatchPickoff::settle(double dt) {

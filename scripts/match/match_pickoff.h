@@ -20,7 +20,8 @@ public:
     void advance_ready();                                 // who waits beside a base
     void advance(double dt);                              // in a live step, before the pitcher moves
     void settle(double dt);                               // after it: ends the play when nothing is at stake any more
-    void released(const engine::Vec3& hand);
+    bool released(const engine::Vec3& hand);              // false: that was another throw
+    bool holds_throw() const { return active() && stage != Stage::flight; }  // he throws by himself
     void finish();                                        // the play has ended, however
 
 private:
