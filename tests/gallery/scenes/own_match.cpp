@@ -62,8 +62,8 @@ SCENE(own_match) {
     OwnMatch own{stage};
     const char* wanted = std::getenv("PLAY");  // POSITION SEED FROM TO APART
     char position[4] = "SS";
-    int seed = 1, apart = 6;
-    double from = 0, to = 1;
+    int seed = 4, apart = 6;
+    double from = 4.5, to = 7.5;  // s of the match clock
     if (wanted) std::sscanf(wanted, "%3s %d %lf %lf %d", position, &seed, &from, &to, &apart);
     own.film(position, seed, from, to, apart);
 }
