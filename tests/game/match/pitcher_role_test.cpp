@@ -240,6 +240,19 @@ TEST_F(OnTheMound, ThrowsOverToABase) {
     settle();
 }
 
+TEST_F(OnTheMound, CatchesARunnerWhoStraysTooFar) {
+    settle();
+    put_on(1);
+    until(4, [] { return false; });
+    const int runner = match.rules.bases[0];
+    MatchRunner& strays = *match.runners->ai_runners.at(runner).body;
+    strays.set_world_position(lerp(Vec3(BAGS[1]), Vec3(BAGS[2]), 0.25f));
+    controls->pickoff(1);
+    ASSERT_TRUE(until(12, [&] { return match.phase == MatchPhase::between; }));
+    EXPECT_EQ(match.rules.outs, 1);
+    EXPECT_EQ(match.message, "견제 아웃");
+}
+
 // --- the sign
 
 TEST_F(OnTheMound, TakesOrRefusesTheSign) {
