@@ -18,11 +18,10 @@ static void team_row(const MatchPicture& picture, int team, const Rect& row) {
     const GameState& game = picture.view.game;
     const bool bats = game.half == team;
     const std::string& given = picture.view.teams[size_t(team)];
-    const bool named = !given.empty();
     Canvas& canvas = picture.canvas;
     if (bats) canvas.rounded(row, white(0.07f), 5);
     canvas.rounded({row.position + Vec2(4, 5), {6, row.size.y - 10}}, team == 0 ? ui_kit::RED : ui_kit::BLUE, 3);
-    Line name(named ? given : "우리 팀", legible(picture, 20, 14), ui_kit::bold(), !named);
+    Line name(given.empty() ? "우리 팀" : given, legible(picture, 20, 14));
     name.fit(142, 1);
     const float middle = row.centre().y;
     name.draw(canvas, {row.position.x + 20, middle + name.font->cap_height(name.size) / 2}, white(bats ? 1 : 0.72f));
@@ -164,14 +163,26 @@ void message_band(const MatchPicture& picture) {
     line.draw_in(canvas, band, ui_kit::WHITE);
 }
 
+static bool captions_low(const MatchPicture& picture) {
+    return picture.layout.status.position.y > picture.screen.size().y / 2;
+}
+static float caster_top(const MatchPicture& picture) {
+    return picture.layout.status.position.y + (captions_low(picture) ? 122.0f : 118.0f);
+}
+
+float captions_begin(const MatchPicture& picture) {
+    const MatchView& view = picture.view;
+    if (captions_low(picture) && !view.message.empty()) return picture.layout.status.position.y;
+    return captions_low(picture) && !view.caster.text.empty() ? caster_top(picture) : picture.screen.size().y;
+}
+
 void caster_line(const MatchPicture& picture) {
     const MatchView::Said& said = picture.view.caster;
     const float fade = float(clamp(said.left / 0.3, 0.0, 1.0));
     if (said.text.empty() || fade <= 0) return;
     constexpr Vec2 CHIP(58, 30);
     constexpr float HIGH = 46, EDGE = 8, GAP = 16, AFTER = 30;
-    const Rect& status = picture.layout.status;
-    const float top = status.position.y + (status.position.y > picture.screen.size().y / 2 ? 134.0f : 118.0f);
+    const float top = caster_top(picture);
     const Vec2 free = picture.free_row(top, top + HIGH);
     Line line(said.text, 27, ui_kit::black(), false);
     line.fit(free.y - free.x - EDGE - CHIP.x - GAP - AFTER, 0.5f);

@@ -94,7 +94,8 @@ void landing_guide(const MatchPicture& picture) {
     const Vec3 spot = *view.landing, off = spot - camera->world_position();
     const float distance = std::hypot(off.x, off.z);
     const Vec2 size = picture.screen.size();
-    const Rect frame(70, 110, size.x - 140, size.y - 250);
+    const float lowest = std::min(size.y - 140, captions_begin(picture) - 44);
+    const Rect frame(70, 110, size.x - 140, lowest - 110);
     const std::optional<Vec2> seen = picture.screen.seen_at(*camera, spot);
     Canvas& canvas = picture.canvas;
     if (seen && frame.contains(*seen)) {

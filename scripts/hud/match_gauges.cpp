@@ -13,16 +13,24 @@ namespace match_graphics {
 
 // --- mitt
 
-// Four fingers above, the thumb on the left.
-static std::array<Vec2, 40> glove_outline(const Vec2& centre, float radius) {
-    std::array<Vec2, 40> points;
-    for (size_t i = 0; i < points.size(); ++i) {
-        const float angle = float(TAU) * float(i) / float(points.size());
-        const float fingers = 1 + 0.1f * std::sin(4 * angle) * std::max(0.0f, -std::sin(angle));
-        points[i] = centre + radius * fingers * Vec2(0.92f * std::cos(angle), std::sin(angle));
-        if (angle > 0.95f * float(PI) && angle < 1.35f * float(PI)) points[i] -= radius * Vec2(0.16f, 0.06f);
+// Round, with the notch between thumb and fingers that the web fills.
+static constexpr float NOTCH = -2.2f, NOTCH_WIDTH = 0.26f;  // its angles
+static Vec2 on_mitt(float angle, float reach) { return reach * Vec2(0.94f * std::cos(angle), std::sin(angle)); }
+
+static void paint_mitt(Canvas& canvas, const Vec2& centre, float radius, const Color& leather, const Color& seam,
+                       float width) {
+    std::array<Vec2, 64> outline;
+    for (size_t i = 0; i < outline.size(); ++i) {
+        const float angle = float(TAU) * float(i) / float(outline.size()) - float(PI), off = (angle - NOTCH) / NOTCH_WIDTH;
+        outline[i] = centre + on_mitt(angle, radius * (1 - 0.26f * std::exp(-off * off * off * off)));
     }
-    return points;
+    canvas.polygon(outline, leather);
+    canvas.polyline(outline, seam, width, true);
+    for (const float out : {0.82f, 0.91f, 1.0f}) {  // laces of the web
+        const float side = NOTCH_WIDTH * 1.05f;
+        canvas.line(centre + on_mitt(NOTCH - side, out * radius), centre + on_mitt(NOTCH + side, out * radius), seam,
+                    width * 0.7f);
+    }
 }
 
 void mitt_pad(const MatchPicture& picture) {
@@ -32,18 +40,11 @@ void mitt_pad(const MatchPicture& picture) {
     const Vec2 centre = pad.centre();
     const float radius = 0.42f * pad.size.x;
     Canvas& canvas = picture.canvas;
-    const auto outline = glove_outline(centre, radius);
-    canvas.polygon(outline, {0.55f, 0.33f, 0.16f, 0.22f});
-    canvas.polyline(outline, white(0.5f), 3, true);
+    paint_mitt(canvas, centre, radius, {0.55f, 0.33f, 0.16f, 0.34f}, white(0.5f), 3);
     canvas.ring(centre + Vec2(0, 0.1f * radius), 0.48f * radius, white(0.18f), 2);
     const Vec2 knob = centre + picture.mitt * radius;
-    canvas.polygon(glove_outline(knob, 0.34f * radius), {0.85f, 0.47f, 0.25f, 0.7f});
+    paint_mitt(canvas, knob, 0.36f * radius, {0.85f, 0.47f, 0.25f, 0.85f}, white(0.4f), 1.5f);
     Line("미트", 17).fit(0.6f * radius, 0.6f).draw_in(canvas, {knob - radius / 2, Vec2(radius)}, ui_kit::WHITE);
-    if (view.phase == MatchPhase::ready || view.phase == MatchPhase::pitch) {
-        const MatchLayout& layout = picture.layout;
-        Line("유도 자세", 15).draw(canvas, layout.stick + Vec2(0, layout.stick_radius + 28), ui_kit::WHITE,
-                                    Align::middle, 3);
-    }
 }
 
 // --- throw
@@ -54,7 +55,7 @@ static const char* base_name(int base) {
 }
 
 // Brackets round the base that his look has locked, with its name.
-static void lock_tag(const MatchPicture& picture, const MatchView::Throw& throwing) {
+static void lock_tag(const MatchPicture& picture, const MatchView::Throw& throwing, const Rect& panel, bool ringed) {
     const Camera* camera = picture.screen.camera();
     if (!camera || !throwing.target) return;
     const std::optional<Vec2> at = picture.screen.seen_at(*camera, *throwing.target);
@@ -62,6 +63,7 @@ static void lock_tag(const MatchPicture& picture, const MatchView::Throw& throwi
     const float distance = glm::distance(camera->world_position(), *throwing.target);
     const float half = clamp(900 / std::max(distance, 4.0f), 26.0f, 74.0f) *
                        float(1.35 - 0.35 * clamp(throwing.lock_shown, 0.0, 1.0));
+    if (panel.grown(half).contains(*at)) return;
     Canvas& canvas = picture.canvas;
     for (const auto& [color, width] : {std::pair(black(0.55f), 7.0f), {CHALK, 3.5f}}) {
         for (const Vec2 corner : {Vec2(-1, -1), {1, -1}, {1, 1}, {-1, 1}}) {
@@ -71,7 +73,8 @@ static void lock_tag(const MatchPicture& picture, const MatchView::Throw& throwi
     }
     const Line name(base_name(throwing.locked_base), 22, ui_kit::black());
     const Vec2 size(name.width() + 24, 30);
-    const Rect pill({at->x - size.x / 2, at->y - half - 38}, size);
+    const float clear = ringed ? std::max(half, timing_ring::place(picture.screen, *camera, *throwing.target).radius) : half;
+    const Rect pill({at->x - size.x / 2, at->y - clear - 38}, size);
     canvas.rounded(pill, CLAY, 15);
     name.draw_in(canvas, pill, ui_kit::rgb(0x12291c));
 }
@@ -106,7 +109,7 @@ void throw_gauge(const MatchPicture& picture) {
     const double power = in_use ? throwing.power : 0;
     const int locked = released ? 0 : throwing.locked_base;
     const Rect& panel = view.mode == UserMode::catching ? picture.layout.throw_panel_catching : picture.layout.throw_panel;
-    if (locked > 0) lock_tag(picture, throwing);
+    if (locked > 0) lock_tag(picture, throwing, panel, in_use);
     if (in_use) power_ring(picture, throwing, panel);
 
     constexpr float INSET = 20;

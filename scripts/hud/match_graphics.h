@@ -66,6 +66,8 @@ void mitt_pad(const MatchPicture& picture);
 void throw_gauge(const MatchPicture& picture);
 
 std::string situation_text(const GameState& game);    // outs and runners
+// What several of them keep clear of each other by.
+float captions_begin(const MatchPicture& picture);    // upper end of those that stand low now
 engine::Rect sign_card_box(const MatchPicture& picture);
 engine::Rect pitcher_line_box(const MatchPicture& picture);  // no area: not shown
 
