@@ -120,7 +120,13 @@ SCENE(own_catch) {
             own.pitch({0.1, 0.25, 0});
         }, {0.2, 0.4, 0.5, 0.6, 0.8, 1.0});
         rig.block_pressed = false;
-        play.row([&] { rig.recover(); }, {0.1, 0.2, 0.3, 0.4, 0.6, 0.9});
+        play.row([&] {  // a step towards it, and down
+            rig.standing = true;
+            while (!rig.recover() && !rig.lost()) {
+                rig.walk({0, 0, -3}, DT);
+                own.step();
+            }
+        }, {0.1, 0.2, 0.3, 0.4, 0.6, 0.9});
         play.row([&] {
             pitch({0, 0.8f})();
             own.wait(0.6);
