@@ -10,6 +10,7 @@ namespace {
 
 constexpr double WIDE = 1.2, TALL = 1.25, TOP = 1.5;  // m, of the course box
 const Rect BOX{14, 14, 213, 222};                 // the same shape
+constexpr float SENT = 0.5f;                          // opacity
 constexpr float SIGNS = 243, EDGE = 14, GAP = 8;      // where the buttons begin; all around; between
 
 // A kind with its fingers beside it.
@@ -68,7 +69,8 @@ void CallCard::show(const MatchView& view) {
                          .text = has ? "      " + std::string(pitch_physics::TYPES[size_t(_kinds[i])].name) : "",
                          .chosen = has && _call.kind_chosen && _call.kind == _kinds[i]});
     }
-    send->show({.shown = true, .enabled = _call.kind_chosen && _call.course, .text = _call.sent ? "사인 보냄" : ""});
+    send->show({.shown = true, .enabled = _call.kind_chosen && _call.course && !_call.sent, .text = _call.sent ? "사인 보냄" : ""});
+    set_opacity(_call.sent ? SENT : 1);               // it may still be changed, and stands in nobody's way
     request_redraw();
 }
 

@@ -58,8 +58,8 @@ Task<void> match(Stadium& stadium, std::string position) {
     if (hands.empty()) co_return;
 
     std::unique_ptr<ScreenHands> own;
-    if (hands == "touch") own = std::make_unique<TouchHands>(stadium);
-    else own = std::make_unique<KeyHands>(stadium);
+    if (hands == "touch") own = std::make_unique<TouchHands>(match, *stadium.match_hud, *stadium.batting_hud);
+    else own = std::make_unique<KeyHands>(match, *stadium.match_hud, *stadium.batting_hud);
     const ScreenHands& told = *own;
     stadium.add(std::make_unique<Seat>(match, seed, std::move(own)));
     std::optional<Pictures> pictures;

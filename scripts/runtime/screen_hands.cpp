@@ -9,7 +9,6 @@
 #include "scripts/match/match_controls.h"
 #include "scripts/practice/batting_hud.h"
 #include "scripts/practice/catching.h"
-#include "scripts/runtime/stadium.h"
 
 using namespace engine;
 
@@ -25,11 +24,9 @@ bool is_held(PlayerHands::Button button) { return button < PlayerHands::Button::
 
 }  // namespace
 
-ScreenHands::ScreenHands(Stadium& stadium) : PlayerHands(*stadium.demo_match), _stadium(stadium) {}
-
 const PlayButton* ScreenHands::find(Button button) const {
     using enum MatchButton;
-    const auto shown = [this](MatchButton which) { return &_stadium.match_hud->button(which); };
+    const auto shown = [this](MatchButton which) { return &_screen.button(which); };
     switch (button) {
         case Button::catch_ball: return shown(catch_ball);
         case Button::jump_catch: return shown(jump_catch);
@@ -44,8 +41,8 @@ const PlayButton* ScreenHands::find(Button button) const {
         case Button::pick_off_first: return shown(pick_off_first);
         case Button::pick_off_second: return shown(pick_off_second);
         case Button::pick_off_third: return shown(pick_off_third);
-        case Button::swing: return _stadium.batting_hud->swing;
-        case Button::bunt: return _stadium.batting_hud->bunt;
+        case Button::swing: return _batting.swing;
+        case Button::bunt: return _batting.bunt;
         case Button::count: break;
     }
     return nullptr;
@@ -58,12 +55,11 @@ bool ScreenHands::there(Button button) {
     return false;
 }
 
-void ScreenHands::send(InputEvent event) const { _stadium.tree()->send(event); }
+void ScreenHands::send(InputEvent event) const { _screen.tree()->send(event); }
 Vec2 ScreenHands::middle(const Control& control) { return control.global_rect().centre(); }
 
 Vec2 ScreenHands::open_spot() const {
-    const MatchHud& screen = *_stadium.match_hud;
-    return screen.to_view(screen.size() * Vec2(0.64f, 0.2f));
+    return _screen.to_view(_screen.size() * Vec2(0.64f, 0.2f));
 }
 
 // --- fingers
@@ -108,11 +104,10 @@ void TouchHands::let_go(Button button, bool cancelled) {
 }
 
 void TouchHands::walk(const Vec2& stick) {
-    const MatchHud& screen = *_stadium.match_hud;
-    if (glm::length(stick) < 0.05f || !screen.stick().visible()) return _up(THUMB);
-    const Vec2 rest = screen.stick().rest;
-    if (!_fingers.contains(THUMB)) _down(THUMB, screen.to_view(rest));
-    _drag(THUMB, screen.to_view(rest + stick * screen.stick().rules.radius));
+    if (glm::length(stick) < 0.05f || !_screen.stick().visible()) return _up(THUMB);
+    const Vec2 rest = _screen.stick().rest;
+    if (!_fingers.contains(THUMB)) _down(THUMB, _screen.to_view(rest));
+    _drag(THUMB, _screen.to_view(rest + stick * _screen.stick().rules.radius));
 }
 
 void TouchHands::look(const Vec2& drag) {
@@ -125,47 +120,46 @@ void TouchHands::look(const Vec2& drag) {
 
 void TouchHands::dive(const Vec2& way) {
     walk(way);
-    if (const PlayButton& button = _stadium.match_hud->button(MatchButton::dive); button.usable()) _tap(middle(button));
+    if (const PlayButton& button = _screen.button(MatchButton::dive); button.usable()) _tap(middle(button));
 }
 
 // The pad shows where the mitt is, not where it goes.
 void TouchHands::push_mitt(const Vec2& drag) {
-    const DragPad& pad = _stadium.match_hud->mitt();
+    const DragPad& pad = _screen.mitt();
     if (!pad.visible()) return _up(MITT);
     const Rect place = pad.global_rect();
     if (!_fingers.contains(MITT)) _down(MITT, place.centre());
-    const Catching& rig = *_stadium.catching;
+    const Catching& rig = _match.stage.catching;
     const Vec2 to = rig.aim + Vec2(drag.x, -drag.y) * 0.0025f, stance = rig.body->stance;
     const Vec2 stick((to.x - 0.3f * stance.x) / 0.6f, (0.84f - 0.22f * stance.y - to.y) / 0.62f);
     _drag(MITT, place.centre() + limit_length(stick, 1.0f) * (0.42f * place.size.x));
 }
 
 void TouchHands::reach_home(const std::optional<Vec2>& aim) {
-    const PlayButton& button = _stadium.match_hud->button(MatchButton::reach_home);
+    const PlayButton& button = _screen.button(MatchButton::reach_home);
     if (!aim) return _up(HAND);
     if (!_fingers.contains(HAND) && button.usable()) _down(HAND, middle(button));
     if (_fingers.contains(HAND)) {
-        _drag(HAND, _fingers[HAND] + hand_drag(*_match.controls, *aim) * _stadium.match_hud->scale());
+        _drag(HAND, _fingers[HAND] + hand_drag(*_match.controls, *aim) * _screen.scale());
     }
 }
 
 void TouchHands::call_pitch(int kind, const DVec2& course) {
-    const CallCard& card = _stadium.match_hud->call_card();
+    const CallCard& card = _screen.call_card();
     if (!card.visible_in_tree()) return;
     const Rect box = card.course->global_rect();
     _tap(box.position + CallCard::share_of(course) * box.size);
-    const std::vector<int>& kinds = _stadium.match_hud->view().kinds;
+    const std::vector<int>& kinds = _screen.view().kinds;
     _tap(middle(*card.signs[size_t(std::ranges::find(kinds, kind) - kinds.begin())]));
-    _stadium.match_hud->frame_step(0);  // only then can it be sent
+    _screen.frame_step(0);  // only then can it be sent
     _tap(middle(*card.send));
 }
 
 void TouchHands::guess(int kind) {
-    BattingHud& screen = *_stadium.batting_hud;
-    if (!screen.guess->usable()) return;
-    _tap(middle(*screen.guess));
-    screen.frame_step(0);
-    _tap(middle(*screen.kinds[size_t(kind)]));
+    if (!_batting.guess->usable()) return;
+    _tap(middle(*_batting.guess));
+    _batting.frame_step(0);
+    _tap(middle(*_batting.kinds[size_t(kind)]));
 }
 
 // --- mouse and keys
@@ -238,11 +232,10 @@ void KeyHands::walk(const Vec2& stick) {
 
 void KeyHands::look(const Vec2& drag) {
     if (drag == Vec2(0.0f)) return;
-    const MatchHud& screen = *_stadium.match_hud;
     const bool catches_mouse = _match.mode == UserMode::fielding || _match.mode == UserMode::running;
-    if (catches_mouse && !screen.captured()) return _click(open_spot());
-    if (!screen.captured()) _hold_mouse(&screen, open_spot());
-    send(InputEvent::motion(open_spot(), screen.captured() ? drag / 0.9f : drag, screen.captured() ? 0 : 1));
+    if (catches_mouse && !_screen.captured()) return _click(open_spot());
+    if (!_screen.captured()) _hold_mouse(&_screen, open_spot());
+    send(InputEvent::motion(open_spot(), _screen.captured() ? drag / 0.9f : drag, _screen.captured() ? 0 : 1));
 }
 
 void KeyHands::dive(const Vec2& way) {
@@ -251,7 +244,7 @@ void KeyHands::dive(const Vec2& way) {
 }
 
 void KeyHands::push_mitt(const Vec2& drag) {
-    const DragPad& pad = _stadium.match_hud->mitt();
+    const DragPad& pad = _screen.mitt();
     if (!pad.visible() || drag == Vec2(0.0f)) return;
     _hold_mouse(&pad, middle(pad));
     send(InputEvent::motion(middle(pad) + drag, drag, 1));
@@ -260,25 +253,24 @@ void KeyHands::push_mitt(const Vec2& drag) {
 void KeyHands::reach_home(const std::optional<Vec2>& aim) {
     _key(Key::c, aim.has_value());
     if (!aim || !_match.controls->home_control_held()) return;
-    const Vec2 drag = hand_drag(*_match.controls, *aim) * _stadium.match_hud->scale();
+    const Vec2 drag = hand_drag(*_match.controls, *aim) * _screen.scale();
     send(InputEvent::motion(open_spot(), drag));
 }
 
 void KeyHands::call_pitch(int kind, const DVec2& course) {
-    const CallCard& card = _stadium.match_hud->call_card();
+    const CallCard& card = _screen.call_card();
     if (!card.visible_in_tree()) return;
     const Rect box = card.course->global_rect();
     _click(box.position + CallCard::share_of(course) * box.size);
-    const std::vector<int>& kinds = _stadium.match_hud->view().kinds;
+    const std::vector<int>& kinds = _screen.view().kinds;
     _click(middle(*card.signs[size_t(std::ranges::find(kinds, kind) - kinds.begin())]));
-    _stadium.match_hud->frame_step(0);
+    _screen.frame_step(0);
     _click(middle(*card.send));
 }
 
 void KeyHands::guess(int kind) {
-    BattingHud& screen = *_stadium.batting_hud;
-    if (!screen.guess->usable()) return;
-    _click(middle(*screen.guess));
-    screen.frame_step(0);
-    _click(middle(*screen.kinds[size_t(kind)]));
+    if (!_batting.guess->usable()) return;
+    _click(middle(*_batting.guess));
+    _batting.frame_step(0);
+    _click(middle(*_batting.kinds[size_t(kind)]));
 }

@@ -10,11 +10,13 @@
 #include "scripts/match/player_hands.h"
 #include "scripts/platform/play_controls.h"
 
-class Stadium;
+class BattingHud;
+class MatchHud;
 
 class ScreenHands : public PlayerHands {
 public:
-    explicit ScreenHands(Stadium& stadium);
+    ScreenHands(DemoMatch& match, MatchHud& screen, BattingHud& batting)
+        : PlayerHands(match), _screen(screen), _batting(batting) {}
     int presses = 0;
     std::map<std::string, int> missing;               // by the button's name: wanted, and not there
 
@@ -24,7 +26,8 @@ protected:
     void send(engine::InputEvent event) const;
     static engine::Vec2 middle(const engine::Control& control);
     engine::Vec2 open_spot() const;                   // where nothing but the view lies
-    Stadium& _stadium;
+    MatchHud& _screen;
+    BattingHud& _batting;
 };
 
 class TouchHands : public ScreenHands {
