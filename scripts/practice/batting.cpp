@@ -110,6 +110,7 @@ void Batting::_stand() {
 }
 
 void Batting::ready() {
+    if (phase != Phase::ready && pitcher->visible) pitcher->settle();
     phase = Phase::ready;
     clock = 0;
     pitch = {};

@@ -33,6 +33,10 @@ void ComputerPitcher::pose(double clock, double dt) {
     _taken_over.apply(*skeleton, dt);
 }
 
+void ComputerPitcher::settle() {
+    if (_rig) _taken_over.begin(*skeleton, 0.7);
+}
+
 void ComputerPitcher::take_over(const ComputerBody& before) {
     if (!_rig || !before.skeleton) return;
     skeleton->set_poses(before.skeleton->poses());
