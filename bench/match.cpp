@@ -4,6 +4,7 @@
 
 #include "engine/io/files.h"
 #include "engine/scene/tree.h"
+#include "scripts/match/match_recorder.h"
 #include "tests/support/bare_match.h"
 #include "tests/support/live_play.h"
 
@@ -57,6 +58,21 @@ void fielding_plan(benchmark::State& state) {
     for (auto _ : state) benchmark::DoNotOptimize(field.play.field.plan.choose(ball, {}));
 }
 BENCHMARK(fielding_plan)->DenseRange(0, 3)->Unit(benchmark::kMicrosecond);
+
+// A step's share of what the replay costs while a ball is live: 24 samples a second, everybody on the field.
+void recording_a_play(benchmark::State& state) {
+    BareMatch bare;
+    DemoMatch& match = bare.match();
+    match.seed = 1;
+    match.start_match("SS");
+    while (match.phase != MatchPhase::live) match.advance(1.0 / 60);
+    match.recorder->begin_play();
+    for (auto _ : state) {
+        match.age += 1.0 / 60;
+        match.recorder->advance(1.0 / 60);
+    }
+}
+BENCHMARK(recording_a_play)->Unit(benchmark::kMicrosecond);
 
 }  // namespace
 

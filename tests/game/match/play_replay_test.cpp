@@ -228,13 +228,11 @@ TEST_F(Replay, RecordsWithoutAllocating) {
     match.start_match("SS");
     ScriptedPlayer user(match, 1, {});
     play(4, &user);
-    size_t samples = 0;
     const auto record = [&] {
         match.recorder->begin_play();
         for (int i = 0; i < 200; ++i) {
             match.age += 0.05;
             match.recorder->advance(0.05);
-            ++samples;
         }
         replay.finish("");
     };
@@ -243,5 +241,6 @@ TEST_F(Replay, RecordsWithoutAllocating) {
     const size_t before = allocations;
     record();
     EXPECT_EQ(allocations, before);
-    EXPECT_EQ(samples, 600u);
+    EXPECT_EQ(replay.last().size(), PlayRecording::MAX_FRAMES);
+    EXPECT_GE(replay.last()[0].bodies.size(), 10u);
 }
