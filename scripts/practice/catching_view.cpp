@@ -19,6 +19,7 @@ constexpr double EYE_TIME = 0.045, RUNNING_EYE_TIME = 0.1;  // s
 constexpr float SHOWS_MITT = -0.36f;                   // half heights that his view lies lower, for the mitt
 constexpr double IN_VIEW = 0.5, DEEPEST_NOD = 0.8;    // rad below his look that he still sees; that his head goes down
 constexpr double NOD_TIME = 0.08, PITCH_NEAR = -8;     // s; z from which he follows a pitch
+constexpr float THROW_NEAR = 4;                        // m: until then he watches a throw, not his mitt
 constexpr float MITT_AHEAD = 0.76f;                    // m
 
 // Upright, skeleton space.
@@ -202,11 +203,13 @@ void Catching::_show_body() {
 // His head goes down with a low ball and with a tag, as far as it must for him to see them.
 double Catching::_nod() const {
     std::optional<Vec3> seen;
-    const bool meets = (phase == Phase::incoming && _ball->world_position().z > PITCH_NEAR) || coming ||
-                       (phase == Phase::held && phase_time < 0.3);
+    const Vec3 ball = _ball->world_position();
+    const bool meets = (phase == Phase::incoming && ball.z > PITCH_NEAR) ||
+                       (phase == Phase::held && phase_time < 0.3) ||
+                       (coming && glm::distance(ball, raw_eye) < THROW_NEAR);
     const bool near = (phase == Phase::loose || phase == Phase::recover) && up < 0.5 && loose_ball_gap() < 3;
     if (meets || home_tag.held) seen = body->pocket_world();
-    else if (near) seen = _ball->world_position();
+    else if (near) seen = ball;
     if (!seen) return 0;
     const Vec3 way = *seen - raw_eye;
     const double below = std::atan2(way.y, std::hypot(way.x, way.z)) + IN_VIEW - view.y;
