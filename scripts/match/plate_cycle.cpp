@@ -149,6 +149,7 @@ void PlateCycle::_bring_battery_back() {
         actor.visible = false;
         body.visible = true;
     };
+    if (!batting.pitcher->visible) batting.pitcher->pose(0);  // as he will be seen at once
     if (waits(PITCHER)) batting.pitcher->visible = false;
     else change(*batting.pitcher, *_match.field->actors[PITCHER]);
     if (waits(CATCHER)) batting.catcher->visible = false;
