@@ -104,7 +104,7 @@ std::string situation_text(const GameState& game) {
     const std::string runners = taken.empty()       ? "주자 없음"
                                 : taken.size() == 3 ? "만루"
                                                     : join(taken, "·") + "루";
-    return i18n::translated(OUTS[size_t(clamp(game.outs, 0, 3))]) + "  " + i18n::translated(runners);
+    return i18n::translated(OUTS[size_t(clamp(game.outs, 0, 3))] + ("  " + runners));
 }
 
 void situation_line(const MatchPicture& picture) {
@@ -211,7 +211,7 @@ static std::string pitcher_text(const MatchView::PitcherLine& pitcher) {
 }
 
 static Line pitcher_words(const MatchPicture& picture) {
-    return {pitcher_text(*picture.view.pitcher_line), legible(picture, 15, 11), ui_kit::regular(), false};
+    return {pitcher_text(*picture.view.pitcher_line), legible(picture, 15, 11), ui_kit::bold(), false};
 }
 
 Rect pitcher_line_box(const MatchPicture& picture) {

@@ -26,8 +26,9 @@ static void paint_mitt(Canvas& canvas, const Vec2& centre, float radius, const C
     }
     canvas.polygon(outline, leather);
     canvas.polyline(outline, seam, width, true);
-    for (const float out : {0.82f, 0.91f, 1.0f}) {  // laces of the web
-        const float side = NOTCH_WIDTH * 1.05f;
+    // Laces of the web, each from edge to edge of the notch.
+    for (const auto& [out, share] : {std::pair(0.79f, 0.66f), {0.86f, 0.88f}, {0.93f, 1.06f}}) {
+        const float side = NOTCH_WIDTH * share;
         canvas.line(centre + on_mitt(NOTCH - side, out * radius), centre + on_mitt(NOTCH + side, out * radius), seam,
                     width * 0.7f);
     }

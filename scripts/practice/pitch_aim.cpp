@@ -127,7 +127,6 @@ void PitchAim::draw(Canvas& canvas) {
             canvas.circle(*set, 2, color.with_alpha(0.7f));
         }
         canvas.circle(*target, 10, color.with_alpha(0.14f));
-        canvas.ring(*target, 10, {0, 0, 0, 0.4f}, 5);
         canvas.ring(*target, 10, color, 2);
         canvas.circle(*target, 2, color);
         if (_finger) _draw_magnifier(canvas);
@@ -167,9 +166,11 @@ void PitchAim::_draw_path(Canvas& canvas, const Color& color) const {
     if (points.size() < 2) return;
     canvas.polyline(points, color.with_alpha(0.13f), 7);
     canvas.polyline(points, color.with_alpha(0.7f), 1.8f);
-    for (size_t i = 3; i + 1 < points.size(); i += 5) {  // arrowheads along it
+    Vec2 last = points.front();
+    for (size_t i = 3; i + 1 < points.size(); i += 5) {  // arrowheads along it; far off they would lie on each other
         const Vec2 step = points[i + 1] - points[i];
-        if (glm::length(step) < 0.5f) continue;
+        if (glm::length(step) < 0.5f || glm::distance(points[i], last) < 16) continue;
+        last = points[i];
         const Vec2 way = glm::normalize(step), across(-way.y, way.x), back = points[i] - way * 7.0f;
         canvas.polyline({back + across * 3.0f, points[i], back - across * 3.0f}, color.with_alpha(0.7f), 1.8f);
     }

@@ -29,6 +29,7 @@ const std::array<Shape, 4> SHAPES{{{"16x9", SIZES[0], {}},
                                    {"small", SIZES[3], {}}}};
 
 void take_shape(Stage& stage, const Shape& shape) {
+    device().build = shape.safe.has_area() ? Device::Build::android : Device::Build::desktop;
     device().safe_area = shape.safe;
     stage.view.size = shape.pixels;
     const Vec2 shares = Vec2(shape.pixels) / Vec2(1600, 900);
@@ -96,6 +97,10 @@ SCENE(match_hud) {
         stage.tree.frame(DT);
         stage.save(std::string(SHAPES[size_t(shape)].name) + "_" + position + "_" + std::to_string(seen.size()) + "_" + now);
     }
+    match.frozen = true;
+    hud.frame_step(DT);
+    stage.tree.frame(DT);
+    stage.save(std::string(SHAPES[size_t(shape)].name) + "_" + position + "_paused");
     device() = {};
     i18n::shutdown();
 }
