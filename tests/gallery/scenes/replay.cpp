@@ -2,6 +2,8 @@
 #include "gallery/strip.h"
 #include "engine/ui/control.h"
 #include "scripts/ballpark/ballpark.h"
+#include "scripts/hud/match_hud.h"
+#include "scripts/match/caster.h"
 #include "scripts/match/play_replay.h"
 #include "scripts/match/scripted_player.h"
 #include "support/bare_match.h"
@@ -118,4 +120,29 @@ SCENE(replay_strip) {
         }
     }
     sheet.save();
+}
+
+// What the commentator says, over the game.
+SCENE(match_caster) {
+    Ballpark& park = stage.view.make<Ballpark>("Park");
+    park._build_field("classic");
+    park._build_venue();
+    stage.view.samples = 2;
+    BareMatch bare(&stage.view);
+    DemoMatch& match = bare.match();
+    stage.view.make<CanvasLayer>("MatchScreen", 4).add(std::make_unique<MatchHud>(&match, match.stage.preferences));
+    shape_view(stage, {1600, 900});
+    match.seed = 1;
+    match.start_match("SS");
+    match.set_physics_steps(false);
+    ScriptedPlayer user(match, 1, {});
+    for (const char* key : {"hit_fly", "ground_out_1"}) {
+        while (match.caster->last_key != key || match.caster->time_left > 1.3) {
+            user.step(DT);
+            match.advance(DT);
+            match.caster->frame_step(DT);
+        }
+        stage.tree.frame(DT);
+        stage.save(key);
+    }
 }
