@@ -50,7 +50,8 @@ void Maker::place_buttons() {
     put(slide_to_base, MAIN, 196, 30);
     put(reach_home, {470, 200}, 150, 25);
     put(flip_bat, BESIDE, 108, 22);
-    put(hold_base, {w - 190, h - 362, 150, 46}, 20);
+    const float pill = clamp(FINGER * pixel, 46.0f, 80.0f), pill_top = h - 316 - pill;
+    put(hold_base, {w - 190, pill_top, 150, pill}, 20);
 
     put(catch_ball, MAIN, 196, 34);
     put(dive, BESIDE, 104, 21);
@@ -58,8 +59,8 @@ void Maker::place_buttons() {
     put(jump_catch, TOP, 92, 19);
     put(bare_hand, FAR, 88, 19);
     put(glove_toss, FAR, 88, 17);
-    put(ask_for_ball, {w - 160, h - 362, 120, 46}, 18);
-    put(call_time, {w - 160, h - 362, 120, 46}, 20);
+    put(ask_for_ball, {w - 160, pill_top, 120, pill}, 18);
+    put(call_time, {w - 160, pill_top, 120, pill}, 20);
 
     put(throw_ball, MAIN, 196, 34);
     for (int base = 1; base <= 4; ++base) put(throw_to(base), {w / 2 - 320 + 108 * float(base), h - 142, 100, 64}, 24);
@@ -130,7 +131,8 @@ void Maker::take_custom() {
     }
     const bool asks_elsewhere = custom.contains("request");
     const MatchLayout::Place& ask = layout.buttons[size_t(ask_for_ball)];
-    layout.ask_catching = asks_elsewhere ? ask : MatchLayout::Place{{size.x - 240, size.y - 610, 150, 50}, ask.font};
+    const float height = std::max(50.0f, ask.rect.size.y);
+    layout.ask_catching = asks_elsewhere ? ask : MatchLayout::Place{{size.x - 240, size.y - 560 - height, 150, height}, ask.font};
 }
 
 void Maker::keep_for_thumbs() {
