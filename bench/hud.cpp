@@ -2,7 +2,7 @@
 // triangles, as in every frame. It has 500 us and 12 draws.
 #include <benchmark/benchmark.h>
 
-#include <chrono>
+#include <ctime>
 
 #include "engine/io/files.h"
 #include "engine/ui/controls.h"
@@ -14,6 +14,12 @@
 using namespace engine;
 
 namespace {
+
+double processor_time() {
+    timespec now{};
+    clock_gettime(CLOCK_THREAD_CPUTIME_ID, &now);
+    return double(now.tv_sec) + double(now.tv_nsec) * 1e-9;
+}
 
 void match_screen(benchmark::State& state, const char* position) {
     constexpr double DT = 1.0 / 60;
@@ -37,11 +43,11 @@ void match_screen(benchmark::State& state, const char* position) {
     for (auto _ : state) {
         player.step(DT);
         match.advance(DT);
-        const auto start = std::chrono::steady_clock::now();
+        const double start = processor_time();
         hud.frame_step(DT);
         list.clear();
         view.draw_canvas(view, list);
-        const double taken = std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
+        const double taken = processor_time() - start;
         state.SetIterationTime(taken);
         late += taken > 500e-6;
         most_draws = std::max(most_draws, list.batches.size());

@@ -28,6 +28,13 @@ void paint_point(Canvas& canvas, const Place& at, const Color& arrow) {
     canvas.polygon({at.centre + at.way * (at.radius + 15 * unit), foot + across, foot - across}, arrow);
 }
 
+// Baseline of a line under the ring, or above it where that would leave the screen.
+Vec2 beside(const Canvas& canvas, const Place& at, float width, float down) {
+    const float low = at.centre.y + down, half = width / 2 + 8;
+    return {clamp(at.centre.x, half, std::max(half, canvas.size().x - half)) - width / 2,
+            low + 8 < canvas.size().y ? low : at.centre.y - at.radius - 14};
+}
+
 std::string spoken(std::string_view word) {
     const std::string text = i18n::translated(word);
     if (word == "퍼펙트") return text + "!";
@@ -42,7 +49,7 @@ void paint_word(Canvas& canvas, const Place& at, std::string_view word, const Co
     const float size = std::round((good ? 26 : 21) * unit);
     const std::string text = spoken(word);
     const Font& font = *ui_kit::black();
-    canvas.text(at.centre + Vec2(-font.width(text, size) / 2, 1.45f * at.radius + 26 * unit), text, font, size, tone,
+    canvas.text(beside(canvas, at, font.width(text, size), 1.45f * at.radius + 26 * unit), text, font, size, tone,
                 std::round(5 * unit), black(0.75f * tone.a));
 }
 
@@ -73,8 +80,10 @@ void paint_power(Canvas& canvas, const Place& at, double power, std::string_view
     canvas.ring(at.centre, at.radius, ui_kit::white(0.35f), 2 * unit);
     if (power > 0.001) canvas.arc(at.centre, at.radius, TOP, filled, CHALK, 3.5f * unit);
     canvas.circle(at.centre + at.radius * Vec2(std::cos(filled), std::sin(filled)), 4 * unit, GOLD);
-    ui_kit::text(canvas, caption, at.centre + Vec2(0, at.radius + 24 * unit), int(std::round(17 * unit)), GOLD,
-                 Align::middle, nullptr, 3);
+    const std::string text = i18n::translated(caption);
+    const float size = std::round(17 * unit);
+    const Font& font = *ui_kit::bold();
+    canvas.text(beside(canvas, at, font.width(text, size), at.radius + 24 * unit), text, font, size, GOLD, 3);
 }
 
 void paint_release(Canvas& canvas, const Place& at, const Release& release) {
