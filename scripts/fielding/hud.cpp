@@ -93,12 +93,14 @@ void Hud::_make_row() {
     screen_button = button("화면");
     fungo_button = button("펑고:끔");
     assist_button = button("이동보조:끔");
+    exit_button = button("로비로");
     places_button->pressed.connect(*this, [this] { _show_places(true); });
     quality_button->button_down.connect(*this, [this] { _quality_since = clocks::seconds(); });
     quality_button->button_up.connect(*this, [this] { _quality_since = -1; });
     quality_button->pressed.connect(*this, [this] { _quality.select_quality((_quality.level + 1) % 4); });
     screen_button->pressed.connect(*this, [this] { _toggle_ui(); });
     fungo_button->pressed.connect(*this, [this] { _fungo.toggle(); });
+    exit_button->pressed.connect(*this, [this] { exit_wanted.emit(); });
     assist_button->pressed.connect(*this, [this] { assist_wanted.emit(!_assist.move_assist); });
 }
 

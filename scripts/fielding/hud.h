@@ -20,12 +20,13 @@ public:
         PerformanceProfile& quality);
     engine::Signal<int> place_wanted;   // as the stadium's goto_view counts them
     engine::Signal<bool> assist_wanted;
+    engine::Signal<> exit_wanted;       // back to the lobby
 
     bool handle_back();  // closes what lies over the field; false: nothing does
 
     // --- what it shows
     engine::Label *status, *help, *score, *dive_tip, *popup, *popup_detail;
-    PlayButton *places_button, *quality_button, *screen_button, *fungo_button, *assist_button;
+    PlayButton *places_button, *quality_button, *screen_button, *fungo_button, *assist_button, *exit_button;
     std::array<PlayButton*, 3> catch_buttons{};  // plain, low, jump
     engine::Control* places;                     // to go to, over all the rest
     engine::Handle<engine::Control> report;      // of the device's speed

@@ -54,7 +54,7 @@ Task<void> match(Stadium& stadium, std::string position) {
     const int64_t seed = std::atoll(line.value("--match-seed").c_str());
     DemoMatch& match = *stadium.demo_match;
     if (!hands.empty()) match.seed = seed;
-    stadium.play_match(position);
+    stadium.routes.go(destination::Match{position});
     if (hands.empty()) co_return;
 
     std::unique_ptr<ScreenHands> own;

@@ -10,6 +10,7 @@
 #include "scripts/fielding/fielder_ai.h"
 #include "scripts/fielding/hud.h"
 #include "scripts/hud/match_hud.h"
+#include "scripts/lobby/demo_menu.h"
 #include "scripts/match/demo_match.h"
 #include "scripts/match/match_officials.h"
 #include "scripts/match/on_deck.h"
@@ -18,7 +19,6 @@
 #include "scripts/platform/performance_profile.h"
 #include "scripts/platform/settings_store.h"
 #include "scripts/platform/stadium_audio.h"
-#include "scripts/platform/ui_kit.h"
 #include "scripts/practice/batting.h"
 #include "scripts/practice/batting_hud.h"
 #include "scripts/practice/catching.h"
@@ -31,11 +31,9 @@
 
 using namespace engine;
 
-static constexpr double RESULT_STANDS = 6;  // s
-
 void Stadium::on_enter_tree() {
     set_input(true);
-    tree()->back_requested.connect(*this, [this] { handle_back(); });
+    tree()->back_requested.connect(*this, [this] { routes.back(); });
     run(_create());
 }
 
@@ -80,7 +78,7 @@ Task<void> Stadium::_create() {
     _make_free_roam();
     quality->sun = sun;
     quality->air = env;
-    quality->playing = [this] { return runtime_ready && !walker->paused; };
+    quality->playing = [this] { return runtime_ready && !walker->paused && !(demo_menu && demo_menu->visible()); };
     quality->chosen.connect(*this, [this] { _follow_quality(); });
     add(std::move(quality));
     officials = &add(std::make_unique<UmpireDirector>());
@@ -166,6 +164,7 @@ void Stadium::_ensure_demo() {
     career.load_progress();
     if (!career.read_only) demo_profile->reconcile_economy(json::whole(json::at(career.data, "promotions")));
     _make_match();
+    _make_lobby();
 }
 
 void Stadium::_make_match() {
@@ -192,8 +191,8 @@ void Stadium::_make_match() {
         const std::string verdict(verdict_name(call.verdict));
         stadium_audio->verdict(verdict, call.base, call.serial);
     });
-    demo_match->match_finished.connect(*this, [this](const MatchSummary& summary) { _match_finished(summary); });
-    demo_match->exit_requested.connect(*this, [this] { _show_free_roam(true); });
+    demo_match->match_finished.connect(*this, [this](const MatchSummary& summary) { routes.match_finished(summary); });
+    demo_match->exit_requested.connect(*this, [this] { routes.home(); });
     _make_match_screen();
 }
 
@@ -205,40 +204,12 @@ void Stadium::_make_match_screen() {
     }));
 }
 
-void Stadium::play_match(std::string_view position) {
-    _show_free_roam(false);
-    match_hud->place_all();  // the player may have moved his buttons
-    batting_hud->place_all();
-    demo_match->start_match(position);
-}
-
-void Stadium::_show_free_roam(bool shown) {
-    hud->release_all();
-    hud->set_visible(shown);
-    if (!shown) {
-        fungo->stop();
-        fungo_resume = false;
-    }
-    fungo->visible = shown;
-    assist->enabled = shown;
-    if (shown) goto_view(0);
-}
-
-// The result stands for a while, then the field is free again.
-Task<void> Stadium::_leave_finished_match() {
-    co_await tree()->wait_seconds(RESULT_STANDS);
-    if (demo_match->active && demo_match->phase == MatchPhase::finished) demo_match->request_exit();
-}
-
-// Season and career count it; a promotion pays.
-void Stadium::_match_finished(MatchSummary summary) {
-    run(_leave_finished_match());
-    if (summary.position_id.empty()) return;  // nobody played
-    summary.season_result = season.finish_match(summary);
-    if (!demo_profile->read_only) summary.career_result = career.finish_match(summary);
-    if (!summary.career_result || !summary.career_result->promoted) return;
-    const int64_t promotions = json::whole(json::at(career.data, "promotions"));
-    summary.career_result->promotion_diamonds = demo_profile->reconcile_economy(promotions).diamonds;
+void Stadium::_make_lobby() {
+    demo_menu = &make<CanvasLayer>("DemoMenu", 12).add(std::make_unique<DemoMenu>(LobbyLinks{
+        .profile = *demo_profile, .preferences = control_preferences, .quality = *performance_profile,
+        .crowd = stadium_audio, .replay = replay}));
+    demo_menu->leaving.connect(*this, [this](const Destination& to) { routes.go(to); });
+    hud->exit_wanted.connect(*this, [this] { routes.home(); });
 }
 
 Error Stadium::apply_stadium_selection(std::string_view id) {
@@ -284,7 +255,7 @@ Task<void> Stadium::_prepare_session() {
     runtime_prepared.emit();
     const bool scripted = scripted_runs::wanted();
     assist->enabled = !scripted || command_line().has("--assist");
-    if (!scripted) fungo->start();
+    if (!scripted) routes.home();
     co_await scripted_runs::run(*this);
 }
 
@@ -334,28 +305,6 @@ void Stadium::_show_body() {
 
 void Stadium::input(InputEvent& event) {
     if (event.kind != InputEvent::Kind::key || event.key != Key::escape || !event.pressed || event.repeat) return;
-    handle_back();
+    routes.back();
     event.handled = true;
-}
-
-void Stadium::handle_back() {
-    if (!runtime_ready || (back_dialog && back_dialog->is_open())) return;
-    if (replay && replay->playing) return replay->close();
-    if (demo_match && demo_match->active) {
-        if (!demo_match->frozen) demo_match->toggle_pause();
-    } else if (!hud->handle_back()) {
-        _ask_to_quit();
-    }
-}
-
-void Stadium::_ask_to_quit() {
-    if (back_dialog) back_dialog->parent()->free();
-    auto& layer = make<CanvasLayer>("QuitDialog", 40);
-    back_dialog = &layer.make<ConfirmDialog>("BackDialog", "달보린", "달보린을 종료할까요?", "종료", "계속");
-    ui_kit::skin(*back_dialog);
-    back_dialog->confirmed.connect(*this, [] { device().quit(0); });
-    hud->release_all();
-    const bool paused = std::exchange(walker->paused, true);
-    back_dialog->cancelled.connect(*this, [this, paused] { walker->paused = paused; });
-    back_dialog->open({440, 180});
 }

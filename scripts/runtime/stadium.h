@@ -1,19 +1,21 @@
-// Root of the main scene and spine of the game: builds the ballpark, makes every component in a fixed order, hands each its
-// neighbours, and leads from one mode to the next. Everyone reaches his neighbours through the fields below.
+// Root of the main scene and spine of the game: builds the ballpark, makes every component in a fixed order and hands each
+// its neighbours. Everyone reaches his neighbours through the fields below. The ways from one mode to the next are the
+// routes'.
 #pragma once
 
-#include "engine/ui/controls.h"
 #include "scripts/ballpark/ballpark.h"
 #include "scripts/fielding/catch_warmup.h"
 #include "scripts/platform/control_preferences.h"
 #include "scripts/profile/career_progress.h"
 #include "scripts/profile/demo_profile.h"
 #include "scripts/profile/season_progress.h"
+#include "scripts/runtime/routes.h"
 
 class Batting;
 class BattingHud;
 class Catching;
 class DemoMatch;
+class DemoMenu;
 class DeveloperOverlay;
 class DugoutBroadcast;
 class FielderAi;
@@ -47,6 +49,8 @@ public:
     MatchHud* match_hud = nullptr;
     BattingHud* batting_hud = nullptr;  // over it, while the user bats
     PlayReplay* replay = nullptr;     // of the last play; likewise
+    DemoMenu* demo_menu = nullptr;    // the lobby; likewise
+    Routes routes{*this};
     PerformanceProfile* performance_profile = nullptr;
     UmpireDirector* officials = nullptr;
     StadiumAudio* stadium_audio = nullptr;
@@ -55,7 +59,6 @@ public:
     ImpactFeel* impact_feel = nullptr;
     DugoutBroadcast* dugout_broadcast = nullptr;
     std::unique_ptr<DemoProfile> demo_profile;  // once the session is prepared; none in a run with --script
-    engine::Handle<engine::ConfirmDialog> back_dialog;  // asks whether to quit
 
     engine::Camera* character_camera = nullptr;  // free: for views from outside and the lobby's background
     bool fungo_resume = false;                   // a view stopped fungo practice; the next one starts it again
@@ -64,10 +67,6 @@ public:
     CatchWarmup::Report warmup_report;
 
     void on_enter_tree() override;
-    // A match with the user at that position ("SS"); free roam makes room for it and takes the field again after it.
-    void play_match(std::string_view position);
-    // The device's back button, and Escape: leaves what is open, or asks whether to quit.
-    void handle_back();
     void input(engine::InputEvent& event) override;
     // 0 shortstop, 1 behind home plate, 2 centre field, 3 high in the stands, 4 the player's own body.
     void goto_view(int index);
@@ -88,9 +87,6 @@ private:
     void _ensure_demo();
     void _make_match();
     void _make_match_screen();
-    void _match_finished(MatchSummary summary);
-    engine::Task<void> _leave_finished_match();
-    void _show_free_roam(bool shown);
+    void _make_lobby();
     void _show_body();
-    void _ask_to_quit();
 };

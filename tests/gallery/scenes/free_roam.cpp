@@ -24,6 +24,7 @@ SCENE(free_roam) {
         stage.tree.drawn();
     };
     while (!stadium.runtime_ready) step();
+    stadium.routes.go(destination::FreeRoam{});
     Fungo& fungo = *stadium.fungo;
     Player& walker = *stadium.walker;
     for (const auto& [shape, pixels] :

@@ -20,6 +20,7 @@ static void draw_light(Stage& stage, const std::string& park) {
         stage.tree.frame(1 / 60.0);
         stage.tree.drawn();
     }
+    root.routes.go(destination::FreeRoam{});
     root.performance_profile->select_quality(3, false);
     stage.view.scale_3d = 1;
     root.fungo->stop();

@@ -109,6 +109,7 @@ SCENE(umpire_park) {
         stage.tree.frame(1 / 60.0);
         stage.tree.drawn();  // warm-ups wait for pictures that nobody needs here
     }
+    root.routes.go(destination::FreeRoam{});
     root.fungo->stop();
     for (CanvasLayer* layer : root.all<CanvasLayer>()) layer->visible = false;
     root.performance_profile->select_quality(2, false);

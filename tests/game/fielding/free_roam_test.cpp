@@ -49,6 +49,7 @@ struct FreeRoam : testing::Test {
     }
     void SetUp() override {
         ASSERT_TRUE(stadium->runtime_ready);
+        stadium->routes.go(destination::FreeRoam{});
         show_in({1600, 900});
         stadium->goto_view(0);
         stadium->fungo->stop();
@@ -312,7 +313,7 @@ TEST_F(FreeRoam, DivesGoWhereTheStickPoints) {
     EXPECT_NEAR(Hud::dive_choice({-1, 0}).turn, 0, 0.1);
 }
 
-TEST_F(FreeRoam, BackClosesTheReportBeforeItAsksToQuit) {
+TEST_F(FreeRoam, BackClosesTheReport) {
     Hud& hud = *stadium->hud;
     const Vec2 quality = hud.quality_button->global_rect().centre();
     const int level = stadium->performance_profile->level;
@@ -323,10 +324,9 @@ TEST_F(FreeRoam, BackClosesTheReportBeforeItAsksToQuit) {
     EXPECT_EQ(stadium->performance_profile->level, level) << "a long press chooses nothing";
     tree->back_requested.emit();
     EXPECT_FALSE(tree->paused || hud.report->visible());
-    EXPECT_FALSE(stadium->back_dialog && stadium->back_dialog->is_open());
 }
 
-TEST_F(FreeRoam, ThePracticeWaitsBehindThePlacesAndTheQuitQuestion) {
+TEST_F(FreeRoam, ThePracticeWaitsBehindThePlaces) {
     Fungo& fungo = *stadium->fungo;
     fungo.start();
     const auto nothing_happens = [&] {
@@ -338,13 +338,8 @@ TEST_F(FreeRoam, ThePracticeWaitsBehindThePlacesAndTheQuitQuestion) {
     while (fungo.phase != Fungo::Phase::swing) step();
     stadium->hud->places_button->fire();
     nothing_happens();
-    stadium->handle_back();  // closes the places
+    stadium->routes.back();  // closes the places
     EXPECT_FALSE(stadium->hud->places->visible());
-    while (!fungo.ball_live()) step();
-    stadium->handle_back();
-    ASSERT_TRUE(stadium->back_dialog->is_open());
-    nothing_happens();
-    stadium->back_dialog->cancel_button().fire();
     for (int i = 0; i < 600 && fungo.stats.total == 0; ++i) step();
     EXPECT_EQ(fungo.stats.total, 1);
 }

@@ -43,6 +43,7 @@ TEST(Boot, AnotherParkStartsEverythingAnew) {
         parks.push_back(stadium.stadium_id);
         EXPECT_FALSE(captured) << "the new start does not know that the pointer is hidden";
         device().capture_mouse = [&](bool on) { captured = on; };
+        stadium.routes.go(destination::FreeRoam{.coached = true});
         co_await tree.wait_frames(150);  // the coach has hit a ball
         EXPECT_TRUE(stadium.fungo->ball_live());
         EXPECT_EQ(stadium.apply_stadium_selection("moon"), Error::invalid_parameter);

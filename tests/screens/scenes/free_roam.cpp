@@ -8,6 +8,7 @@ SCREEN(free_roam) {
     engine::command_line().game = {"--skip-warmup"};
     Stadium& stadium = stage.view.make<Stadium>("Stadium");
     while (!stadium.runtime_ready) stage.step();
+    stadium.routes.go(destination::FreeRoam{});
     stage.used = &stadium.control_preferences;
     Fungo& fungo = *stadium.fungo;
     stage.state("walks", [&] {
@@ -28,7 +29,7 @@ SCREEN(free_roam) {
     });
     stage.state("places", [&] { stadium.hud->places_button->fire(); });
     stage.state("quits", [&] {
-        stadium.handle_back();
-        stadium.handle_back();
+        stadium.routes.home();
+        stadium.routes.back();
     });
 }

@@ -1,0 +1,107 @@
+#include "scripts/lobby/demo_menu.h"
+
+#include "engine/visual/view.h"
+#include "scripts/lobby/lobby_pages.h"
+#include "scripts/lobby/page_sheet.h"
+
+using namespace engine;
+
+DemoMenu::DemoMenu(const LobbyLinks& made_with) : FittedScreen("Lobby"), links(made_with) {
+    covers = true;
+    run_mode = RunMode::always;
+    set_visible(false);
+}
+
+void DemoMenu::on_enter_tree() {
+    FittedScreen::on_enter_tree();
+    state.feel = FeelSettings::load();
+    links.profile.changed.connect(*this, [this] { rebuild(); });
+}
+
+// --- where to
+
+void DemoMenu::_show(bool shown) {
+    if (shown == visible()) return;
+    set_visible(shown);
+    set_frame_steps(shown);
+    if (View* const view = View::of(*this)) {
+        if (shown) _park_drawn = std::exchange(view->draws_3d, false);
+        else view->draws_3d = _park_drawn;
+    }
+    rebuild();
+}
+
+void DemoMenu::_turn_to(std::string_view id) {
+    state.page = id;
+    rebuild();
+}
+
+void DemoMenu::open_page(std::string_view id) {
+    if (state.page == id) return;
+    state.history.push_back(state.page);
+    if (state.history.size() > MOST_HISTORY) state.history.erase(state.history.begin());
+    _turn_to(id);
+}
+
+void DemoMenu::show_home() {
+    state.history.clear();
+    _turn_to("home");
+    _show(true);
+    links.profile.refresh_day();
+}
+
+void DemoMenu::show_results(const MatchSummary& summary) {
+    show_home();
+    state.results = summary;
+    _turn_to("results");
+}
+
+bool DemoMenu::handle_back() {
+    if (state.page == "home") return false;
+    const std::string before = state.history.empty() ? "home" : state.history.back();
+    if (!state.history.empty()) state.history.pop_back();
+    _turn_to(before);
+    return true;
+}
+
+void DemoMenu::leave(const Destination& to) {
+    hide();
+    leaving.emit(to);
+}
+
+// --- the page
+
+void DemoMenu::rebuild() {
+    if (!is_inside_tree() || !visible() || std::exchange(_stale, true)) return;
+    deferred([this] { _write_page(); });
+}
+
+void DemoMenu::_write_page() {
+    _stale = false;
+    if (_paper) _paper->free();
+    _paper = &make<Control>("Page");
+    _paper->pointer_use = PointerUse::ignore;
+    _paper->set_rect({{0, 0}, size()});
+    PageSheet sheet(*this, *_paper);
+    sheet.backdrop();
+    const LobbyPage& page = *lobby_page(state.page);
+    sheet.header(page.title);
+    page.write(sheet);
+    sheet.toast();
+}
+
+void DemoMenu::show_toast(std::string text, double seconds) {
+    state.toast = {std::move(text), seconds};
+    rebuild();
+}
+
+bool DemoMenu::transact(const ProfileResult& result) {
+    if (!result.message.empty()) show_toast(result.message);
+    return result.ok;
+}
+
+void DemoMenu::frame_step(double dt) {
+    if (state.toast.left <= 0) return;
+    state.toast.left -= dt;
+    if (state.toast.left <= 0) rebuild();
+}

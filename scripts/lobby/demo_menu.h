@@ -1,0 +1,59 @@
+// The lobby: one shell around all its pages. Goes from page to page and back, writes the page anew when something
+// changed, at most once a frame, shows toasts, and sends the player off to play. Made by the stadium root; while it is
+// seen the park is not drawn.
+#pragma once
+
+#include "scripts/lobby/destinations.h"
+#include "scripts/lobby/lobby_state.h"
+#include "scripts/platform/control_preferences.h"
+#include "scripts/platform/fitted_screen.h"
+#include "scripts/profile/demo_profile.h"
+
+class PerformanceProfile;
+class PlayReplay;
+class StadiumAudio;
+
+// What the pages read and change beyond the lobby. Those that may be missing belong to the running game.
+struct LobbyLinks {
+    DemoProfile& profile;
+    ControlPreferences& preferences;
+    PerformanceProfile& quality;
+    StadiumAudio* crowd = nullptr;
+    PlayReplay* replay = nullptr;            // of the last play
+};
+
+class DemoMenu : public FittedScreen {
+public:
+    explicit DemoMenu(const LobbyLinks& made_with);
+
+    const LobbyLinks links;
+    LobbyState state;
+    engine::Signal<const Destination&> leaving;  // the lobby has hidden itself
+
+    // --- where to
+    void open_page(std::string_view id);     // remembers the one left
+    void show_home();                        // with nothing to go back to
+    void show_results(const MatchSummary& summary);  // back leads home
+    bool handle_back();                      // one step; false at home
+    void leave(const Destination& to);
+    void hide() { _show(false); }
+
+    // --- for pages
+    void rebuild();                          // once the frame is over
+    void show_toast(std::string text, double seconds = 2.4);
+    bool transact(const ProfileResult& result);  // shows what the profile answered; true when it was done
+
+    void on_enter_tree() override;
+    void frame_step(double dt) override;     // the toast's time
+
+protected:
+    void place_all() override { rebuild(); }
+
+private:
+    static constexpr size_t MOST_HISTORY = 30;
+    void _show(bool shown);
+    void _turn_to(std::string_view id);
+    void _write_page();
+    engine::Control* _paper = nullptr;
+    bool _stale = false, _park_drawn = true;
+};

@@ -1,0 +1,19 @@
+// Where the lobby can send the player. The lobby says where; the stadium root's routes lead there.
+#pragma once
+
+#include <string>
+#include <variant>
+
+namespace destination {
+
+struct Match {
+    std::string position;                    // "SS"
+};
+struct SavedMatch {};                        // the one that was left
+struct FreeRoam {
+    bool coached = false;                    // the coach hits balls at once
+};
+
+}  // namespace destination
+
+using Destination = std::variant<destination::Match, destination::SavedMatch, destination::FreeRoam>;

@@ -1,0 +1,67 @@
+// Where the lobby opens, and the way to the training ground.
+#include "engine/core/text.h"
+#include "scripts/ball/stadium_definitions.h"
+#include "scripts/lobby/demo_menu.h"
+#include "scripts/lobby/lobby_pages.h"
+#include "scripts/lobby/page_sheet.h"
+#include "scripts/referee/match_checkpoint.h"
+#include "scripts/referee/match_scene.h"
+
+using namespace engine;
+
+namespace lobby_pages {
+
+static std::string standing(const MatchState& match) {
+    constexpr int us = MatchScene::TEAM;
+    return format("%d회%s  %d : %d", match.inning, match.half == 0 ? "초" : "말", match.score[us], match.score[1 - us]);
+}
+
+void home(PageSheet& page) {
+    const DemoProfile& profile = page.lobby.links.profile;
+    const float x = 0.57f * page.w, width = page.w - x - 64, y = std::max(234.0f, 0.31f * page.h);
+    page.label("MIRENTHAL", {64, 140, 400, 40}, 24, ui_kit::rgb(0xc6c8c7));
+    page.label("달보린", {x, y, width, 80}, 55);
+    page.line({x, y + 100, 48, 4}, game_ui::RED);
+    page.label(profile.team_name, {x, y + 128, width, 44}, 29);
+    page.muted(stadium_definitions::current().name, {x, y + 184, width, 36}, 21);
+
+    const float start = std::min(y + 370, page.h - 244);
+    if (const auto saved = MatchCheckpoint::read()) {
+        const Rect place(x, start - 104, width, 84);
+        page.button("", place, [&menu = page.lobby] { menu.leave(destination::SavedMatch{}); }, "primary")
+            .accessible_name = "경기 이어하기";
+        page.label("경기 이어하기", {x + 32, place.position.y, width * 0.55f, 84}, 27);
+        page.label(standing(saved->rules), {x + width * 0.55f, place.position.y, width * 0.45f - 32, 84}, 24,
+                   game_ui::TEXT, Align::end);
+    }
+    page.link("게임 시작   ›", {x, start, width, 94}, "positions", "hero").set_font_size(34);
+    page.link("훈련장", {page.w - 274, 134, 220, 62}, "practice", "tab");
+}
+
+void practice(PageSheet& page) {
+    const float left = 0.48f * page.w;
+    page.art("assets/menu/parks/classic.jpg", {0, 104, left, page.h - 104}, 1);
+    page.muted("TRAINING", {64, 150, left - 128, 36}, 21);
+    page.label("훈련장", {64, page.h - 220, left - 128, 90}, 70);
+    page.muted("수비 · 송구", {64, page.h - 124, left - 128, 40}, 24);
+
+    struct Drill {
+        const char *glyph, *name, *note;
+        destination::FreeRoam to;
+    };
+    constexpr Drill drills[] = {{"glove", "수비", "땅볼  뜬공  송구", {.coached = true}},
+                                {"field", "구장 둘러보기", "걷고 달리고 던지기", {.coached = false}}};
+    const float x = left + 60;
+    float y = 196;
+    for (const Drill& drill : drills) {
+        page.glyph(drill.glyph, {x, y + 16, 56, 56}, game_ui::MUTED);
+        page.label(drill.name, {x + 88, y, page.w - x - 380, 50}, 31);
+        page.muted(drill.note, {x + 88, y + 50, page.w - x - 380, 36}, 21);
+        page.button("입장  ›", {page.w - 264, y + 10, 200, 70},
+                    [&menu = page.lobby, to = drill.to] { menu.leave(to); }, drill.to.coached ? "primary" : "row");
+        page.line({x, y + 112, page.w - x - 64, 1});
+        y += 152;
+    }
+}
+
+}  // namespace lobby_pages

@@ -1,0 +1,24 @@
+#include "scripts/lobby/lobby_pages.h"
+
+#include <algorithm>
+#include <array>
+
+static constexpr std::array PAGES = {
+    LobbyPage{"home", "", lobby_pages::home},
+    LobbyPage{"practice", "훈련장", lobby_pages::practice},
+    LobbyPage{"positions", "경기 준비", lobby_pages::positions},
+    LobbyPage{"results", "경기 결과", lobby_pages::results},
+    LobbyPage{"settings", "설정", lobby_pages::settings},
+    LobbyPage{"graphics", "그래픽", lobby_pages::graphics},
+    LobbyPage{"audio", "소리·진동", lobby_pages::audio},
+    LobbyPage{"controls", "조작", lobby_pages::controls},
+    LobbyPage{"help", "도움말", lobby_pages::help},
+    LobbyPage{"pc_keys", "PC 키 안내", lobby_pages::pc_keys},
+    LobbyPage{"licenses", "오픈소스 라이선스", lobby_pages::licenses},
+};
+const std::span<const LobbyPage> LOBBY_PAGES = PAGES;
+
+const LobbyPage* lobby_page(std::string_view id) {
+    const auto found = std::ranges::find(PAGES, id, &LobbyPage::id);
+    return found == PAGES.end() ? nullptr : &*found;
+}

@@ -1,0 +1,21 @@
+// All that the lobby keeps while its pages come and go: where the player is and what he has chosen. Plain values; a page
+// reads them, changes them and asks for a rebuild.
+#pragma once
+
+#include "scripts/platform/feel_settings.h"
+#include "scripts/referee/match_summary.h"
+
+struct LobbyState {
+    std::string page = "home";
+    std::vector<std::string> history;        // pages to go back to, the last one first asked
+
+    struct Toast {
+        std::string text;
+        double left = 0;                     // s, while the lobby is seen
+    } toast;
+
+    std::string position = "SS";             // for the next match
+    int licence = 0;                         // section of the notices
+    FeelSettings feel;
+    MatchSummary results;                    // of the last match
+};

@@ -1,0 +1,107 @@
+// Before a match, and after it.
+#include <algorithm>
+
+#include "engine/core/text.h"
+#include "scripts/ball/stadium_definitions.h"
+#include "scripts/lobby/demo_menu.h"
+#include "scripts/lobby/formation.h"
+#include "scripts/lobby/lobby_pages.h"
+#include "scripts/lobby/page_sheet.h"
+
+using namespace engine;
+
+namespace lobby_pages {
+
+// Pitcher and catcher are players of their own: who wants their place takes the field with that one.
+static void choose_position(DemoMenu& menu, std::string_view position) {
+    DemoProfile& profile = menu.links.profile;
+    if (!profile.can_play_position(position)) {
+        const char* const player = position == "P" ? "pitcher" : position == "C" ? "catcher" : "normal";
+        if (!menu.transact(profile.select_character(player))) return;
+    }
+    menu.state.position = position;
+    menu.rebuild();
+}
+
+void positions(PageSheet& page) {
+    DemoMenu& menu = page.lobby;
+    DemoProfile& profile = menu.links.profile;
+    std::string& position = menu.state.position;
+    if (!profile.can_play_position(position)) position = profile.primary_position();
+
+    const float left = 0.56f * page.w, x = left + 42, width = page.w - x - 48;
+    page.panel({48, 140, left - 24, page.h - 188});
+    page.title("출전 포지션", {78, 160}, left - 100);
+    formation::show(page, {70, 226, left - 68, page.h - 290}, position,
+                    [&menu](std::string_view id) { choose_position(menu, id); });
+
+    page.panel({x, 140, width, page.h - 340});
+    const float inner = x + 32, room = width - 64;
+    page.title("경기 준비", {inner, 160}, room);
+    page.row("내 포지션", std::string(formation::name_of(position)), {inner, 244}, room);
+    page.row("상대", "AI", {inner, 320}, room);
+    page.row("구장", stadium_definitions::current().name, {inner, 396}, room);
+    constexpr const char* difficulties[] = {"쉬움", "보통", "어려움"};
+    const int level = clamp(profile.difficulty, 0, 2);
+    page.button(std::string("난이도  ") + difficulties[level], {inner, 480, room, 64},
+                [&menu, level] { menu.transact(menu.links.profile.set_difficulty((level + 1) % 3)); });
+    page.muted(position == profile.primary_position() ? "주포지션 시너지 +3%" : "보조 포지션 · 시너지 없음",
+               {inner, 556, room, 36}, 20);
+    page.button("경기 입장", {x, page.h - 172, width, 94},
+                [&menu] { menu.leave(destination::Match{menu.state.position}); }, "primary").set_font_size(32);
+}
+
+static std::string career_line(const CareerResult& career) {
+    if (career.promoted) {
+        const int64_t diamonds = career.promotion_diamonds;
+        return diamonds > 0 ? format("1군 콜업!  다이아 +%d", int(diamonds)) : "1군 콜업!";
+    }
+    if (career.demoted) return "2군 강등 · 다시 올라가자";
+    if (career.tier == 0) {
+        return format("평점 %.1f · 콜업 게이지 +%d (%d%%)", career.rating, int(career.gained), int(career.points));
+    }
+    return format("평점 %.1f · 최근 5경기 %.1f%s", career.rating, career.average, career.at_risk ? " · 강등 위기" : "");
+}
+
+void results(PageSheet& page) {
+    DemoMenu& menu = page.lobby;
+    const MatchSummary& match = menu.state.results;
+    const float w = page.w, h = page.h;
+    const auto centred = [&](std::string text, float y, float height, float size, const Color& color) {
+        page.label(std::move(text), {90, y, w - 180, height}, size, color, Align::middle);
+    };
+    centred(match.outcome == "win" ? "승리" : match.outcome == "draw" ? "무승부" : "경기 종료", 136, 70, 52, game_ui::RED);
+    centred(match.score_text, 214, 88, 64, game_ui::TEXT);
+
+    const std::pair<const char*, int64_t> cells[] = {
+        {"안타", match.hits}, {"득점", match.runs}, {"포구", match.catches}, {"수비 아웃", match.putouts}};
+    float x = 0.2f * w;
+    for (const auto& [name, count] : cells) {
+        page.panel({x + 8, 322, 0.15f * w - 16, 118});
+        page.label(std::to_string(count), {x + 8, 332, 0.15f * w - 16, 60}, 44, game_ui::TEXT, Align::middle);
+        page.muted(name, {x + 8, 392, 0.15f * w - 16, 36}, 21, Align::middle);
+        x += 0.15f * w;
+    }
+
+    const size_t most = match.career_result ? 2 : 3, count = std::min(most, match.highlights.size());
+    float y = 464;
+    for (size_t i = match.highlights.size() - count; i < match.highlights.size(); ++i, y += 40) {
+        centred(match.highlights[i], y, 38, 23, game_ui::MUTED);
+    }
+    if (match.career_result && match.career_result->error.empty()) {
+        const CareerResult& career = *match.career_result;
+        const bool moved = career.promoted || career.demoted;
+        centred(career_line(career), h - 272, 46, moved ? 32 : 23, moved ? game_ui::RED : game_ui::MUTED);
+    }
+    std::string paid = format("+%d 코인 · +%d 다이아", int(match.reward), int(match.diamond_reward));
+    if (const auto& season = match.season_result) {
+        paid = season->error.empty() ? format("%d경기 · +%d XP · ", int(season->round), int(season->xp)) + paid : season->error;
+    }
+    centred(paid, h - 220, 44, 26, game_ui::TEXT);
+
+    const float breadth = std::min(360.0f, 0.28f * w);
+    page.link("다시 경기", {w / 2 - breadth - 10, h - 138, breadth, 76}, "positions", "primary");
+    page.button("로비로", {w / 2 + 10, h - 138, breadth, 76}, [&menu] { menu.show_home(); });
+}
+
+}  // namespace lobby_pages

@@ -1,0 +1,155 @@
+#include "scripts/lobby/page_sheet.h"
+
+#include "scripts/lobby/demo_menu.h"
+#include "scripts/platform/game_glyph.h"
+
+using namespace engine;
+
+static constexpr const char* EVENING = "assets/menu/stadium_evening.png";
+static constexpr Color NIGHT(0.02f, 0.035f, 0.05f);
+
+std::string grouped(int64_t amount) {
+    std::string digits = std::to_string(amount);
+    for (size_t at = digits.size(); at > 3;) digits.insert(at -= 3, ",");
+    return digits;
+}
+
+// --- texts
+
+static std::shared_ptr<Font> face(float size) {
+    return size >= 42 ? ui_kit::black() : size >= 26 ? ui_kit::bold() : ui_kit::regular();
+}
+
+Label& PageSheet::label(std::string text, const Rect& place, float size, const Color& color, Align across) {
+    Label& made = paper.make<Label>("Label", std::move(text));
+    made.set_rect(place);
+    made.set_font(face(size));
+    made.set_font_size(size);
+    made.set_text_color(color);
+    made.set_align(across);
+    made.set_fit(Label::Fit::cut);
+    return made;
+}
+
+Label& PageSheet::muted(std::string text, const Rect& place, float size, Align across) {
+    return label(std::move(text), place, size, game_ui::MUTED, across);
+}
+
+void PageSheet::title(std::string text, const Vec2& at, float width) {
+    label(std::move(text), {at, Vec2(width, 48)}, 31);
+    line({at + Vec2(0, 54), Vec2(34, 3)}, game_ui::RED);
+}
+
+void PageSheet::row(std::string caption, std::string value, const Vec2& at, float width) {
+    muted(std::move(caption), {at, Vec2(width * 0.43f, 48)}, 21);
+    label(std::move(value), {at + Vec2(width * 0.44f, 0), Vec2(width * 0.56f, 48)}, 24);
+    line({at + Vec2(0, 54), Vec2(width, 1)});
+}
+
+// --- to press
+
+Button& PageSheet::button(std::string text, const Rect& place, Do act, std::string_view kind, bool selected) {
+    Button& made = paper.make<Button>(text, text);
+    made.set_rect(place);
+    game_ui::skin(made, kind, selected);
+    made.set_font_size(23);
+    made.set_cut(true);
+    made.pressed.connect(std::move(act));
+    return made;
+}
+
+Button& PageSheet::link(std::string text, const Rect& place, std::string page, std::string_view kind) {
+    return button(std::move(text), place, [&menu = lobby, page = std::move(page)] { menu.open_page(page); }, kind);
+}
+
+Button& PageSheet::choice(std::string text, const Rect& place, bool chosen, Do act) {
+    return button(std::move(text), place, std::move(act), chosen ? "primary" : "row");
+}
+
+void PageSheet::stepper(std::string text, std::string value, const Rect& place, std::function<void(int)> step) {
+    panel(place);
+    const Vec2 key(84, 64), at = place.position;
+    const float top = at.y + (place.size.y - key.y) / 2, right = place.end().x - 14;
+    label(std::move(text), {at.x + 22, at.y, place.size.x - 330, place.size.y});
+    button("−", {right - 280, top, key.x, key.y}, [step] { step(-1); });
+    label(std::move(value), {right - 196, at.y, 112, place.size.y}, 26, game_ui::TEXT, Align::middle);
+    button("+", {right - key.x, top, key.x, key.y}, [step] { step(1); });
+}
+
+// --- grounds and pictures
+
+Panel& PageSheet::panel(const Rect& place, const Color& fill, const Color& border) {
+    Panel& made = paper.make<Panel>("Panel", ui_kit::panel(game_ui::surface(fill), 2, border));
+    made.pointer_use = PointerUse::ignore;
+    made.set_rect(place);
+    return made;
+}
+
+void PageSheet::line(const Rect& place, const Color& color) {
+    ColorRect& made = paper.make<ColorRect>("Line", color);
+    made.pointer_use = PointerUse::ignore;
+    made.set_rect(place);
+}
+
+void PageSheet::picture(const std::string& file, const Rect& place, float opacity) {
+    Picture& made = paper.make<Picture>("Picture", Texture::load(file), Picture::Fit::cover);
+    made.set_rect(place);
+    made.set_opacity(opacity);
+}
+
+void PageSheet::art(const std::string& file, const Rect& place, float opacity) {
+    constexpr Color dark(0.03f, 0.05f, 0.07f);
+    picture(file, place, opacity);
+    game_ui::gradient(paper, place, dark.with_alpha(0.1f), dark.with_alpha(0.94f));
+}
+
+void PageSheet::glyph(std::string_view symbol, const Rect& place, const Color& color) {
+    paper.make<GameGlyph>("Glyph", std::string(symbol), color).set_rect(place);
+}
+
+// --- what all pages have
+
+void PageSheet::backdrop() {
+    const Rect whole = lobby.whole_view();
+    const bool home = lobby.state.page == "home";
+    picture(EVENING, whole);
+    game_ui::gradient(paper, whole, NIGHT.with_alpha(home ? 0.65f : 0.93f), NIGHT.with_alpha(home ? 0.1f : 0.86f), true);
+    const float from = 0.35f * whole.size.y;
+    game_ui::gradient(paper, {whole.position + Vec2(0, from), whole.size - Vec2(0, from)}, NIGHT.with_alpha(0),
+                      NIGHT.with_alpha(0.92f));
+}
+
+void PageSheet::header(std::string_view title) {
+    const Rect whole = lobby.whole_view();
+    constexpr Color band(0.025f, 0.04f, 0.06f);
+    game_ui::gradient(paper, {whole.position, {whole.size.x, 116 - whole.position.y}}, band.with_alpha(0.94f),
+                      band.with_alpha(0.25f));
+    if (lobby.state.page == "home") {
+        label("DALVORIN", {40, 22, 360, 64}, 30).set_font(ui_kit::black());
+    } else {
+        Button& back = button("", {32, 22, 64, 64}, [&menu = lobby] { menu.handle_back(); }, "tab");
+        back.accessible_name = "뒤로";
+        back.make<GameGlyph>("Glyph", "back").set_rect({16, 15, 32, 32});
+        label(std::string(title), {112, 22, w - 728, 64}, 34);
+    }
+    const DemoProfile& profile = lobby.links.profile;
+    glyph("coin", {w - 540, 39, 30, 30});
+    label(grouped(profile.gold), {w - 500, 22, 158, 64});
+    glyph("diamond", {w - 316, 39, 30, 30});
+    label(std::to_string(profile.diamonds), {w - 276, 22, 148, 64});
+    if (lobby.state.page != "settings") {
+        Button& gear = link("", {w - 104, 22, 64, 64}, "settings", "tab");
+        gear.set_icon(Texture::load("assets/ui/settings_gear.svg"), 30);
+        gear.accessible_name = "설정";
+    }
+    line({40, 103, w - 80, 1});
+}
+
+void PageSheet::toast() {
+    const LobbyState::Toast& toast = lobby.state.toast;
+    if (toast.left <= 0) return;
+    const Rect place(w / 2 - 360, h - 84, 720, 60);
+    panel(place, game_ui::BACK, game_ui::BACK).set_z(50);
+    label(toast.text, {place.position.x + 16, place.position.y, place.size.x - 32, place.size.y}, 21, Color(1, 1, 1),
+          Align::middle).set_z(51);
+}

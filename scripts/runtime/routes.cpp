@@ -1,0 +1,124 @@
+#include "scripts/runtime/routes.h"
+
+#include "engine/io/json.h"
+#include "engine/os/device.h"
+#include "engine/scene/tree.h"
+#include "scripts/fielding/fielder_ai.h"
+#include "scripts/fielding/hud.h"
+#include "scripts/hud/match_hud.h"
+#include "scripts/lobby/demo_menu.h"
+#include "scripts/match/demo_match.h"
+#include "scripts/match/play_replay.h"
+#include "scripts/platform/ui_kit.h"
+#include "scripts/practice/batting_hud.h"
+#include "scripts/runtime/stadium.h"
+
+using namespace engine;
+
+static constexpr double RESULT_STANDS = 4;  // s, over the field, before its page comes
+
+// --- there
+
+void Routes::go(const Destination& to) {
+    _clear_field();
+    if (_stadium.demo_menu) _stadium.demo_menu->hide();
+    std::visit([this](const auto& where) { _start(where); }, to);
+}
+
+void Routes::_clear_field() {
+    Stadium& root = _stadium;
+    if (root.replay) root.replay->close();
+    if (root.demo_match) root.demo_match->leave();
+    root.hud->release_all();
+    root.hud->set_visible(false);
+    root.fungo->stop();
+    root.fungo->visible = root.fungo_resume = root.assist->enabled = false;
+    Player& fielder = *root.walker;
+    fielder.clear_input();
+    fielder.paused = fielder.visible = false;
+    fielder.set_frame_steps(false);
+    fielder.set_physics_steps(false);
+}
+
+void Routes::_hand_over_fielder() {
+    Player& fielder = *_stadium.walker;
+    fielder.visible = true;
+    fielder.set_frame_steps(true);
+    fielder.set_physics_steps(true);
+    fielder.refresh_motion_settings();
+}
+
+void Routes::_start(const destination::Match& match) {
+    _hand_over_fielder();
+    _stadium.match_hud->place_all();  // the player may have moved his buttons
+    _stadium.batting_hud->place_all();
+    _stadium.demo_match->start_match(match.position);
+}
+
+void Routes::_start(const destination::SavedMatch&) {
+    _hand_over_fielder();
+    _stadium.match_hud->place_all();
+    _stadium.batting_hud->place_all();
+    if (_stadium.demo_match->resume_checkpoint()) return;
+    home();
+    _stadium.demo_menu->show_toast("이어갈 경기를 확인할 수 없습니다", 3);
+}
+
+void Routes::_start(const destination::FreeRoam& roam) {
+    _hand_over_fielder();
+    _stadium.hud->set_visible(true);
+    _stadium.fungo->visible = _stadium.assist->enabled = true;
+    _stadium.goto_view(0);
+    if (roam.coached) _stadium.fungo->start();
+}
+
+// --- and back
+
+void Routes::home() {
+    _clear_field();
+    _stadium.demo_menu->show_home();
+}
+
+// A promotion pays.
+void Routes::match_finished(MatchSummary summary) {
+    Stadium& root = _stadium;
+    if (!summary.position_id.empty()) {  // somebody played
+        summary.season_result = root.season.finish_match(summary);
+        if (!root.demo_profile->read_only) summary.career_result = root.career.finish_match(summary);
+        if (summary.career_result && summary.career_result->promoted) {
+            const int64_t promotions = json::whole(json::at(root.career.data, "promotions"));
+            summary.career_result->promotion_diamonds = root.demo_profile->reconcile_economy(promotions).diamonds;
+        }
+    }
+    root.run(_show_results(std::move(summary)));
+}
+
+Task<void> Routes::_show_results(MatchSummary summary) {
+    co_await _stadium.tree()->wait_seconds(RESULT_STANDS);
+    const DemoMatch& match = *_stadium.demo_match;
+    if (!match.active || match.phase != MatchPhase::finished || match.match_id != summary.match_id) co_return;
+    home();
+    _stadium.demo_menu->show_results(summary);
+}
+
+void Routes::back() {
+    Stadium& root = _stadium;
+    if (!root.runtime_ready || (quit_dialog && quit_dialog->is_open())) return;
+    if (root.replay && root.replay->playing) return root.replay->close();
+    if (root.demo_match && root.demo_match->active) {
+        if (!root.demo_match->frozen) root.demo_match->toggle_pause();
+    } else if (root.demo_menu && root.demo_menu->visible()) {
+        if (!root.demo_menu->handle_back()) _ask_to_quit();
+    } else {
+        root.hud->handle_back();
+    }
+}
+
+void Routes::_ask_to_quit() {
+    if (quit_dialog) quit_dialog->parent()->free();
+    auto& layer = _stadium.make<CanvasLayer>("QuitDialog", 40);
+    quit_dialog = &layer.make<ConfirmDialog>("BackDialog", "달보린", "달보린을 종료할까요?", "종료", "계속");
+    ui_kit::skin(*quit_dialog);
+    quit_dialog->confirmed.connect(_stadium, [] { device().quit(0); });
+    quit_dialog->open({440, 180});
+}
