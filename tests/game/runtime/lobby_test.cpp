@@ -1,0 +1,153 @@
+// The game as a newcomer walks through it: all he does is tap what he sees.
+#include <gtest/gtest.h>
+
+#include "engine/os/device.h"
+#include "engine/scene/tree.h"
+#include "engine/ui/ui.h"
+#include "engine/visual/view.h"
+#include "scripts/fielding/fungo.h"
+#include "scripts/fielding/hud.h"
+#include "scripts/hud/match_hud.h"
+#include "scripts/lobby/demo_menu.h"
+#include "scripts/match/demo_match.h"
+#include "scripts/match/scripted_player.h"
+#include "scripts/practice/batting_hud.h"
+#include "scripts/referee/match_checkpoint.h"
+#include "scripts/runtime/screen_hands.h"
+#include "scripts/runtime/stadium.h"
+#include "support/temporary_folder.h"
+
+using namespace engine;
+
+struct Lobby : testing::Test {
+    static constexpr double DT = 1.0 / 60;
+    TemporaryFolder folder;
+    Tree tree;
+    Stadium* stadium = nullptr;
+    double now = 0;
+
+    Lobby() {
+        files::set_resource_root(SOURCE_DIR);
+        device().headless = true;
+        command_line() = {};
+        command_line().game = {"--skip-warmup"};
+        Ui::of(tree);
+        View& window = tree.root().make<View>("Window");
+        window.units = tree.view_size = tree.window_size = {1600, 900};
+        stadium = &window.make<Stadium>("Stadium");
+        for (int i = 0; i < 600 && !stadium->runtime_ready; ++i) step();
+        step();
+    }
+    ~Lobby() override { clocks::use_system_time(); }
+
+    void step() {
+        now += DT;
+        clocks::set_test_time(now, now);
+        tree.physics_tick(DT);
+        tree.frame(DT);
+        tree.drawn();
+    }
+    Button* seen(std::string_view text) {
+        for (Button* const button : tree.root().all<Button>()) {
+            const bool named = button->text() == text || button->accessible_name == text;
+            if (named && button->visible_in_tree()) return button;
+        }
+        return nullptr;
+    }
+    void tap(std::string_view text) {
+        const Button* const button = seen(text);
+        ASSERT_TRUE(button) << text;
+        const Vec2 place = button->global_rect().centre();
+        for (const bool down : {true, false}) {
+            InputEvent touch = InputEvent::touch(0, place, down);
+            tree.send(touch);
+            step();
+        }
+        step();
+    }
+    std::string page() const { return stadium->demo_menu->visible() ? stadium->demo_menu->state.page : ""; }
+};
+
+TEST_F(Lobby, LeadsThroughAMatchAndBack) {
+    DemoMatch& match = *stadium->demo_match;
+    match.seed = 3;
+    EXPECT_EQ(page(), "home");
+    EXPECT_FALSE(seen("경기 이어하기"));
+    tap("게임 시작   ›");
+    tap("2루수");
+    tap("경기 입장");
+    ASSERT_TRUE(match.active);
+    EXPECT_EQ(MatchScene::POSITIONS[size_t(match.user_position)], "2B");
+    EXPECT_EQ(page(), "");
+    const std::string id = match.match_id;
+
+    tree.back_requested.emit();
+    EXPECT_TRUE(match.frozen);
+    step();
+    tap("로비로");
+    EXPECT_FALSE(match.active);
+    EXPECT_EQ(page(), "home");
+
+    // All but the last out has been played.
+    auto saved = MatchCheckpoint::read();
+    ASSERT_TRUE(saved);
+    saved->rules.inning = 3;
+    saved->rules.outs = 2;
+    saved->rules.score = {1, 5};
+    saved->rules.line_score = {std::vector{1, 0, 0}, std::vector{5, 0}};
+    ASSERT_TRUE(saved->save());
+    stadium->demo_menu->rebuild();
+    step();
+    tap("경기 이어하기");
+    ASSERT_TRUE(match.active);
+    EXPECT_EQ(match.match_id, id);
+    ScriptedPlayer player(match, 3, {}, std::make_unique<TouchHands>(match, *stadium->match_hud, *stadium->batting_hud));
+    while (match.active && match.age < 600) {
+        player.step(DT);
+        step();
+    }
+    step();
+    EXPECT_EQ(page(), "results");
+    EXPECT_EQ(stadium->demo_menu->state.results.outcome, "win");
+    EXPECT_GT(stadium->demo_profile->gold, 500) << "a match pays";
+    tap("로비로");
+    EXPECT_EQ(page(), "home");
+    EXPECT_FALSE(seen("경기 이어하기")) << "it is over";
+}
+
+TEST_F(Lobby, LeadsToTheTrainingGroundAndBack) {
+    tap("훈련장");
+    tap("입장  ›");
+    EXPECT_TRUE(stadium->fungo->running && stadium->hud->visible_in_tree());
+    EXPECT_EQ(page(), "");
+    tap("로비로");
+    EXPECT_FALSE(stadium->fungo->running || stadium->hud->visible_in_tree());
+    EXPECT_EQ(page(), "home");
+}
+
+TEST_F(Lobby, BackGoesThePagesBackAndThenAsksToQuit) {
+    tap("설정");
+    tap("조작");
+    tree.back_requested.emit();
+    EXPECT_EQ(page(), "settings");
+    tree.back_requested.emit();
+    EXPECT_EQ(page(), "home");
+    EXPECT_FALSE(stadium->routes.quit_dialog);
+    tree.back_requested.emit();
+    ASSERT_TRUE(stadium->routes.quit_dialog && stadium->routes.quit_dialog->is_open());
+    tree.back_requested.emit();
+    EXPECT_TRUE(stadium->routes.quit_dialog->is_open());
+}
+
+TEST_F(Lobby, WhatIsSetHoldsAtOnceAndForTheNextStart) {
+    tap("설정");
+    tap("소리·진동");
+    tap("100%");
+    EXPECT_EQ(FeelSettings::load().volume, 0);
+    tap("0%");
+    EXPECT_EQ(FeelSettings::load().volume, 0.25);
+    tap("조작");
+    tap("좌타석에서 치기  ·  끔");
+    EXPECT_TRUE(seen("좌타석에서 치기  ·  켬"));
+    EXPECT_TRUE(stadium->control_preferences.values.bat_left && ControlPreferences().values.bat_left);
+}
