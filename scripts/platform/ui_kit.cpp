@@ -143,6 +143,7 @@ void skin(engine::Button& button, std::string_view kind, double radius) {
     if (kind == "hero") {
         look.text.set_all(INK);
         look.text[disabled] = INK.with_alpha(0.7f);
+        look.text[pressed] = look.text[hover_pressed] = ACCENT_DARK;
     } else {
         const bool primary = kind == "primary";
         look.text[normal] = look.text[hover] = primary ? ACCENT_DARK : WHITE;

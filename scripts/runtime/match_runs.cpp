@@ -71,12 +71,13 @@ Task<void> match(Stadium& stadium, std::string position) {
         if (!pictures) continue;
         const std::string now = moment(stadium.match_hud->view());
         const bool shows = ++seen[now] == SETTLED;
-        window.update = shows ? View::Update::once : View::Update::never;  // the rest need not be drawn
+        window.draws_3d = shows;                      // the rest need not be drawn
         if (!shows) continue;
         co_await stadium.tree()->next_drawn();
         pictures->save(now);
     }
     const bool finished = match.phase == MatchPhase::finished;
+    window.draws_3d = true;
     log_info(format("MATCH_%s %d:%d in %d innings, %.0f s, %d presses", finished ? "DONE" : "STANDS", match.rules.score[0],
                     match.rules.score[1], match.rules.inning, match.age, told.presses));
     for (const auto& [name, times] : told.missing) log_info(format("MATCH_MISSED %s %d", name.c_str(), times));
