@@ -3,6 +3,7 @@
 #include "engine/visual/view.h"
 #include "scripts/lobby/lobby_pages.h"
 #include "scripts/lobby/page_sheet.h"
+#include "scripts/lobby/player_preview.h"
 
 using namespace engine;
 
@@ -10,6 +11,8 @@ DemoMenu::DemoMenu(const LobbyLinks& made_with) : FittedScreen("Lobby"), links(m
     covers = true;
     run_mode = RunMode::always;
     set_visible(false);
+    player = &add(std::make_unique<PlayerPreview>());
+    player->set_z(1);  // over the page's ground
 }
 
 void DemoMenu::on_enter_tree() {
@@ -82,6 +85,7 @@ void DemoMenu::_write_page() {
     _paper = &make<Control>("Page");
     _paper->pointer_use = PointerUse::ignore;
     _paper->set_rect({{0, 0}, size()});
+    player->set_visible(state.page == "home");
     PageSheet sheet(*this, *_paper);
     sheet.backdrop();
     const LobbyPage& page = *lobby_page(state.page);

@@ -10,6 +10,7 @@
 #include "scripts/profile/demo_profile.h"
 
 class PerformanceProfile;
+class PlayerPreview;
 class PlayReplay;
 class StadiumAudio;
 
@@ -28,6 +29,7 @@ public:
 
     const LobbyLinks links;
     LobbyState state;
+    PlayerPreview* player = nullptr;         // home places and shows him
     engine::Signal<const Destination&> leaving;  // the lobby has hidden itself
 
     // --- where to

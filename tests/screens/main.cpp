@@ -101,6 +101,9 @@ void Stage::_look(const std::string& state, int language) {
 }
 
 void Stage::_draw(const std::string& state, int language, const std::vector<Rect>& marks) {
+    for (View* const inner : view.all<View>()) {
+        if (inner->update != View::Update::never) _renderer->draw(*inner);
+    }
     _renderer->draw(view);
     Image picture = _renderer->read_back(view);
     const float pixels = float(picture.width) / view.view_units().x;
