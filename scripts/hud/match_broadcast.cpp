@@ -52,7 +52,7 @@ static void bases(Canvas& canvas, const GameState& game, const Vec2& middle) {
         ui_kit::diamond(canvas, middle + AT[base], 10, game.bases[base] >= 0, ui_kit::ACCENT);
 }
 
-static void count(const MatchPicture& picture, float middle, float line) {
+static void count(const MatchPicture& picture, float middle, float line, float room) {
     struct Group {
         const char* letter;
         int lit, dots;
@@ -62,12 +62,13 @@ static void count(const MatchPicture& picture, float middle, float line) {
     const Group groups[] = {{"B", game.balls, 3, ui_kit::rgb(0x7fd38b)},
                             {"S", game.strikes, 2, ui_kit::rgb(0xf0b24a)},
                             {"O", game.outs, 2, ui_kit::rgb(0xe8735f)}};
-    const float size = legible(picture, 13, 12), step = legible(picture, 12, 8), radius = legible(picture, 4.6f, 3);
+    float size = legible(picture, 13, 12), step = legible(picture, 12, 8), radius = legible(picture, 4.6f, 3);
     const Font& font = *ui_kit::bold();
     constexpr float GAP = 8, AFTER_LETTER = 3;
     float width = 2 * GAP;
     for (const Group& group : groups)
         width += font.width(group.letter, size) + AFTER_LETTER + step * float(group.dots);
+    if (const float share = room / width; share < 1) size *= share, step *= share, radius *= share, width = room;
     float x = middle - width / 2;
     for (const Group& group : groups) {
         picture.canvas.text({x, line + font.cap_height(size) / 2}, group.letter, font, size, white(0.85f));
@@ -90,7 +91,7 @@ void scoreboard(const MatchPicture& picture) {
     const float middle = (box.position.x + TEAMS_WIDTH + INNING_WIDTH + box.end().x) / 2;
     const float line = box.end().y - 18;
     bases(canvas, picture.view.game, {middle, (box.position.y + line - 8) / 2 + 3});
-    count(picture, middle, line);
+    count(picture, middle, line, box.end().x - box.position.x - TEAMS_WIDTH - INNING_WIDTH - 20);
 }
 
 // --- what stands, and what to do

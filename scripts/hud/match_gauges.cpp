@@ -80,17 +80,22 @@ static void lock_tag(const MatchPicture& picture, const MatchView::Throw& throwi
     name.draw_in(canvas, pill, ui_kit::rgb(0x12291c));
 }
 
-// Not where it would lie under the panel or a button.
+// Not where it would lie under the panel or a button; its caption neither.
 static void power_ring(const MatchPicture& picture, const MatchView::Throw& throwing, const Rect& panel) {
     const Camera* camera = picture.screen.camera();
     if (!camera || !throwing.target) return;
     const timing_ring::Place at = timing_ring::place(picture.screen, *camera, *throwing.target);
-    if (panel.grown(at.radius).contains(at.centre)) return;
+    std::vector<Rect> taken{panel};
     for (size_t i = 0; i < picture.faces.buttons.size(); ++i) {
-        const Rect& button = picture.layout.of(MatchButton(i), picture.view).rect;
-        if (picture.faces.buttons[i].shown && button.grown(at.radius).contains(at.centre)) return;
+        if (picture.faces.buttons[i].shown) taken.push_back(picture.layout.of(MatchButton(i), picture.view).rect);
     }
-    timing_ring::paint_power(picture.canvas, at, throwing.power, "송구 방향");
+    const Rect below(at.centre + Vec2(-70, at.radius), {140, 36});
+    bool room = below.end().y < captions_begin(picture);
+    for (const Rect& place : taken) {
+        if (place.grown(at.radius).contains(at.centre)) return;
+        room = room && !place.intersected(below).has_area();
+    }
+    timing_ring::paint_power(picture.canvas, at, throwing.power, room ? "송구 방향" : "");
 }
 
 static void meter(Canvas& canvas, const Rect& bar, double power, bool in_use) {

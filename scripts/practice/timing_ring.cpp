@@ -80,6 +80,7 @@ void paint_power(Canvas& canvas, const Place& at, double power, std::string_view
     canvas.ring(at.centre, at.radius, ui_kit::white(0.35f), 2 * unit);
     if (power > 0.001) canvas.arc(at.centre, at.radius, TOP, filled, CHALK, 3.5f * unit);
     canvas.circle(at.centre + at.radius * Vec2(std::cos(filled), std::sin(filled)), 4 * unit, GOLD);
+    if (caption.empty()) return;
     const std::string text = i18n::translated(caption);
     const float size = std::round(17 * unit);
     const Font& font = *ui_kit::bold();

@@ -21,7 +21,7 @@ struct Shape {
     IVec2 pixels;
     Rect safe;  // none: all of it
 };
-constexpr std::array<IVec2, 4> SIZES{{{1600, 900}, {2400, 1080}, {1600, 1200}, {800, 450}}};
+constexpr std::array<IVec2, 4> SIZES{{{1600, 900}, {2400, 1080}, {1600, 1200}, {960, 540}}};
 
 const std::array<Shape, 4> SHAPES{{{"16x9", SIZES[0], {}},
                                    {"notch", SIZES[1], {132, 0, 2268, 1080}},
