@@ -4,6 +4,7 @@
 #include "scripts/lobby/lobby_pages.h"
 #include "scripts/lobby/page_sheet.h"
 #include "scripts/lobby/player_preview.h"
+#include "scripts/match/play_replay.h"
 
 using namespace engine;
 
@@ -19,6 +20,7 @@ void DemoMenu::on_enter_tree() {
     FittedScreen::on_enter_tree();
     state.feel = FeelSettings::load();
     links.profile.changed.connect(*this, [this] { rebuild(); });
+    if (links.replay) links.replay->watching.connect(*this, [this](bool on) { _make_room_for_replay(on); });
 }
 
 // --- where to
@@ -32,6 +34,16 @@ void DemoMenu::_show(bool shown) {
         else view->draws_3d = _park_drawn;
     }
     rebuild();
+}
+
+// Opened from the results page it needs the park; the page waits for its end.
+void DemoMenu::_make_room_for_replay(bool on) {
+    if (on && visible()) {
+        hide();
+        _waits_for_replay = true;
+    } else if (!on && std::exchange(_waits_for_replay, false)) {
+        _show(true);
+    }
 }
 
 void DemoMenu::_turn_to(std::string_view id) {

@@ -54,8 +54,9 @@ protected:
 private:
     static constexpr size_t MOST_HISTORY = 30;
     void _show(bool shown);
+    void _make_room_for_replay(bool on);
     void _turn_to(std::string_view id);
     void _write_page();
     engine::Control* _paper = nullptr;
-    bool _stale = false, _park_drawn = true;
+    bool _stale = false, _park_drawn = true, _waits_for_replay = false;
 };

@@ -7,6 +7,7 @@
 #include "scripts/lobby/formation.h"
 #include "scripts/lobby/lobby_pages.h"
 #include "scripts/lobby/page_sheet.h"
+#include "scripts/match/play_replay.h"
 
 using namespace engine;
 
@@ -99,6 +100,8 @@ void results(PageSheet& page) {
     }
     centred(paid, h - 220, 44, 26, game_ui::TEXT);
 
+    PlayReplay* const replay = menu.links.replay;
+    if (replay && replay->available()) page.button("리플레이", {w - 264, 134, 200, 62}, [replay] { replay->open(); }, "tab");
     const float breadth = std::min(360.0f, 0.28f * w);
     page.link("다시 경기", {w / 2 - breadth - 10, h - 138, breadth, 76}, "positions", "primary");
     page.button("로비로", {w / 2 + 10, h - 138, breadth, 76}, [&menu] { menu.show_home(); });

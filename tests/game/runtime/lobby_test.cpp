@@ -10,6 +10,7 @@
 #include "scripts/hud/match_hud.h"
 #include "scripts/lobby/demo_menu.h"
 #include "scripts/match/demo_match.h"
+#include "scripts/match/play_replay.h"
 #include "scripts/match/scripted_player.h"
 #include "scripts/practice/batting_hud.h"
 #include "scripts/referee/match_checkpoint.h"
@@ -110,6 +111,12 @@ TEST_F(Lobby, LeadsThroughAMatchAndBack) {
     EXPECT_EQ(page(), "results");
     EXPECT_EQ(stadium->demo_menu->state.results.outcome, "win");
     EXPECT_GT(stadium->demo_profile->gold, 500) << "a match pays";
+    tap("리플레이");
+    EXPECT_TRUE(stadium->replay->playing);
+    EXPECT_EQ(page(), "");
+    tree.back_requested.emit();
+    step();
+    EXPECT_EQ(page(), "results");
     tap("로비로");
     EXPECT_EQ(page(), "home");
     EXPECT_FALSE(seen("경기 이어하기")) << "it is over";
