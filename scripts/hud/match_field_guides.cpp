@@ -56,8 +56,8 @@ void way_card(const MatchPicture& picture) {
     const Rect card({(picture.screen.size().x - size.x) / 2, picture.screen.size().y - 150}, size);
     Canvas& canvas = picture.canvas;
     canvas.rounded(card, {0.06f, 0.06f, 0.065f, to_dugout ? 0.76f : 0.72f}, 12, ui_kit::rgb(0x70634b), 1);
-    arrow(canvas, {card.position.x + 38, card.centre().y}, compass(*camera, way->to), ARROW.lightened(0.15f), 18, 12, 11,
-          6);
+    const Vec2 needle(card.position.x + 38, card.centre().y);
+    arrow(canvas, needle, compass(*camera, way->to), ARROW.lightened(0.15f), 18, 12, 11, 6);
     constexpr float LEFT = 76;
     const float room = size.x - LEFT - 14;
     const std::string goal = to_dugout ? "덕아웃 입구" : (way->awarded ? "밟을 곳 " : "다음 ") + base_name(way->base);

@@ -21,7 +21,8 @@ static void paint_mitt(Canvas& canvas, const Vec2& centre, float radius, const C
                        float width) {
     std::array<Vec2, 64> outline;
     for (size_t i = 0; i < outline.size(); ++i) {
-        const float angle = float(TAU) * float(i) / float(outline.size()) - float(PI), off = (angle - NOTCH) / NOTCH_WIDTH;
+        const float angle = float(TAU) * float(i) / float(outline.size()) - float(PI);
+        const float off = (angle - NOTCH) / NOTCH_WIDTH;
         outline[i] = centre + on_mitt(angle, radius * (1 - 0.26f * std::exp(-off * off * off * off)));
     }
     canvas.polygon(outline, leather);
@@ -74,8 +75,8 @@ static void lock_tag(const MatchPicture& picture, const MatchView::Throw& throwi
     }
     const Line name(base_name(throwing.locked_base), 22, ui_kit::black());
     const Vec2 size(name.width() + 24, 30);
-    const float clear = ringed ? std::max(half, timing_ring::place(picture.screen, *camera, *throwing.target).radius) : half;
-    const Rect pill({at->x - size.x / 2, at->y - clear - 38}, size);
+    const float ring = ringed ? timing_ring::place(picture.screen, *camera, *throwing.target).radius : 0;
+    const Rect pill({at->x - size.x / 2, at->y - std::max(half, ring) - 38}, size);
     canvas.rounded(pill, CLAY, 15);
     name.draw_in(canvas, pill, ui_kit::rgb(0x12291c));
 }
@@ -114,7 +115,8 @@ void throw_gauge(const MatchPicture& picture) {
     const bool in_use = loading || released;
     const double power = in_use ? throwing.power : 0;
     const int locked = released ? 0 : throwing.locked_base;
-    const Rect& panel = view.mode == UserMode::catching ? picture.layout.throw_panel_catching : picture.layout.throw_panel;
+    const bool catches = view.mode == UserMode::catching;
+    const Rect& panel = catches ? picture.layout.throw_panel_catching : picture.layout.throw_panel;
     if (locked > 0) lock_tag(picture, throwing, panel, in_use);
     if (in_use) power_ring(picture, throwing, panel);
 

@@ -17,7 +17,8 @@ Line& Line::fit(float room, float least) {
     if (wide <= room) return *this;
     size = std::max(std::floor(size * room / wide), std::ceil(size * least));
     const std::string whole = text;
-    for (size_t kept = character_count(whole); kept > 0 && width() > room;) text = first_characters(whole, --kept) + "…";
+    for (size_t kept = character_count(whole); kept > 0 && width() > room;)
+        text = first_characters(whole, --kept) + "…";
     return *this;
 }
 
@@ -37,8 +38,8 @@ float legible(const MatchPicture& picture, float size, float px) {
 void arrow(Canvas& canvas, const Vec2& centre, const Vec2& way, const Color& color, float tip, float back,
            float half_width, float notch) {
     const Vec2 across = Vec2(-way.y, way.x) * half_width;
-    canvas.polygon({centre + way * tip, centre - way * back + across, centre - way * notch, centre - way * back - across},
-                   color);
+    const Vec2 foot = centre - way * back;
+    canvas.polygon({centre + way * tip, foot + across, centre - way * notch, foot - across}, color);
 }
 
 }  // namespace match_ink

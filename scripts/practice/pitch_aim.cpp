@@ -198,8 +198,8 @@ void PitchAim::_draw_magnifier(Canvas& canvas) const {
                       clamp(_finger->y - BOX.y - 74, 130.0f, std::max(130.0f, size().y - BOX.y - 12)));
     const Rect box(corner, BOX), zone(corner + INSET, ZONE);
     canvas.rounded(box, ui_kit::NAVY_GLASS, 12, ui_kit::white(0.22f), 1);
-    paint_cells(canvas,
-                {Vec2(zone.position.x, zone.end().y), zone.end(), Vec2(zone.end().x, zone.position.y), zone.position}, 1);
+    const Vec2 low = zone.end(), high = zone.position;
+    paint_cells(canvas, {Vec2(high.x, low.y), low, Vec2(low.x, high.y), high}, 1);
     const Vec2 share((_view.aim.x + ZONE_HALF_WIDTH) / (2 * ZONE_HALF_WIDTH),
                      (ZONE_HIGH - _view.aim.y) / (ZONE_HIGH - ZONE_LOW));
     const Rect room = box.grown(-8);

@@ -81,6 +81,7 @@ SCENE(match_hud) {
     match.start_match(position);
     match.set_physics_steps(false);
     ScriptedPlayer player(match, seed, {});
+    const std::string shown = std::string(SHAPES[size_t(shape)].name) + "_" + position + "_";
     std::set<std::string> seen;
     int age = 0;  // frames since the moment began
     std::string last;
@@ -95,12 +96,12 @@ SCENE(match_hud) {
         last = now;
         if (age != 2 || !seen.insert(now).second) continue;
         stage.tree.frame(DT);
-        stage.save(std::string(SHAPES[size_t(shape)].name) + "_" + position + "_" + std::to_string(seen.size()) + "_" + now);
+        stage.save(shown + std::to_string(seen.size()) + "_" + now);
     }
     match.frozen = true;
     hud.frame_step(DT);
     stage.tree.frame(DT);
-    stage.save(std::string(SHAPES[size_t(shape)].name) + "_" + position + "_paused");
+    stage.save(shown + "paused");
     device() = {};
     i18n::shutdown();
 }
