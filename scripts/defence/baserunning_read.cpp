@@ -3,14 +3,13 @@
 #include <algorithm>
 #include <cmath>
 
+#include "scripts/ball/flat.h"
 #include "scripts/defence/defense_assignments.h"
 
 using engine::DVec3;
 
 namespace baserunning_read {
 namespace {
-
-DVec3 flat(const DVec3& v) { return {v.x, 0.0, v.z}; }
 
 // Ordinary reach of a glove from where the fielder stands.
 constexpr double REACH_HEIGHT = 2.8, REACH = 1.35;  // m

@@ -4,6 +4,7 @@
 
 #include "scripts/ball/bags.h"
 #include "scripts/ball/batting_physics.h"
+#include "scripts/ball/flat.h"
 #include "scripts/characters/base_contact.h"
 #include "scripts/defence/match_field.h"
 
@@ -18,7 +19,6 @@ constexpr double WAY_WIDTH = 0.9144;         // m to either side: three feet
 constexpr double EPSILON = 0.000001;         // s
 
 Vec3 bag(int base) { return Vec3(BAGS[size_t(base)]); }
-Vec3 flat(const Vec3& v) { return {v.x, 0, v.z}; }
 
 }  // namespace
 

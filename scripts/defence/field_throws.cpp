@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "scripts/ball/bags.h"
+#include "scripts/ball/flat.h"
 #include "scripts/defence/baserunning_read.h"
 #include "scripts/defence/defense_assignments.h"
 #include "scripts/defence/match_field.h"
@@ -12,7 +13,6 @@ using engine::DVec3, engine::Vec3;
 namespace {
 
 const DVec3& bag(int base) { return BAGS[size_t(base)]; }
-double apart(const DVec3& a, const DVec3& b) { return glm::length(DVec3(a.x - b.x, 0.0, a.z - b.z)); }
 
 constexpr double LOST = -0.2;      // s: the runner is safe there by so much
 constexpr double KEPT = 0.35;      // of the score: a throw that has begun is worth that much more
@@ -39,11 +39,11 @@ int FieldThrows::_user() const {
 int FieldThrows::receiver_for(int base) const {
     const int holder = _field.play.possession, user = _user();
     const bool computer = holder >= 0 && !_field.person(holder);
-    if (computer && apart(_field.position(holder), bag(base)) <= 1.65) return holder;
+    if (computer && flat_distance(_field.position(holder), bag(base)) <= 1.65) return holder;
 
     // A friend far from the plate is nobody to throw to: his own machine moves him.
     const auto strayed = [&](int slot) {
-        return slot != user && _field.person(slot) && apart(_field.position(slot), bag(base)) > 3.0;
+        return slot != user && _field.person(slot) && flat_distance(_field.position(slot), bag(base)) > 3.0;
     };
     const std::array<int, 5> usual = {-1, 2, holder == 3 ? 5 : 3, 4, 1};
     const int own = usual[size_t(base)], cover = _field.support_plan.covers[size_t(base)];
@@ -56,8 +56,8 @@ int FieldThrows::receiver_for(int base) const {
     int nearest = -1;
     for (int slot = 2; slot < 9; ++slot) {
         if (_field.person(slot)) continue;
-        const double distance = apart(_field.position(slot), bag(base));
-        if (nearest < 0 || distance < apart(_field.position(nearest), bag(base))) nearest = slot;
+        const double distance = flat_distance(_field.position(slot), bag(base));
+        if (nearest < 0 || distance < flat_distance(_field.position(nearest), bag(base))) nearest = slot;
     }
     return nearest;
 }
@@ -69,7 +69,7 @@ bool FieldThrows::short_lead(int id) const {
     if (!runner || runner->on_base || runner->out || runner->base < 1 || runner->base > 3 || runner->retouch_required ||
         !runner->missed.empty() || runner->force_target > 0) return false;
     const auto where = _field.runners.where(id);
-    return where && apart(where->position, bag(runner->base)) <= 3.25;
+    return where && flat_distance(where->position, bag(runner->base)) <= 3.25;
 }
 
 ThrowChoice FieldThrows::choose() const {
@@ -106,7 +106,7 @@ void FieldThrows::_keep_from_going_back(ThrowChoice& choice) const {
     const auto where = choice.forced ? std::nullopt : _field.runners.where(choice.runner);
     if (where) {
         choice.rundown = true;
-        if (apart(_field.position(play.possession), where->position) < 4.0) choice.receiver = play.possession;
+        if (flat_distance(_field.position(play.possession), where->position) < 4.0) choice.receiver = play.possession;
     }
     if (choice.receiver == play.last_thrower && choice.base == play.last_throw_base) choice.receiver = play.possession;
 }
@@ -198,7 +198,7 @@ double FieldThrows::arrival_time(int base) const {
 double FieldThrows::_pickup_time(DVec3& source) const {
     const FieldPlay& play = _field.play;
     const auto run = [&](int slot, const DVec3& to) {
-        return apart(_field.position(slot), to) / (_field.person(slot) ? 6.5 : _field.top_speed);
+        return flat_distance(_field.position(slot), to) / (_field.person(slot) ? 6.5 : _field.top_speed);
     };
     if (play.chase.selected >= 0) {
         source = play.chase.planned;

@@ -1,6 +1,7 @@
 #include <algorithm>
 
 #include "scripts/ball/bags.h"
+#include "scripts/ball/flat.h"
 #include "scripts/defence/baserunning_read.h"
 #include "scripts/defence/defense_assignments.h"
 #include "scripts/defence/field_throws.h"
@@ -14,8 +15,6 @@ constexpr float AT_CHEST = 1.34f, AHEAD = 0.46f, GLOVE_SIDE = 0.08f;  // m from 
 constexpr double GATHER = 0.14;                                       // s with the ball before it can leave
 
 Vec3 bag(int base) { return Vec3(BAGS[size_t(base)]); }
-Vec3 flat(const Vec3& v) { return {v.x, 0, v.z}; }
-double apart(const Vec3& a, const Vec3& b) { return glm::length(flat(a - b)); }
 Vec3 towards(const Vec3& from, const Vec3& to) { return engine::normalized_or(flat(to - from), {0, 0, 1}); }
 
 double flight_time(const Vec3& from, const Vec3& to, double speed) {
@@ -57,7 +56,7 @@ void FieldThrows::_chase_anybody(double dt) {
     const Vec3 own = _field.position(holder);
     const int id = _field.runners.nearest_exposed(own);
     const auto runner = _field.runners.where(id);
-    if (runner && !(short_lead(id) && apart(own, runner->position) > 1.6)) {
+    if (runner && !(short_lead(id) && flat_distance(own, runner->position) > 1.6)) {
         _actor(holder).move(dt, {.goal = runner->position, .top_speed = _field.top_speed, .stop = 0.35});
     } else {
         _actor(holder).stand(dt);
@@ -118,7 +117,7 @@ void FieldThrows::_release(const ThrowChoice& choice) {
         return launch_throw({from, receiver, choice.base, speed, {}, {}});
     }
     // Towards the runner, to shorten his way out.
-    const double step = engine::clamp(apart(goal, runner->position) - 3.0, 0.0, 6.0);
+    const double step = engine::clamp(flat_distance(goal, runner->position) - 3.0, 0.0, 6.0);
     const Vec3 feet = goal + towards(goal, runner->position) * float(step);
     launch_throw({from, receiver, choice.base, speed, _meeting(receiver, feet, from, speed), feet});
 }
@@ -128,8 +127,8 @@ bool FieldThrows::_release_to_relay(const ThrowChoice& choice, const Vec3& from)
     const int relay = _field.support_plan.relay;
     if (_field.play.possession < 6 || relay < 0 || relay == choice.receiver) return false;
     const Vec3 goal = bag(choice.base), feet = _field.position(relay);
-    const double distance = apart(from, goal);
-    if (distance <= 48.0 || apart(feet, goal) <= 8.0 || apart(from, feet) >= 0.82 * distance) return false;
+    const double distance = flat_distance(from, goal);
+    if (distance <= 48.0 || flat_distance(feet, goal) <= 8.0 || flat_distance(from, feet) >= 0.82 * distance) return false;
     const Vec3 target = feet + Vec3(0, AT_CHEST, 0) + towards(feet, from) * AHEAD;
     const double speed = baserunning_read::throw_speed(glm::distance(from, target), true);
     launch_throw({from, relay, choice.base, speed, target, feet});
@@ -218,8 +217,8 @@ ThrowChoice FieldThrows::_with_request(const ThrowChoice& choice) {
     const Vec3 own = _field.position(_field.play.possession);
     const auto exposed = _field.runners.where(_field.runners.nearest_exposed(own));
     const bool urgent = choice.appeal || (choice.base > 0 && choice.margin >= -0.2) ||
-                        (exposed && apart(own, exposed->position) < 3.0);
-    const double distance = apart(own, _field.position(_user()));
+                        (exposed && flat_distance(own, exposed->position) < 3.0);
+    const double distance = flat_distance(own, _field.position(_user()));
     if (!urgent && distance >= 2.0 && distance <= 60.0) return {.receiver = _user(), .request = true};
     if (!_request.refused) _field.message.emit(urgent ? "아웃 플레이 우선" : "송구받을 거리로 이동하세요", 1.2);
     _request.refused = true;

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "scripts/ball/flat.h"
 #include "scripts/defence/defense_assignments.h"
 #include "scripts/defence/match_field.h"
 
@@ -23,7 +24,6 @@ constexpr double FARTHEST_GLOVE = 0.75;     // m from his feet
 constexpr double WALL_GLOVE = 2.5;          // at the wall, where he must stand inside
 
 double height_of(const DVec3& p) { return p.y - ball_physics::ground_height(p.x, p.z); }
-double apart(const Vec3& a, const DVec3& b) { return std::hypot(a.x - b.x, a.z - b.z); }
 bool behind_plate(const DVec3& p, double front) { return p.z >= front && std::abs(p.x) <= 14; }
 
 double horizon(const BallState& ball) {
@@ -101,11 +101,11 @@ void FieldingPlan::_try_fielder(int slot, const BallState& ball, double time, in
     const double fixed = SETTLING + std::max(0.0, _field.reaction - _field.play.age) - time +
                          (chasing >= 0 && chasing != slot ? NEWCOMER : 0);
     // Most are far too late: no need to know how they would stand.
-    const double least = apart(at, ball.p) - (best.near_wall ? WALL_GLOVE : FARTHEST_GLOVE) - FOOT_REACH;
+    const double least = flat_distance(at, ball.p) - (best.near_wall ? WALL_GLOVE : FARTHEST_GLOVE) - FOOT_REACH;
     if (least / _field.top_speed + fixed >= best.score) return;
 
     const MatchFielder::Posture posture = fielder.posture(Vec3(ball.p), Vec3(ball.v));
-    const double distance = std::max(0.0, apart(at, DVec3(posture.feet)) - FOOT_REACH);
+    const double distance = std::max(0.0, flat_distance(at, DVec3(posture.feet)) - FOOT_REACH);
     const double score = fixed + defense_assignments::run_time(distance, fielder.speed(), _field.top_speed,
                                                                MatchFielder::ACCELERATION);
     if (score >= best.score) return;
@@ -132,7 +132,7 @@ bool FieldingPlan::infielder_can_catch_normally(const BallState& ball) const {
         if (ahead.bounces > ball.bounces) return false;
         if (height_of(ahead.p) > EASY_REACH) continue;
         for (int slot = 0; slot < 6; ++slot) {
-            const double distance = std::max(0.0, apart(_field.position(slot), ahead.p) - 0.55);
+            const double distance = std::max(0.0, flat_distance(_field.position(slot), ahead.p) - 0.55);
             if (distance / EASY_SPEED + 0.12 <= i * STEP) return true;
         }
     }

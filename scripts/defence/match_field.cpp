@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "scripts/ball/flat.h"
 #include "scripts/platform/sfx.h"
 
 using namespace engine;
@@ -15,9 +16,6 @@ constexpr double CLOSE = 1.4;               // m from the ball: the same
 constexpr double IN_PLACE = 0.07;           // m
 constexpr double SCOOPING_SPEED = 4.5;      // m/s at which he can still bend for a ball
 constexpr double TIE = 0.0001;              // share of a step: a person takes it
-
-Vec2 flat(const Vec3& v) { return {v.x, v.z}; }
-float flat_distance(const Vec3& a, const Vec3& b) { return glm::distance(flat(a), flat(b)); }
 
 }  // namespace
 

@@ -4,6 +4,7 @@
 
 #include "scripts/ball/ball_physics.h"
 #include "scripts/ball/field_boundary.h"
+#include "scripts/ball/flat.h"
 #include "scripts/characters/bone_ik.h"
 #include "scripts/characters/motion_facts.h"
 #include "scripts/defence/human_fielder.h"
@@ -21,7 +22,6 @@ constexpr double RUN_STEP = 1.0 / 120;     // s, longest: who runs where is the 
 constexpr double BALL_IN_HAND = 0.34;      // s of the throw's motion: out of the glove
 
 Vec3 on_ground(const DVec3& at) { return {at.x, ball_physics::ground_height(at.x, at.z), at.z}; }
-DVec3 flat(const Vec3& v) { return {v.x, 0, v.z}; }
 
 // A man on his way. He asks for a velocity that lets him stop at his goal, or pass it when he would come too late.
 struct Runner {

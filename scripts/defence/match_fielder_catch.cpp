@@ -1,6 +1,7 @@
 #include <algorithm>
 
 #include "scripts/ball/field_boundary.h"
+#include "scripts/ball/flat.h"
 #include "scripts/characters/bone_ik.h"
 #include "scripts/defence/match_fielder.h"
 
@@ -10,8 +11,6 @@ namespace {
 
 constexpr double EARLY = 0.12;      // s that the glove is there before the ball
 constexpr double TARGET_SPEED = 9;  // m/s
-
-DVec3 flat(const Vec3& v) { return {v.x, 0, v.z}; }
 
 }  // namespace
 

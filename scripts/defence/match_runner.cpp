@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "scripts/ball/bags.h"
+#include "scripts/ball/flat.h"
 #include "scripts/characters/bag_feet.h"
 #include "scripts/characters/bone_ik.h"
 
@@ -22,15 +23,8 @@ constexpr double LONGEST_SLIDE = 1.75, ON_THE_BAG = 0.7;        // s
 constexpr double STAND_LENGTH = 3.9666667, GET_UP_PACE = 1.65;  // s of the motion; of its own pace
 constexpr double NEAR = 2.6;                                    // m from a bag: a body that lies may touch it
 
-Vec3 flat(const Vec3& v) { return {v.x, 0, v.z}; }
-
 // Where a runner aims: home plate reaches from its back point towards the field.
 Vec3 middle(int base) { return Vec3(BAGS[size_t(base)]) - Vec3(0, 0, base == 4 ? 0.216f : 0); }
-
-Vec3 limited(const Vec3& v, double length) {
-    const float own = glm::length(v);
-    return own > length ? v * float(length / own) : v;
-}
 
 }  // namespace
 
@@ -148,7 +142,7 @@ std::optional<double> MatchRunner::advance(double dt, double max_distance, const
     if (!skeleton || dt <= 0) return {};
     _budget = std::max(0.0, max_distance);
     _elapsed = 0;
-    _wanted_lane = reached_bag ? _planted_lane : limited(flat(lane), WIDEST_LANE);
+    _wanted_lane = reached_bag ? _planted_lane : limit_length(flat(lane), WIDEST_LANE);
     const double whole = std::min(dt, LONGEST_CALL);
     const int steps = std::max(1, int(std::ceil(whole / LONGEST_STEP - 1e-6)));
     for (int i = 0; i < steps; ++i) _step(whole / steps);
@@ -181,7 +175,7 @@ void MatchRunner::_lead(double dt) {
     constexpr double SWAY = 0.32, SWAY_RATE = 0.85;  // m, rad/s
     const Vec3 at = world_position(), next = glm::normalize(middle(_base + 1) - middle(_base));
     const Vec3 way = flat(middle(_base) + next * float(_lead_distance + SWAY * std::sin(SWAY_RATE * _age)) - at);
-    const Vec3 moved = limited(way, WALK * dt);
+    const Vec3 moved = limit_length(way, WALK * dt);
     set_world_position(at + moved);
     _velocity = moved / float(dt);
     speed = glm::length(_velocity);
@@ -297,7 +291,7 @@ void MatchRunner::_leave(double dt) {
 
 void MatchRunner::_move_along(double distance, double dt) {
     const double usable = std::min(distance, _budget);
-    const Vec3 aside = limited(_wanted_lane - _lane, std::min(LANE_SPEED * dt, usable));
+    const Vec3 aside = limit_length(_wanted_lane - _lane, std::min(LANE_SPEED * dt, usable));
     const double side = glm::length(aside);
     travelled = std::min(travelled + std::sqrt(std::max(0.0, usable * usable - side * side)), path_length);
     _lane += aside;
@@ -335,7 +329,7 @@ void MatchRunner::_plant_foot(double dt) {
     };
     const auto nearest = std::ranges::min_element(_soles, {}, [&](const auto& marker) { return glm::length(gap(marker)); });
     if (nearest == _soles.end()) return;
-    const Vec3 way = limited(gap(*nearest), FARTHEST) * float(smoothstep(0, 0.18, _planted));
+    const Vec3 way = limit_length(gap(*nearest), FARTHEST) * float(smoothstep(0, 0.18, _planted));
     const Limb& leg = bones.leg[nearest->side];
     const Vec3 foot = skeleton->global_pose(leg.end).origin, knee = skeleton->global_pose(leg.lower).origin;
     const Vec3 there = skeleton->to_local(skeleton->to_world(foot) + way);

@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "scripts/ball/bags.h"
+#include "scripts/ball/flat.h"
 #include "scripts/defence/defense_assignments.h"
 
 using engine::DVec3;
@@ -14,8 +15,6 @@ namespace {
 using Task = SupportPlan::Task;
 enum Slot { PITCHER, CATCHER, FIRST, SECOND, THIRD, SHORT, LEFT };
 
-DVec3 flat(const DVec3& v) { return {v.x, 0.0, v.z}; }
-double apart(const DVec3& a, const DVec3& b) { return glm::length(flat(a - b)); }
 const DVec3& bag(int base) { return BAGS[size_t(base)]; }
 
 // From a point on, away from where the line comes from.
@@ -77,7 +76,7 @@ private:
     }
     bool _computer(int slot) const { return slot >= 0 && !_own_master(slot); }
     bool _strayed(int slot, double distance) const {
-        return _own_master(slot) && apart(_at(slot), bag(own_base(slot))) > distance;
+        return _own_master(slot) && flat_distance(_at(slot), bag(own_base(slot))) > distance;
     }
 
     void _send(int slot, Task task, const DVec3& goal) {
@@ -93,7 +92,7 @@ private:
         int nearest = -1;
         double least = INFINITY;
         for (int slot = first; slot <= last; ++slot) {
-            const double distance = apart(_at(slot), point) + (slot >= LEFT ? infield_lead : 0.0);
+            const double distance = flat_distance(_at(slot), point) + (slot >= LEFT ? infield_lead : 0.0);
             if (_free(slot) && distance < least) {
                 least = distance;
                 nearest = slot;
@@ -155,9 +154,9 @@ private:
         const bool held = _computer(_scene.holder);
         const DVec3 origin = held ? _at(_scene.holder) : _scene.ball;
         const bool outfield = _scene.primary >= LEFT || (held && _scene.holder >= LEFT);
-        if (!outfield || apart(origin, bag(2)) <= 28.0) return;
+        if (!outfield || flat_distance(origin, bag(2)) <= 28.0) return;
         const DVec3 destination = bag(_scene.throw_base >= 2 ? _scene.throw_base : 2);
-        const double distance = apart(origin, destination);
+        const double distance = flat_distance(origin, destination);
         const DVec3 goal = destination + flat(origin - destination) * (std::min(27.0, 0.48 * distance) / distance);
         _plan.relay = _nearest(goal, FIRST, SHORT);
         if (_plan.relay >= 0) _send(_plan.relay, Task::relay, goal);
@@ -195,7 +194,7 @@ bool person_covers(int base, const SupportScene::Person& person, const SupportSc
     if (person.on_base[size_t(base)]) return true;
     if (!person.moves_here || own_base(person.slot) != base) return false;
     const DVec3& position = scene.positions[size_t(person.slot)];
-    const double distance = apart(position, bag(base));
+    const double distance = flat_distance(position, bag(base));
     const double along = distance < 0.01 ? 0.0 : glm::dot(person.velocity, flat(bag(base) - position)) / distance;
     if (along < -0.75 && glm::length(flat(person.velocity)) > 1.1) return false;  // he runs away
     if (distance > 3.5 && along < 0.75) return false;                             // he does not come

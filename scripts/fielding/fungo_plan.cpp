@@ -1,5 +1,6 @@
 // Which ball the coach hits next, and how he hits it: each kind is aimed at the fielder and solved against the true
 // flight.
+#include "scripts/ball/flat.h"
 #include "scripts/fielding/fungo.h"
 
 using namespace engine;
@@ -23,7 +24,6 @@ std::string Fungo::_choose_type() {
     return "grounder";
 }
 
-static DVec3 flat(const DVec3& v) { return {v.x, 0, v.z}; }
 static DVec3 at_height(const DVec3& v, double height) { return {v.x, height, v.z}; }
 
 // The velocity of a ball from the bat that bounces so far out, on the way to the aim.

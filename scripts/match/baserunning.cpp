@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "scripts/ball/bags.h"
+#include "scripts/ball/flat.h"
 #include "scripts/characters/pose_transition.h"
 #include "scripts/defence/baserunning_read.h"
 #include "scripts/defence/defense_assignments.h"
@@ -28,7 +29,6 @@ constexpr double CATCHES_BREATH = 0.8;               // s after a play
 constexpr double TAG_NEAR = 8;                       // m from a glove with the ball
 constexpr double TURNS_BACK_WITHIN = 0.34;           // of his way
 
-double flat_distance(const Vec3& a, const Vec3& b) { return glm::length(Vec2(a.x - b.x, a.z - b.z)); }
 double from_bag(const Vec3& at, int base) { return flat_distance(at, Vec3(BAGS[size_t(base)])); }
 
 }  // namespace
@@ -198,7 +198,7 @@ void Baserunning::run_to(int id, int base) {
     MatchRunners::Computer& runner = _runners.ai_runners.at(id);
     const double start = _scene.instant(0);
     if (!_scene.batted() && base <= man.base) _scene.pitch.steal_goals.erase(id);
-    if (_scene.phase == MatchPhase::pitch && base > man.base) _scene.pitch.steals[id] = {man.base, base, start};
+    if (_scene.phase == MatchPhase::pitch && base > man.base) _scene.pitch.steals[id] = {man.base, base};
     runner.goal = base;
     runner.body->accel = man.base == 0 || _scene.pitch.steals.contains(id) ? START : ON_HIS_WAY;
     runner.body->run_to(base, base != 1);

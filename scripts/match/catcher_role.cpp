@@ -1,5 +1,6 @@
 #include "scripts/match/catcher_role.h"
 
+#include "scripts/ball/flat.h"
 #include "scripts/defence/match_field.h"
 #include "scripts/players/character_shape.h"
 #include "scripts/practice/batting.h"
@@ -23,8 +24,6 @@ constexpr double TAG_RANGE = 4;                           // m from home plate
 constexpr double FORESEEN = 0.7;                          // s
 constexpr Vec3 SHOULDERS{0, 1.35f, 0};
 constexpr float REACH = 0.85f;                            // m from there
-
-Vec3 flat(const Vec3& v) { return {v.x, 0, v.z}; }
 
 }  // namespace
 

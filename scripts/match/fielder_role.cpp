@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "scripts/ball/bags.h"
+#include "scripts/ball/flat.h"
 #include "scripts/characters/fp_arms.h"
 #include "scripts/characters/player.h"
 #include "scripts/defence/defense_assignments.h"
@@ -20,13 +21,10 @@ using namespace engine;
 
 namespace {
 
-constexpr double THROW_RATE = 1.3;                          // of the throw's motion
 constexpr float TELEPORT = 1.2f;                            // m: a glove that moved farther in one step was put there
 constexpr double BAREHAND_RADIUS = 0.2;                     // m
 constexpr double ROLLING = 8, KNEE_HIGH = 0.65;             // m/s, m: what a bare hand may take
 constexpr double TAG_RANGE = 4;                             // m from home plate
-
-float flat_distance(const Vec3& a, const Vec3& b) { return std::hypot(a.x - b.x, a.z - b.z); }
 
 }  // namespace
 
@@ -82,7 +80,7 @@ void FielderRole::give_back() {
     _body.visible = true;
     _body.paused = false;
     _body.throw_auto_turn = true;
-    _body.throw_rate = THROW_RATE;
+    _body.throw_rate = Player::THROW_RATE;
     _body.externally_stepped_physics = false;
     _body.set_physics_steps(true);
     _body.set_frame_steps(true);

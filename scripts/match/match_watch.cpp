@@ -4,6 +4,7 @@
 
 #include "engine/core/text.h"
 #include "scripts/ball/bags.h"
+#include "scripts/ball/flat.h"
 #include "scripts/match/demo_match.h"
 #include "scripts/match/pitcher_book.h"
 #include "scripts/practice/batting.h"
@@ -20,8 +21,6 @@ constexpr int RUNNERS = 100;            // added to a runner's id
 constexpr double LINER = 10, FLY = 25;  // degrees from which a hit is one
 
 const char* const HITS[] = {"", "grounder", "liner", "fly"};
-
-double flat(const Vec3& a, const Vec3& b) { return std::hypot(a.x - b.x, a.z - b.z); }
 
 }  // namespace
 
@@ -191,8 +190,8 @@ void MatchWatch::_check_score() {
         if (id < 0) continue;
         const std::optional<MatchRunners::Where> man = _match.runners->where(id);
         if (!man) _fault(format("bases: nobody stands on %d for runner %d", base, id));
-        else if (flat(man->position, BAGS[size_t(base)]) > 6) {
-            _fault(format("bases: runner %d is %.1f m from his base %d", id, flat(man->position, BAGS[size_t(base)]), base));
+        else if (flat_distance(man->position, BAGS[size_t(base)]) > 6) {
+            _fault(format("bases: runner %d is %.1f m from his base %d", id, flat_distance(man->position, BAGS[size_t(base)]), base));
         }
     }
     for (const auto& [id, computer] : _match.runners->ai_runners) {

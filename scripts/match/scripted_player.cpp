@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "scripts/ball/bags.h"
+#include "scripts/ball/flat.h"
 #include "scripts/defence/match_field.h"
 #include "scripts/match/demo_match.h"
 #include "scripts/match/fielder_role.h"
@@ -21,8 +22,6 @@ constexpr double THINKS_AGAIN = 0.15;                      // s
 constexpr double GLOVE_EARLY = 0.5;                        // s before the ball
 constexpr double EASY_HEIGHT = 2.1;                        // m: above it he would have to jump
 
-float flat_distance(const Vec3& a, const Vec3& b) { return std::hypot(a.x - b.x, a.z - b.z); }
-Vec3 flat(const Vec3& v) { return {v.x, 0, v.z}; }
 Vec3 bag(int base) { return Vec3(BAGS[size_t(base)]); }
 
 }  // namespace

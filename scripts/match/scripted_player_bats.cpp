@@ -1,5 +1,6 @@
 // The scripted player while his team bats: he picks his pitches, runs by what he sees of the defence, and walks home.
 #include "scripts/ball/bags.h"
+#include "scripts/ball/flat.h"
 #include "scripts/ball/pitch_physics.h"
 #include "scripts/defence/baserunning_read.h"
 #include "scripts/match/base_awards.h"
@@ -25,7 +26,6 @@ constexpr int HOME = 4;
 constexpr Vec2 TO_THE_PLATE{0.65f, 0.8f};                  // of a sliding runner's hand
 
 Vec3 bag(int base) { return Vec3(BAGS[size_t(base)]); }
-float flat_distance(const Vec3& a, const Vec3& b) { return std::hypot(a.x - b.x, a.z - b.z); }
 
 }  // namespace
 

@@ -3,6 +3,7 @@
 #include "scripts/ball/baseball.h"
 #include "scripts/ball/batting_physics.h"
 #include "scripts/ball/field_boundary.h"
+#include "scripts/ball/flat.h"
 #include "scripts/characters/catcher_actions.h"
 #include "scripts/platform/haptics.h"
 #include "scripts/platform/impact_feel.h"
@@ -22,8 +23,6 @@ constexpr double SETTLED = 3.0, AT_REST = 0.25;        // m/s
 constexpr double TOO_FAR = 9, TOO_LONG = 2;            // m, s: a ball that got away
 constexpr double FOLLOW_THROUGH = 1.45;                // s of throw time, then he is free
 constexpr double ACCELERATION = 12;                    // m/s²
-
-Vec3 flat(const Vec3& v) { return {v.x, 0, v.z}; }
 
 }  // namespace
 

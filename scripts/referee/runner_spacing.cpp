@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "scripts/ball/bags.h"
+#include "scripts/ball/flat.h"
 
 using engine::DVec3;
 
@@ -12,8 +13,6 @@ namespace {
 
 constexpr double LANE = 0.68;       // m, half width of a runner's way
 constexpr double PASSING = 0.54;    // m aside for one who comes the other way
-
-DVec3 flat(const DVec3& v) { return {v.x, 0.0, v.z}; }
 
 DVec3 direction(const DVec3& v) {
     const double length = glm::length(flat(v));
