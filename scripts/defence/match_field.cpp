@@ -17,6 +17,12 @@ constexpr double IN_PLACE = 0.07;           // m
 constexpr double SCOOPING_SPEED = 4.5;      // m/s at which he can still bend for a ball
 constexpr double TIE = 0.0001;              // share of a step: a person takes it
 
+struct Skill {
+    double top_speed, reaction;             // m/s, s
+};
+constexpr Skill TEAM_MATES{7.05, 0.12};
+constexpr std::array<Skill, 3> OPPONENTS = {{{6.15, 0.25}, {6.7, 0.16}, {7.0, 0.1}}};  // by difficulty
+
 }  // namespace
 
 MatchField::MatchField(MatchScene& match, MatchRunners& on_bases, const HandFrames& frames)
@@ -60,6 +66,9 @@ void MatchField::_show(bool battery) {
 void MatchField::reset(bool keep_places) {
     active = false;
     returning_to_ready = keep_places;
+    const Skill& side = scene.user_team_bats() ? OPPONENTS[size_t(scene.difficulty)] : TEAM_MATES;
+    top_speed = side.top_speed;
+    reaction = side.reaction;
     posts.clear();
     play = {};
     contacts.begin();

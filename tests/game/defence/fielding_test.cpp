@@ -5,6 +5,7 @@
 #include "scripts/ball/stadium_definitions.h"
 #include "scripts/defence/defense_assignments.h"
 #include "support/live_play.h"
+#include "support/posed_fielder.h"
 
 using namespace engine;
 
@@ -122,23 +123,14 @@ TEST(Fielding, IsTheSameAtEveryTickRate) {
 namespace {
 
 // Stands beside the shortstop and has his glove in the same place, a little later or not.
-struct Neighbour : HumanFielder {
+struct Neighbour : PosedFielder {
     explicit Neighbour(const MatchFielder& man) : shortstop(man) {}
-    bool fields() const override { return true; }
     Vec3 position() const override { return shortstop.world_position() + Vec3(1, 0, 0); }
-    std::vector<Vec3> soles() const override { return {}; }
     Vec3 pocket() const override { return shortstop.pocket_world(); }
     std::optional<double> catches(const Vec3& before, const Vec3& ball, const Vec3&) const override {
         const auto share = shortstop.catches(before, ball);
         return share ? std::optional(*share + later) : std::nullopt;
     }
-    double time_to(const Vec3&, double) const override { return INFINITY; }
-    void take(CatchRecord&) override {}
-    Camera* camera() const override { return nullptr; }
-    double arm() const override { return 1; }
-    bool begin_throw(const Vec3&) override { return false; }
-    bool release_throw(const Vec3&) override { return false; }
-    void cancel_throw() override {}
     const MatchFielder& shortstop;
     double later = 0;
 };
@@ -155,6 +147,22 @@ TEST(Fielding, OfTwoGlovesTheFirstHasItAndAPersonWinsTheTie) {
         EXPECT_EQ(stage.field().play.possession, taker);
         EXPECT_FALSE(stage.field().actors[4]->visible);
         stage.field().take_position(4, nullptr);
+    }
+}
+
+// The harder the match, the sooner the opponents have a ball; the user's own side is always the same.
+TEST(Fielding, OpponentsGoByTheDifficulty) {
+    for (const bool opponents : {true, false}) {
+        std::array<double, 3> held;
+        for (int difficulty = 0; difficulty < 3; ++difficulty) {
+            Field stage;
+            stage.play.scene.rules.half = opponents ? MatchScene::TEAM : 1 - MatchScene::TEAM;
+            stage.play.scene.difficulty = difficulty;
+            stage.until_held({9, 3, -30}, 1.0 / 60, [] {});
+            held[size_t(difficulty)] = stage.field().play.age;
+        }
+        EXPECT_EQ(held[0] > held[1], opponents);
+        EXPECT_EQ(held[1] > held[2], opponents);
     }
 }
 
