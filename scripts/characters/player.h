@@ -17,7 +17,6 @@
 #include "scripts/characters/locomotion.h"
 #include "scripts/characters/motion_facts.h"
 #include "scripts/characters/pose_transition.h"
-#include "scripts/characters/running_energy.h"
 #include "scripts/characters/throw_footwork.h"
 #include "scripts/players/fp_arms_owner.h"
 
@@ -43,7 +42,6 @@ public:
     double camera_bob = 1.0;
     bool ground_view_assist = true;
     double gravity = 20;       // m/s²
-    RunningEnergy* sprint_state = nullptr;  // the match's or the practice's
     engine::Camera* camera = nullptr;
     FpArms* fp_arms = nullptr;
     HomeTag home_tag;
@@ -87,7 +85,6 @@ public:
     engine::Vec3 dive_view{0.0f};                      // what the head adds in a dive; pitch, yaw, roll
     double ground_view = 0;                            // 0..1: the picture shows more of the ground
     bool assist_pitch = false;                         // somebody else than the assist has turned the view
-    double head_yaw = 0;
     // Bob of the running eye, body frame.
     engine::Vec3 running_camera_offset(double speed, double phase, double full_speed = 6.6) const;
     void _update_camera(double dt);
@@ -120,7 +117,6 @@ public:
     std::optional<engine::Vec3> predicted_landing_point;
     bool receiving_throw = false;
     std::optional<engine::Vec3> fp_receive;        // world: where the glove should meet the ball
-    std::optional<engine::Vec3> receive_point, watch_point;  // kept for fungo practice
     bool holding_ball = false;
     double hold_time = 0;                          // s
     bool jump_pending = false, jump_started = false;
@@ -141,10 +137,11 @@ public:
     void _finish_action();
 
     // --- throwing. Times are the clip's own: throw_rate of its seconds pass in one.
+    static constexpr double THROW_RATE = 1.3;
     static constexpr double THROW_COCK = 0.24;     // a held throw waits so long before the release
     bool throw_active = false;                     // cleared from outside: the throw is off, unless it was released
     std::string throw_name, special_throw;         // special: "glove_toss" or nothing
-    double throw_time = 0, throw_length = 1.7, throw_release = 1.1, throw_rate = 1.3, throw_pace = 1;
+    double throw_time = 0, throw_length = 1.7, throw_release = 1.1, throw_rate = THROW_RATE, throw_pace = 1;
     bool throw_hold = false, throw_released_flag = false, throw_release_pending = false;
     std::optional<engine::Vec3> throw_target;      // world; may change until the release
     bool throw_auto_turn = true;                   // turns to the target by himself; else the player does

@@ -41,7 +41,6 @@ void Player::_update_camera(double dt) {
     camera->set_position(eye);
 
     assist_pitch = false;
-    head_yaw = 0;
     if (pitch < MIN_PITCH) pitch = lerp(pitch, MIN_PITCH, clamp(6 * dt, 0.0, 1.0));
     pitch = std::min(pitch, MAX_PITCH);
     const Vec3 wanted = _head_follow_angles();

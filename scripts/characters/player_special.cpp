@@ -76,7 +76,7 @@ bool Player::play_glove_toss(const Vec3& target) {
     _throw_motion = nullptr;
     throw_length = TOSS_LENGTH;
     throw_release = TOSS_RELEASE;
-    throw_rate = 1.3;
+    throw_rate = THROW_RATE;
     throw_auto_turn = false;
     return true;
 }

@@ -78,7 +78,7 @@ void Fungo::_start_throw() {
     const bool aimed = !auto_throw && (charging || (throw_power >= 0 && throw_aim));
     if (!aimed) throw_power = -1;
     fielder->throw_auto_turn = !aimed;
-    fielder->throw_rate = aimed ? 1.45 : 1.3;
+    fielder->throw_rate = aimed ? 1.45 : Player::THROW_RATE;
     const Vec3 target = throw_aim ? *throw_aim : aimed ? aim_point() : first_baseman->catch_point();
     if (!fielder->play_throw(target)) return _enter(Phase::result, 0.9);
     fielder->throw_hold = charging;

@@ -194,7 +194,7 @@ void FielderRole::_time_catch(double dt) {
                          _chases() && loose && _match.stage.preferences.values.catch_ring);
     if (!quick_throw || _body.throw_active || (_plays() && _has_ball())) return;
     quick_throw = false;
-    _body.throw_rate = 1.3;
+    _body.throw_rate = Player::THROW_RATE;
 }
 
 double FielderRole::focus_scale(double dt) {

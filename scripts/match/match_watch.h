@@ -46,7 +46,6 @@ private:
     Play _play;
     MatchPhase _phase = MatchPhase::idle;
     double _phase_age = 0;                                // s, at the last step
-    int _plate = -1;                                      // completed plates and half, of the last snap
     std::map<int, engine::Vec3> _places;                  // fielders by slot, runners by 100 + id
     std::map<int, double> _still;                         // s that one has stood who should run
     std::array<int, 2> _runs{};                           // in the log

@@ -118,5 +118,5 @@ void PitchJudge::_touched(const Batting::Touched& touched) {
         const bool strike = answer.reason == "swing" || answer.reason == "strike_zone";
         label = answer.event == Ruling::strikeout ? "몸에 맞음  삼진" : strike ? "몸에 맞음  스트라이크" : "몸에 맞음  볼";
     }
-    _match.awards->begin(label, BaseAwards::Touched{answer, touched.point, _match.mode == UserMode::batting});
+    _match.awards->begin(label, BaseAwards::Touched{answer, touched.point});
 }

@@ -145,7 +145,7 @@ void PitcherBook::_track_departure(const RulesEvent& event) {
     const auto goal = pitch.steal_goals.find(event.runner);
     const bool means_to = goal != pitch.steal_goals.end() && goal->second == event.base + 1;
     if (!means_to && event.runner != _match.runners->human_runner_id) return;
-    pitch.steals[event.runner] = {event.base, event.base + 1, event.time};
+    pitch.steals[event.runner] = {event.base, event.base + 1};
 }
 
 void PitcherBook::_count_steal(const RulesEvent& event) {

@@ -43,7 +43,7 @@ ThrowControl::Aim ThrowControl::_at_base(int base) const {
     aim.target = at.point;
     aim.base = base;
     aim.receiver = at.receiver;
-    aim.assisted = aim.sticky = true;
+    aim.assisted = true;
     aim.power = throw_power;
     return aim;
 }
