@@ -16,7 +16,7 @@ constexpr int PITCHER = 0;                              // slot
 constexpr double PERSON_HOLDS = 10;                     // s, unless he throws or calls time
 constexpr double TOSS_RELEASE = 0.42, TOSS_SPEED = 17;  // s, m/s
 
-// From the catcher to the pitcher, s since it began.
+// From the catcher to the pitcher, s since it began. What his arm needs longer, the ball makes up for.
 constexpr double TAKES = 0.14, RELEASE = 0.46, FLIGHT = 0.66, PAUSE = 1.3;
 constexpr double PACE = 1.6;                            // of the catcher's motion: nobody wants to wait for it
 constexpr double ROSIN_FROM = 1.2, ROSIN_TIME = 1.3, ROSIN_PAUSE = 1.35, ROSIN_CHANCE = 0.34;

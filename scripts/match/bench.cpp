@@ -5,7 +5,7 @@
 #include "scripts/ballpark/ballpark.h"
 #include "scripts/ballpark/dugout_broadcast.h"
 #include "scripts/match/demo_match.h"
-#include "scripts/platform/settings_store.h"
+#include "scripts/platform/feel_settings.h"
 
 using namespace engine;
 
@@ -44,7 +44,7 @@ Bench::Bench(DemoMatch& match) : Node3D("Bench"), _match(match) {
     sit();
 }
 
-void Bench::begin_match() { auto_skip = settings_store::read().boolean("controls", "auto_skip", true); }
+void Bench::begin_match() { auto_skip = FeelSettings::load().auto_skip; }
 
 void Bench::sit() {
     _camera->fov = LENS;
