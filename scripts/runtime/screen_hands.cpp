@@ -90,7 +90,8 @@ void TouchHands::_tap(const Vec2& at) {
 bool TouchHands::press(Button button) {
     const int finger = FIRST_BUTTON + int(button);
     if (button == Button::jump_catch) _up(FIRST_BUTTON + int(Button::catch_ball));
-    if (_fingers.contains(finger)) return true;
+    if (_fingers.contains(finger) && find(button)->held()) return true;
+    _up(finger);                                      // the screen has let go of it: press anew
     if (!there(button)) return false;
     _down(finger, middle(*find(button)));
     if (!is_held(button)) _up(finger);
@@ -106,6 +107,7 @@ void TouchHands::let_go(Button button, bool cancelled) {
 void TouchHands::walk(const Vec2& stick) {
     if (glm::length(stick) < 0.05f || !_screen.stick().visible()) return _up(THUMB);
     const Vec2 rest = _screen.stick().rest;
+    if (!_screen.stick().held()) _up(THUMB);          // another role has taken it from him
     if (!_fingers.contains(THUMB)) _down(THUMB, _screen.to_view(rest));
     _drag(THUMB, _screen.to_view(rest + stick * _screen.stick().rules.radius));
 }
@@ -128,6 +130,7 @@ void TouchHands::push_mitt(const Vec2& drag) {
     const DragPad& pad = _screen.mitt();
     if (!pad.visible()) return _up(MITT);
     const Rect place = pad.global_rect();
+    if (!pad.held()) _up(MITT);
     if (!_fingers.contains(MITT)) _down(MITT, place.centre());
     const Catching& rig = _match.stage.catching;
     const Vec2 to = rig.aim + Vec2(drag.x, -drag.y) * 0.0025f, stance = rig.body->stance;
