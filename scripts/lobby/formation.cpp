@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <vector>
 
 #include "scripts/lobby/page_sheet.h"
 
@@ -92,15 +93,20 @@ void show(PageSheet& page, const Rect& place, std::string_view chosen,
     page.paper.make<Field>("Field").set_rect(place);
     const Ground ground(place.size);
     const float breadth = std::min(clamp(ground.radius * 0.17f, 74.0f, 118.0f), 0.2f * ground.radius);
+    std::vector<Button*> buttons;
+    bool fit = true;
     for (const Spot& spot : SPOTS) {
         Vec2 centre = place.position + ground.at(spot.angle, spot.share);
         centre.y = std::min(centre.y, place.end().y - breadth / 2);
         Button& button = page.paper.make<RoundButton>(std::string(spot.id), std::string(spot.name));
         button.set_rect({centre - breadth / 2, Vec2(breadth)});
         skin(button, breadth, spot.id == chosen);
-        if (button.content_size().x > breadth) button.set_text(std::string(spot.id));  // "Second baseman": 2B
         button.pressed.connect([choose, id = spot.id] { choose(id); });
+        fit = fit && button.content_size().x <= breadth;
+        buttons.push_back(&button);
     }
+    // Some languages have long names: "Second baseman" is 2B there.
+    for (size_t i = 0; i < SPOTS.size() && !fit; ++i) buttons[i]->set_text(std::string(SPOTS[i].id));
 }
 
 }  // namespace formation

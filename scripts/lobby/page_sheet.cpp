@@ -1,5 +1,7 @@
 #include "scripts/lobby/page_sheet.h"
 
+#include <algorithm>
+
 #include "scripts/lobby/demo_menu.h"
 #include "scripts/platform/game_glyph.h"
 
@@ -148,8 +150,8 @@ void PageSheet::header(std::string_view title) {
 void PageSheet::toast() {
     const LobbyState::Toast& toast = lobby.state.toast;
     if (toast.left <= 0) return;
-    const Rect place(w / 2 - 360, h - 84, 720, 60);
-    panel(place, game_ui::BACK, game_ui::BACK).set_z(50);
+    const Rect place(std::min(w / 2 - 300, w - 1160), 24, 600, 60);  // in the header, where nothing is pressed
+    panel(place, ui_kit::rgb(0x293944), game_ui::LINE).set_z(50);
     label(toast.text, {place.position.x + 16, place.position.y, place.size.x - 32, place.size.y}, 21, Color(1, 1, 1),
           Align::middle).set_z(51);
 }

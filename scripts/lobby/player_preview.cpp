@@ -17,6 +17,7 @@ static constexpr float TURN = 0.012f;                 // rad a unit of a drag
 PlayerPreview::PlayerPreview() : Control("PlayerPreview") {
     _view = &make<View>("View");
     _view->own_world = _view->transparent = _view->smooth_edges = true;
+    _view->samples = 2;
     _view->update = View::Update::never;
     Environment& air = _view->make<Environment>("Air");
     air.background_color = {0, 0, 0, 0};
