@@ -137,7 +137,7 @@ void MatchHud::_set_keys() {
 // --- each frame
 
 void MatchHud::frame_step(double dt) {
-    if (_match) set_visible(_match->active && !_match->stage.replay.playing);
+    if (_match) set_visible(_match->active && !_match->stage.replay.playing && !_match->presenting());
     PlayScreen::frame_step(dt);
     _last_throw.follow(_view, dt);
 }

@@ -5,6 +5,7 @@
 #include "engine/audio/audio_device.h"
 #include "engine/core/text.h"
 #include "engine/os/device.h"
+#include "scripts/ball/baseball.h"
 #include "scripts/characters/player.h"
 #include "scripts/characters/throw_lock.h"
 #include "scripts/match/ball_judge.h"
@@ -27,6 +28,7 @@
 #include "scripts/match/match_recorder.h"
 #include "scripts/match/pitch_judge.h"
 #include "scripts/match/pitcher_book.h"
+#include "scripts/match/pitcher_card.h"
 #include "scripts/match/pitcher_role.h"
 #include "scripts/match/plate_cycle.h"
 #include "scripts/match/play_ending.h"
@@ -34,6 +36,7 @@
 #include "scripts/match/runner_role.h"
 #include "scripts/platform/control_preferences.h"
 #include "scripts/practice/batting.h"
+#include "scripts/practice/pitching.h"
 #include "scripts/profile/career_progress.h"
 #include "scripts/profile/demo_profile.h"
 #include "scripts/profile/season_progress.h"
@@ -100,7 +103,7 @@ void DemoMatch::_make_companions() {
 // --- one step of the game
 
 void DemoMatch::physics_step(double dt) {
-    if (coop && !coop->is_host()) return;
+    if ((coop && !coop->is_host()) || presenting()) return;
     dt = std::min(dt, LONGEST_STEP);
     bench->update_skipping(dt);
     if (!bench->skipping) return advance(dt);
@@ -291,6 +294,26 @@ void DemoMatch::send_batter() {
     else baserunning->start_batter(stage.batting.body->world_position());
 }
 
+bool DemoMatch::presenting() const { return stage.pitcher_card && stage.pitcher_card->active(); }
+
+// When the user's team takes the field for the first time.
+void DemoMatch::present_pitcher() {
+    if (!stage.pitcher_card || _presented || user_position < 0 || user_team_bats() || !ordinary() || coop) return;
+    PitcherCard::Figure figure{.body = stage.batting.pitcher};
+    figure.show_whole = [this](bool on) {
+        stage.walker.set_inspection(on);  // he may stand behind the pitcher
+        active_ball->advance(0);          // in that body's hand
+    };
+    if (is_user_defender(0)) {
+        figure.body = stage.walker;
+        figure.faces_ahead = true;
+        figure.live = [this](double dt) { stage.pitching.advance(dt); };
+    }
+    const PitcherState& pitcher = pitcher_book->states[TEAM];
+    _presented = stage.pitcher_card->play(figure, pitcher.intro_data(stage.profile.team_name + " 투수"));
+    if (_presented) controls->clear();
+}
+
 void DemoMatch::begin_play(const PlayFacts& first, int possession) {
     play = first;
     enter(MatchPhase::live);
@@ -353,6 +376,7 @@ void DemoMatch::_start(std::string_view role, std::string_view character) {
     visible = true;
     pitcher_book->begin_match();
     recorder->begin_match();
+    _presented = false;
     caster->hush();
     caster->enabled = stage.preferences.values.caster;
     caster->voice_enabled = stage.preferences.values.caster_voice;
@@ -373,6 +397,7 @@ void DemoMatch::leave() {
     bench->end_skipping();
     bat_flip->clear();
     waiting_focus.reset();
+    if (presenting()) stage.pitcher_card->cancel();
     active = frozen = visible = false;
     set_physics_steps(false);
     set_frame_steps(false);

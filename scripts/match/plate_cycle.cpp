@@ -74,6 +74,7 @@ void PlateCycle::new_plate() {
     if (new_half) _dress_teams();
     if (new_half || (new_batter && _match.human_batting())) _announce();
     _match.commentary->plate();
+    _match.present_pitcher();
 }
 
 bool PlateCycle::_defends() const {

@@ -8,6 +8,7 @@
 #include "scripts/hud/match_hud.h"
 #include "scripts/lobby/demo_menu.h"
 #include "scripts/match/demo_match.h"
+#include "scripts/match/pitcher_card.h"
 #include "scripts/match/play_replay.h"
 #include "scripts/platform/ui_kit.h"
 #include "scripts/practice/batting_hud.h"
@@ -105,6 +106,7 @@ void Routes::back() {
     Stadium& root = _stadium;
     if (!root.runtime_ready || (quit_dialog && quit_dialog->is_open())) return;
     if (root.replay && root.replay->playing) return root.replay->close();
+    if (root.pitcher_card && root.pitcher_card->active()) return root.pitcher_card->skip();
     if (root.demo_match && root.demo_match->active) {
         if (!root.demo_match->frozen) root.demo_match->toggle_pause();
     } else if (root.demo_menu && root.demo_menu->visible()) {

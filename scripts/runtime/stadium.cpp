@@ -14,6 +14,7 @@
 #include "scripts/match/demo_match.h"
 #include "scripts/match/match_officials.h"
 #include "scripts/match/on_deck.h"
+#include "scripts/match/pitcher_card.h"
 #include "scripts/match/play_replay.h"
 #include "scripts/platform/impact_feel.h"
 #include "scripts/platform/performance_profile.h"
@@ -169,6 +170,7 @@ void Stadium::_ensure_demo() {
 
 void Stadium::_make_match() {
     replay = &make<PlayReplay>("PlayReplay");
+    pitcher_card = &make<CanvasLayer>("Presentation", 8).add(std::make_unique<PitcherCard>());
     demo_match = &add(std::make_unique<DemoMatch>(MatchStage{.park = *this,
                                                              .walker = *walker,
                                                              .batting = *batting,
@@ -182,7 +184,8 @@ void Stadium::_make_match() {
                                                              .audio = stadium_audio,
                                                              .impact_feel = impact_feel,
                                                              .broadcast = dugout_broadcast,
-                                                             .officials = officials}));
+                                                             .officials = officials,
+                                                             .pitcher_card = pitcher_card}));
     match_officials::listen(*officials, *demo_match);
     auto next_batter = std::make_unique<OnDeck>();
     next_batter->setup(*this, [this] { return read_lineup(*this); });

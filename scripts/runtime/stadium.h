@@ -25,6 +25,7 @@ class Hud;
 class ImpactFeel;
 class MatchHud;
 class PerformanceProfile;
+class PitcherCard;
 class Pitching;
 class Player;
 class PlayReplay;
@@ -49,6 +50,7 @@ public:
     MatchHud* match_hud = nullptr;
     BattingHud* batting_hud = nullptr;  // over it, while the user bats
     PlayReplay* replay = nullptr;     // of the last play; likewise
+    PitcherCard* pitcher_card = nullptr;  // before a match; likewise
     DemoMenu* demo_menu = nullptr;    // the lobby; likewise
     Routes routes{*this};
     PerformanceProfile* performance_profile = nullptr;

@@ -21,6 +21,7 @@ struct Written {
     Rect ink;
     std::optional<Rect> clip;
     const Rect* box;                  // that it is written on
+    size_t forms_before;              // it: later ones lie over it
 };
 
 struct Pressed {
@@ -120,7 +121,7 @@ private:
         if (piece.stroke > 0 || piece.color.a * seen.opacity < SEEN || piece.text->glyphs.empty()) return;
         const Font& font = *piece.text->glyphs.front().font;
         const float high = font.cap_height(piece.size), low = 0.08f * piece.size;
-        Written written{.owner = seen.control, .text = piece.text->text, .clip = seen.clip, .box = nullptr};
+        Written written{.owner = seen.control, .text = piece.text->text, .clip = seen.clip, .box = nullptr, .forms_before = _forms.size()};
         written.ink = {seen.origin + (piece.baseline - Vec2(0, high)) * seen.scale,
                        Vec2(piece.text->width * piece.size, high + low) * seen.scale};
         if (piece.clip) {
@@ -178,6 +179,11 @@ private:
             const Written& other = _texts[i];
             const bool shadow = other.text == text.text && glm::distance(other.ink.position, text.ink.position) < 8;
             if (!shadow && meet(text.ink, other.ink)) _add(Kind::overlap, text.text, text.ink, other.text);
+        }
+        // What hides it whole is meant to.
+        const auto covers_part = [&](const Rect& form) { return meet(form, text.ink) && !inside(text.ink, form); };
+        if (std::any_of(_forms.begin() + std::ptrdiff_t(text.forms_before), _forms.end(), covers_part)) {
+            _add(Kind::overlap, "something", text.ink, text.text);
         }
         for (const Pressed& thing : _pressed) {
             if (below(text.owner, thing.control) || is<MoveStick>(*thing.control)) continue;

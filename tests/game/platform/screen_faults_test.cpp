@@ -64,6 +64,8 @@ TEST(ScreenFaults, EachKindIsFoundAndASoundScreenHasNone) {
         {"button on a button", Kind::overlap, [](Page& page) { page.play->set_position({700, 400}); }},
         {"text on a text", Kind::overlap, [](Page& page) { page.title->set_position({160, 208}); }},
         {"text under a button", Kind::overlap, [](Page& page) { page.title->set_position({590, 450}); }},
+        {"text behind the end of a bar", Kind::overlap,
+         [](Page& page) { page.view.make<ColorRect>("Bar", Color(1, 0, 0)).set_rect({180, 30, 300, 60}); }},
         {"button for no thumb", Kind::small, [](Page& page) { page.play->set_size({40, 40}); }},
         {"Korean", Kind::korean, [](Page& page) { page.title->set_text("시즌"); }},
     };
