@@ -9,6 +9,7 @@
 #include "scripts/match/scripted_player.h"
 #include "scripts/platform/i18n.h"
 #include "support/bare_match.h"
+#include "support/match_moment.h"
 
 using namespace gallery;
 
@@ -36,26 +37,6 @@ void take_shape(Stage& stage, const Shape& shape) {
     stage.view.units = stage.tree.view_size = Vec2(shape.pixels) / std::min(shares.x, shares.y);
     stage.tree.window_size = Vec2(shape.pixels);
     stage.tree.view_resized.emit();
-}
-
-// What differs to the eye from one moment to the next.
-std::string moment(const MatchView& view) {
-    constexpr std::array MODES{"bench", "batting", "running", "dugout", "fielding", "catching", "pitching"};
-    constexpr std::array PHASES{"idle", "ready", "pitch", "live", "award", "between", "recovery", "finished"};
-    std::string name = std::string(MODES[size_t(view.mode)]) + "_" + PHASES[size_t(view.phase)];
-    const auto mark = [&](bool so, const char* what) { name += so ? std::string("_") + what : ""; };
-    mark(view.has_ball, "ball");
-    mark(view.throwing.loading, "loading");
-    mark(view.throwing.locked_base > 0, "locked");
-    mark(view.throwing.committed, "thrown");
-    mark(view.catch_timing.showing, "ring");
-    mark(view.landing.has_value(), "fly");
-    mark(view.pitcher.release.tapped, "tapped");
-    mark(view.on_base > 0, "on_base");
-    mark(view.way && view.way->base == 0, "home");
-    mark(!view.message.empty(), "message");
-    mark(!view.caster.text.empty(), "voice");
-    return name;
 }
 
 }  // namespace
@@ -91,7 +72,7 @@ SCENE(match_hud) {
         if (step % 4 != 0) continue;
         match.caster->frame_step(4 * DT);
         hud.frame_step(4 * DT);
-        const std::string now = moment(match_view(match));
+        const std::string now = match_moment(match_view(match));
         age = now == last ? age + 1 : 0;
         last = now;
         if (age != 2 || !seen.insert(now).second) continue;

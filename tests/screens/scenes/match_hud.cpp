@@ -1,0 +1,45 @@
+// The match's screen over real matches: each kind of moment that a pitcher, a catcher and two fielders come to, and the
+// pause.
+#include <set>
+
+#include "screens/screens.h"
+#include "scripts/hud/match_hud.h"
+#include "scripts/match/caster.h"
+#include "scripts/match/scripted_player.h"
+#include "scripts/practice/batting_hud.h"
+#include "support/bare_match.h"
+#include "support/match_moment.h"
+
+static constexpr double DT = 1.0 / 60, LONGEST = 400;  // s; of each match
+static constexpr int SETTLED = 6;                      // steps that a moment has stood
+
+static void show_match(screens::Stage& stage, const std::string& position) {
+    BareMatch bare(&stage.view);
+    DemoMatch& match = bare.match();
+    engine::CanvasLayer& layer = stage.view.make<engine::CanvasLayer>("Layer", 7);
+    layer.add(std::make_unique<MatchHud>(&match, stage.preferences));
+    layer.add(std::make_unique<BattingHud>(match.stage.batting, stage.preferences,
+                                           [&match] { return match.mode == UserMode::batting; }));
+    match.seed = 1;
+    match.start_match(position);
+    match.set_physics_steps(false);
+    ScriptedPlayer player(match, 1, {});
+    std::set<std::string> seen;
+    std::string last;
+    for (int stood = 0; match.age < LONGEST && match.phase != MatchPhase::finished;) {
+        player.step(DT);
+        match.advance(DT);
+        match.caster->frame_step(DT);
+        const std::string now = match_moment(match_view(match));
+        stood = now == last ? stood + 1 : 0;
+        last = now;
+        if (stood == SETTLED && seen.insert(now).second) stage.state(position + "_" + now);
+    }
+    match.toggle_pause();
+    stage.state(position + "_paused");
+    layer.free();
+}
+
+SCREEN(match_hud) {
+    for (const char* position : {"P", "C", "SS", "CF"}) show_match(stage, position);
+}
