@@ -122,8 +122,12 @@ private:
         const Font& font = *piece.text->glyphs.front().font;
         const float high = font.cap_height(piece.size), low = 0.08f * piece.size;
         Written written{.owner = seen.control, .text = piece.text->text, .clip = seen.clip, .box = nullptr, .forms_before = _forms.size()};
-        written.ink = {seen.origin + (piece.baseline - Vec2(0, high)) * seen.scale,
-                       Vec2(piece.text->width * piece.size, high + low) * seen.scale};
+        const std::u32string letters = to_utf32(piece.text->text);  // a figure may stand in the blanks before them
+        const size_t first = letters.find_first_not_of(U' '), last = letters.find_last_not_of(U' ');
+        if (first == std::u32string::npos) return;
+        const float from = piece.text->position_of(first), to = piece.text->position_of(last + 1);
+        written.ink = {seen.origin + (piece.baseline + Vec2(from * piece.size, -high)) * seen.scale,
+                       Vec2((to - from) * piece.size, high + low) * seen.scale};
         if (piece.clip) {
             const Rect own(seen.origin + piece.clip->position * seen.scale, piece.clip->size * seen.scale);
             written.clip = written.clip ? written.clip->intersected(own) : own;
