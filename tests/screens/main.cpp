@@ -92,6 +92,7 @@ void Stage::_look(const std::string& state, int language) {
         std::vector<Rect> marks;
         for (const ScreenFault& fault : find_faults(view, {safe, shape.finger * unit.x, language == 0})) {
             if (fault.kind == ScreenFault::Kind::overlap && _allowed(fault.what, fault.with)) continue;
+            if (fault.kind == ScreenFault::Kind::korean && fault.what == spoken) continue;
             _found[state + ": " + fault.told()].push_back(std::string(i18n::LOCALES[size_t(language)]) +
                                                           (size == SMALLEST ? "-" : "+"));
             marks.push_back(fault.place);

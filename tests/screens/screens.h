@@ -60,6 +60,7 @@ public:
     void state(const std::string& name, const std::function<void()>& set_up = {});
     // Two things that may lie over each other here, by text or name, and why. "": whatever it is.
     void allow(const std::string& one, const std::string& other, const char* reason);
+    std::string spoken;                // is heard in Korean, and so is read in it
     int report() const;                // prints the faults, each with where it is; how many there are
 
 private:

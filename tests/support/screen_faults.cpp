@@ -144,16 +144,22 @@ private:
     void _take_forms(const Ui::Seen& seen, const Drawing::Piece& piece) {
         const auto& [vertices, indices, pieces] = *seen.drawing;
         std::optional<Rect> form;
+        float filled = 0;
         uint32_t last = 0;
         const auto end = [&] {
-            if (form && _forms.size() < _forms.capacity()) {
+            const bool is_box = form && filled > 0.6f * form->size.x * form->size.y;  // no line, no ring
+            if (is_box && _forms.size() < _forms.capacity()) {
                 _forms.push_back({seen.origin + form->position * seen.scale, form->size * seen.scale});
             }
             form.reset();
+            filled = 0;
         };
         for (uint32_t i = piece.first; i < piece.first + piece.count; i += 3) {
             const uint32_t corners[] = {indices[i], indices[i + 1], indices[i + 2]};
             if (std::ranges::min(corners) > last) end();
+            const Vec2 a = vertices[corners[0]].position, b = vertices[corners[1]].position - a,
+                       c = vertices[corners[2]].position - a;
+            filled += std::abs(b.x * c.y - b.y * c.x) / 2;
             for (const uint32_t corner : corners) {
                 last = std::max(last, corner);
                 if (vertices[corner].color.a * seen.opacity < SEEN) continue;

@@ -33,8 +33,11 @@ static void show_match(screens::Stage& stage, const std::string& position) {
         const std::string now = match_moment(match_view(match));
         stood = now == last ? stood + 1 : 0;
         last = now;
-        if (stood == SETTLED && seen.insert(now).second) stage.state(position + "_" + now);
+        if (stood != SETTLED || !seen.insert(now).second) continue;
+        stage.spoken = match.caster->text;
+        stage.state(position + "_" + now);
     }
+    stage.spoken = match.caster->text;
     match.toggle_pause();
     stage.state(position + "_paused");
     layer.free();
