@@ -1,6 +1,9 @@
 #include "scripts/hud/call_card.h"
 
+#include <algorithm>
+
 #include "scripts/ball/pitch_physics.h"
+#include "scripts/platform/i18n.h"
 #include "scripts/platform/sign_glyph.h"
 #include "scripts/platform/ui_kit.h"
 
@@ -18,8 +21,13 @@ class SignButton : public PlayButton {
 public:
     explicit SignButton(int fingers) : PlayButton("", "pill"), _fingers(fingers) {}
     void draw(Canvas& canvas) override {
-        Button::draw(canvas);
+        constexpr float BESIDE = 58, EDGE_RIGHT = 10;
+        canvas.box(box(state()), {{0, 0}, size()});
         sign_glyph::paint(canvas, {32, size().y / 2 - 4}, 40, _fingers);
+        const std::string kind = i18n::translated(text());  // a long one is written smaller
+        const float room = size().x - BESIDE - EDGE_RIGHT, width = std::max(1.0f, font().width(kind, font_size()));
+        const float fitted = font_size() * std::min(1.0f, room / width);
+        canvas.text({BESIDE, (size().y + font().cap_height(fitted)) / 2}, kind, font(), fitted, text_color(state()));
     }
 
 private:
@@ -66,7 +74,7 @@ void CallCard::show(const MatchView& view) {
     for (size_t i = 0; i < signs.size(); ++i) {
         const bool has = i < _kinds.size();
         signs[i]->show({.shown = has,
-                         .text = has ? "      " + std::string(pitch_physics::TYPES[size_t(_kinds[i])].name) : "",
+                         .text = has ? std::string(pitch_physics::TYPES[size_t(_kinds[i])].name) : "",
                          .chosen = has && _call.kind_chosen && _call.kind == _kinds[i]});
     }
     send->show({.shown = true, .enabled = _call.kind_chosen && _call.course && !_call.sent, .text = _call.sent ? "사인 보냄" : ""});

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "scripts/platform/fitted_screen.h"
+#include "scripts/practice/batting_hud.h"
 
 using namespace engine;
 
@@ -64,5 +65,6 @@ Vec2 MatchPicture::free_row(float top, float bottom) const {
     }
     if (view.can_walk) keep_off({layout.stick - layout.stick_radius, Vec2(2 * layout.stick_radius)});
     if (view.mode == UserMode::catching && !view.plays_ball) keep_off(layout.mitt);
+    if (view.mode == UserMode::batting) keep_off({screen.size() - BattingHud::CONTROLS, BattingHud::CONTROLS});
     return free;
 }
