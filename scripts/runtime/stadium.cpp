@@ -218,6 +218,7 @@ void Stadium::_make_lobby() {
 Error Stadium::apply_stadium_selection(std::string_view id) {
     if (stadium_definitions::valid_id(id) != id) return Error::invalid_parameter;
     if (id == stadium_id) return Error::ok;
+    if (demo_match && demo_match->active) return Error::busy;
     if (!demo_profile) return Error::unconfigured;
     if (!demo_profile->set_stadium(id).ok) return Error::cannot_create;
     if (Application* application = Application::current()) application->restart();
