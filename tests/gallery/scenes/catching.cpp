@@ -1,10 +1,10 @@
 // A person behind the plate as he sees it himself, and from the side: pitches, a blocked ball, the throw to second, a
 // bunt, a runner who comes home.
+#include "gallery/park.h"
 #include "gallery/strip.h"
 #include "scripts/ball/baseball.h"
 #include "scripts/ball/pitch_physics.h"
 #include "scripts/characters/fp_arms.h"
-#include "scripts/ballpark/ballpark.h"
 #include "scripts/match/scripted_player.h"
 #include "scripts/practice/catching.h"
 #include "support/bare_match.h"
@@ -180,10 +180,7 @@ SCENE(own_catch) {
 
 // Plays of whole matches, as he sees them and from beside him.
 SCENE(own_catch_match) {
-    Ballpark& park = stage.view.make<Ballpark>("Park");
-    park._build_field("classic");
-    park._build_venue();
-    stage.view.samples = 2;
+    build_park(stage);
     BareMatch bare(&stage.view);
     DemoMatch& match = bare.match();
     Catching& rig = match.stage.catching;

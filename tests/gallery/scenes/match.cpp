@@ -1,16 +1,13 @@
 // A match between computers in its park, as a television shows it: from the pitch to the end of the play.
-#include "scripts/ballpark/ballpark.h"
 
+#include "gallery/park.h"
 #include "gallery/strip.h"
 #include "support/bare_match.h"
 
 using namespace gallery;
 
 SCENE(match) {
-    Ballpark& park = stage.view.make<Ballpark>("Park");
-    park._build_field("classic");
-    park._build_venue();
-    stage.view.samples = 2;
+    build_park(stage);
     Sheet sheet{.stage = stage, .size = {520, 292}, .columns = 4};
     BareMatch bare(&stage.view);
     DemoMatch& match = bare.match();

@@ -1,8 +1,8 @@
 // The umpires during a match: each kind of call as it falls, half a second into the gesture.
 #include <set>
 
+#include "gallery/park.h"
 #include "gallery/strip.h"
-#include "scripts/ballpark/ballpark.h"
 #include "scripts/characters/player.h"
 #include "scripts/fielding/fungo.h"
 #include "scripts/match/match_officials.h"
@@ -12,10 +12,7 @@ using namespace gallery;
 
 SCENE(match_officials) {
     constexpr double DT = 1.0 / 60;
-    Ballpark& park = stage.view.make<Ballpark>("Park");
-    park._build_field("classic");
-    park._build_venue();
-    stage.view.samples = 2;
+    build_park(stage);
     BareMatch bare(&stage.view);
     DemoMatch& match = bare.match();
     Fungo& fungo = stage.view.make<Fungo>("Fungo");

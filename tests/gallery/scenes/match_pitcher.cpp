@@ -1,7 +1,7 @@
 // The user on the mound in a match, through his own eye: a pitch that is hit, the play, and his way back; then a throw
 // over to first.
+#include "gallery/park.h"
 #include "gallery/strip.h"
-#include "scripts/ballpark/ballpark.h"
 #include "scripts/match/match_controls.h"
 #include "scripts/match/match_pickoff.h"
 #include "scripts/match/scripted_player.h"
@@ -19,10 +19,7 @@ struct OwnMound {
     std::unique_ptr<ScriptedPlayer> player;
 
     explicit OwnMound(Stage& s) : stage(s), bare(&s.view) {
-        Ballpark& park = stage.view.make<Ballpark>("Park");
-        park._build_field("classic");
-        park._build_venue();
-        stage.view.samples = 2;
+        build_park(stage);
     }
     void start(int64_t seed) {
         match.seed = seed;

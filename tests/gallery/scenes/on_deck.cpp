@@ -1,6 +1,6 @@
 // The batter who waits for his turn: one cycle of what he does, and where he does it.
+#include "gallery/park.h"
 #include "gallery/strip.h"
-#include "scripts/ballpark/ballpark.h"
 #include "scripts/match/on_deck.h"
 
 using namespace gallery;
@@ -32,10 +32,7 @@ SCENE(on_deck) {
 }
 
 SCENE(on_deck_park) {
-    Ballpark& park = stage.view.make<Ballpark>("Park");
-    park._build_field("classic");
-    park._build_venue();
-    stage.view.samples = 2;
+    Ballpark& park = build_park(stage);
     stage.view.size = {1000, 560};
     OnDeck::Lineup lineup{.playing = true};
     auto& deck = stage.view.make<OnDeck>("OnDeck");

@@ -1,6 +1,6 @@
 // Plays of a match as the user's own eye sees them, and from beside him.
+#include "gallery/park.h"
 #include "gallery/strip.h"
-#include "scripts/ballpark/ballpark.h"
 #include "scripts/characters/player.h"
 #include "scripts/match/scripted_player.h"
 #include "support/bare_match.h"
@@ -55,10 +55,7 @@ struct OwnMatch {
 }  // namespace
 
 SCENE(own_match) {
-    Ballpark& park = stage.view.make<Ballpark>("Park");
-    park._build_field("classic");
-    park._build_venue();
-    stage.view.samples = 2;
+    build_park(stage);
     OwnMatch own{stage};
     const char* wanted = std::getenv("PLAY");  // POSITION SEED FROM TO APART
     char position[4] = "SS";

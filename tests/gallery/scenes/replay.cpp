@@ -1,7 +1,7 @@
 // The last play shown again, in the middle of a match: its three views, on three shapes of screen.
+#include "gallery/park.h"
 #include "gallery/strip.h"
 #include "engine/ui/control.h"
-#include "scripts/ballpark/ballpark.h"
 #include "scripts/hud/match_hud.h"
 #include "scripts/match/caster.h"
 #include "scripts/match/play_replay.h"
@@ -53,10 +53,7 @@ const PlayRecording::Event& play_grounder(DemoMatch& match) {
 }  // namespace
 
 SCENE(replay) {
-    Ballpark& park = stage.view.make<Ballpark>("Park");
-    park._build_field("classic");
-    park._build_venue();
-    stage.view.samples = 2;
+    build_park(stage);
     BareMatch bare(&stage.view);
     DemoMatch& match = bare.match();
     PlayReplay& replay = match.stage.replay;
@@ -124,10 +121,7 @@ SCENE(replay_strip) {
 
 // What the commentator says, over the game.
 SCENE(match_caster) {
-    Ballpark& park = stage.view.make<Ballpark>("Park");
-    park._build_field("classic");
-    park._build_venue();
-    stage.view.samples = 2;
+    build_park(stage);
     BareMatch bare(&stage.view);
     DemoMatch& match = bare.match();
     stage.view.make<CanvasLayer>("MatchScreen", 4).add(std::make_unique<MatchHud>(&match, match.stage.preferences));

@@ -1,11 +1,11 @@
 // The user's way through a half-inning of his team, through his own eye: at bat, on the bases, back to the dugout, on the bench.
-#include "scripts/ballpark/ballpark.h"
 #include "scripts/match/bat_flip.h"
 #include "scripts/match/bench.h"
 #include "scripts/match/runner_role.h"
 #include "scripts/match/scripted_player.h"
 #include "scripts/practice/batting.h"
 
+#include "gallery/park.h"
 #include "gallery/strip.h"
 #include "support/bare_match.h"
 
@@ -23,10 +23,7 @@ struct Seen {
     ScriptedPlayer player;
 
     Seen(Stage& in, int64_t seed) : stage(in), player(match, seed, {}) {
-        Ballpark& park = stage.view.make<Ballpark>("Park");
-        park._build_field("classic");
-        park._build_venue();
-        stage.view.samples = 2;
+        build_park(stage);
         match.seed = seed;
         match.start_match("SS");
         match.bench->auto_skip = false;
