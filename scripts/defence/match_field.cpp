@@ -85,7 +85,8 @@ void MatchField::reset(bool keep_places) {
 
 bool MatchField::in_place(int slot) const {
     const MatchFielder& actor = *actors[size_t(slot)];
-    return flat_distance(actor.world_position(), _place(actor)) <= IN_PLACE && actor.speed() <= 0.08 && actor.faces(Vec3(0.0f));
+    const bool there = flat_distance(actor.world_position(), _place(actor)) <= IN_PLACE;
+    return there && actor.speed() <= 0.08 && actor.faces(Vec3(0.0f));
 }
 
 Vec3 MatchField::_place(const MatchFielder& actor) const {

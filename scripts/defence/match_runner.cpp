@@ -150,7 +150,8 @@ std::optional<double> MatchRunner::advance(double dt, double max_distance, const
 }
 
 void MatchRunner::_step(double dt) {
-    const bool near = !reached_bag && _stage != Stage::stand && glm::distance(flat(world_position()), middle(_base)) < NEAR;
+    const bool near =
+        !reached_bag && _stage != Stage::stand && glm::distance(flat(world_position()), middle(_base)) < NEAR;
     const std::vector<Vec3> before = near ? _points() : std::vector<Vec3>();
     const Vec3 from = world_position();
     clock += dt;
@@ -187,12 +188,14 @@ void MatchRunner::_lead(double dt) {
 void MatchRunner::_run(double dt) {
     const double left = bag_distance - travelled, before = speed;
     double top = std::min(top_speed, pace);
-    if (shares || (!threatened && !rounds && !_runs_out())) top = std::min(top, std::sqrt(2 * BRAKE * std::max(LAST_STEP, left)));
+    const bool brakes = shares || (!threatened && !rounds && !_runs_out());
+    if (brakes) top = std::min(top, std::sqrt(2 * BRAKE * std::max(LAST_STEP, left)));
     speed = move_toward(speed, top, (speed < top ? accel : BRAKE) * dt);
     _move_along((before + speed) / 2 * dt, dt);
     _walk(dt);
     const double slides = bag_feet::LYING + speed * speed / (2 * SLIDE_BRAKE);  // so far: not short of the bag
-    if (slide_enabled && threatened && !shares && speed > LEAST_SLIDE_SPEED && left <= std::min(SLIDE_FROM, slides) && left > 0) {
+    const bool in_reach = left > 0 && left <= std::min(SLIDE_FROM, slides);
+    if (slide_enabled && threatened && !shares && speed > LEAST_SLIDE_SPEED && in_reach) {
         begin_slide();
         _lain_on = 0;
         _enter(Stage::slide);

@@ -132,7 +132,9 @@ void BaseAwards::advance(double dt) {
         const int next = user->second.front();
         _match.say(_label + " · " + (next == HOME ? "홈으로" : format("%d루로", next)), 0.25);
     }
-    std::erase_if(routes, [&](const auto& entry) { return entry.first != _waiting && !_match.runners->where(entry.first); });
+    std::erase_if(routes, [&](const auto& entry) {
+        return entry.first != _waiting && !_match.runners->where(entry.first);
+    });
     _end_if_done();
 }
 

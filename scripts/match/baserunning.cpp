@@ -134,7 +134,8 @@ int Baserunning::_next_target(const RunnerRecord& man) const {
     if (!man.on_base && man.base > 0 && goal == man.base) return goal;
     if (!_scene.batted() || _scene.phase != MatchPhase::live) {
         const auto steal = _scene.pitch.steal_goals.find(man.id);
-        if (steal != _scene.pitch.steal_goals.end() && _batting.clock > STEAL_AT && steal->second > man.base) return steal->second;
+        const bool steals = steal != _scene.pitch.steal_goals.end() && steal->second > man.base;
+        if (steals && _batting.clock > STEAL_AT) return steal->second;
         if (_scene.phase != MatchPhase::live) return 0;
     }
     if (man.base == 0) return _scene.phase_age < SWING_ENDS ? 0 : 1;
@@ -150,7 +151,8 @@ int Baserunning::_next_target(const RunnerRecord& man) const {
     const auto at = _runners.where(man.id);
     if (!man.on_base || !at || _runners.ai_runners.at(man.id).body->lies()) return 0;
     const int next = man.base + 1;
-    const double run = baserunning_read::runner_eta(DVec3(at->position), at->speed, BAGS[size_t(next)], at->top_speed) + 0.18;
+    const DVec3& goal_bag = BAGS[size_t(next)];
+    const double run = baserunning_read::runner_eta(DVec3(at->position), at->speed, goal_bag, at->top_speed) + 0.18;
     return run + (next == 3 && man.start_base == 0 ? THIRD_IS_SURE : 0.65) < _field.throws.arrival_time(next) ? next : 0;
 }
 
@@ -169,14 +171,16 @@ bool Baserunning::_should_retreat(const RunnerRecord& man) const {
 
 // Whether he goes on from a base that he reaches now or in a moment.
 bool Baserunning::_extra_base(const RunnerRecord& man, int reached) const {
-    if (!_scene.batted() || reached < 1 || reached > 3 || man.out || man.retouch_required || _scene.play.fly_caught) return false;
+    if (!_scene.batted() || _scene.play.fly_caught || reached < 1 || reached > 3) return false;
+    if (man.out || man.retouch_required) return false;
     if (!_scene.play.ground_touched && _scene.rules.outs < 2) return false;
     const int next = reached + 1;
     if (_field.play.throwing && _field.play.throw_base == next) return false;
     if (_taken(next, man.id)) return false;
     const auto at = _runners.where(man.id);
     const double until_there = from_bag(at->position, reached) / std::max(at->speed, 1.0);
-    const double run = baserunning_read::runner_eta(BAGS[size_t(reached)], at->speed, BAGS[size_t(next)], at->top_speed) + 0.12;
+    const DVec3 &from = BAGS[size_t(reached)], &to = BAGS[size_t(next)];
+    const double run = baserunning_read::runner_eta(from, at->speed, to, at->top_speed) + 0.12;
     return until_there + run + (next == 3 && man.start_base == 0 ? THIRD_IS_SURE : 0.35) < _field.throws.arrival_time(next);
 }
 
@@ -245,7 +249,8 @@ bool Baserunning::_tag_comes(int id) const {
     const FieldPlay& play = _field.play;
     const MatchRunners::Computer& runner = _runners.ai_runners.at(id);
     if (play.throwing && play.throw_base == runner.goal) return true;
-    return play.possession >= 0 && flat_distance(_field.position(play.possession), runner.body->world_position()) < TAG_NEAR;
+    if (play.possession < 0) return false;
+    return flat_distance(_field.position(play.possession), runner.body->world_position()) < TAG_NEAR;
 }
 
 void Baserunning::_move(int id, double dt, const SpacingLimit& limit) {
@@ -279,9 +284,8 @@ void Baserunning::_move(int id, double dt, const SpacingLimit& limit) {
 void Baserunning::idle(double dt) {
     for (auto& [id, runner] : _runners.ai_runners) {
         const RunnerRecord* man = _scene.rules.runner(id);
-        if (man && man->base > 0 && (runner.body->bag() != man->base || !runner.body->reached_bag) && !runner.body->running) {
-            runner.body->run_to(man->base, false);
-        }
+        const bool there = man && runner.body->bag() == man->base && runner.body->reached_bag;
+        if (man && man->base > 0 && !there && !runner.body->running) runner.body->run_to(man->base, false);
         runner.goal = 0;
         runner.body->threatened = false;
         if (_scene.phase == MatchPhase::between && _scene.phase_age < CATCHES_BREATH) runner.body->settle();

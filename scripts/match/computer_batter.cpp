@@ -41,13 +41,15 @@ void ComputerBatter::_read_pitch() {
     if (!strike && random.uniform() >= eye.chase) return;
     batting.aim.x = std::clamp(crossing.point.x + random.normal(0, eye.aside), -0.48, 0.48);
     batting.aim.y = std::clamp(crossing.point.y + random.normal(0, eye.aside), 0.43, 1.4);
-    batting.pitch.swing_at = batting.clock + crossing.time - SWING_LEAD + random.normal(0, eye.in_time * _match.pitcher->effects().deception);
+    const double off = random.normal(0, eye.in_time * _match.pitcher->effects().deception);
+    batting.pitch.swing_at = batting.clock + crossing.time - SWING_LEAD + off;
 }
 
 // The same pitch to the same batter always steers alike, whatever else draws numbers.
 DVec3 ComputerBatter::steer(const DVec3& point, const DVec3& velocity) {
     const int slot = _match.user_position;
-    if (slot < 0 || !_match.ordinary() || _match.phase != MatchPhase::pitch || !_match.is_user_defender(slot)) return velocity;
+    const bool user_fields = slot >= 0 && _match.is_user_defender(slot);
+    if (!user_fields || !_match.ordinary() || _match.phase != MatchPhase::pitch) return velocity;
     const std::string occasion = format("%lld:%d:%d", static_cast<long long>(_match.rng.state()),
                                         _match.pitcher_book->release_serial, _match.plate.batter);
     Random random(text_hash(occasion.c_str()));

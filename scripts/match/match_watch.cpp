@@ -62,7 +62,8 @@ void MatchWatch::_logged(const RulesEvent& event) {
         case Ruling::out: {
             if (!event.out.fourth_out_appeal) ++_outs;
             if (event.out.reason == OutReason::strikeout) ++tally.strikeouts;
-            const bool stealing = _match.play.origin == PlayFacts::Origin::pitch && _match.pitch.steals.contains(event.runner);
+            const bool stealing =
+                _match.play.origin == PlayFacts::Origin::pitch && _match.pitch.steals.contains(event.runner);
             tally.caught_stealing += stealing && event.out.reason == OutReason::tag;
             note(format(" OUT(%s%s)", std::string(out_reason_name(event.out.reason)).c_str(),
                         event.base > 0 ? format(" at %d", event.base).c_str() : ""));
@@ -189,10 +190,9 @@ void MatchWatch::_check_score() {
         const int id = rules.bases[size_t(base) - 1];
         if (id < 0) continue;
         const std::optional<MatchRunners::Where> man = _match.runners->where(id);
+        const double off = man ? flat_distance(man->position, BAGS[size_t(base)]) : 0;
         if (!man) _fault(format("bases: nobody stands on %d for runner %d", base, id));
-        else if (flat_distance(man->position, BAGS[size_t(base)]) > 6) {
-            _fault(format("bases: runner %d is %.1f m from his base %d", id, flat_distance(man->position, BAGS[size_t(base)]), base));
-        }
+        else if (off > 6) _fault(format("bases: runner %d is %.1f m from his base %d", id, off, base));
     }
     for (const auto& [id, computer] : _match.runners->ai_runners) {
         if (!rules.runner(id)) _fault(format("bases: a body runs for nobody, %d", id));

@@ -90,7 +90,8 @@ int ScriptedPlayer::_base_to_run_to(const RunnerRecord& self) {
     }
     if (self.retouch_required) return std::max(self.tagup_base, self.base - 1);
     if (_match.phase == MatchPhase::pitch) {
-        if (_at_bat.pitch != _match.pitch.started_at) _at_bat = {.pitch = _match.pitch.started_at, .steals = _random.uniform() < STEALS};
+        const double pitch = _match.pitch.started_at;
+        if (_at_bat.pitch != pitch) _at_bat = {.pitch = pitch, .steals = _random.uniform() < STEALS};
         const bool free = self.base < 3 && _match.rules.bases[size_t(self.base)] < 0;
         return _at_bat.steals && free && _match.stage.batting.clock > STEAL_AT ? self.base + 1 : self.base;
     }

@@ -51,10 +51,11 @@ ThrowControl::Aim ThrowControl::_at_base(int base) const {
 ThrowControl::Aim ThrowControl::aim_state() const {
     if (committed) return *committed;
     Aim aim;
+    manual_throw_aim::Aim& looked_at = aim;
     const HumanFielder* person = _person();
     if (manual_throw_base > 0) aim = _at_base(manual_throw_base);
     else if (_lock && _lock->base > 0) aim = _at_base(_lock->base);
-    else if (person) static_cast<manual_throw_aim::Aim&>(aim) = manual_throw_aim::solve(*person->camera(), _candidates(), throw_power);
+    else if (person) looked_at = manual_throw_aim::solve(*person->camera(), _candidates(), throw_power);
     aim.style = _style;
     return aim;
 }
@@ -123,7 +124,8 @@ void ThrowControl::_thrown(const Vec3& hand) {
     committed.reset();
     throw_holding = false;
     _style = {};
-    FieldThrows::Throw ball{.from = hand, .receiver = aim.receiver, .base = aim.base, .speed = speed, .target = aim.target};
+    FieldThrows::Throw ball{
+        .from = hand, .receiver = aim.receiver, .base = aim.base, .speed = speed, .target = aim.target};
     // Thrown at a base it goes to the man who comes there, as far beside him as the thrower looked.
     if (aim.base > 0 && aim.receiver >= 0 && !_field.person(aim.receiver)) {
         ball.target.reset();
