@@ -103,6 +103,7 @@ void Player::release_catch() { barehand_held = receiving_throw = catch_hold = ad
 void Player::_finish_action() {
     if (is_diving()) {
         _set_yaw(yaw() + dive_look_yaw);
+        body_offset = wrap_angle(body_offset - dive_look_yaw);  // the body lies as it lay
         _last_yaw = yaw();
     }
     dive_look_yaw = 0;

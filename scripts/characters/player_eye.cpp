@@ -50,11 +50,8 @@ void Player::_update_camera(double dt) {
 }
 
 void Player::_turn_eye() {
-    if (!is_diving()) {
-        camera->set_rotation({float(pitch), 0, 0});
-        return;
-    }
-    // The head may nod further than a view can without tipping over.
+    // The head may nod further than a view can without tipping over. After a dive that a throw has cut short it gets
+    // level again.
     const double nod = clamp(pitch + dive_view.x, -1.5, 1.5);
     camera->set_rotation({float(nod), float(dive_look_yaw) + dive_view.y, dive_view.z});
 }

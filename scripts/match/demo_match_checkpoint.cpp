@@ -56,7 +56,7 @@ bool DemoMatch::resume_checkpoint() {
     pitcher_book->states = saved->pitchers;
     pitcher_book->hits = saved->pitcher_hits;
     pitcher_book->recovery.restore(saved->pitcher_recovery);
-    stage.batting.grip_mode = saved->grip_mode;
+    stage.batting.grip_mode = stage.profile.grip_mode = saved->grip_mode;
     if (saved->dugout_return) {
         plate.batter = rules.active_batter;
         runners->sync();

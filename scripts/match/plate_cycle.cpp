@@ -135,6 +135,7 @@ void PlateCycle::_put_batter(bool new_batter) {
     if (!_match.human_batting()) return batting.next_batter({.right = right, .timed = false, .power = COMPUTER_POWER});
     const ProfileStats& user = _match.stats;
     batting.difficulty = _match.difficulty;
+    batting.grip_mode = _match.stage.profile.grip_mode;
     batting.next_batter({.right = right, .contact = user.contact, .power = user.power}, user.body_kind);
 }
 

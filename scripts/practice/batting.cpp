@@ -126,6 +126,7 @@ void Batting::ready() {
     if (body->bat) body->bat->visible = true;
     catcher->reset_reaction();
     _pose_batter(0);
+    body->fit_fp();
 }
 
 // --- a pitch

@@ -35,6 +35,7 @@ struct OwnMatch {
             if (match.age < from || step % apart != 0) continue;
             stage.tree.frame(DT);
             eye.add();
+            if (match.mode != UserMode::fielding && match.mode != UserMode::pitching) continue;
             const Vec3 at = fielder.world_position();
             const Basis& body = fielder.transform().basis;
             beside.set_position(at - body[2] * 2.2f + body[0] * 2.4f + Vec3(0, 1.5f, 0));
@@ -48,7 +49,7 @@ struct OwnMatch {
             fielder.camera->make_current();
         }
         eye.save(std::string(position) + "_eye");
-        outside.save(std::string(position) + "_outside");
+        if (!outside.rows[0].empty()) outside.save(std::string(position) + "_outside");
     }
 };
 
@@ -57,10 +58,10 @@ struct OwnMatch {
 SCENE(own_match) {
     build_park(stage);
     OwnMatch own{stage};
-    const char* wanted = std::getenv("PLAY");  // POSITION SEED FROM TO APART
+    const char* wanted = std::getenv("PLAY");  // POSITION SEED FROM TO APART WIDTH
     char position[4] = "SS";
-    int seed = 4, apart = 6;
+    int seed = 4, apart = 6, width = 400;  // of a picture 225 high
     double from = 4.5, to = 7.5;  // s of the match clock
-    if (wanted) std::sscanf(wanted, "%3s %d %lf %lf %d", position, &seed, &from, &to, &apart);
-    own.film(position, seed, from, to, apart);
+    if (wanted) std::sscanf(wanted, "%3s %d %lf %lf %d %d", position, &seed, &from, &to, &apart, &width);
+    own.film(position, seed, from, to, apart, {width, 225});
 }
