@@ -96,8 +96,8 @@ Vec3 FpArms::_into_picture(const Vec3& ball) const {
 Vec3 FpArms::_catch_target(std::string_view kind, const std::optional<Vec3>& prediction) {
     const bool adaptive = _owner->adaptive_catch;
     if (prediction && adaptive) {
-        if (!_world_target) _world_target = _view_target ? camera->to_world(*_view_target) : *prediction;
         const Vec3 wanted = camera->to_world(_into_picture(_to_view(*prediction)));
+        if (!_world_target) _world_target = _view_target ? camera->to_world(*_view_target) : wanted;
         _world_target = glide(*_world_target, wanted, 0.045, pose_delta);
         _view_target = _to_view(*_world_target);
         return *_view_target;
@@ -160,7 +160,7 @@ void FpArms::update_pose(std::string_view kind, double elapsed, double duration,
     Vec3 along(-0.06f, 0.86f, -0.51f), normal(0, 0, -1);
     if (low) along = glm::normalize(Vec3(0.1f, 0.55f, -0.83f)), normal = {0, 0.83f, 0.55f};
     if (adaptive && _owner->action_kind == "CatchBackhand") {
-        along = glm::normalize(Vec3(-0.78f, 0.36f, -0.51f));
+        along = glm::normalize(Vec3(0.78f, 0.36f, -0.51f));  // the thumb below
         normal = glm::normalize(Vec3(0.3f, 0.15f, -0.94f));
     }
     along = lerp(along, _level({0, -0.18f, -0.98f}), 0.55 * gather);
