@@ -64,6 +64,9 @@ void DemoMatch::on_enter_tree() {
     _runner_body->warmup();
     bat_flip = &add(std::make_unique<BatFlip>());
     caster = &add(std::make_unique<Caster>());
+    stage.batting.grip_changed.connect(*this, [this](const std::string& grip) {
+        if (active && mode == UserMode::batting) stage.profile.set_grip_mode(grip);
+    });
     _make_companions();
     recorder = std::make_unique<MatchRecorder>(*this);
 }

@@ -5,6 +5,8 @@
 #include "scripts/match/match_controls.h"
 #include "scripts/match/runner_role.h"
 #include "scripts/match/scripted_player.h"
+#include "scripts/practice/batting.h"
+#include "scripts/profile/demo_profile.h"
 #include "support/bare_match.h"
 
 using namespace engine;
@@ -49,6 +51,17 @@ TEST(UserAtBat, RunsOnThroughTheSameEyesAndWalksIntoTheDugout) {
         EXPECT_LT(glm::distance(now.origin, before.origin), 0.2f) << int(next);
         EXPECT_GT(glm::dot(now.basis[2], before.basis[2]), 0.98f) << int(next);
     }
+}
+
+TEST(UserAtBat, HoldsTheBatAsHeLastDid) {
+    Played play(8);
+    Batting& rig = play.match.stage.batting;
+    ASSERT_TRUE(play.until(UserMode::batting));
+    EXPECT_TRUE(rig.set_grip_mode("short"));
+    rig.grip_mode = "long";  // as another man held it
+    while (play.match.mode == UserMode::batting) play.step();
+    ASSERT_TRUE(play.until(UserMode::batting));
+    EXPECT_EQ(rig.grip_mode, "short");
 }
 
 TEST(UserAtBat, SkippedTimeIsTheSameGame) {
