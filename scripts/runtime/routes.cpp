@@ -106,8 +106,8 @@ void Routes::back() {
     Stadium& root = _stadium;
     if (!root.runtime_ready || (quit_dialog && quit_dialog->is_open())) return;
     if (root.replay && root.replay->playing) return root.replay->close();
-    if (root.pitcher_card && root.pitcher_card->active()) return root.pitcher_card->skip();
     if (root.demo_match && root.demo_match->active) {
+        if (root.pitcher_card && root.pitcher_card->active()) root.pitcher_card->skip();
         if (!root.demo_match->frozen) root.demo_match->toggle_pause();
     } else if (root.demo_menu && root.demo_menu->visible()) {
         if (!root.demo_menu->handle_back()) _ask_to_quit();

@@ -108,7 +108,9 @@ TEST_F(Lobby, LeadsThroughAMatchAndBack) {
         step();
     }
     step();
-    EXPECT_EQ(page(), "results");
+    EXPECT_EQ(page(), "results") << "inning " << match.rules.inning << "." << match.rules.half << ", " << match.rules.outs
+                                 << " out, " << match.rules.score[0] << ":" << match.rules.score[1] << ", phase "
+                                 << int(match.phase) << " for " << match.phase_age << " s; he is " << player.doing;
     EXPECT_EQ(stadium->demo_menu->state.results.outcome, "win");
     EXPECT_GT(stadium->demo_profile->gold, 500) << "a match pays";
     tap("리플레이");
