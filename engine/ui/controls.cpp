@@ -13,6 +13,8 @@ namespace engine {
 
 namespace {
 
+constexpr float SMALLEST_TEXT = 0.6f;  // of its size, on a button that is too narrow for it
+
 std::string shown_text(const std::string& text, bool translate) {
     return translate ? translation::translated(text) : text;
 }
@@ -160,9 +162,18 @@ void Button::draw(Canvas& canvas) {
 }
 
 void Button::draw_content(Canvas& canvas, const Rect& given, ControlState now) {
-    const TextLook look = text_look(*this, now);
+    TextLook look = text_look(*this, now);
     auto lines = break_lines(look.font, shown_text(_text, _translate), look.size);
     Rect room = given;
+    const Vec2 wanted = lines_size(lines, look.font, look.size);
+    // What is too wide is written smaller. A disc has less room above and below its middle.
+    const bool disc = size().x == size().y && box(now).radius >= size().x / 2;
+    const float chord = disc ? std::sqrt(std::max(0.0f, size().x * size().x - wanted.y * wanted.y)) : room.size.x;
+    const float share = std::min(room.size.x, chord) / std::max(1.0f, wanted.x);
+    if (!_cut && !_icon && share < 1) {
+        look.size *= std::max(SMALLEST_TEXT, share);
+        lines = break_lines(look.font, shown_text(_text, _translate), look.size);
+    }
     if (_icon) {
         const Vec2 icon = icon_size(room.size.y);
         const float text_width = _text.empty() ? 0 : lines_size(lines, look.font, look.size).x + icon_gap();

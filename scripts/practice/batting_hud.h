@@ -19,7 +19,7 @@ public:
     void draw(engine::Canvas& canvas) override;  // the strength's scale, where a guessed pitch will cross
     void place_all() override;                   // the player may have put the swing button elsewhere
 
-    static constexpr engine::Vec2 CONTROLS{440, 376};  // the lower right corner, where swing and strength stand
+    static constexpr engine::Vec2 CONTROLS{548, 410};  // the lower right corner that it takes, in units of 1600 x 900
     PlayButton *swing, *bunt, *grip, *guess;
     std::array<PlayButton*, pitch_physics::TYPES.size()> kinds{};
     DragPad* strength;                           // a slanted scale from contact to power
