@@ -51,7 +51,11 @@ TEST_F(Presentation, TheMatchWaitsForItsEndAndGoesOnHoweverItEnds) {
              InputEvent key = InputEvent::key_press(Key::space);
              tree.send(key);
          }},
-        {"the way back", [&] { stadium->routes.back(); }},
+        {"the way back", [&] {
+             stadium->routes.back();
+             EXPECT_TRUE(match().frozen) << "it pauses, as ever";
+             match().toggle_pause();
+         }},
         {"cancelled", [&] { card().cancel(); }},
         {"the pitcher is gone", [&] {
              match().stage.batting.pitcher->visible = false;
