@@ -160,7 +160,7 @@ void FpArms::update_pose(std::string_view kind, double elapsed, double duration,
     Vec3 along(-0.06f, 0.86f, -0.51f), normal(0, 0, -1);
     if (low) along = glm::normalize(Vec3(0.1f, 0.55f, -0.83f)), normal = {0, 0.83f, 0.55f};
     if (adaptive && _owner->action_kind == "CatchBackhand") {
-        along = glm::normalize(Vec3(0.78f, 0.36f, -0.51f));  // the thumb below
+        along = glm::normalize(Vec3(-0.78f, 0.36f, -0.51f));
         normal = glm::normalize(Vec3(0.3f, 0.15f, -0.94f));
     }
     along = lerp(along, _level({0, -0.18f, -0.98f}), 0.55 * gather);
