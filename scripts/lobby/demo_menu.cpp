@@ -71,6 +71,11 @@ void DemoMenu::show_results(const MatchSummary& summary) {
     _turn_to("results");
 }
 
+void DemoMenu::show_season() {
+    show_home();
+    _turn_to("season");
+}
+
 bool DemoMenu::handle_back() {
     if (state.page == "home") return false;
     const std::string before = state.history.empty() ? "home" : state.history.back();

@@ -12,6 +12,7 @@
 class PerformanceProfile;
 class PlayerPreview;
 class PlayReplay;
+class SeasonProgress;
 class StadiumAudio;
 
 // What the pages read and change beyond the lobby. Those that may be missing belong to the running game.
@@ -19,6 +20,7 @@ struct LobbyLinks {
     DemoProfile& profile;
     ControlPreferences& preferences;
     PerformanceProfile& quality;
+    SeasonProgress& season;
     StadiumAudio* crowd = nullptr;
     PlayReplay* replay = nullptr;            // of the last play
 };
@@ -36,6 +38,7 @@ public:
     void open_page(std::string_view id);     // remembers the one left
     void show_home();                        // with nothing to go back to
     void show_results(const MatchSummary& summary);  // back leads home
+    void show_season();                      // likewise
     bool handle_back();                      // one step; false at home
     void leave(const Destination& to);
     void hide() { _show(false); }

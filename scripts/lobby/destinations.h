@@ -9,6 +9,9 @@ namespace destination {
 struct Match {
     std::string position;                    // "SS"
 };
+struct SeasonMatch {                         // the next one of the league
+    std::string position;
+};
 struct SavedMatch {};                        // the one that was left
 struct FreeRoam {
     bool coached = false;                    // the coach hits balls at once
@@ -16,4 +19,4 @@ struct FreeRoam {
 
 }  // namespace destination
 
-using Destination = std::variant<destination::Match, destination::SavedMatch, destination::FreeRoam>;
+using Destination = std::variant<destination::Match, destination::SeasonMatch, destination::SavedMatch, destination::FreeRoam>;

@@ -21,8 +21,13 @@ namespace lobby_pages {
 void home(PageSheet& page);
 void practice(PageSheet& page);
 // match_pages.cpp
-void positions(PageSheet& page);             // ready for a match
+void positions(PageSheet& page);             // ready for a match, the season's as "season_match"
 void results(PageSheet& page);
+// season_pages.cpp
+void season(PageSheet& page);
+void league_schedule(PageSheet& page);
+void league_table(PageSheet& page);
+void league_new(PageSheet& page);
 // settings_pages.cpp
 void settings(PageSheet& page);
 void graphics(PageSheet& page);

@@ -8,6 +8,7 @@
 #include "scripts/lobby/lobby_pages.h"
 #include "scripts/lobby/page_sheet.h"
 #include "scripts/match/play_replay.h"
+#include "scripts/profile/season_progress.h"
 
 using namespace engine;
 
@@ -29,6 +30,7 @@ void positions(PageSheet& page) {
     DemoProfile& profile = menu.links.profile;
     std::string& position = menu.state.position;
     if (!profile.can_play_position(position)) position = profile.primary_position();
+    const bool in_season = menu.state.page == "season_match";
 
     const float left = 0.56f * page.w, x = left + 42, width = page.w - x - 48;
     page.panel({48, 140, left - 24, page.h - 188});
@@ -40,7 +42,7 @@ void positions(PageSheet& page) {
     const float inner = x + 32, room = width - 64;
     page.title("경기 준비", {inner, 160}, room);
     page.row("내 포지션", std::string(formation::name_of(position)), {inner, 244}, room);
-    page.row("상대", "AI", {inner, 320}, room);
+    page.row("상대", in_season ? menu.links.season.opponent() : "AI", {inner, 320}, room);
     page.row("구장", stadium_definitions::current().name, {inner, 396}, room);
     constexpr const char* difficulties[] = {"쉬움", "보통", "어려움"};
     const int level = clamp(profile.difficulty, 0, 2);
@@ -48,8 +50,11 @@ void positions(PageSheet& page) {
                 [&menu, level] { menu.transact(menu.links.profile.set_difficulty((level + 1) % 3)); });
     page.muted(position == profile.primary_position() ? "주포지션 시너지 +3%" : "보조 포지션 · 시너지 없음",
                {inner, 556, room, 36}, 20);
-    page.button("경기 입장", {x, page.h - 172, width, 94},
-                [&menu] { menu.leave(destination::Match{menu.state.position}); }, "primary").set_font_size(32);
+    const auto enter = [&menu, in_season] {
+        const std::string& chosen = menu.state.position;
+        menu.leave(in_season ? Destination(destination::SeasonMatch{chosen}) : destination::Match{chosen});
+    };
+    page.button("경기 입장", {x, page.h - 172, width, 94}, enter, "primary").set_font_size(32);
 }
 
 static std::string career_line(const CareerResult& career) {
@@ -103,7 +108,9 @@ void results(PageSheet& page) {
     PlayReplay* const replay = menu.links.replay;
     if (replay && replay->available()) page.button("리플레이", {w - 264, 134, 200, 62}, [replay] { replay->open(); }, "tab");
     const float breadth = std::min(360.0f, 0.28f * w);
-    page.link("다시 경기", {w / 2 - breadth - 10, h - 138, breadth, 76}, "positions", "primary");
+    const Rect again(w / 2 - breadth - 10, h - 138, breadth, 76);
+    if (match.season_result) page.link("시즌으로", again, "season", "primary");
+    else page.link("다시 경기", again, "positions", "primary");
     page.button("로비로", {w / 2 + 10, h - 138, breadth, 76}, [&menu] { menu.show_home(); });
 }
 

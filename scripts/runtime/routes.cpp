@@ -56,6 +56,16 @@ void Routes::_start(const destination::Match& match) {
     _stadium.demo_match->start_match(match.position);
 }
 
+// The league counts only a match it was told of.
+void Routes::_start(const destination::SeasonMatch& match) {
+    _start(destination::Match{match.position});
+    SeasonProgress& season = _stadium.season;
+    if (season.bind_match(_stadium.demo_match->match_id, match.position)) return;
+    _clear_field();
+    _stadium.demo_menu->show_season();
+    if (!season.last_error.empty()) _stadium.demo_menu->show_toast(season.last_error, 3);
+}
+
 void Routes::_start(const destination::SavedMatch&) {
     _hand_over_fielder();
     _stadium.match_hud->place_all();

@@ -26,6 +26,7 @@ private:
     void _clear_field();                             // nothing is played, and the user's fielder is gone
     void _hand_over_fielder();                       // to whoever plays next
     void _start(const destination::Match& match);
+    void _start(const destination::SeasonMatch& match);
     void _start(const destination::SavedMatch&);
     void _start(const destination::FreeRoam& roam);
     engine::Task<void> _show_results(MatchSummary summary);

@@ -10,6 +10,7 @@
 #include "scripts/hud/match_hud.h"
 #include "scripts/lobby/demo_menu.h"
 #include "scripts/match/demo_match.h"
+#include "scripts/match/play_ending.h"
 #include "scripts/match/play_replay.h"
 #include "scripts/match/scripted_player.h"
 #include "scripts/practice/batting_hud.h"
@@ -66,6 +67,12 @@ struct Lobby : testing::Test {
         }
         step();
     }
+    void leave_match() {
+        tree.back_requested.emit();
+        EXPECT_TRUE(stadium->demo_match->frozen);
+        step();
+        tap("로비로");
+    }
     std::string page() const { return stadium->demo_menu->visible() ? stadium->demo_menu->state.page : ""; }
 };
 
@@ -82,10 +89,7 @@ TEST_F(Lobby, LeadsThroughAMatchAndBack) {
     EXPECT_EQ(page(), "");
     const std::string id = match.match_id;
 
-    tree.back_requested.emit();
-    EXPECT_TRUE(match.frozen);
-    step();
-    tap("로비로");
+    leave_match();
     EXPECT_FALSE(match.active);
     EXPECT_EQ(page(), "home");
 
@@ -122,6 +126,36 @@ TEST_F(Lobby, LeadsThroughAMatchAndBack) {
     tap("로비로");
     EXPECT_EQ(page(), "home");
     EXPECT_FALSE(seen("경기 이어하기")) << "it is over";
+}
+
+TEST_F(Lobby, ASeasonMatchCountsInTheLeague) {
+    DemoMatch& match = *stadium->demo_match;
+    tap("시즌");
+    tap("새 시즌 시작");
+    tap("시즌 시작");
+    tap("경기 준비");
+    tap("경기 입장");
+    ASSERT_TRUE(match.active);
+    EXPECT_EQ(match.opponent_name(), "춘천 베어스");
+    leave_match();
+    tap("시즌");
+    tap("경기 이어하기");
+    ASSERT_TRUE(match.active);
+
+    match.rules.score = {1, 5};
+    match.ending->finish_match();
+    for (int i = 0; i < 300 && page().empty(); ++i) step();
+    ASSERT_EQ(page(), "results");
+    tap("시즌으로");
+    EXPECT_EQ(stadium->season.standings()[0].w, 1);
+    EXPECT_EQ(stadium->season.opponent(), "대전 스타즈") << "the next round";
+
+    tap("경기 준비");
+    for (int i = 0; i < 3; ++i) tree.back_requested.emit();
+    step();
+    tap("게임 시작   ›");
+    tap("경기 입장");
+    EXPECT_FALSE(stadium->season.owns_match(match.match_id)) << "a match outside the league";
 }
 
 TEST_F(Lobby, LeadsToTheTrainingGroundAndBack) {

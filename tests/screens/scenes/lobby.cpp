@@ -2,14 +2,16 @@
 #include "scripts/lobby/demo_menu.h"
 #include "scripts/lobby/lobby_pages.h"
 #include "scripts/platform/performance_profile.h"
+#include "scripts/profile/season_progress.h"
 #include "scripts/referee/match_checkpoint.h"
 
 SCREEN(lobby) {
     DemoProfile profile;
     profile.load_profile();
+    SeasonProgress season;
     auto& quality = stage.view.add(std::make_unique<PerformanceProfile>(stage.preferences));
     DemoMenu& lobby = stage.view.make<engine::CanvasLayer>("DemoMenu", 12).add(std::make_unique<DemoMenu>(
-        LobbyLinks{.profile = profile, .preferences = stage.preferences, .quality = quality}));
+        LobbyLinks{.profile = profile, .preferences = stage.preferences, .quality = quality, .season = season}));
     for (const LobbyPage& page : LOBBY_PAGES) {
         stage.state(std::string(page.id), [&] {
             lobby.show_home();
@@ -25,6 +27,24 @@ SCREEN(lobby) {
         saved.save();
         lobby.show_home();
     });
+    // A whole season, match by match.
+    const auto show = [&](const std::string& state, std::string_view page) {
+        stage.state(state, [&] { lobby.show_home(); lobby.open_page(page); });
+    };
+    profile.team_name = "WWWWWWWWWWWW";
+    season.start(profile.team_name);
+    for (int round = 0; round < SeasonProgress::ROUNDS; ++round) {
+        if (round == 4) {
+            for (const auto page : {"season", "league_schedule", "league_table", "league_new", "season_match"}) {
+                show(std::string("midway_") + page, page);
+            }
+        }
+        season.bind_match("m", "SS");
+        season.finish_match({.match_id = "m", .our_score = 12, .opponent_score = 10 + round});
+    }
+    for (const auto page : {"season", "league_schedule", "league_table", "league_new"}) {
+        show(std::string("over_") + page, page);
+    }
     stage.state("won", [&] {
         MatchSummary match{.outcome = "win", .position_id = "SS", .our_score = 12, .opponent_score = 10,
                            .score_text = "12 : 10", .reward = 180, .diamond_reward = 3, .hits = 3, .runs = 2, .catches = 6,
