@@ -93,8 +93,8 @@ void PitcherCard::frame_step(double dt) {
     request_redraw();
 }
 
-// Round him and nearer, from a third of a right angle off his front to a sixth, on the side to which he turns his chest.
-// He stands beside the card.
+// Round him and nearer, from a third of a right angle off his front to a sixth, on the side to which he turns his
+// chest. He stands beside the card.
 void PitcherCard::_place_camera() {
     const double t = smoothstep(0, 1, _elapsed / _duration);
     const double angle = lerp(0.58, 0.28, t), distance = lerp(5.0, 4.35, t);

@@ -62,15 +62,6 @@ void Stage::step(int count) {
     }
 }
 
-void Stage::allow(const std::string& one, const std::string& other, const char*) { _allowances.emplace_back(one, other); }
-
-bool Stage::_allowed(const std::string& one, const std::string& other) const {
-    const auto fits = [](const std::string& wanted, const std::string& is) { return wanted.empty() || wanted == is; };
-    return std::ranges::any_of(_allowances, [&](const auto& pair) {
-        return (fits(pair.first, one) && fits(pair.second, other)) || (fits(pair.first, other) && fits(pair.second, one));
-    });
-}
-
 void Stage::state(const std::string& name, const std::function<void()>& set_up) {
     i18n::set_language(0);
     if (set_up) set_up();
@@ -91,7 +82,6 @@ void Stage::_look(const std::string& state, int language) {
                                                 : Rect({0, 0}, view.view_units());
         std::vector<Rect> marks;
         for (const ScreenFault& fault : find_faults(view, {safe, shape.finger * unit.x, language == 0})) {
-            if (fault.kind == ScreenFault::Kind::overlap && _allowed(fault.what, fault.with)) continue;
             if (fault.kind == ScreenFault::Kind::korean && fault.what == spoken) continue;
             _found[state + ": " + fault.told()].push_back(std::string(i18n::LOCALES[size_t(language)]) +
                                                           (size == SMALLEST ? "-" : "+"));

@@ -58,18 +58,14 @@ public:
     void step(int count = 1);          // of the game, 60 a second
     // Sets the screen up for a state, looks for faults in it, and draws it where pictures are wanted.
     void state(const std::string& name, const std::function<void()>& set_up = {});
-    // Two things that may lie over each other here, by text or name, and why. "": whatever it is.
-    void allow(const std::string& one, const std::string& other, const char* reason);
     std::string spoken;                // is heard in Korean, and so is read in it
     int report() const;                // prints the faults, each with where it is; how many there are
 
 private:
     void _look(const std::string& state, int language);
     void _draw(const std::string& state, int language, const std::vector<Rect>& marks);
-    bool _allowed(const std::string& one, const std::string& other) const;
     const Options& _options;
     std::string _screen;
-    std::vector<std::pair<std::string, std::string>> _allowances;
     std::map<std::string, std::vector<std::string>> _found;  // where each fault is
 };
 

@@ -121,7 +121,8 @@ private:
         if (piece.stroke > 0 || piece.color.a * seen.opacity < SEEN || piece.text->glyphs.empty()) return;
         const Font& font = *piece.text->glyphs.front().font;
         const float high = font.cap_height(piece.size), low = 0.08f * piece.size;
-        Written written{.owner = seen.control, .text = piece.text->text, .clip = seen.clip, .box = nullptr, .forms_before = _forms.size()};
+        Written written{.owner = seen.control, .text = piece.text->text, .clip = seen.clip, .box = nullptr,
+                        .forms_before = _forms.size()};
         const std::u32string letters = to_utf32(piece.text->text);  // a figure may stand in the blanks before them
         const size_t first = letters.find_first_not_of(U' '), last = letters.find_last_not_of(U' ');
         if (first == std::u32string::npos) return;
@@ -223,7 +224,8 @@ private:
         const auto* button = dynamic_cast<const Button*>(thing.control);
         if (scrolls(*thing.control)) return;
         if (!inside(thing.rect, _limits.safe)) _add(Kind::outside, thing.name, thing.rect);
-        if (!(button && button->disabled()) && std::min(thing.rect.size.x, thing.rect.size.y) < _limits.finger - SLACK) {
+        const float breadth = std::min(thing.rect.size.x, thing.rect.size.y);
+        if (!(button && button->disabled()) && breadth < _limits.finger - SLACK) {
             _add(Kind::small, thing.name, thing.rect);
         }
         for (size_t i = 0; i < index; ++i) {
@@ -237,7 +239,8 @@ private:
         constexpr int GRID = 16;
         const Rect both = one.rect.intersected(other.rect);
         for (int i = 0; i < GRID * GRID; ++i) {
-            const Vec2 point = both.position + both.size * (Vec2(float(i % GRID), float(i / GRID)) + 0.5f) / float(GRID);
+            const Vec2 share = (Vec2(float(i % GRID), float(i / GRID)) + 0.5f) / float(GRID);
+            const Vec2 point = both.position + both.size * share;
             if (hit(one, point) && hit(other, point)) return true;
         }
         return false;
