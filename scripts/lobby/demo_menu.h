@@ -9,6 +9,7 @@
 #include "scripts/platform/fitted_screen.h"
 #include "scripts/profile/demo_profile.h"
 
+class CareerProgress;
 class PerformanceProfile;
 class PlayerPreview;
 class PlayReplay;
@@ -21,6 +22,7 @@ struct LobbyLinks {
     ControlPreferences& preferences;
     PerformanceProfile& quality;
     SeasonProgress& season;
+    const CareerProgress& career;
     StadiumAudio* crowd = nullptr;
     PlayReplay* replay = nullptr;            // of the last play
 };

@@ -23,6 +23,8 @@ void practice(PageSheet& page);
 // match_pages.cpp
 void positions(PageSheet& page);             // ready for a match, the season's as "season_match"
 void results(PageSheet& page);
+// career_page.cpp
+void career(PageSheet& page);
 // season_pages.cpp
 void season(PageSheet& page);
 void league_schedule(PageSheet& page);

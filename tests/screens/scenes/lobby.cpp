@@ -2,6 +2,7 @@
 #include "scripts/lobby/demo_menu.h"
 #include "scripts/lobby/lobby_pages.h"
 #include "scripts/platform/performance_profile.h"
+#include "scripts/profile/career_progress.h"
 #include "scripts/profile/season_progress.h"
 #include "scripts/referee/match_checkpoint.h"
 
@@ -9,9 +10,10 @@ SCREEN(lobby) {
     DemoProfile profile;
     profile.load_profile();
     SeasonProgress season;
+    CareerProgress career;
     auto& quality = stage.view.add(std::make_unique<PerformanceProfile>(stage.preferences));
     DemoMenu& lobby = stage.view.make<engine::CanvasLayer>("DemoMenu", 12).add(std::make_unique<DemoMenu>(
-        LobbyLinks{.profile = profile, .preferences = stage.preferences, .quality = quality, .season = season}));
+        LobbyLinks{.profile = profile, .preferences = stage.preferences, .quality = quality, .season = season, .career = career}));
     for (const LobbyPage& page : LOBBY_PAGES) {
         stage.state(std::string(page.id), [&] {
             lobby.show_home();
@@ -45,6 +47,11 @@ SCREEN(lobby) {
     for (const auto page : {"season", "league_schedule", "league_table", "league_new"}) {
         show(std::string("over_") + page, page);
     }
+    for (int i = 0; i < 7; ++i) {  // up with the third, then in danger
+        if (i == 2 || i == 3) show("career_" + std::to_string(i), "career");
+        career.finish_match({.outcome = i < 3 ? "win" : "loss", .match_id = std::to_string(i), .hits = i < 3 ? 4 : 0});
+    }
+    show("career_at_risk", "career");
     stage.state("won", [&] {
         MatchSummary match{.outcome = "win", .position_id = "SS", .our_score = 12, .opponent_score = 10,
                            .score_text = "12 : 10", .reward = 180, .diamond_reward = 3, .hits = 3, .runs = 2, .catches = 6,
