@@ -52,7 +52,8 @@ TEST(ScreenFaults, EachKindIsFoundAndASoundScreenHasNone) {
         std::function<void(Page&)> plant;
     };
     const std::vector<Planted> all = {
-        {"text longer than its button", Kind::cut, [](Page& page) { page.play->set_text("Play the whole season"); }},
+        {"text longer than its button", Kind::cut,
+         [](Page& page) { page.play->set_text("Play the whole season to its very last match"); }},
         {"text longer than the card below it", Kind::cut, [](Page& page) { page.card().set_size({60, 80}); }},
         {"text ended with dots", Kind::cut,
          [](Page& page) {
