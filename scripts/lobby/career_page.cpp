@@ -87,5 +87,6 @@ void lobby_pages::career(PageSheet& page) {
     tier_panel(page, career, 48, left);
     recent_panel(page, career, 48, left);
     rules_panel(page, career, 48 + left + GAP, room - left);
-    page.link("경기 시작", {page.w / 2 - 190, page.h - 164, 380, 76}, "positions", "primary");
+    page.link("경기 시작", {page.w / 2 - 390, page.h - 164, 380, 76}, "positions", "primary");
+    page.link("능력치 강화", {page.w / 2 + 10, page.h - 164, 380, 76}, "upgrades");
 }

@@ -102,7 +102,7 @@ void DemoMenu::_write_page() {
     _paper = &make<Control>("Page");
     _paper->pointer_use = PointerUse::ignore;
     _paper->set_rect({{0, 0}, size()});
-    player->set_visible(state.page == "home");
+    player->set_visible(state.page == "home" || state.page == "upgrades");
     PageSheet sheet(*this, *_paper);
     sheet.backdrop();
     const LobbyPage& page = *lobby_page(state.page);

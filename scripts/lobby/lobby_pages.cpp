@@ -13,6 +13,7 @@ static constexpr std::array PAGES = {
     LobbyPage{"league_new", "새 시즌", lobby_pages::league_new},
     LobbyPage{"season_match", "경기 준비", lobby_pages::positions},
     LobbyPage{"career", "커리어", lobby_pages::career},
+    LobbyPage{"upgrades", "능력치 강화", lobby_pages::upgrades},
     LobbyPage{"results", "경기 결과", lobby_pages::results},
     LobbyPage{"settings", "설정", lobby_pages::settings},
     LobbyPage{"graphics", "그래픽", lobby_pages::graphics},

@@ -25,6 +25,8 @@ void positions(PageSheet& page);             // ready for a match, the season's 
 void results(PageSheet& page);
 // career_page.cpp
 void career(PageSheet& page);
+// upgrade_page.cpp
+void upgrades(PageSheet& page);
 // season_pages.cpp
 void season(PageSheet& page);
 void league_schedule(PageSheet& page);

@@ -158,6 +158,15 @@ TEST_F(Lobby, ASeasonMatchCountsInTheLeague) {
     EXPECT_FALSE(stadium->season.owns_match(match.match_id)) << "a match outside the league";
 }
 
+TEST_F(Lobby, CoinsMakeThePlayerStronger) {
+    tap("커리어");
+    tap("능력치 강화");
+    tap("강화 60 코인");
+    EXPECT_EQ(stadium->demo_profile->level("contact"), 1);
+    EXPECT_EQ(stadium->demo_profile->gold, 440);
+    EXPECT_TRUE(seen("강화 100 코인"));
+}
+
 TEST_F(Lobby, LeadsToTheTrainingGroundAndBack) {
     tap("훈련장");
     tap("입장  ›");

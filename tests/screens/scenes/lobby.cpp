@@ -52,6 +52,9 @@ SCREEN(lobby) {
         career.finish_match({.outcome = i < 3 ? "win" : "loss", .match_id = std::to_string(i), .hits = i < 3 ? 4 : 0});
     }
     show("career_at_risk", "career");
+    profile.upgrades[0] = {10, 3, 0, 9, 0};
+    profile.gold = DemoProfile::GOLD_LIMIT;
+    show("upgraded", "upgrades");
     stage.state("won", [&] {
         MatchSummary match{.outcome = "win", .position_id = "SS", .our_score = 12, .opponent_score = 10,
                            .score_text = "12 : 10", .reward = 180, .diamond_reward = 3, .hits = 3, .runs = 2, .catches = 6,
