@@ -40,7 +40,8 @@ void home(PageSheet& page) {
     page.link("게임 시작   ›", {x, start, width, 94}, "positions", "hero").set_font_size(34);
     page.link("훈련장", {page.w - 274, 134, 220, 62}, "practice", "tab");
     page.link("시즌", {page.w - 506, 134, 220, 62}, "season", "tab");
-    page.link("커리어", {page.w - 738, 134, 220, 62}, "career", "tab");
+    page.link("커리어", {page.w - 506, 208, 220, 62}, "career", "tab");
+    page.link("미션", {page.w - 274, 208, 220, 62}, "quests", "tab");
 }
 
 void practice(PageSheet& page) {

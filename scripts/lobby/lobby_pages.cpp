@@ -14,6 +14,7 @@ static constexpr std::array PAGES = {
     LobbyPage{"season_match", "경기 준비", lobby_pages::positions},
     LobbyPage{"career", "커리어", lobby_pages::career},
     LobbyPage{"upgrades", "능력치 강화", lobby_pages::upgrades},
+    LobbyPage{"quests", "오늘의 미션", lobby_pages::quests},
     LobbyPage{"results", "경기 결과", lobby_pages::results},
     LobbyPage{"settings", "설정", lobby_pages::settings},
     LobbyPage{"graphics", "그래픽", lobby_pages::graphics},

@@ -27,6 +27,8 @@ void results(PageSheet& page);
 void career(PageSheet& page);
 // upgrade_page.cpp
 void upgrades(PageSheet& page);
+// mission_page.cpp
+void quests(PageSheet& page);
 // season_pages.cpp
 void season(PageSheet& page);
 void league_schedule(PageSheet& page);

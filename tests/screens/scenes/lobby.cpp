@@ -55,6 +55,9 @@ SCREEN(lobby) {
     profile.upgrades[0] = {10, 3, 0, 9, 0};
     profile.gold = DemoProfile::GOLD_LIMIT;
     show("upgraded", "upgrades");
+    profile.quest_progress = {1, 3, 1};
+    profile.quest_claimed = {true, false, false};
+    show("missions_done", "quests");
     stage.state("won", [&] {
         MatchSummary match{.outcome = "win", .position_id = "SS", .our_score = 12, .opponent_score = 10,
                            .score_text = "12 : 10", .reward = 180, .diamond_reward = 3, .hits = 3, .runs = 2, .catches = 6,
