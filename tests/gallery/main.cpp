@@ -77,13 +77,17 @@ void Stage::save(const Image& picture, const std::string& name) {
 
 }  // namespace gallery
 
-// gallery [--es] [scene ...]
+// gallery [--es] [scene ...], or gallery --list
 int main(int argc, char** argv) {
     using namespace engine;
     files::set_resource_root(SOURCE_DIR);
     bool embedded = false;
     std::vector<std::string> asked;
     for (int i = 1; i < argc; ++i) {
+        if (std::strcmp(argv[i], "--list") == 0) {
+            for (const gallery::Scene* scene : gallery::scenes()) std::puts(scene->name);
+            return 0;
+        }
         if (std::strcmp(argv[i], "--es") == 0) embedded = true;
         else asked.emplace_back(argv[i]);
     }
