@@ -1,10 +1,13 @@
 #include "scripts/lobby/demo_menu.h"
 
+#include <algorithm>
+
 #include "engine/visual/view.h"
 #include "scripts/lobby/lobby_pages.h"
 #include "scripts/lobby/page_sheet.h"
 #include "scripts/lobby/player_preview.h"
 #include "scripts/match/play_replay.h"
+#include "scripts/platform/game_ui.h"
 
 using namespace engine;
 
@@ -14,6 +17,15 @@ DemoMenu::DemoMenu(const LobbyLinks& made_with) : FittedScreen("Lobby"), links(m
     set_visible(false);
     player = &add(std::make_unique<PlayerPreview>());
     player->set_z(1);  // over the page's ground
+    _toast = &make<Panel>("Toast", ui_kit::panel(ui_kit::rgb(0x293944), 2, game_ui::LINE));
+    _toast->pointer_use = PointerUse::ignore;
+    _toast->set_z(50);
+    _toast->set_visible(false);
+    _toast_text = &_toast->make<Label>("Text");
+    _toast_text->fill_parent(16);
+    _toast_text->set_font_size(21);
+    _toast_text->set_align(Align::middle);
+    _toast_text->set_fit(Label::Fit::cut);
 }
 
 void DemoMenu::on_enter_tree() {
@@ -55,6 +67,11 @@ void DemoMenu::open_page(std::string_view id) {
     if (state.page == id) return;
     state.history.push_back(state.page);
     if (state.history.size() > MOST_HISTORY) state.history.erase(state.history.begin());
+    swap_page(id);
+}
+
+void DemoMenu::swap_page(std::string_view id) {
+    state.history.erase(std::ranges::find(state.history, id), state.history.end());
     _turn_to(id);
 }
 
@@ -91,6 +108,12 @@ void DemoMenu::leave(const Destination& to) {
 
 // --- the page
 
+void DemoMenu::place_all() {
+    // In the header, where nothing is pressed.
+    _toast->set_rect({std::min(size().x / 2 - 300, size().x - 1160), 24, 600, 60});
+    rebuild();
+}
+
 void DemoMenu::rebuild() {
     if (!is_inside_tree() || !visible() || std::exchange(_stale, true)) return;
     deferred([this] { _write_page(); });
@@ -108,12 +131,12 @@ void DemoMenu::_write_page() {
     const LobbyPage& page = *lobby_page(state.page);
     sheet.header(page.title);
     page.write(sheet);
-    sheet.toast();
 }
 
-void DemoMenu::show_toast(std::string text, double seconds) {
-    state.toast = {std::move(text), seconds};
-    rebuild();
+void DemoMenu::show_toast(const std::string& text, double seconds) {
+    _toast_text->set_text(text);
+    _toast_left = seconds;
+    _toast->set_visible(true);
 }
 
 bool DemoMenu::transact(const ProfileResult& result) {
@@ -122,7 +145,5 @@ bool DemoMenu::transact(const ProfileResult& result) {
 }
 
 void DemoMenu::frame_step(double dt) {
-    if (state.toast.left <= 0) return;
-    state.toast.left -= dt;
-    if (state.toast.left <= 0) rebuild();
+    if (_toast_left > 0 && (_toast_left -= dt) <= 0) _toast->set_visible(false);
 }

@@ -3,6 +3,7 @@
 // seen the park is not drawn.
 #pragma once
 
+#include "engine/ui/controls.h"
 #include "scripts/lobby/destinations.h"
 #include "scripts/lobby/lobby_state.h"
 #include "scripts/platform/control_preferences.h"
@@ -37,7 +38,8 @@ public:
     engine::Signal<const Destination&> leaving;  // the lobby has hidden itself
 
     // --- where to
-    void open_page(std::string_view id);     // remembers the one left
+    void open_page(std::string_view id);     // back leads to the one left. One that was left before is gone back to
+    void swap_page(std::string_view id);     // for a sister of this page: back leads where it led from here
     void show_home();                        // with nothing to go back to
     void show_results(const MatchSummary& summary);  // back leads home
     void show_season();                      // likewise
@@ -47,14 +49,14 @@ public:
 
     // --- for pages
     void rebuild();                          // once the frame is over
-    void show_toast(std::string text, double seconds = 2.4);
+    void show_toast(const std::string& text, double seconds = 2.4);  // over whatever page is shown
     bool transact(const ProfileResult& result);  // shows what the profile answered; true when it was done
 
     void on_enter_tree() override;
     void frame_step(double dt) override;     // the toast's time
 
 protected:
-    void place_all() override { rebuild(); }
+    void place_all() override;
 
 private:
     static constexpr size_t MOST_HISTORY = 30;
@@ -63,5 +65,8 @@ private:
     void _turn_to(std::string_view id);
     void _write_page();
     engine::Control* _paper = nullptr;
+    engine::Panel* _toast;
+    engine::Label* _toast_text;
+    double _toast_left = 0;                  // s, while the lobby is seen
     bool _stale = false, _park_drawn = true, _waits_for_replay = false;
 };

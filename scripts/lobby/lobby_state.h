@@ -9,11 +9,6 @@ struct LobbyState {
     std::string page = "home";
     std::vector<std::string> history;        // pages to go back to, the last one first asked
 
-    struct Toast {
-        std::string text;
-        double left = 0;                     // s, while the lobby is seen
-    } toast;
-
     std::string position = "SS";             // for the next match
     int licence = 0;                         // section of the notices
     FeelSettings feel;

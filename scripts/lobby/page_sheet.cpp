@@ -146,12 +146,3 @@ void PageSheet::header(std::string_view title) {
     }
     line({40, 103, w - 80, 1});
 }
-
-void PageSheet::toast() {
-    const LobbyState::Toast& toast = lobby.state.toast;
-    if (toast.left <= 0) return;
-    const Rect place(std::min(w / 2 - 300, w - 1160), 24, 600, 60);  // in the header, where nothing is pressed
-    panel(place, ui_kit::rgb(0x293944), game_ui::LINE).set_z(50);
-    label(toast.text, {place.position.x + 16, place.position.y, place.size.x - 32, place.size.y}, 21, Color(1, 1, 1),
-          Align::middle).set_z(51);
-}

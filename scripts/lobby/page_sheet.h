@@ -48,7 +48,6 @@ public:
     // --- what all pages have; the shell calls them
     void backdrop();
     void header(std::string_view title);     // back, coins, diamonds, settings
-    void toast();
 };
 
 std::string grouped(int64_t amount);         // 99,999,999

@@ -24,7 +24,7 @@ static void tabs(PageSheet& page) {
         {"season", "리그 홈"}, {"league_schedule", "일정"}, {"league_table", "순위"}};
     float x = 48;
     for (const auto& [id, name] : all) {
-        page.button(name, {x, 146, 220, 68}, [&menu = page.lobby, id] { menu.open_page(id); }, "tab",
+        page.button(name, {x, 146, 220, 68}, [&menu = page.lobby, id] { menu.swap_page(id); }, "tab",
                     page.lobby.state.page == id);
         x += 236;
     }
