@@ -60,12 +60,12 @@ void DemoMenu::_make_room_for_replay(bool on) {
 
 void DemoMenu::_turn_to(std::string_view id) {
     state.page = id;
+    state.shop.asked.clear();
     rebuild();
 }
 
 void DemoMenu::open_page(std::string_view id) {
-    if (state.page == id) return;
-    state.history.push_back(state.page);
+    if (state.page != id) state.history.push_back(state.page);
     if (state.history.size() > MOST_HISTORY) state.history.erase(state.history.begin());
     swap_page(id);
 }
@@ -94,11 +94,20 @@ void DemoMenu::show_season() {
 }
 
 bool DemoMenu::handle_back() {
+    if (!state.shop.asked.empty()) {
+        ask({});
+        return true;
+    }
     if (state.page == "home") return false;
     const std::string before = state.history.empty() ? "home" : state.history.back();
     if (!state.history.empty()) state.history.pop_back();
     _turn_to(before);
     return true;
+}
+
+void DemoMenu::ask(std::string_view id) {
+    state.shop.asked = id;
+    rebuild();
 }
 
 void DemoMenu::leave(const Destination& to) {
@@ -130,6 +139,7 @@ void DemoMenu::_write_page() {
     sheet.backdrop();
     const LobbyPage& page = *lobby_page(state.page);
     sheet.header(page.title);
+    if (page.footer != NO_FOOTER) sheet.footer(page.footer);
     page.write(sheet);
 }
 

@@ -21,7 +21,7 @@ void home(PageSheet& page) {
     const DemoProfile& profile = page.lobby.links.profile;
     const float x = 0.57f * page.w, width = page.w - x - 64, y = std::max(234.0f, 0.31f * page.h);
     page.label("MIRENTHAL", {64, 140, 400, 40}, 24, ui_kit::rgb(0xc6c8c7));
-    page.lobby.player->set_rect({64, 150, 0.49f * page.w, page.h - 170});
+    page.lobby.player->set_rect({64, 190, 0.49f * page.w, page.h - 360});
     page.lobby.player->show(profile.gameplay_character_id());
     page.label("달보린", {x, y, width, 80}, 55);
     page.line({x, y + 100, 48, 4}, game_ui::RED);
@@ -41,7 +41,7 @@ void home(PageSheet& page) {
     page.link("훈련장", {page.w - 274, 134, 220, 62}, "practice", "tab");
     page.link("시즌", {page.w - 506, 134, 220, 62}, "season", "tab");
     page.link("커리어", {page.w - 506, 208, 220, 62}, "career", "tab");
-    page.link("미션", {page.w - 274, 208, 220, 62}, "quests", "tab");
+    page.link("미션", {64, page.h - 162, 164, 62}, "quests", "tab");
 }
 
 void practice(PageSheet& page) {

@@ -4,7 +4,7 @@
 #include <array>
 
 static constexpr std::array PAGES = {
-    LobbyPage{"home", "", lobby_pages::home},
+    LobbyPage{"home", "", lobby_pages::home, ""},
     LobbyPage{"practice", "훈련장", lobby_pages::practice},
     LobbyPage{"positions", "경기 준비", lobby_pages::positions},
     LobbyPage{"season", "시즌", lobby_pages::season},
@@ -15,6 +15,7 @@ static constexpr std::array PAGES = {
     LobbyPage{"career", "커리어", lobby_pages::career},
     LobbyPage{"upgrades", "능력치 강화", lobby_pages::upgrades},
     LobbyPage{"quests", "오늘의 미션", lobby_pages::quests},
+    LobbyPage{"shop", "상점", lobby_pages::shop, "shop"},
     LobbyPage{"results", "경기 결과", lobby_pages::results},
     LobbyPage{"settings", "설정", lobby_pages::settings},
     LobbyPage{"graphics", "그래픽", lobby_pages::graphics},

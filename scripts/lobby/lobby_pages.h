@@ -5,12 +5,16 @@
 #include <span>
 #include <string_view>
 
+class DemoMenu;
 class PageSheet;
+
+inline constexpr std::string_view NO_FOOTER = "-";
 
 struct LobbyPage {
     std::string_view id;
     std::string_view title;                  // in the header; "": the game's own name
     void (*write)(PageSheet& page);
+    std::string_view footer = NO_FOOTER;     // the page whose tab is lit in it, or ""
 };
 extern const std::span<const LobbyPage> LOBBY_PAGES;
 const LobbyPage* lobby_page(std::string_view id);  // nullptr: no such
@@ -27,6 +31,12 @@ void results(PageSheet& page);
 void career(PageSheet& page);
 // upgrade_page.cpp
 void upgrades(PageSheet& page);
+// shop_page.cpp
+void shop(PageSheet& page);
+void open_shop(DemoMenu& menu, std::string_view category, std::string_view filter = "all", std::string_view item = {});
+// exchange_page.cpp
+void exchange(PageSheet& page);              // the shop's page of coins and diamonds
+void purchase_box(PageSheet& page);          // over the shop, while something is asked for
 // mission_page.cpp
 void quests(PageSheet& page);
 // season_pages.cpp

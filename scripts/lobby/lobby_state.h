@@ -10,6 +10,15 @@ struct LobbyState {
     std::vector<std::string> history;        // pages to go back to, the last one first asked
 
     std::string position = "SS";             // for the next match
+    struct Shop {
+        std::string category = "equipment";  // equipment, character, pitch, currency
+        std::string selected = "bat_natural", filter = "all";
+        int page = 0;                        // of its items
+        std::string asked;                   // the item or pack whose box is open over the page
+    } shop;
+    struct FieldDrill {
+        std::string position = "SS", drill = "mixed";
+    } drill;
     int licence = 0;                         // section of the notices
     FeelSettings feel;
     MatchSummary results;                    // of the last match

@@ -1,8 +1,10 @@
 #include "scripts/lobby/page_sheet.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "scripts/lobby/demo_menu.h"
+#include "scripts/lobby/lobby_pages.h"
 #include "scripts/platform/game_glyph.h"
 
 using namespace engine;
@@ -68,6 +70,20 @@ Button& PageSheet::choice(std::string text, const Rect& place, bool chosen, Do a
     return button(std::move(text), place, std::move(act), chosen ? "primary" : "row");
 }
 
+Button& PageSheet::tab(std::string text, const Rect& place, bool chosen, Do act) {
+    return button(std::move(text), place, std::move(act), "tab", chosen);
+}
+
+void PageSheet::tabs(std::initializer_list<std::pair<const char*, const char*>> text_and_page) {
+    const float pitch = std::min(260.0f, (w - 96) / float(text_and_page.size()));
+    float x = 48;
+    for (const auto& [text, id] : text_and_page) {
+        tab(text, {x, 130, pitch - 8, 62}, lobby.state.page == id, [&menu = lobby, id] { menu.swap_page(id); });
+        x += pitch;
+    }
+    line({48, 198, w - 96, 1});
+}
+
 void PageSheet::stepper(std::string text, std::string value, const Rect& place, std::function<void(int)> step) {
     panel(place);
     const Vec2 key(84, 64), at = place.position;
@@ -109,6 +125,44 @@ void PageSheet::glyph(std::string_view symbol, const Rect& place, const Color& c
     paper.make<GameGlyph>("Glyph", std::string(symbol), color).set_rect(place);
 }
 
+namespace {
+
+// A soft pool of light on the floor, with a ring round it.
+class StageFloor : public Control {
+public:
+    StageFloor() { pointer_use = PointerUse::ignore; }
+    void draw(Canvas& canvas) override {
+        const Vec2 size = canvas.size(), centre = size * Vec2(0.5f, 0.88f);
+        constexpr int rings = 14;
+        for (int i = rings; i >= 1; --i) {
+            const float share = float(i) / rings;
+            canvas.polygon(_ellipse(centre, size * Vec2(0.32f, 0.04f) * share),
+                           Color(0.55f, 0.66f, 0.72f, 0.018f * float(rings + 1 - i) / rings));
+        }
+        canvas.polyline(_ellipse(centre, size * Vec2(0.34f, 0.05f)), Color(0.5f, 0.6f, 0.68f, 0.22f), 1, true);
+        for (const float from : {0.04f, 0.81f}) {
+            canvas.line({from * size.x, centre.y}, {(from + 0.15f) * size.x, centre.y}, Color(0.4f, 0.5f, 0.6f, 0.24f));
+        }
+    }
+
+private:
+    static std::vector<Vec2> _ellipse(const Vec2& centre, const Vec2& radii) {
+        std::vector<Vec2> points(64);
+        for (size_t i = 0; i < points.size(); ++i) {
+            const float angle = float(TAU) * float(i) / float(points.size());
+            points[i] = centre + radii * Vec2(std::cos(angle), std::sin(angle));
+        }
+        return points;
+    }
+};
+
+}  // namespace
+
+void PageSheet::stage(const Rect& place) {
+    game_ui::gradient(paper, place, Color(0.16f, 0.21f, 0.25f, 0.3f), Color(0.04f, 0.07f, 0.1f, 0));
+    paper.make<StageFloor>("Stage").set_rect(place);
+}
+
 // --- what all pages have
 
 void PageSheet::backdrop() {
@@ -135,14 +189,44 @@ void PageSheet::header(std::string_view title) {
         label(std::string(title), {112, 22, w - 728, 64}, 34);
     }
     const DemoProfile& profile = lobby.links.profile;
-    glyph("coin", {w - 540, 39, 30, 30});
-    label(grouped(profile.gold), {w - 500, 22, 158, 64});
-    glyph("diamond", {w - 316, 39, 30, 30});
-    label(std::to_string(profile.diamonds), {w - 276, 22, 148, 64});
+    _purse("coin", grouped(profile.gold), {w - 554, 22, 212, 64});
+    _purse("diamond", std::to_string(profile.diamonds), {w - 330, 22, 202, 64});
     if (lobby.state.page != "settings") {
         Button& gear = link("", {w - 104, 22, 64, 64}, "settings", "tab");
         gear.set_icon(Texture::load("assets/ui/settings_gear.svg"), 30);
         gear.accessible_name = "설정";
     }
     line({40, 103, w - 80, 1});
+}
+
+// What the player has, and the way to more of it.
+void PageSheet::_purse(std::string_view symbol, std::string amount, const Rect& place) {
+    Button& purse = button("", place, [&menu = lobby] { lobby_pages::open_shop(menu, "currency"); }, "tab");
+    purse.accessible_name = symbol == "coin" ? "코인" : "다이아";
+    purse.make<GameGlyph>("Glyph", std::string(symbol), game_ui::TEXT).set_rect({16, 17, 30, 30});
+    label(std::move(amount), {place.position + Vec2(58, 0), place.size - Vec2(66, 0)});
+}
+
+void PageSheet::footer(std::string_view lit) {
+    struct Way {
+        const char *page, *name, *symbol;
+    };
+    static constexpr Way ways[] = {{"players", "내 선수", "player"},
+                                   {"shop", "상점", "shop"},
+                                   {"friends", "친구", "friends"},
+                                   {"club_home", "구단", "club"}};
+    const Rect whole = lobby.whole_view();
+    constexpr Color band(0.02f, 0.035f, 0.05f);
+    game_ui::gradient(paper, {whole.position.x, h - 120, whole.size.x, whole.end().y - h + 120}, band.with_alpha(0),
+                      band.with_alpha(0.95f));
+    line({40, h - 88, w - 80, 1});
+    const float pitch = (w - 80) / float(std::size(ways));
+    float x = 40;
+    for (const Way& way : ways) {
+        if (!lobby_page(way.page)) continue;
+        Button& button = tab(way.name, {x, h - 78, pitch - 8, 66}, lit == way.page,
+                             [&menu = lobby, page = way.page] { menu.open_page(page); });
+        button.make<GameGlyph>("Glyph", way.symbol).set_rect({0.5f * pitch - 86, 20, 26, 26});
+        x += pitch;
+    }
 }

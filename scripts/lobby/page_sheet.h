@@ -35,6 +35,8 @@ public:
                            bool selected = false);
     engine::Button& link(std::string text, const Rect& place, std::string page, std::string_view kind = "row");
     engine::Button& choice(std::string text, const Rect& place, bool chosen, Do act);   // red while it holds
+    engine::Button& tab(std::string text, const Rect& place, bool chosen, Do act);
+    void tabs(std::initializer_list<std::pair<const char*, const char*>> text_and_page);  // of pages that belong together
     void stepper(std::string text, std::string value, const Rect& place, std::function<void(int)> step);  // -1, 1
 
     // --- grounds and pictures
@@ -44,10 +46,15 @@ public:
     void picture(const std::string& file, const Rect& place, float opacity = 1);        // covers it
     void art(const std::string& file, const Rect& place, float opacity);                // darker to its foot
     void glyph(std::string_view symbol, const Rect& place, const engine::Color& color = game_ui::TEXT);
+    void stage(const Rect& place);           // lit floor under what is shown in 3D
 
     // --- what all pages have; the shell calls them
     void backdrop();
     void header(std::string_view title);     // back, coins, diamonds, settings
+    void footer(std::string_view lit);       // the page whose tab is lit, or none
+
+private:
+    void _purse(std::string_view symbol, std::string amount, const Rect& place);
 };
 
 std::string grouped(int64_t amount);         // 99,999,999
