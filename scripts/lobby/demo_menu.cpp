@@ -5,7 +5,7 @@
 #include "engine/visual/view.h"
 #include "scripts/lobby/lobby_pages.h"
 #include "scripts/lobby/page_sheet.h"
-#include "scripts/lobby/player_preview.h"
+#include "scripts/lobby/previews.h"
 #include "scripts/match/play_replay.h"
 #include "scripts/platform/game_ui.h"
 
@@ -15,8 +15,7 @@ DemoMenu::DemoMenu(const LobbyLinks& made_with) : FittedScreen("Lobby"), links(m
     covers = true;
     run_mode = RunMode::always;
     set_visible(false);
-    player = &add(std::make_unique<PlayerPreview>());
-    player->set_z(1);  // over the page's ground
+    previews = &add(std::make_unique<Previews>(links.profile));
     _toast = &make<Panel>("Toast", ui_kit::panel(ui_kit::rgb(0x293944), 2, game_ui::LINE));
     _toast->pointer_use = PointerUse::ignore;
     _toast->set_z(50);
@@ -134,13 +133,13 @@ void DemoMenu::_write_page() {
     _paper = &make<Control>("Page");
     _paper->pointer_use = PointerUse::ignore;
     _paper->set_rect({{0, 0}, size()});
-    player->set_visible(state.page == "home" || state.page == "upgrades");
     PageSheet sheet(*this, *_paper);
     sheet.backdrop();
     const LobbyPage& page = *lobby_page(state.page);
     sheet.header(page.title);
     if (page.footer != NO_FOOTER) sheet.footer(page.footer);
     page.write(sheet);
+    previews->page_written();
 }
 
 void DemoMenu::show_toast(const std::string& text, double seconds) {

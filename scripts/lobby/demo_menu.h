@@ -12,8 +12,8 @@
 
 class CareerProgress;
 class PerformanceProfile;
-class PlayerPreview;
 class PlayReplay;
+class Previews;
 class SeasonProgress;
 class StadiumAudio;
 
@@ -34,7 +34,7 @@ public:
 
     const LobbyLinks links;
     LobbyState state;
-    PlayerPreview* player = nullptr;         // home places and shows him
+    Previews* previews = nullptr;            // what pages show in 3D
     engine::Signal<const Destination&> leaving;  // the lobby has hidden itself
 
     // --- where to

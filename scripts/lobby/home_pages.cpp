@@ -4,7 +4,7 @@
 #include "scripts/lobby/demo_menu.h"
 #include "scripts/lobby/lobby_pages.h"
 #include "scripts/lobby/page_sheet.h"
-#include "scripts/lobby/player_preview.h"
+#include "scripts/lobby/previews.h"
 #include "scripts/referee/match_checkpoint.h"
 #include "scripts/referee/match_scene.h"
 
@@ -21,8 +21,7 @@ void home(PageSheet& page) {
     const DemoProfile& profile = page.lobby.links.profile;
     const float x = 0.57f * page.w, width = page.w - x - 64, y = std::max(234.0f, 0.31f * page.h);
     page.label("MIRENTHAL", {64, 140, 400, 40}, 24, ui_kit::rgb(0xc6c8c7));
-    page.lobby.player->set_rect({64, 190, 0.49f * page.w, page.h - 360});
-    page.lobby.player->show(profile.gameplay_character_id());
+    page.show(page.lobby.previews->player(profile.gameplay_character_id()), {64, 190, 0.49f * page.w, page.h - 360});
     page.label("달보린", {x, y, width, 80}, 55);
     page.line({x, y + 100, 48, 4}, game_ui::RED);
     page.label(profile.team_name, {x, y + 128, width, 44}, 29);

@@ -5,6 +5,7 @@
 
 #include "scripts/lobby/demo_menu.h"
 #include "scripts/lobby/lobby_pages.h"
+#include "scripts/lobby/studio.h"
 #include "scripts/platform/game_glyph.h"
 
 using namespace engine;
@@ -161,6 +162,10 @@ private:
 void PageSheet::stage(const Rect& place) {
     game_ui::gradient(paper, place, Color(0.16f, 0.21f, 0.25f, 0.3f), Color(0.04f, 0.07f, 0.1f, 0));
     paper.make<StageFloor>("Stage").set_rect(place);
+}
+
+void PageSheet::show(Studio& studio, const Rect& place) {
+    paper.add(std::make_unique<StudioWindow>(studio)).set_rect(place);
 }
 
 // --- what all pages have

@@ -11,6 +11,7 @@
 #include "scripts/platform/game_ui.h"
 
 class DemoMenu;
+class Studio;
 
 class PageSheet {
 public:
@@ -47,6 +48,7 @@ public:
     void art(const std::string& file, const Rect& place, float opacity);                // darker to its foot
     void glyph(std::string_view symbol, const Rect& place, const engine::Color& color = game_ui::TEXT);
     void stage(const Rect& place);           // lit floor under what is shown in 3D
+    void show(Studio& studio, const Rect& place);                                       // in 3D: lobby.previews has them
 
     // --- what all pages have; the shell calls them
     void backdrop();

@@ -5,7 +5,7 @@
 #include "scripts/lobby/demo_menu.h"
 #include "scripts/lobby/lobby_pages.h"
 #include "scripts/lobby/page_sheet.h"
-#include "scripts/lobby/player_preview.h"
+#include "scripts/lobby/previews.h"
 #include "scripts/profile/position_affinity.h"
 
 using namespace engine;
@@ -51,8 +51,7 @@ void lobby_pages::upgrades(PageSheet& page) {
     const DemoProfile& profile = page.lobby.links.profile;
     const float left = 0.39f * page.w, x = left + 48, width = page.w - x - 64;
     character_tabs(page);
-    page.lobby.player->set_rect({64, 236, left - 64, page.h - 350});
-    page.lobby.player->show(profile.gameplay_character_id());
+    page.show(page.lobby.previews->player(profile.gameplay_character_id()), {64, 236, left - 64, page.h - 350});
     page.label(profile.stats().name, {64, page.h - 106, left - 64, 48}, 28, game_ui::TEXT, Align::middle);
     page.muted("전 모드 10레벨 · 최대 +15% 적용", {x, 244, width, 40}, 22);
     for (size_t stat = 0; stat < STAT_IDS.size(); ++stat) stat_row(page, stat, {x, 310 + 88 * float(stat)}, width);

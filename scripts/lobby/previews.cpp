@@ -1,0 +1,200 @@
+#include "scripts/lobby/previews.h"
+
+#include "engine/anim/animation_player.h"
+#include "engine/visual/model.h"
+#include "scripts/characters/natural_posture.h"
+#include "scripts/players/catcher_equipment.h"
+#include "scripts/players/catcher_mitt.h"
+#include "scripts/players/character_shape.h"
+#include "scripts/players/equipment_collection.h"
+#include "scripts/players/gear_meshes.h"
+#include "scripts/players/gear_wear.h"
+#include "scripts/players/glove_swap.h"
+#include "scripts/players/player_materials.h"
+#include "scripts/players/zentrofal_equipment.h"
+#include "scripts/profile/demo_profile.h"
+
+using namespace engine;
+
+namespace {
+
+constexpr double POSED_AT = 0.35;              // s into the idle clip
+constexpr float HALF_TURNED = -0.22f;          // rad
+
+struct Figure {
+    Node3D& model;
+    Skeleton& skeleton;
+    AnimationPlayer& clips;
+    PlayerBones bones;
+
+    void relax() const { natural_posture::relax_shoulders(skeleton, bones); }
+    void hide(std::initializer_list<const char*> names) const {
+        for (const char* name : names) {
+            if (auto* mesh = model.find_first<MeshInstance>(name)) mesh->visible = false;
+        }
+    }
+};
+
+std::optional<Figure> stand(Studio& studio) {
+    auto model = models::instance("assets/player/fielder.glb");
+    if (!model) return {};
+    Node3D& body = studio.table->add(std::move(model));
+    Skeleton& skeleton = *body.find_first<Skeleton>();
+    const Figure figure{body, skeleton, *body.find_first<AnimationPlayer>(), PlayerBones(skeleton)};
+    player_materials::apply(body);
+    figure.hide({"FungoBat", "Hand_Left"});
+    for (MeshInstance* mesh : body.all<MeshInstance>()) mesh->shadows = ShadowMode::off;
+    figure.clips.set_manual(true);
+    if (figure.clips.play("Idle")) figure.clips.seek(POSED_AT);
+    figure.relax();
+    return figure;
+}
+
+void put_on_catcher_gear(const Figure& catcher) {
+    catcher_equipment::build(catcher.skeleton);
+    catcher.hide({"Glove_Left", "Head_Cap", "Cap_Brim", "Head_Visor", "Head_CapButton"});
+    catcher_mitt::build(catcher.skeleton, hand_frames(catcher.skeleton).left);
+}
+
+// A whole player who stands there and breathes. Personal: in what the user wears.
+void show_player(Studio& studio, const std::string& character, bool personal) {
+    studio.frame({0, 1, 0}, {0, 1, 4}, 2.24f, 1.1f);
+    const std::optional<Figure> player = stand(studio);
+    if (!player) return;
+    character_shape::apply(&player->model, (personal ? "custom:" : "") + character);
+    if (character == "catcher" || character == "veteran_catcher") {
+        put_on_catcher_gear(*player);
+        if (personal) gear_wear::apply(&player->model, true);
+    }
+    studio.table->set_rotation({0, HALF_TURNED, 0});
+    studio.moves = [player](double dt) {
+        player->clips.advance(dt);
+        player->relax();
+    };
+}
+
+void show_catcher_set(Studio& studio, const std::string& variant) {
+    studio.frame({0, 1, 0}, {0, 1, 4}, 2.24f, 1.1f);
+    const std::optional<Figure> nobody = stand(studio);
+    if (!nobody) return;
+    catcher_equipment::build(nobody->skeleton);
+    for (MeshInstance* mesh : nobody->model.all<MeshInstance>()) {
+        const auto stem = mesh->marks.get<std::string>("catcher_asset"),
+                   side = mesh->marks.get<std::string>("catcher_guard_side");
+        mesh->visible = !stem.empty();
+        if (stem.empty()) continue;
+        mesh->mesh = side.empty() ? catcher_equipment::asset_mesh(stem, variant)
+                                  : catcher_equipment::fitted_mesh(nobody->skeleton, stem, side, variant);
+    }
+    studio.table->set_rotation({0, HALF_TURNED, 0});
+}
+
+void show_gear(Studio& studio, const ShopItem& item) {
+    const std::string colour(item.color);
+    const auto put = [&](const std::string& asset) -> MeshInstance& {
+        return studio.table->make<MeshInstance>("Gear", gear_meshes::prop(asset, colour));
+    };
+    studio.table->set_rotation({0.1f, -0.28f, 0});
+    if (item.slot == "batting_gloves") {
+        studio.table->add(gear_meshes::preview_gloves(colour));
+        return;
+    }
+    MeshInstance& piece = put(std::string(item.value));
+    if (item.slot == "leg_guard")
+        put("foot_guard").set_transform({Basis(Vec3(1, 0, 0), Vec3(0, 0, -1), Vec3(0, 1, 0)), {0, -0.19f, 0.055f}});
+    if (item.slot == "cleats") {
+        constexpr float APART = 0.073f;        // m from the middle
+        piece.set_position({-APART, 0, 0});
+        put(std::string(item.value)).set_position({APART, 0, 0});
+        studio.table->set_rotation({0.08f, -0.68f, 0});
+    }
+}
+
+void show_bat_or_glove(Studio& studio, const ShopItem& item) {
+    const std::string value(item.value);
+    const bool bat = item.slot == "bat", of_collection = equipment_collection::has(value);
+    MeshInstance& piece = studio.table->make<MeshInstance>("Item");
+    piece.mesh = of_collection      ? equipment_collection::mesh(value)
+                 : bat              ? zentrofal_equipment::prop_mesh("Baseball_Bat_" + value)
+                 : value == "kesto" ? shop_catalog::glove_mesh()
+                                    : zentrofal_equipment::glove_row("Fielder_Glove").mesh;
+    const Vec3 degrees = !of_collection ? Vec3(0, 0, bat ? -25 : 0) : bat ? Vec3(0, -15, -18) : Vec3(-8, -18, 0);
+    piece.set_rotation(degrees * float(PI / 180));
+}
+
+}  // namespace
+
+Previews::Previews(const DemoProfile& profile) : Node("Previews"), _profile(profile) {}
+
+template <class Make> Studio& Previews::_kept_or(const std::string& what, bool follows_look, const Make& make) {
+    Kept& kept = _kept[what];
+    kept.shown = true;
+    const int look = follows_look ? character_appearance::revision() : 0;
+    if (kept.studio && kept.look == look) return *kept.studio;
+    std::unique_ptr<Studio> studio = make();
+    if (kept.studio) {  // he has changed his clothes, and still looks the same way
+        studio->table->set_rotation(kept.studio->table->rotation());
+        kept.studio->free();
+    }
+    kept.look = look;
+    return *(kept.studio = &add(std::move(studio)));
+}
+
+Studio& Previews::portrait(const std::string& character) {
+    return _kept_or("portrait " + character, true, [&] {
+        auto studio = std::make_unique<Studio>(StudioLook::PORTRAIT);
+        studio->turns = false;
+        studio->frame({0, 1.65f, 0}, {0.04f, 1.65f, 3.2f}, 0.38f);
+        if (const auto player = stand(*studio))
+            character_shape::apply(&player->model, _profile.stats(character).body_kind);
+        return studio;
+    });
+}
+
+Studio& Previews::player(const std::string& character) {
+    return _kept_or("player " + character, true, [&] {
+        auto studio = std::make_unique<Studio>(StudioLook::SHOP);
+        show_player(*studio, character, true);
+        return studio;
+    });
+}
+
+Studio& Previews::item(std::string_view id) {
+    return _kept_or("item " + std::string(id), false, [&] {
+        auto studio = std::make_unique<Studio>(StudioLook::SHOP);
+        const ShopItem* item = shop_catalog::find(id);
+        if (!item) return studio;
+        if (item->category == "character") {
+            show_player(*studio, std::string(item->value), false);
+        } else if (item->slot == "catcher_set") {
+            show_catcher_set(*studio, std::string(item->value));
+        } else {
+            if (shop_catalog::gear_slot(item->slot)) show_gear(*studio, *item);
+            else show_bat_or_glove(*studio, *item);
+            studio->frame_all();
+        }
+        return studio;
+    });
+}
+
+PitchFormPreview& Previews::delivery(const std::string& character) {
+    return static_cast<PitchFormPreview&>(_kept_or("delivery " + character, true, [&]() -> std::unique_ptr<Studio> {
+        return std::make_unique<PitchFormPreview>(_profile.stats(character).body_kind);
+    }));
+}
+
+void Previews::page_written() {
+    for (auto entry = _kept.begin(); entry != _kept.end();) {
+        auto& [what, kept] = *entry;
+        if (std::exchange(kept.shown, false) || what.starts_with("portrait")) {
+            ++entry;
+            continue;
+        }
+        kept.studio->free();
+        entry = _kept.erase(entry);
+    }
+}
+
+void Previews::warmup() {
+    for (const std::string_view id : DemoProfile::playable_character_ids()) portrait(std::string(id));
+}
