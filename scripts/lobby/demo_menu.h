@@ -26,6 +26,7 @@ struct LobbyLinks {
     const CareerProgress& career;
     StadiumAudio* crowd = nullptr;
     PlayReplay* replay = nullptr;            // of the last play
+    std::function<engine::Error(std::string_view)> change_park;  // the game begins anew in it
 };
 
 class DemoMenu : public FittedScreen {

@@ -1,4 +1,4 @@
-// Where the lobby opens, and the way to the training ground.
+// Where the lobby opens.
 #include "engine/core/text.h"
 #include "scripts/ball/stadium_definitions.h"
 #include "scripts/lobby/demo_menu.h"
@@ -40,33 +40,8 @@ void home(PageSheet& page) {
     page.link("훈련장", {page.w - 274, 134, 220, 62}, "practice", "tab");
     page.link("시즌", {page.w - 506, 134, 220, 62}, "season", "tab");
     page.link("커리어", {page.w - 506, 208, 220, 62}, "career", "tab");
-    page.link("미션", {64, page.h - 162, 164, 62}, "quests", "tab");
-}
-
-void practice(PageSheet& page) {
-    const float left = 0.48f * page.w;
-    page.art("assets/menu/parks/classic.jpg", {0, 104, left, page.h - 104}, 1);
-    page.muted("TRAINING", {64, 150, left - 128, 36}, 21);
-    page.label("훈련장", {64, page.h - 220, left - 128, 90}, 70);
-    page.muted("수비 · 송구", {64, page.h - 124, left - 128, 40}, 24);
-
-    struct Drill {
-        const char *glyph, *name, *note;
-        destination::FreeRoam to;
-    };
-    constexpr Drill drills[] = {{"glove", "수비", "땅볼  뜬공  송구", {.coached = true}},
-                                {"field", "구장 둘러보기", "걷고 달리고 던지기", {.coached = false}}};
-    const float x = left + 60;
-    float y = 196;
-    for (const Drill& drill : drills) {
-        page.glyph(drill.glyph, {x, y + 16, 56, 56}, game_ui::MUTED);
-        page.label(drill.name, {x + 88, y, page.w - x - 380, 50}, 31);
-        page.muted(drill.note, {x + 88, y + 50, page.w - x - 380, 36}, 21);
-        page.button("입장  ›", {page.w - 264, y + 10, 200, 70},
-                    [&menu = page.lobby, to = drill.to] { menu.leave(to); }, drill.to.coached ? "primary" : "row");
-        page.line({x, y + 112, page.w - x - 64, 1});
-        y += 152;
-    }
+    page.link("출석 보상", {64, page.h - 162, 218, 62}, "attendance", "tab");
+    page.link("미션", {298, page.h - 162, 164, 62}, "quests", "tab");
 }
 
 }  // namespace lobby_pages

@@ -23,7 +23,15 @@ namespace lobby_pages {
 
 // home_pages.cpp
 void home(PageSheet& page);
+// training_pages.cpp
 void practice(PageSheet& page);
+void field_practice(PageSheet& page);
+void defense_challenges(PageSheet& page);
+void home_duel(PageSheet& page);
+void tutorials(PageSheet& page);
+// daily_pages.cpp
+void attendance(PageSheet& page);
+void stadiums(PageSheet& page);
 // match_pages.cpp
 void positions(PageSheet& page);             // ready for a match, the season's as "season_match"
 void results(PageSheet& page);

@@ -210,7 +210,8 @@ void Stadium::_make_match_screen() {
 void Stadium::_make_lobby() {
     demo_menu = &make<CanvasLayer>("DemoMenu", 12).add(std::make_unique<DemoMenu>(LobbyLinks{
         .profile = *demo_profile, .preferences = control_preferences, .quality = *performance_profile,
-        .season = season, .career = career, .crowd = stadium_audio, .replay = replay}));
+        .season = season, .career = career, .crowd = stadium_audio, .replay = replay,
+        .change_park = [this](std::string_view id) { return apply_stadium_selection(id); }}));
     demo_menu->leaving.connect(*this, [this](const Destination& to) { routes.go(to); });
     hud->exit_wanted.connect(*this, [this] { routes.home(); });
 }

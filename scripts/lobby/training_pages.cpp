@@ -1,0 +1,156 @@
+// The way to everything that is not a whole match: practices, single plays, the drill course.
+#include <optional>
+
+#include "engine/core/text.h"
+#include "engine/io/json.h"
+#include "scripts/lobby/demo_menu.h"
+#include "scripts/lobby/lobby_pages.h"
+#include "scripts/lobby/page_sheet.h"
+#include "scripts/profile/season_progress.h"
+
+using namespace engine;
+
+namespace {
+
+using Way = std::optional<Destination>;
+
+// What cannot be played yet says so.
+Button& enter(PageSheet& page, const char* text, const PageSheet::Rect& place, const Way& to, std::string_view kind = "row") {
+    if (to) return page.button(text, place, [&menu = page.lobby, to] { menu.leave(*to); }, kind);
+    Button& closed = page.button("준비 중", place, {});
+    closed.set_disabled(true);
+    return closed;
+}
+
+// One play, begun where it matters.
+Way situation(const char*) { return {}; }
+Way skill(const char*) { return {}; }
+
+void subtitle(PageSheet& page, const char* text) { page.muted(text, {64, 138, page.w - 128, 44}, 24); }
+
+}  // namespace
+
+void lobby_pages::practice(PageSheet& page) {
+    const float left = 0.48f * page.w, foot = page.h - 116;
+    page.art("assets/menu/parks/classic.jpg", {0, 104, left, page.h - 104}, 1);
+    page.muted("TRAINING", {64, 150, left - 128, 36}, 21);
+    page.label("훈련장", {64, foot - 190, left - 128, 90}, 70);
+    page.muted("수비 · 타격 · 투구 · 포수", {64, foot - 90, left - 128, 40}, 24);
+
+    struct Row {
+        const char *glyph, *name, *note, *kind;  // kind: none has pages of its own
+    };
+    constexpr Row rows[] = {{"glove", "수비", "땅볼  뜬공  중계", nullptr},
+                            {"bat", "타격", "한가운데부터 실전 공까지", "batting"},
+                            {"field", "투구", "구종  제구  릴리스", "pitching"},
+                            {"glove", "포수", "포구  블로킹  송구", "catching"}};
+    const float x = left + 56, width = page.w - x - 64, pitch = (foot - 166) / float(std::size(rows));
+    float y = 150;
+    for (const Row& row : rows) {
+        page.glyph(row.glyph, {x, y + 18, 56, 56}, game_ui::MUTED);
+        page.label(row.name, {x + 88, y, width - 300, 50}, 31);
+        page.muted(row.note, {x + 88, y + 50, width - 300, 36}, 21);
+        const PageSheet::Rect key(x + width - 200, y + 10, 200, 70);
+        if (row.kind) enter(page, "입장  ›", key, skill(row.kind));
+        else page.link("입장  ›", key, "field_practice", "primary");
+        page.line({x, y + pitch - 16, width, 1});
+        y += pitch;
+    }
+
+    const float third = (page.w - 160) / 3;
+    page.link("홈 승부", {64, foot, third, 72}, "home_duel");
+    page.link("내 투구폼 만들기", {80 + third, foot, third, 72}, "pitch_form");
+    enter(page, "심판 연습", {96 + 2 * third, foot, third, 72}, skill("umpire"));
+}
+
+void lobby_pages::field_practice(PageSheet& page) {
+    LobbyState::FieldDrill& drill = page.lobby.state.drill;
+    const float width = page.w - 128;
+    subtitle(page, "타구 판단부터 송구까지.");
+    page.link("신규 수비 도전", {page.w - 404, 130, 340, 66}, "defense_challenges", "primary");
+
+    const auto choose = [&](std::string& chosen, std::initializer_list<std::pair<const char*, const char*>> all, float y) {
+        const float each = (width + 16) / float(all.size());
+        float x = 64;
+        for (const auto& [name, id] : all) {
+            page.choice(name, {x, y, each - 16, 84}, chosen == id, [&menu = page.lobby, &chosen, id] {
+                chosen = id;
+                menu.rebuild();
+            });
+            x += each;
+        }
+    };
+    choose(drill.position, {{"유격수", "SS"}, {"중견수", "CF"}}, 236);
+    choose(drill.drill, {{"땅볼 반복", "grounder"}, {"뜬공 반복", "fly"}, {"혼합 타구", "mixed"}, {"중계 송구", "relay"}}, 340);
+
+    page.muted("상황 연습", {64, 456, width, 40}, 23);
+    const float third = (width + 16) / 3;
+    enter(page, "병살 수비", {64, 504, third - 16, 84}, situation("double_play"));
+    enter(page, "홈 승부", {64 + third, 504, third - 16, 84}, situation("home_play"));
+    enter(page, "외야 타구", {64 + 2 * third, 504, third - 16, 84}, situation("outfield"));
+
+    const float half = (width + 16) / 2, foot = page.h - 170;
+    enter(page, "10구 도전", {64, foot, half - 16, 96}, {}, "primary");
+    enter(page, "자유 연습", {64 + half, foot, half - 16, 96}, destination::FreeRoam{.coached = true});
+}
+
+void lobby_pages::defense_challenges(PageSheet& page) {
+    struct Challenge {
+        const char *id, *title, *detail;
+    };
+    constexpr Challenge challenges[] = {{"wall_robbery", "홈런 훔치기", "담장 앞에서 점프 포구"},
+                                        {"glove_double", "글러브 토스 병살", "가까운 2루로 토스, 1루까지 연결"},
+                                        {"barehand", "맨손 포구", "느린 땅볼을 맨손으로 잡아 1루 송구"},
+                                        {"clutch_ground", "마지막 아웃! 땅볼", "9회 초 2사 만루, 한 점 차"},
+                                        {"clutch_fly", "마지막 아웃! 뜬공", "9회 초 2사 만루, 한 점 차"}};
+    const Json& records = json::at(page.lobby.links.season.data, "records");
+    const float width = page.w - 128, pitch = (page.h - 186) / float(std::size(challenges));
+    float y = 140;
+    for (const Challenge& challenge : challenges) {
+        const Json& record = json::at(records, challenge.id);
+        const int stars = int(json::whole(json::at(record, "best")));
+        page.panel({64, y, width, pitch - 14});
+        const float middle = y + (pitch - 14) / 2;
+        page.label(challenge.title, {96, middle - 46, width - 660, 46}, 29);
+        page.muted(challenge.detail, {96, middle + 2, width - 660, 40}, 21);
+        if (stars > 0) {
+            std::string best = "최고 ";
+            for (int i = 0; i < stars; ++i) best += "★";
+            page.label(best + format("  %.1f초", json::real(json::at(record, "best_time"))),
+                       {page.w - 580, middle - 24, 260, 48}, 24, game_ui::RED, Align::end);
+        }
+        enter(page, "도전", {page.w - 292, middle - 34, 200, 68}, situation(challenge.id), "primary");
+        y += pitch;
+    }
+}
+
+void lobby_pages::home_duel(PageSheet& page) {
+    struct Side {
+        const char *title, *how[3], *go, *id;
+    };
+    constexpr Side sides[] = {
+        {"태그 피하기", {"홈 앞에서 슬라이딩하세요.", "손 패드를 좌우로 밀면 손이 바뀝니다.", "위로 밀면 더 멀리 뻗습니다."},
+         "주자로 도전", "home_escape"},
+        {"직접 태그", {"송구를 받은 뒤 태그 패드를 누르세요.", "끌어서 글러브를 움직입니다.", "홈에 닿기 전에 주자를 태그하세요."},
+         "포수로 도전", "home_tag"}};
+    subtitle(page, "손이 빠를까, 글러브가 빠를까.");
+    const float width = (page.w - 152) / 2, high = page.h - 320;
+    float x = 64;
+    for (const Side& side : sides) {
+        page.panel({x, 210, width, high});
+        page.title(side.title, {x + 40, 240}, width - 80);
+        float y = 326;
+        for (const char* line : side.how) {
+            page.label(line, {x + 40, y, width - 80, 48}, 23);
+            y += 54;
+        }
+        enter(page, side.go, {x + 40, 210 + high - 124, width - 80, 84}, situation(side.id), "primary");
+        x += width + 24;
+    }
+    page.muted("드래그로 시선, 왼쪽 스틱으로 이동", {64, page.h - 84, page.w - 128, 44}, 22, Align::middle);
+}
+
+void lobby_pages::tutorials(PageSheet& page) {
+    page.muted("이동  시점  타격  포구  송구  베이스", {64, 0.52f * page.h - 90, page.w - 128, 44}, 25, Align::middle);
+    enter(page, "기본 조작 다시 보기", {page.w / 2 - 330, 0.52f * page.h, 660, 86}, {}, "primary");
+}
