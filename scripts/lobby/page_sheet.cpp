@@ -64,7 +64,10 @@ Button& PageSheet::button(std::string text, const Rect& place, Do act, std::stri
 }
 
 Button& PageSheet::link(std::string text, const Rect& place, std::string page, std::string_view kind) {
-    return button(std::move(text), place, [&menu = lobby, page = std::move(page)] { menu.open_page(page); }, kind);
+    const bool exists = lobby_page(page);
+    Button& made = button(std::move(text), place, [&menu = lobby, page = std::move(page)] { menu.open_page(page); }, kind);
+    made.set_disabled(!exists);
+    return made;
 }
 
 Button& PageSheet::choice(std::string text, const Rect& place, bool chosen, Do act) {

@@ -7,6 +7,7 @@
 #include "scripts/lobby/lobby_pages.h"
 #include "scripts/lobby/page_sheet.h"
 #include "scripts/lobby/pitch_card_art.h"
+#include "scripts/lobby/previews.h"
 #include "scripts/players/equipment_collection.h"
 #include "scripts/profile/monetization_catalog.h"
 
@@ -70,6 +71,8 @@ void show(PageSheet& page, const ShopItem& item, const PageSheet::Rect& place) {
     if (item.slot == "pitch_card") {
         const bool owned = page.lobby.links.profile.shop_owns(item.id);
         page.paper.make<PitchCardArt>("PitchCard", item.pitch_kind, owned).set_rect(place);
+    } else {
+        page.show(page.lobby.previews->item(item.id), place);
     }
 }
 
@@ -97,7 +100,7 @@ void action(PageSheet& page, const ShopItem& item, const PageSheet::Rect& place)
     if (!profile.shop_owns(item.id)) {
         button(item.price == 0 ? "무료 영입" : "구매하기", [&menu, &item] { menu.ask(item.id); });
     } else if (item.slot == "pitch_card") {
-        button("구종 편성", [&menu] { menu.open_page("pitch_loadout"); });
+        page.link("구종 편성", place, "pitch_loadout", "primary");
     } else if (!profile.shop_is_equipped(item.id)) {
         button("장착", [&menu, &item] { menu.transact(menu.links.profile.shop_equip(item.id)); });
     } else if (shop_catalog::gear_slot(item.slot)) {
@@ -132,14 +135,14 @@ void card(PageSheet& page, const ShopItem& item, const PageSheet::Rect& place) {
     PageSheet on(menu, button);
     const float width = on.w - 36;
     const bool is_pitch = item.slot == "pitch_card", is_player = item.category == "character";
-    on.label(std::string(item.name), {18, 12, width, 34}, 21);
-    on.glyph(is_pitch ? "diamond" : is_player ? "player" : "shop", {18, 56, 28, 28}, ui_kit::rgb(0xb5c0c7));
-    const PageSheet::Rect kind(58, 52, width - 40, 36);
+    on.label(std::string(item.name), {18, 10, width, 58}, 21).set_fit(Label::Fit::wrap);
+    on.glyph(is_pitch ? "diamond" : is_player ? "player" : "shop", {18, 78, 28, 28}, ui_kit::rgb(0xb5c0c7));
+    const PageSheet::Rect kind(58, 74, width - 40, 36);
     if (item.rarity.empty()) on.muted(is_pitch ? "구종 카드" : is_player ? "포지션 선수" : "외형 장비", kind, 17);
     else on.label(std::string(equipment_collection::rarity_name(item)) + " · 외형", kind, 17,
                   equipment_collection::rarity_color(item));
     const bool owned = menu.links.profile.shop_owns(item.id);
-    on.muted(owned ? "보유" : format("%d 다이아", int(item.price)), {18, 108, width, 36}, 21);
+    on.muted(owned ? "보유" : format("%d 다이아", int(item.price)), {18, 114, width, 36}, 21);
 }
 
 }  // namespace
@@ -175,11 +178,11 @@ void lobby_pages::shop(PageSheet& page) {
     const float width = (page.w - 128) / A_ROW;
     for (size_t i = first; i < end; ++i) card(page, *items[i], {48 + float(i - first) * (width + 8), page.h - 306, width, 160});
 
-    const float y = page.h - 140;
-    page.button("‹", {48, y, 78, 46}, [&menu, to = shop.page - 1] { turn_to(menu, to); }).set_disabled(shop.page == 0);
-    page.muted(format("%d / %d", shop.page + 1, last + 1), {136, y, 126, 46}, 22, Align::middle);
-    page.button("›", {272, y, 78, 46}, [&menu, to = shop.page + 1] { turn_to(menu, to); }).set_disabled(shop.page == last);
+    const float y = page.h - 142;
+    page.button("‹", {48, y, 78, 50}, [&menu, to = shop.page - 1] { turn_to(menu, to); }).set_disabled(shop.page == 0);
+    page.muted(format("%d / %d", shop.page + 1, last + 1), {136, y, 126, 50}, 22, Align::middle);
+    page.button("›", {272, y, 78, 50}, [&menu, to = shop.page + 1] { turn_to(menu, to); }).set_disabled(shop.page == last);
     page.muted(selected.slot == "pitch_card" ? "구매한 구종은 영구 보유 · 중복 구매 없음" : "장비는 외형만 변경됩니다",
-               {400, y, page.w - 464, 46}, 20);
+               {400, y, page.w - 464, 50}, 20);
     purchase_box(page);
 }

@@ -1,0 +1,54 @@
+// What can be had: every category of the shop with little and with everything, the boxes over it, the daily reward.
+#include "engine/core/text.h"
+#include "screens/screens.h"
+#include "scripts/lobby/demo_menu.h"
+#include "scripts/lobby/lobby_pages.h"
+#include "scripts/platform/performance_profile.h"
+#include "scripts/profile/career_progress.h"
+#include "scripts/profile/monetization_catalog.h"
+#include "scripts/profile/season_progress.h"
+
+SCREEN(shop) {
+    DemoProfile profile;
+    profile.load_profile();
+    profile.clock = [] { return int64_t(86400) * 20000; };
+    SeasonProgress season;
+    CareerProgress career;
+    auto& quality = stage.view.add(std::make_unique<PerformanceProfile>(stage.preferences));
+    DemoMenu& lobby = stage.view.make<engine::CanvasLayer>("DemoMenu", 12).add(std::make_unique<DemoMenu>(
+        LobbyLinks{.profile = profile, .preferences = stage.preferences, .quality = quality, .season = season, .career = career}));
+    lobby.show_home();
+    const auto box = [&](const std::string& state, std::string_view id) {
+        stage.state(state, [&] { lobby.ask(id); });
+        lobby.ask({});
+    };
+    const auto show_all = [&](const std::string& who) {
+        for (const ShopItem& item : shop_catalog::ITEMS) {
+            stage.state(who + std::string(item.id), [&] { lobby_pages::open_shop(lobby, item.category, "all", item.id); });
+        }
+        stage.state(who + "currency", [&] { lobby_pages::open_shop(lobby, "currency"); });
+    };
+
+    show_all("new_");
+    lobby_pages::open_shop(lobby, "equipment", "batting");
+    box("cannot_buy", "batting_gloves_burgundy");
+
+    profile.diamonds = DemoProfile::DIAMOND_LIMIT;
+    profile.gold = DemoProfile::GOLD_LIMIT;
+    for (const ShopItem& item : shop_catalog::ITEMS) {
+        if (item.id != "pitch_card_10") profile.shop_buy(item.id);
+        if (shop_catalog::gear_slot(item.slot)) profile.shop_equip(item.id);
+    }
+    show_all("rich_");
+    box("buy", "pitch_card_10");
+    lobby_pages::open_shop(lobby, "currency");
+    box("exchange", monetization_catalog::COIN_PACKS.back().id);
+    box("price", monetization_catalog::DIAMOND_PACKS.back().id);
+
+    for (int day = 0; day <= 7; ++day) {
+        profile.clock = [day] { return int64_t(86400) * (20001 + day); };
+        stage.state("day_" + std::to_string(day), [&] { lobby.open_page("attendance"); lobby.rebuild(); });
+        profile.claim_attendance();
+        if (day == 0 || day == 6) stage.state("claimed_" + std::to_string(day), [&] { lobby.rebuild(); });
+    }
+}
