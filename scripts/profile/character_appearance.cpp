@@ -59,13 +59,9 @@ void set_active(const Appearance& appearance, std::string_view skin) {
     skin_worn = skin == NAVY_SKIN ? skin : "";
 }
 
-static double param(const Appearance& look, std::string_view name) {
-    return look.params[size_t(std::find(PARAMS.begin(), PARAMS.end(), name) - PARAMS.begin())];
-}
-
 Ratings stat_modifiers(const Appearance& appearance) {
     const Appearance look = sanitize(appearance);
-    const double bulk = 0.65 * param(look, "mass") + 0.25 * param(look, "muscle") + 0.1 * param(look, "height");
+    const double bulk = 0.65 * look.params[MASS] + 0.25 * look.params[MUSCLE] + 0.1 * look.params[HEIGHT];
     const double trade = look.enabled ? engine::clamp(bulk, -1.0, 1.0) * 0.05 : 0.0;
     Ratings factors;
     factors.power = 1.0 + trade;

@@ -21,6 +21,11 @@ inline constexpr std::array<std::string_view, 18> PARAMS = {
     "height",      "mass",        "muscle",   "shoulders",   "waist",  "legs",
     "head_width",  "head_height", "jaw",      "chin",        "cheeks", "nose_width",
     "nose_length", "nose_height", "eye_size", "eye_spacing", "brow",   "mouth_width"};
+using Measures = std::array<double, PARAMS.size()>;  // of body and face, -1 to 1 each; 0: neutral
+enum Measure : size_t {                              // by place
+    HEIGHT, MASS, MUSCLE, SHOULDERS, WAIST, LEGS, HEAD_WIDTH, HEAD_HEIGHT, JAW, CHIN, CHEEKS,
+    NOSE_WIDTH, NOSE_LENGTH, NOSE_HEIGHT, EYE_SIZE, EYE_SPACING, BROW, MOUTH_WIDTH
+};
 
 struct Base {
     std::string_view id;
@@ -46,7 +51,7 @@ struct Appearance {
     int hair_color = 0;       // index into PALETTE
     int hair_style = 0;       // 0: the model's own
     WardrobeOptions equipment;
-    std::array<double, character_appearance::PARAMS.size()> params{};  // 0: neutral
+    character_appearance::Measures params{};
     bool operator==(const Appearance&) const = default;
 };
 

@@ -1,0 +1,48 @@
+// Bodies and faces of other measures, at their limits: nothing may gape or come through the cloth.
+#include "engine/anim/animation_player.h"
+#include "gallery/gallery.h"
+#include "scripts/players/body_sculpt.h"
+#include "scripts/players/look_layers.h"
+#include "scripts/players/player_materials.h"
+#include "scripts/players/zentrofal_equipment.h"
+
+using namespace gallery;
+using namespace character_appearance;
+
+static Node3D& man(Stage& stage, const Measures& measures, const char* clip, double at, const Vec3& place, double turn) {
+    Node3D& body = stage.view.add(models::instance("assets/player/fielder.glb"));
+    player_materials::apply(body);
+    zentrofal_equipment::set_glove(&body, "SS");
+    for (MeshInstance* mesh : body.all<MeshInstance>()) {
+        if (mesh->name == "FungoBat" || mesh->name == "Hand_Left") mesh->visible = false;
+        look_layers::put_on(*mesh, look_layers::Layer::shape, {body_sculpt::sculpted(*mesh, mesh->mesh, measures)});
+    }
+    auto* player = body.find_first<AnimationPlayer>();
+    if (player->play(clip)) player->seek(at);
+    body.set_transform({turn_y(turn), place});
+    return body;
+}
+
+SCENE(builds) {
+    stage.afternoon();
+    stage.view.samples = 2;
+    stage.put(shapes::flat_quad(160, 160), Color::hex("#5d7a3c"), {0, 0, 0});
+    Measures most, least, mixed, back;
+    most.fill(1);
+    least.fill(-1);
+    for (size_t i = 0; i < mixed.size(); ++i) mixed[i] = i % 2 ? 1 : -1, back[i] = -mixed[i];
+    const std::pair<const char*, Measures> looks[] = {{"most", most}, {"least", least}, {"mixed", mixed}, {"back", back}};
+    for (const auto& [name, measures] : looks) {
+        std::vector<Node3D*> men = {&man(stage, measures, "Idle", 0.35, {-1.2f, 0, 0}, 0.25),
+                                    &man(stage, measures, "Idle", 0.35, {-0.2f, 0, 0}, 1.7),
+                                    &man(stage, measures, "Throw", 0.9, {0.9f, 0, 0}, 0.3),
+                                    &man(stage, measures, "CatchLow", 0.4, {2, 0, 0}, 0.6)};
+        stage.view.size = {1800, 1000};
+        stage.look({0.35f, 1.3f, 3.5f}, {0.35f, 0.9f, 0}, 38);
+        stage.save(name);
+        stage.view.size = {900, 900};
+        stage.look({-1.1f, 1.7f, 0.8f}, {-1.2f, 1.66f, 0}, 34);
+        stage.save(std::string(name) + "_face");
+        for (Node3D* body : men) body->free();
+    }
+}
