@@ -16,8 +16,8 @@ static std::string made_up_of(const DiamondPack& pack) {
 void lobby_pages::exchange(PageSheet& page) {
     DemoMenu& menu = page.lobby;
     const float width = (page.w - 144) / 3, pitch = width + 24;
-    page.muted("코인은 능력치 강화 전용 · 캐릭터·장비·구종 카드는 다이아 구매", {48, 200, page.w - 96, 40}, 21);
-    page.label("다이아 → 코인", {48, 242, page.w - 96, 44}, 27);
+    page.muted("코인은 능력치 강화 전용 · 캐릭터·장비·구종 카드는 다이아 구매", {48, 206, page.w - 96, 36}, 21);
+    page.label("다이아 → 코인", {48, 244, page.w - 96, 44}, 27);
     float x = 48;
     for (const CoinPack& pack : monetization_catalog::COIN_PACKS) {
         page.panel({x, 290, width, 146});

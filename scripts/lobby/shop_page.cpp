@@ -142,7 +142,7 @@ void card(PageSheet& page, const ShopItem& item, const PageSheet::Rect& place) {
     else on.label(std::string(equipment_collection::rarity_name(item)) + " · 외형", kind, 17,
                   equipment_collection::rarity_color(item));
     const bool owned = menu.links.profile.shop_owns(item.id);
-    on.muted(owned ? "보유" : format("%d 다이아", int(item.price)), {18, 114, width, 36}, 21);
+    on.muted(owned ? "보유" : format("%d 다이아", int(item.price)), {18, 110, width, 36}, 21);
 }
 
 }  // namespace
@@ -176,9 +176,9 @@ void lobby_pages::shop(PageSheet& page) {
     chosen_item(page, selected, shop.category == "equipment" ? 282 : 222);
 
     const float width = (page.w - 128) / A_ROW;
-    for (size_t i = first; i < end; ++i) card(page, *items[i], {48 + float(i - first) * (width + 8), page.h - 306, width, 160});
+    for (size_t i = first; i < end; ++i) card(page, *items[i], {48 + float(i - first) * (width + 8), page.h - 308, width, 154});
 
-    const float y = page.h - 142;
+    const float y = page.h - 146;
     page.button("‹", {48, y, 78, 50}, [&menu, to = shop.page - 1] { turn_to(menu, to); }).set_disabled(shop.page == 0);
     page.muted(format("%d / %d", shop.page + 1, last + 1), {136, y, 126, 50}, 22, Align::middle);
     page.button("›", {272, y, 78, 50}, [&menu, to = shop.page + 1] { turn_to(menu, to); }).set_disabled(shop.page == last);

@@ -33,7 +33,7 @@ void subtitle(PageSheet& page, const char* text) { page.muted(text, {64, 138, pa
 void lobby_pages::practice(PageSheet& page) {
     const float left = 0.48f * page.w, foot = page.h - 116;
     page.art("assets/menu/parks/classic.jpg", {0, 104, left, page.h - 104}, 1);
-    page.muted("TRAINING", {64, 150, left - 128, 36}, 21);
+    page.label("TRAINING", {64, 150, left - 128, 36}, 21);
     page.label("훈련장", {64, foot - 190, left - 128, 90}, 70);
     page.muted("수비 · 타격 · 투구 · 포수", {64, foot - 90, left - 128, 40}, 24);
 

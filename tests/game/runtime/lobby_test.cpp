@@ -5,6 +5,8 @@
 #include "engine/scene/tree.h"
 #include "engine/ui/ui.h"
 #include "engine/visual/view.h"
+#include "scripts/characters/fp_arms.h"
+#include "scripts/characters/player.h"
 #include "scripts/fielding/fungo.h"
 #include "scripts/fielding/hud.h"
 #include "scripts/hud/match_hud.h"
@@ -13,6 +15,9 @@
 #include "scripts/match/play_ending.h"
 #include "scripts/match/play_replay.h"
 #include "scripts/match/scripted_player.h"
+#include "scripts/players/equipment_collection.h"
+#include "scripts/players/zentrofal_equipment.h"
+#include "scripts/practice/batting.h"
 #include "scripts/practice/batting_hud.h"
 #include "scripts/referee/match_checkpoint.h"
 #include "scripts/runtime/screen_hands.h"
@@ -56,12 +61,14 @@ struct Lobby : testing::Test {
         }
         return nullptr;
     }
+    bool with_mouse = false;
     void tap(std::string_view text) {
         const Button* const button = seen(text);
         ASSERT_TRUE(button) << text;
         const Vec2 place = button->global_rect().centre();
         for (const bool down : {true, false}) {
-            InputEvent touch = InputEvent::touch(0, place, down);
+            InputEvent touch = with_mouse ? InputEvent::mouse(MouseButton::left, place, down)
+                                          : InputEvent::touch(0, place, down);
             tree.send(touch);
             step();
         }
@@ -167,9 +174,70 @@ TEST_F(Lobby, CoinsMakeThePlayerStronger) {
     EXPECT_TRUE(seen("강화 100 코인"));
 }
 
+TEST_F(Lobby, WhatIsBoughtIsWornInTheNextMatch) {
+    DemoProfile& profile = *stadium->demo_profile;
+    profile.add_diamonds(600);
+    step();
+    tap("상점");
+    EXPECT_EQ(page(), "shop");
+    tap("블랙 애시");
+    tap("구매하기");
+    tap("구매하기");  // lies under the box
+    Button* const yes = seen("구매");
+    ASSERT_TRUE(yes);
+    yes->fire();
+    yes->fire();  // before the page is written anew
+    step();
+    EXPECT_FALSE(seen("구매")) << "the box is closed";
+    EXPECT_EQ(profile.diamonds, 400);
+    tap("장착");
+    EXPECT_TRUE(seen("장착 중"));
+
+    with_mouse = true;
+    tap("›");
+    tap("네이비 크로스");
+    tap("구매하기");
+    tree.back_requested.emit();
+    step();
+    EXPECT_FALSE(seen("구매")) << "back closes the box alone";
+    EXPECT_EQ(page(), "shop");
+    tap("구매하기");
+    tap("구매");
+    tap("장착");
+    EXPECT_EQ(profile.diamonds, 50);
+    DemoProfile after_a_crash;
+    ASSERT_TRUE(after_a_crash.load_profile());
+    EXPECT_EQ(after_a_crash.diamonds, 50);
+    EXPECT_EQ(after_a_crash.equipped_bat, "bat_ash_02");
+    EXPECT_EQ(after_a_crash.equipped_glove, "glove_navy_04");
+
+    tap("뒤로");
+    tap("게임 시작   ›");
+    tap("경기 입장");
+    ASSERT_TRUE(stadium->demo_match->active);
+    const auto leather = [](const MeshInstance& glove) { return glove.mesh->surfaces.front().positions.size(); };
+    const auto* const glove = stadium->walker->fp_arms->model->find_first<MeshInstance>("Glove_Left");
+    ASSERT_TRUE(glove);
+    EXPECT_EQ(leather(*glove), equipment_collection::mesh("glove_navy_04")->surfaces.front().positions.size());
+
+    leave_match();
+    auto saved = MatchCheckpoint::read();
+    ASSERT_TRUE(saved);
+    saved->rules.half = 1;
+    saved->rules.batting_order[MatchScene::TEAM] = DemoMatch::USER_SLOT;
+    ASSERT_TRUE(saved->save());
+    stadium->demo_menu->rebuild();
+    step();
+    tap("경기 이어하기");
+    ASSERT_TRUE(stadium->demo_match->human_batting());
+    EXPECT_EQ(stadium->batting->body->bat->mesh,
+              zentrofal_equipment::bat_mesh(BatterActor::KNOB, BatterActor::TIP, "bat_ash_02"));
+}
+
 TEST_F(Lobby, LeadsToTheTrainingGroundAndBack) {
     tap("훈련장");
     tap("입장  ›");
+    tap("자유 연습");
     EXPECT_TRUE(stadium->fungo->running && stadium->hud->visible_in_tree());
     EXPECT_EQ(page(), "");
     tap("로비로");

@@ -40,6 +40,7 @@ SCREEN(shop) {
         if (shop_catalog::gear_slot(item.slot)) profile.shop_equip(item.id);
     }
     show_all("rich_");
+    lobby_pages::open_shop(lobby, "pitch", "all", "pitch_card_10");
     box("buy", "pitch_card_10");
     lobby_pages::open_shop(lobby, "currency");
     box("exchange", monetization_catalog::COIN_PACKS.back().id);
