@@ -2,6 +2,9 @@
 
 #include <algorithm>
 
+#include "engine/scene/tree.h"
+#include "engine/ui/text_controls.h"
+#include "engine/ui/ui.h"
 #include "engine/visual/view.h"
 #include "scripts/lobby/lobby_pages.h"
 #include "scripts/lobby/page_sheet.h"
@@ -64,13 +67,14 @@ void DemoMenu::_turn_to(std::string_view id) {
 }
 
 void DemoMenu::open_page(std::string_view id) {
-    if (state.page != id) state.history.push_back(state.page);
+    if (state.page != id && !lobby_page(state.page)->passing) state.history.push_back(state.page);
     if (state.history.size() > MOST_HISTORY) state.history.erase(state.history.begin());
     swap_page(id);
 }
 
 void DemoMenu::swap_page(std::string_view id) {
     state.history.erase(std::ranges::find(state.history, id), state.history.end());
+    if (const auto begin = lobby_page(id)->begin) begin(*this);
     _turn_to(id);
 }
 
@@ -79,6 +83,7 @@ void DemoMenu::show_home() {
     _turn_to("home");
     _show(true);
     links.profile.refresh_day();
+    if (!links.profile.identity_confirmed) open_page("identity");
 }
 
 void DemoMenu::show_results(const MatchSummary& summary) {
@@ -97,6 +102,11 @@ bool DemoMenu::handle_back() {
         ask({});
         return true;
     }
+    if (Control* const typing = Ui::of(*tree()).focused()) {
+        typing->release_focus();
+        return true;
+    }
+    if (state.page == "identity" && !links.profile.identity_confirmed) return true;
     if (state.page == "home") return false;
     const std::string before = state.history.empty() ? "home" : state.history.back();
     if (!state.history.empty()) state.history.pop_back();
@@ -129,6 +139,9 @@ void DemoMenu::rebuild() {
 
 void DemoMenu::_write_page() {
     _stale = false;
+    const auto* const typing = dynamic_cast<const TextField*>(Ui::of(*tree()).focused());
+    const std::string field = typing ? typing->name : "";
+    const int caret = typing ? typing->caret() : 0;
     if (_paper) _paper->free();
     _paper = &make<Control>("Page");
     _paper->pointer_use = PointerUse::ignore;
@@ -140,6 +153,10 @@ void DemoMenu::_write_page() {
     if (page.footer != NO_FOOTER) sheet.footer(page.footer);
     page.write(sheet);
     previews->page_written();
+    if (auto* const again = field.empty() ? nullptr : _paper->find_first<TextField>(field)) {
+        again->take_focus();
+        again->set_caret(caret);
+    }
 }
 
 void DemoMenu::show_toast(const std::string& text, double seconds) {

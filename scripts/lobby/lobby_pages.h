@@ -2,6 +2,7 @@
 // season and the lobby's state, and is written anew whenever one of them has changed.
 #pragma once
 
+#include <array>
 #include <span>
 #include <string_view>
 
@@ -15,9 +16,13 @@ struct LobbyPage {
     std::string_view title;                  // in the header; "": the game's own name
     void (*write)(PageSheet& page);
     std::string_view footer = NO_FOOTER;     // the page whose tab is lit in it, or ""
+    void (*begin)(DemoMenu& menu) = nullptr; // once, when it is opened; not when back leads to it
+    bool passing = false;                    // back never leads to it
 };
 extern const std::span<const LobbyPage> LOBBY_PAGES;
 const LobbyPage* lobby_page(std::string_view id);  // nullptr: no such
+
+inline constexpr std::array DIFFICULTIES = {"쉬움", "보통", "어려움"};  // by the profile's
 
 namespace lobby_pages {
 
@@ -35,6 +40,14 @@ void stadiums(PageSheet& page);
 // match_pages.cpp
 void positions(PageSheet& page);             // ready for a match, the season's as "season_match"
 void results(PageSheet& page);
+// match_start.cpp
+void pitch_loadout(PageSheet& page);
+void begin_loadout(DemoMenu& menu);
+void matching(PageSheet& page);
+void begin_matching(DemoMenu& menu);
+// identity_page.cpp
+void identity(PageSheet& page);
+void begin_identity(DemoMenu& menu);
 // career_page.cpp
 void career(PageSheet& page);
 // upgrade_page.cpp

@@ -2,6 +2,11 @@
 // reads them, changes them and asks for a rebuild.
 #pragma once
 
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "scripts/lobby/destinations.h"
 #include "scripts/platform/feel_settings.h"
 #include "scripts/referee/match_summary.h"
 
@@ -10,6 +15,12 @@ struct LobbyState {
     std::vector<std::string> history;        // pages to go back to, the last one first asked
 
     std::string position = "SS";             // for the next match
+    std::optional<Destination> next_match;   // that he is on his way into
+    double waited = 0;                       // s, with it on the screen
+    std::vector<int> loadout;                // a pitcher's kinds of pitches, in the order he picked them; not saved yet
+    struct Identity {                        // as typed; not saved yet
+        std::string name, team, country, age;
+    } identity;
     struct Shop {
         std::string category = "equipment";  // equipment, character, pitch, currency
         std::string selected = "bat_natural", filter = "all";

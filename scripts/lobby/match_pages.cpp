@@ -6,6 +6,7 @@
 #include "scripts/lobby/demo_menu.h"
 #include "scripts/lobby/formation.h"
 #include "scripts/lobby/lobby_pages.h"
+#include "scripts/lobby/match_start.h"
 #include "scripts/lobby/page_sheet.h"
 #include "scripts/match/play_replay.h"
 #include "scripts/profile/season_progress.h"
@@ -44,15 +45,14 @@ void positions(PageSheet& page) {
     page.row("내 포지션", std::string(formation::name_of(position)), {inner, 244}, room);
     page.row("상대", in_season ? menu.links.season.opponent() : "AI", {inner, 320}, room);
     page.row("구장", stadium_definitions::current().name, {inner, 396}, room);
-    constexpr const char* difficulties[] = {"쉬움", "보통", "어려움"};
     const int level = clamp(profile.difficulty, 0, 2);
-    page.button(std::string("난이도  ") + difficulties[level], {inner, 480, room, 64},
+    page.button(std::string("난이도  ") + DIFFICULTIES[size_t(level)], {inner, 480, room, 64},
                 [&menu, level] { menu.transact(menu.links.profile.set_difficulty((level + 1) % 3)); });
     page.muted(position == profile.primary_position() ? "주포지션 시너지 +3%" : "보조 포지션 · 시너지 없음",
                {inner, 556, room, 36}, 20);
     const auto enter = [&menu, in_season] {
         const std::string& chosen = menu.state.position;
-        menu.leave(in_season ? Destination(destination::SeasonMatch{chosen}) : destination::Match{chosen});
+        match_start::begin(menu, in_season ? Destination(destination::SeasonMatch{chosen}) : destination::Match{chosen});
     };
     page.button("경기 입장", {x, page.h - 172, width, 94}, enter, "primary").set_font_size(32);
 }

@@ -13,8 +13,6 @@
 
 using namespace engine;
 
-static constexpr std::array DIFFICULTIES = {"쉬움", "보통", "어려움"};
-
 static int whole(const Json& object, std::string_view key) { return int(json::whole(json::at(object, key))); }
 
 namespace lobby_pages {

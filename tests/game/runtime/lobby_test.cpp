@@ -3,6 +3,7 @@
 
 #include "engine/os/device.h"
 #include "engine/scene/tree.h"
+#include "engine/ui/text_controls.h"
 #include "engine/ui/ui.h"
 #include "engine/visual/view.h"
 #include "scripts/characters/fp_arms.h"
@@ -44,6 +45,10 @@ struct Lobby : testing::Test {
         stadium = &window.make<Stadium>("Stadium");
         for (int i = 0; i < 600 && !stadium->runtime_ready; ++i) step();
         step();
+        EXPECT_EQ(page(), "identity") << "who is new says who he is";
+        write("닉네임", "한결");
+        write("팀 이름", "바람골");
+        tap("선수 등록");
     }
     ~Lobby() override { clocks::use_system_time(); }
 
@@ -74,6 +79,17 @@ struct Lobby : testing::Test {
         }
         step();
     }
+    void write(std::string_view field, std::string_view text) {
+        for (TextField* const found : tree.root().all<TextField>()) {
+            if (found->accessible_name == field) found->take_focus();
+        }
+        Ui::of(tree).type(text);
+    }
+    void enter_match() {
+        tap("경기 입장");
+        EXPECT_EQ(page(), "matching");
+        for (int i = 0; i < 130 && !page().empty(); ++i) step();
+    }
     void leave_match() {
         tree.back_requested.emit();
         EXPECT_TRUE(stadium->demo_match->frozen);
@@ -90,7 +106,7 @@ TEST_F(Lobby, LeadsThroughAMatchAndBack) {
     EXPECT_FALSE(seen("경기 이어하기"));
     tap("게임 시작   ›");
     tap("2루수");
-    tap("경기 입장");
+    enter_match();
     ASSERT_TRUE(match.active);
     EXPECT_EQ(MatchScene::POSITIONS[size_t(match.user_position)], "2B");
     EXPECT_EQ(page(), "");
@@ -141,7 +157,7 @@ TEST_F(Lobby, ASeasonMatchCountsInTheLeague) {
     tap("새 시즌 시작");
     tap("시즌 시작");
     tap("경기 준비");
-    tap("경기 입장");
+    enter_match();
     ASSERT_TRUE(match.active);
     EXPECT_EQ(match.opponent_name(), "춘천 베어스");
     leave_match();
@@ -161,7 +177,7 @@ TEST_F(Lobby, ASeasonMatchCountsInTheLeague) {
     for (int i = 0; i < 3; ++i) tree.back_requested.emit();
     step();
     tap("게임 시작   ›");
-    tap("경기 입장");
+    enter_match();
     EXPECT_FALSE(stadium->season.owns_match(match.match_id)) << "a match outside the league";
 }
 

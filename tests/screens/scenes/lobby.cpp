@@ -6,6 +6,20 @@
 #include "scripts/profile/season_progress.h"
 #include "scripts/referee/match_checkpoint.h"
 
+// The longest names, and all that can be had.
+static void fill(DemoProfile& profile) {
+    profile.set_identity("WWWWWWWWWWWW", "WWWWWWWWWWWW", "ZA", "60plus");
+    for (const ShopItem& item : shop_catalog::ITEMS) {
+        profile.diamonds = DemoProfile::DIAMOND_LIMIT;
+        profile.shop_buy(item.id);
+        profile.shop_equip(item.id);
+    }
+    profile.select_character("veteran_catcher");
+    profile.gold = DemoProfile::GOLD_LIMIT;
+    profile.diamonds = DemoProfile::DIAMOND_LIMIT;
+    profile.games = profile.wins = 9999;
+}
+
 SCREEN(lobby) {
     DemoProfile profile;
     profile.load_profile();
@@ -14,13 +28,18 @@ SCREEN(lobby) {
     auto& quality = stage.view.add(std::make_unique<PerformanceProfile>(stage.preferences));
     DemoMenu& lobby = stage.view.make<engine::CanvasLayer>("DemoMenu", 12).add(std::make_unique<DemoMenu>(
         LobbyLinks{.profile = profile, .preferences = stage.preferences, .quality = quality, .season = season, .career = career}));
-    for (const LobbyPage& page : LOBBY_PAGES) {
-        stage.state(std::string(page.id), [&] {
-            lobby.show_home();
-            lobby.open_page(page.id);
-            stage.step();
-        });
-    }
+    const auto show_all = [&](const std::string& before) {
+        for (const LobbyPage& page : LOBBY_PAGES) {
+            stage.state(before + std::string(page.id), [&] {
+                lobby.show_home();
+                lobby.open_page(page.id);
+                stage.step();
+            });
+        }
+    };
+    show_all("");
+    fill(profile);
+    show_all("full_");
     stage.state("match_saved", [&] {
         MatchCheckpoint saved;
         saved.role = "SS";
@@ -33,7 +52,6 @@ SCREEN(lobby) {
     const auto show = [&](const std::string& state, std::string_view page) {
         stage.state(state, [&] { lobby.show_home(); lobby.open_page(page); });
     };
-    profile.team_name = "WWWWWWWWWWWW";
     season.start(profile.team_name);
     for (int round = 0; round < SeasonProgress::ROUNDS; ++round) {
         if (round == 4) {

@@ -1,0 +1,14 @@
+// The road from the ready page into a match: whoever has no name yet registers, a pitcher checks his four pitches, and
+// the two clubs stand on the screen for a moment.
+#pragma once
+
+#include "scripts/lobby/destinations.h"
+
+class DemoMenu;
+
+namespace match_start {
+
+void begin(DemoMenu& menu, const Destination& match);
+void open_loadout(DemoMenu& menu);  // to change the pitches only
+
+}  // namespace match_start
