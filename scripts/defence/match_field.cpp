@@ -240,7 +240,7 @@ void MatchField::_loose(double dt, const Vec3& ball_before) {
         taker = who;
         entered = share;
     }
-    if (taker >= 0) receive(taker, !scene.play.ground_touched && !play.touched, entered);
+    if (taker >= 0) receive(taker, in_flight(), entered);
 }
 
 std::pair<int, double> MatchField::_person_who_catches(const Vec3& ball_before) const {

@@ -249,8 +249,8 @@ static const char* keys_of(const MatchPicture& picture) {
     }
     if (!picture.mouse_captured) return "화면을 클릭하면 마우스로 시점 고정 (Esc 해제)";
     return picture.view.mode == UserMode::fielding
-               ? "E 포구 · Q 다이빙 · Space 점프 포구 · 좌클릭/F 송구 · Tab 송구 루 · Shift 달리기 · C 슬라이딩 · Esc 해제"
-               : "WASD 이동 · Shift 달리기 · C/우클릭 슬라이딩 · V 진루 포기 · Esc 해제";
+               ? "E 포구 · Q 다이빙 · Space 점프 포구 · 좌클릭/F 송구 · Tab 송구 루 · C 슬라이딩 · Esc 해제"
+               : "WASD 이동 · C/우클릭 슬라이딩 · V 진루 포기 · Esc 해제";
 }
 
 void key_hint(const MatchPicture& picture) {

@@ -80,7 +80,7 @@ void CatcherRole::advance(double dt) {
         rig.hint = "송구 중";
         thrown(*hand);
     }
-    if (bent && rig.phase == Phase::held && !_has_ball()) _field.receive(SLOT, false);
+    if (bent && rig.phase == Phase::held && !_has_ball()) _field.receive(SLOT, _field.in_flight());
     const Baseball& ball = *_field.scene.active_ball;
     const Vec3 at = ball.world_position();
     const bool easy = rig.loose_ball_gap() < BY_HIMSELF && glm::length(ball.velocity()) < SLOW &&

@@ -62,4 +62,5 @@ void PlayerHands::call_pitch(int kind, const engine::DVec2& course) {
     _match.controls->send_call();
 }
 
+void PlayerHands::choose_base(int base) { _match.controls->select_throw_base(base); }
 void PlayerHands::guess(int kind) { _match.stage.batting.set_guess_kind(kind); }

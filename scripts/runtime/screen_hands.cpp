@@ -165,6 +165,10 @@ void TouchHands::guess(int kind) {
     _tap(middle(*_batting.kinds[size_t(kind)]));
 }
 
+void TouchHands::choose_base(int base) {
+    if (const PlayButton& button = _screen.button(throw_to(base)); button.usable()) _tap(middle(button));
+}
+
 // --- mouse and keys
 
 static Key key_of(PlayerHands::Button button) {
@@ -277,3 +281,6 @@ void KeyHands::guess(int kind) {
     _batting.frame_step(0);
     _click(middle(*_batting.kinds[size_t(kind)]));
 }
+
+// One key goes through the bases.
+void KeyHands::choose_base(int) { _type(Key::tab); }

@@ -42,6 +42,7 @@ public:
     void reach_home(const std::optional<engine::Vec2>& aim) override;
     void call_pitch(int kind, const engine::DVec2& course) override;
     void guess(int kind) override;
+    void choose_base(int base) override;
 
 private:
     enum Finger { THUMB, EYES, MITT, HAND, TAP, FIRST_BUTTON };
@@ -64,6 +65,7 @@ public:
     void reach_home(const std::optional<engine::Vec2>& aim) override;
     void call_pitch(int kind, const engine::DVec2& course) override;
     void guess(int kind) override;
+    void choose_base(int base) override;
 
 private:
     void _key(engine::Key key, bool down);

@@ -167,6 +167,31 @@ TEST(CatcherRole, PlaysOnAfterAThirdStrikeThatHeDropped) {
     EXPECT_EQ(match.phase, MatchPhase::between);
 }
 
+// Else nobody would ever say what that ball was.
+TEST(CatcherRole, HasAPopUpOnTheFlyAlsoWhereHeBendsForIt) {
+    BareMatch bare;
+    DemoMatch& match = bare.match();
+    match.seed = 5;
+    match.start_match("C");
+    ScriptedPlayer player(match, 5, {});
+    while (match.phase != MatchPhase::pitch || !match.active_ball->live) {
+        player.step(STEP);
+        match.advance(STEP);
+    }
+    Batting& batting = match.stage.batting;
+    const DVec3 from(0.2, 0.3, 0.5), up(0, 2.6, 0.1);
+    batting.ball->launch(from, up);
+    batting.phase = Batting::Phase::batted;
+    batting.moves_ball = false;
+    batting.ball_struck.emit({from, up, 88});
+    while (match.phase == MatchPhase::live && match.phase_age < 15) {
+        if (!match.field->play.touched) match.controls->recover();
+        match.advance(STEP);
+    }
+    EXPECT_EQ(match.rules.outs, 1);
+    EXPECT_EQ(match.phase, MatchPhase::between);
+}
+
 TEST(CatcherRole, CatchesForAFriendWhoPitches) {
     BareMatch bare;
     DemoMatch& match = bare.match();
@@ -187,7 +212,7 @@ TEST(CatcherRole, CatchesForAFriendWhoPitches) {
         // The first ball in play is put into his mitt: he throws it to a base.
         const bool runs = match.phase == MatchPhase::live && !match.user_team_bats() && match.phase_age > 0.4;
         if (runs && match.batted() && match.field->play.possession < 0 && !match.field->play.touched && !threw)
-            match.field->receive(CatcherRole::SLOT, false);
+            match.field->receive(CatcherRole::SLOT, match.field->in_flight());
         threw = threw || match.field->play.last_thrower == CatcherRole::SLOT;
         pitches += !match.user_team_bats() && match.phase == MatchPhase::pitch && before != match.phase;
         before = match.phase;
