@@ -69,6 +69,7 @@ void season(PageSheet& page) {
         else prepare_match(menu);
     };
     page.button(text, {page.w - 500, page.h - 186, 452, 76}, go_on, "primary").set_disabled(season.read_only);
+    page.link("구장 선택", {48, page.h - 186, 260, 76}, "stadiums");
 }
 
 // --- schedule and table
@@ -157,6 +158,7 @@ void league_new(PageSheet& page) {
     };
     page.button(running ? "시즌 진행 중" : "시즌 시작", {page.w - 510, page.h - 154, 430, 76}, start, "primary")
         .set_disabled(running || season.read_only);
+    page.link("구장 선택", {80, page.h - 154, 270, 76}, "stadiums");
 }
 
 }  // namespace lobby_pages

@@ -80,14 +80,15 @@ void lobby_pages::field_practice(PageSheet& page) {
             x += each;
         }
     };
-    choose(drill.position, {{"유격수", "SS"}, {"중견수", "CF"}}, 236);
-    choose(drill.drill, {{"땅볼 반복", "grounder"}, {"뜬공 반복", "fly"}, {"혼합 타구", "mixed"}, {"중계 송구", "relay"}}, 340);
+    const float row = (page.h - 66) / 834;  // taller pages have more air
+    choose(drill.position, {{"유격수", "SS"}, {"중견수", "CF"}}, 236 * row);
+    choose(drill.drill, {{"땅볼 반복", "grounder"}, {"뜬공 반복", "fly"}, {"혼합 타구", "mixed"}, {"중계 송구", "relay"}}, 340 * row);
 
-    page.muted("상황 연습", {64, 456, width, 40}, 23);
-    const float third = (width + 16) / 3;
-    enter(page, "병살 수비", {64, 504, third - 16, 84}, situation("double_play"));
-    enter(page, "홈 승부", {64 + third, 504, third - 16, 84}, situation("home_play"));
-    enter(page, "외야 타구", {64 + 2 * third, 504, third - 16, 84}, situation("outfield"));
+    const float third = (width + 16) / 3, plays = 504 * row;
+    page.muted("상황 연습", {64, plays - 48, width, 40}, 23);
+    enter(page, "병살 수비", {64, plays, third - 16, 84}, situation("double_play"));
+    enter(page, "홈 승부", {64 + third, plays, third - 16, 84}, situation("home_play"));
+    enter(page, "외야 타구", {64 + 2 * third, plays, third - 16, 84}, situation("outfield"));
 
     const float half = (width + 16) / 2, foot = page.h - 170;
     enter(page, "10구 도전", {64, foot, half - 16, 96}, {}, "primary");

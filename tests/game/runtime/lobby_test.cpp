@@ -190,6 +190,23 @@ TEST_F(Lobby, CoinsMakeThePlayerStronger) {
     EXPECT_TRUE(seen("강화 100 코인"));
 }
 
+TEST_F(Lobby, ComingByPaysOnceADay) {
+    tap("출석 보상");
+    tap("오늘 보상 받기");
+    EXPECT_EQ(stadium->demo_profile->gold, 560);
+    ASSERT_TRUE(seen("오늘 출석 완료"));
+    tap("오늘 출석 완료");
+    EXPECT_EQ(stadium->demo_profile->gold, 560);
+}
+
+TEST_F(Lobby, ThePlayerChoosesHisHomePark) {
+    tap("시즌");
+    tap("구장 선택");
+    EXPECT_EQ(page(), "stadiums");
+    tap("구장 선택");  // the second park: the first is his
+    EXPECT_EQ(stadium->demo_profile->stadium_id, "community");
+}
+
 TEST_F(Lobby, WhatIsBoughtIsWornInTheNextMatch) {
     DemoProfile& profile = *stadium->demo_profile;
     profile.add_diamonds(600);
