@@ -4,9 +4,9 @@
 
 #include "engine/visual/model.h"
 #include "scripts/characters/bone_ik.h"
+#include "scripts/platform/mesh_lod.h"
 #include "scripts/players/player_materials.h"
 #include "scripts/players/zentrofal_equipment.h"
-#include "scripts/profile/shop_catalog.h"
 
 using namespace engine;
 
@@ -120,9 +120,9 @@ void FpArms::_learn_body() {
 // --- the fit
 
 FpArms::Fit FpArms::_present_fit() const {
-    const Node* wardrobe = model->find_child("ModularEquipment");
-    return {camera->screen_units(), camera->fov, shop_catalog::active_glove,
-            model->marks.get<std::string>("equipment_glove"), wardrobe ? wardrobe->id() : 0};
+    const auto* glove = model->find_first<MeshInstance>("Glove_Left");
+    const auto worn = glove ? mesh_lod::full_mesh(*glove) : nullptr;
+    return {camera->screen_units(), camera->fov, worn ? worn->id() : 0};
 }
 
 void FpArms::refit_if_due() {

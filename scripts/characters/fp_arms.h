@@ -75,8 +75,7 @@ private:
     struct Fit {  // what the ready pose was fitted to
         engine::Vec2 screen{0.0f};
         float fov = 0;
-        std::string shop_glove, role_glove;
-        uint64_t wardrobe = 0;
+        uint64_t glove = 0;
         bool operator==(const Fit&) const = default;
     };
     struct Grip {

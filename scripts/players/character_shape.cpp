@@ -9,6 +9,7 @@
 #include "scripts/players/gear_wear.h"
 #include "scripts/players/glove_swap.h"
 #include "scripts/players/look_layers.h"
+#include "scripts/players/modular_equipment.h"
 #include "scripts/players/personal_look.h"
 
 using namespace engine;
@@ -25,13 +26,7 @@ bool is_body_mesh(std::string_view name) {
         "Body",         "Uniform_Shirt", "Uniform_ShirtDetail", "Uniform_ShirtLower", "Uniform_Pants",
         "Jersey_Decal", "Belt",          "Belt_Buckle",         "Sleeve_Trim",        "Collar"};
     if (name.starts_with("Protection_")) return true;  // a catcher's
-    for (const std::string_view copy : {"_BatFP", "_RunnerFP", "_RunnerShadow", "_FP"}) {
-        if (name.ends_with(copy)) {
-            name.remove_suffix(copy.size());
-            break;
-        }
-    }
-    return std::ranges::find(NAMES, name) != std::end(NAMES);
+    return std::ranges::find(NAMES, look_layers::shown_part(name)) != std::end(NAMES);
 }
 
 // How much wider (x) and deeper (z) a body is than the normal one.
@@ -196,43 +191,52 @@ Node* view_model(const Node& model) {
 
 }  // namespace
 
-void apply(Node* model, std::string_view asked) {
+// The mesh in the build of that kind, or the mesh itself.
+static std::shared_ptr<Mesh> built(const MeshInstance& instance, const std::shared_ptr<Mesh>& mesh, std::string_view kind) {
+    if (!mesh || !instance.skin) return mesh;
+    if (kind != "thin" && kind != "stocky") return body_sculpt::sculpted(instance, mesh, modular_equipment::build(kind));
+    return is_body_mesh(instance.name) ? reshaped(mesh, instance.skin, instance.skeleton(), kind == "stocky") : mesh;
+}
+
+static void give_build(Node& model, std::string_view kind) {
+    for (MeshInstance* instance : model.all<MeshInstance>()) {
+        if (!instance->mesh || !instance->skin) continue;
+        instance->marks.set(KIND, std::string(kind));
+        const auto normal = look_layers::below(*instance, Layer::shape).mesh, mesh = built(*instance, normal, kind);
+        if (mesh == normal) look_layers::take_off(*instance, Layer::shape);
+        else look_layers::put_on(*instance, Layer::shape, {mesh});
+    }
+}
+
+void apply(Node* model, std::string_view asked, const Appearance& look) {
     if (!model) return;
     std::string_view kind = asked;
     const bool personal = kind.starts_with("custom:");
     if (personal) kind.remove_prefix(7);
-    gear_wear::clear(model);
-    gear_wear::clear(view_model(*model));
-    model->visit([&](Node& node) {
-        auto* instance = dynamic_cast<MeshInstance*>(&node);
-        if (!instance || !instance->mesh || !instance->skin || !is_body_mesh(instance->name)) return true;
-        if (kind == "thin" || kind == "stocky") {
-            const look_layers::Look normal = look_layers::below(*instance, Layer::shape);
-            look_layers::put_on(*instance, Layer::shape,
-                                {reshaped(normal.mesh, normal.skin, instance->skeleton(), kind == "stocky")});
-            instance->marks.set(KIND, std::string(kind));
-        } else {
-            look_layers::take_off(*instance, Layer::shape);
-            instance->marks.remove(KIND);
-        }
-        return true;
-    });
+    Node* const bodies[] = {model, view_model(*model)};
+    for (Node* body : bodies) gear_wear::clear(body);
+    for (Node* body : bodies) {
+        if (!body) continue;
+        give_build(*body, kind);
+        if (personal) character_appearance::apply(body, look);
+        else character_appearance::restore(body);
+        shop_catalog::apply_glove(body);
+        modular_equipment::dress(*body, kind, personal ? look.equipment : WardrobeOptions{});
+    }
     make_room_for_arms(*model, kind == "stocky");
     model->marks.set(KIND, std::string(asked));
-    for (Node* body : {model, view_model(*model)}) {
-        if (personal) {
-            character_appearance::apply(body, character_appearance::active());
-        } else {
-            character_appearance::restore(body);
-            shop_catalog::apply_glove(body);
-        }
-        gear_wear::apply(body, personal, body != model);
-    }
+    for (Node* body : bodies) gear_wear::apply(body, personal, body != model);
+}
+
+std::vector<body_sculpt::Job> to_sculpt(Node& model, std::string_view kind) {
+    std::vector<body_sculpt::Job> jobs;
+    for (const MeshInstance* instance : model.all<MeshInstance>())
+        body_sculpt::prepare(jobs, *instance, look_layers::below(*instance, Layer::shape).mesh, modular_equipment::build(kind));
+    return jobs;
 }
 
 std::shared_ptr<Mesh> in_shape(const MeshInstance& instance, std::shared_ptr<Mesh> mesh) {
-    const auto kind = instance.marks.get<std::string>(KIND);
-    return kind.empty() || !mesh || !instance.skin ? mesh : reshaped(mesh, instance.skin, instance.skeleton(), kind == "stocky");
+    return built(instance, mesh, instance.marks.get<std::string>(KIND));
 }
 
 void warmup(Node* model) {

@@ -1,16 +1,19 @@
-// Dresses a prepared model for a body kind: "normal", "thin", "stocky", the profile's characters; "custom:" before it for the
-// user's own man, with his personal look. The arms before his own eyes follow his body.
+// Dresses a prepared model for a body kind: "normal", "thin", "stocky", one of the three athletes, any other character of the
+// profile; "custom:" before it for the user's own man, in his personal look. The arms before his own eyes follow his body.
 #pragma once
 
 #include <memory>
 #include <string_view>
 
-#include "engine/visual/visual_nodes.h"
+#include "scripts/players/body_sculpt.h"
 
 namespace character_shape {
 
-// A model, or the actor that holds it.
-void apply(engine::Node* model, std::string_view kind = "normal");
+// A model, or the actor that holds it. A kind that nobody can choose gives the normal body.
+void apply(engine::Node* model, std::string_view kind = "normal",
+           const Appearance& look = character_appearance::active());
+// What an apply of this kind would have to work out first: whoever must not wait has it built elsewhere and kept before.
+std::vector<body_sculpt::Job> to_sculpt(engine::Node& model, std::string_view kind);
 // Has the thin and the stocky body ready before they are asked for; the model looks as before.
 void warmup(engine::Node* model);
 // A mesh for this instance in the build that its body has now.

@@ -33,7 +33,7 @@ GearOwner* owner_of(Node& model) {
 }
 
 bool is_skin(const MeshInstance& mesh) {
-    static constexpr std::string_view SKINS[] = {"Body", "FP_Skin", "BatHand_Left", "Hand_Left", "Wardrobe_Skin_"};
+    static constexpr std::string_view SKINS[] = {"Body", "FP_Skin", "BatHand_Left", "Hand_Left"};
     const std::string_view name = mesh.name;
     const bool own_arms =
         name.ends_with("_BatFP") || name.ends_with("_RunnerFP");  // hidden while he is seen from outside
@@ -61,9 +61,6 @@ public:
         _batting = batting;
         _lead = batting ? _owner->guard_side() : Side::L;
         _rig = _model.find_first<Skeleton>();
-        if (const Node* wardrobe = _model.find_child("ModularEquipment")) {
-            if (auto* rig = wardrobe->find_first<Skeleton>()) _rig = rig;
-        }
         if (!_rig) return;
 
         const ShopItem *sleeve = worn("arm_sleeve"), *glove = batting || running ? worn("batting_gloves") : nullptr,
@@ -83,7 +80,7 @@ public:
                 conceal(*source);
                 continue;
             }
-            if (worn("cleats") && (name.starts_with("Cleat") || name == "Wardrobe_Cleat_Pair")) conceal(*source);
+            if (worn("cleats") && name.starts_with("Cleat")) conceal(*source);
             if (!is_skin(*source)) continue;
             if (sleeve) shell(*source, "sleeve", *sleeve);
             for (const char* side : {"L", "R"}) {

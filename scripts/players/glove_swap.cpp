@@ -20,7 +20,7 @@ struct Branded {
 
 const Branded& branded() {
     static const Branded kept = [] {
-        const auto model = models::instance("assets/player/modular/five_tool.glb");
+        const auto model = models::instance("assets/player/wardrobe.glb");
         const auto* glove = model ? model->find_first<MeshInstance>("Equipment_Glove") : nullptr;
         const auto* skeleton = model ? model->find_first<Skeleton>() : nullptr;
         const int hand = skeleton ? skeleton->find_bone("Hand.L") : -1;
@@ -47,7 +47,7 @@ void put_on_branded(MeshInstance& glove, const Skeleton& skeleton) {
 std::shared_ptr<Mesh> glove_mesh() { return branded().mesh; }
 
 void apply_glove(Node* model) {
-    if (!model || model->find_child("ModularEquipment")) return;  // a wardrobe dresses its own glove
+    if (!model) return;
     for (MeshInstance* glove : model->all<MeshInstance>()) {
         const Skeleton* skeleton = glove->name.starts_with("Glove_Left") ? glove->skeleton() : nullptr;
         if (!skeleton) continue;

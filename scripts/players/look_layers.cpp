@@ -1,7 +1,9 @@
 #include "scripts/players/look_layers.h"
 
 #include <array>
+#include <map>
 #include <optional>
+#include <tuple>
 
 #include "scripts/platform/mesh_lod.h"
 
@@ -92,5 +94,22 @@ bool wears(const MeshInstance& instance, Layer layer) {
 }
 
 Look below(const MeshInstance& instance, Layer layer) { return seen(stack_of(instance), layer); }
+
+std::shared_ptr<Material> tinted(const Material& base, const Vec3& light) {
+    static std::map<std::tuple<uint64_t, float, float, float>, std::shared_ptr<Material>> cache;
+    std::shared_ptr<Material>& made = cache[{base.id(), light.x, light.y, light.z}];
+    if (made) return made;
+    made = base.copy();
+    if (auto* shaded = dynamic_cast<ShaderMaterial*>(made.get())) shaded->set("tint", light);
+    if (auto* standard = dynamic_cast<StandardMaterial*>(made.get())) standard->albedo = Color::of_linear(light);
+    return made;
+}
+
+std::string_view shown_part(std::string_view instance) {
+    for (const std::string_view copy : {"_RunnerShadow", "_RunnerFP", "_BatFP", "_FP"}) {
+        if (instance.ends_with(copy)) return instance.substr(0, instance.size() - copy.size());
+    }
+    return instance;
+}
 
 }  // namespace look_layers

@@ -11,7 +11,7 @@
 namespace look_layers {
 
 // Later ones lie over earlier ones.
-enum class Layer : uint8_t { prepared, role_glove, shape, personal, shop_glove, gear, team, count };
+enum class Layer : uint8_t { prepared, role_glove, shape, personal, shop_glove, wardrobe, gear, team, count };
 
 // Another material for a surface that shows `base` and came with `own`; none leaves it.
 using Dye = std::function<std::shared_ptr<engine::Material>(const engine::Material& base, const engine::Material& own,
@@ -33,5 +33,10 @@ void take_off(engine::MeshInstance& instance, Layer layer);
 bool wears(const engine::MeshInstance& instance, Layer layer);
 // What would be seen without this layer and all above it: the full mesh, its skin, and the materials that are not the mesh's own.
 Look below(const engine::MeshInstance& instance, Layer layer);
+
+// The material in another colour (linear light), shared by all who wear it.
+std::shared_ptr<engine::Material> tinted(const engine::Material& base, const engine::Vec3& light);
+// What part of a body an instance shows: its name without the endings of copies that are made for one view.
+std::string_view shown_part(std::string_view instance);
 
 }  // namespace look_layers

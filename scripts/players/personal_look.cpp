@@ -1,10 +1,7 @@
 #include "scripts/players/personal_look.h"
 
 #include <algorithm>
-#include <map>
-#include <tuple>
 
-#include "scripts/players/glove_swap.h"
 #include "scripts/players/look_layers.h"
 
 using namespace engine;
@@ -26,27 +23,16 @@ bool is_hair(const std::string& instance) {
     return std::ranges::find(NAMES, instance) != std::end(NAMES);
 }
 
-// Shared by all who wear the same.
-std::shared_ptr<Material> tinted(const Material& base, const Vec3& shader_tint, const Color& albedo) {
-    static std::map<std::tuple<uint64_t, float, float, float>, std::shared_ptr<Material>> cache;
-    std::shared_ptr<Material>& made = cache[{base.id(), albedo.r, albedo.g, albedo.b}];
-    if (made) return made;
-    made = base.copy();
-    if (auto* shaded = dynamic_cast<ShaderMaterial*>(made.get())) shaded->set("tint", shader_tint);
-    if (auto* standard = dynamic_cast<StandardMaterial*>(made.get())) standard->albedo = albedo;
-    return made;
-}
-
 look_layers::Dye personal_colours(const std::string& instance, const Appearance& look) {
     const Vec3 tone = lerp(Vec3(1.1f, 1.07f, 1.02f), Vec3(0.38f, 0.25f, 0.19f), look.skin_tone);
     const Color hair = Color::hex(PALETTE[size_t(look.hair_color)]);
     const bool navy = active_skin() == NAVY_SKIN;
     return [=](const Material& base, const Material& own, size_t) -> std::shared_ptr<Material> {
-        if (is_skin(instance, own.name)) return tinted(base, tone, {tone.r, tone.g, tone.b});
-        if (is_hair(instance)) return tinted(base, hair.linear(), hair);
+        if (is_skin(instance, own.name)) return look_layers::tinted(base, tone);
+        if (is_hair(instance)) return look_layers::tinted(base, hair.linear());
         if (!navy || !instance.starts_with("Glove")) return nullptr;
         const Color leather = Color::hex(own.name == "laces" ? "#d9c6a4" : "#1d354f");
-        return tinted(base, leather.linear(), leather);
+        return look_layers::tinted(base, leather.linear());
     };
 }
 
@@ -68,7 +54,6 @@ void apply(Node* model, const Appearance& appearance) {
     } else {
         restore(model);
     }
-    shop_catalog::apply_glove(model);
 }
 
 }  // namespace character_appearance

@@ -1,7 +1,7 @@
 // Bodies and faces of other measures, at their limits: nothing may gape or come through the cloth.
 #include "engine/anim/animation_player.h"
 #include "gallery/gallery.h"
-#include "scripts/players/body_sculpt.h"
+#include "scripts/players/character_shape.h"
 #include "scripts/players/look_layers.h"
 #include "scripts/players/player_materials.h"
 #include "scripts/players/zentrofal_equipment.h"
@@ -45,4 +45,38 @@ SCENE(builds) {
         stage.save(std::string(name) + "_face");
         for (Node3D* body : men) body->free();
     }
+}
+
+// The three athletes: from near and far, dressed and with one thing after the other off.
+SCENE(athletes) {
+    stage.afternoon();
+    stage.view.samples = 2;
+    stage.put(shapes::flat_quad(160, 160), Color::hex("#5d7a3c"), {0, 0, 0});
+    std::vector<Node3D*> men;
+    for (const std::string kind : {"normal", "five_tool", "power_slugger", "veteran_catcher"}) {
+        const float x = -1.5f + float(men.size());
+        men.push_back(&man(stage, {}, "Idle", 0.35, {x, 0, 0}, 0.3));
+        character_shape::apply(men.back(), kind);
+        stage.view.size = {800, 800};
+        stage.look({x, 1.7f, 0.8f}, {x, 1.67f, 0}, 34);
+        stage.save(kind + "_face");
+        stage.look({x + 0.7f, 1.7f, 0.1f}, {x, 1.67f, 0}, 34);
+        stage.save(kind + "_side");
+    }
+    stage.view.size = {1600, 900};
+    stage.look({0, 1.3f, 4}, {0, 0.95f, 0}, 32);
+    stage.save("dressed");
+    for (size_t i = 0; i < men.size(); ++i) men[i]->set_rotation({0, 2.6, 0});
+    stage.save("back");
+    const WardrobeOptions options[] = {{.cap = true, .jersey_color = 1, .trousers_color = 1},
+                                       {.jersey = false, .jersey_color = 2},
+                                       {.trousers = false, .glove = false, .jersey_color = 3},
+                                       {.shoes = false, .jersey_color = 4, .trousers_color = 2, .trim_color = 1}};
+    for (size_t i = 0; i < men.size(); ++i) {
+        Appearance look{.enabled = true, .base = "power_slugger"};
+        look.equipment = options[i];
+        men[i]->set_rotation({0, 0.3, 0});
+        character_shape::apply(men[i], "custom:power_slugger", look);
+    }
+    stage.save("options");
 }

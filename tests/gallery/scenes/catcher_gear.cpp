@@ -24,9 +24,9 @@ struct Catcher {
     MeshInstance& helmet;
     MeshInstance& mitt;
 
-    explicit Catcher(Stage& stage, const char* file = "assets/player/fielder.glb")
+    explicit Catcher(Stage& stage)
         : holder(stage.view.make<Node3D>("Holder")),
-          model(holder.add(models::instance(file))),
+          model(holder.add(models::instance("assets/player/fielder.glb"))),
           skeleton(*model.find_first<Skeleton>()),
           rig(skeleton, hand_frames(skeleton)),
           motion(skeleton),
@@ -112,14 +112,8 @@ SCENE(catcher_builds) {
     stage.view.size = {1600, 800};
     int column = 0;
     for (const char* kind : {"normal", "thin", "stocky", "five_tool", "power_slugger", "veteran_catcher"}) {
-        const bool athlete = column > 2;
-        Catcher catcher(stage, athlete ? ("assets/player/modular/" + std::string(kind) + ".glb").c_str()
-                                       : "assets/player/fielder.glb");
-        if (!athlete) character_shape::apply(&catcher.model, kind);
-        for (MeshInstance* mesh : catcher.model.all<MeshInstance>()) {
-            for (const char* bare : {"Skin_Jersey", "Skin_Pants", "Skin_Feet", "Skin_LeftHand", "Equipment_Glove"})
-                mesh->visible = mesh->visible && mesh->name != bare;
-        }
+        Catcher catcher(stage);
+        character_shape::apply(&catcher.model, kind);
         for (const bool down : {false, true}) {
             if (down) catcher.crouch({0, 0.8f, 0.44f});
             auto twin = models::duplicate(catcher.model);

@@ -138,16 +138,4 @@ SCENE(gear) {
     picture(stage, "armour", {-8.7f, 1.45f, 3.3f}, {-9.2f, 0.97f, 0}, 38, {900, 720});
     picture(stage, "pouch", {-9.6f, 1.2f, 0.9f}, {-8.6f, 1.05f, 0}, 30, {640, 480});
     picture(stage, "masks", {-9.0f, 1.72f, 1.7f}, {-9.2f, 1.55f, 0}, 40, {1000, 480});
-
-    // the three other athletes, dressed; the plain cloth takes its colour from the wardrobe
-    float x = 9.2f;
-    for (const char* kind : {"five_tool", "power_slugger", "veteran_catcher"}) {
-        Node3D* athlete = bring(stage, std::string("player/modular/") + kind, Transform(Vec3(x += 0.9f, 0, 0)));
-        if (!athlete) continue;
-        for (MeshInstance* mesh : athlete->all<MeshInstance>()) {
-            for (const char* bare : {"Skin_Jersey", "Skin_Pants", "Skin_Feet", "Skin_LeftHand", "Head_Cap"}) mesh->visible = mesh->visible && mesh->name != bare;
-        }
-        picture(stage, std::string("face_") + kind, {x + 0.35f, 1.72f, 1.0f}, {x, 1.65f, 0}, 28, {480, 480});
-    }
-    picture(stage, "athletes", {11.4f, 1.3f, 4.2f}, {11.0f, 0.95f, 0}, 36, {1000, 700});
 }

@@ -69,9 +69,11 @@ TEST(CatcherGear, CoversTheKneeHoweverDeepHeCrouches) {
 
 TEST(CatcherGear, BodiesOfOneProportionShareTheirGuards) {
     Catcher one, other;
-    files::set_resource_root(SOURCE_DIR);
-    const auto veteran = models::instance("assets/player/modular/veteran_catcher.glb");
-    const Skeleton& shorter = *veteran->find_first<Skeleton>();
+    Skeleton shorter;
+    for (int bone = 0; bone < one.skeleton->bone_count(); ++bone) {
+        const Transform& rest = one.skeleton->rest(bone);
+        shorter.add_bone(one.skeleton->bone_name(bone), one.skeleton->bone_parent(bone), {rest.basis, rest.origin * 0.95f});
+    }
     for (const char* variant : {"base", "rare"}) {
         const auto fitted = catcher_equipment::fitted_mesh(*one.skeleton, "leg_guard_left_mobile", "L", variant);
         EXPECT_EQ(fitted, catcher_equipment::fitted_mesh(*other.skeleton, "leg_guard_left_mobile", "L", variant));

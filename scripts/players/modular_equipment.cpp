@@ -1,0 +1,198 @@
+#include "scripts/players/modular_equipment.h"
+
+#include <algorithm>
+#include <map>
+
+#include "engine/visual/model.h"
+#include "scripts/players/body_sculpt.h"
+#include "scripts/players/look_layers.h"
+#include "scripts/players/player_materials.h"
+
+using namespace engine;
+using namespace character_appearance;
+using look_layers::Layer;
+using look_layers::Look;
+
+namespace modular_equipment {
+
+namespace {
+
+struct Athlete {
+    std::string_view kind;
+    Vec3 skin;  // against the common player's
+    Measures build{};
+};
+
+const std::array<Athlete, 3>& athletes() {
+    static const std::array<Athlete, 3> all = [] {
+        std::array<Athlete, 3> made = {{{"five_tool", {0.93f, 0.87f, 0.81f}},
+                                        {"power_slugger", {1.02f, 0.99f, 0.96f}},
+                                        {"veteran_catcher", {0.88f, 0.8f, 0.73f}}}};
+        auto& [five_tool, slugger, veteran] = made;
+        five_tool.build[MASS] = -0.2;
+        five_tool.build[MUSCLE] = 0.35;
+        five_tool.build[SHOULDERS] = 0.3;
+        five_tool.build[WAIST] = -0.25;
+        five_tool.build[LEGS] = -0.1;
+        five_tool.build[JAW] = -0.2;
+        five_tool.build[HEAD_HEIGHT] = 0.15;
+        five_tool.build[NOSE_LENGTH] = 0.1;
+
+        slugger.build[MASS] = 0.3;
+        slugger.build[MUSCLE] = 0.9;
+        slugger.build[SHOULDERS] = 0.6;
+        slugger.build[LEGS] = 0.3;
+        slugger.build[HEAD_WIDTH] = 0.2;
+        slugger.build[JAW] = 0.5;
+        slugger.build[CHIN] = -0.2;
+        slugger.build[NOSE_WIDTH] = 0.2;
+
+        veteran.build[MASS] = 0.5;
+        veteran.build[MUSCLE] = 0.4;
+        veteran.build[WAIST] = 0.2;
+        veteran.build[LEGS] = 0.4;
+        veteran.build[HEAD_WIDTH] = 0.15;
+        veteran.build[JAW] = 0.3;
+        veteran.build[CHEEKS] = 0.4;
+        veteran.build[NOSE_WIDTH] = 0.3;
+        veteran.build[BROW] = -0.4;
+        return made;
+    }();
+    return all;
+}
+
+const Athlete* find(std::string_view kind) {
+    const auto found = std::ranges::find(athletes(), kind, &Athlete::kind);
+    return found == athletes().end() ? nullptr : &*found;
+}
+
+// --- clothes
+
+enum class Cloth : uint8_t { own, jersey, trousers, trim };
+struct Garment {
+    std::string_view mesh;                 // of the common model
+    bool WardrobeOptions::*worn = nullptr;  // none: never
+    Cloth cloth = Cloth::own;
+    const char* below = nullptr;           // piece that shows when it is off
+};
+constexpr Garment GARMENTS[] = {
+    {"Uniform_Shirt", &WardrobeOptions::jersey, Cloth::jersey, "Skin_Jersey"},
+    {"FP_Sleeves", &WardrobeOptions::jersey, Cloth::jersey},
+    {"Uniform_ShirtDetail", &WardrobeOptions::jersey},
+    {"Sleeve_Trim", &WardrobeOptions::jersey, Cloth::trim},
+    {"FP_Trim", &WardrobeOptions::jersey, Cloth::trim},
+    {"Collar", &WardrobeOptions::jersey, Cloth::trim},
+    {"Jersey_Decal"},
+    {"Uniform_Pants", &WardrobeOptions::trousers, Cloth::trousers, "Skin_Pants"},
+    {"Uniform_ShirtLower", &WardrobeOptions::trousers, Cloth::trousers},
+    {"Belt", &WardrobeOptions::trousers},
+    {"Belt_Buckle", &WardrobeOptions::trousers},
+    {"Cleat_Pair", &WardrobeOptions::shoes, Cloth::own, "Skin_Feet"},
+    {"Cleat_Detail", &WardrobeOptions::shoes},
+    {"Head_Cap", &WardrobeOptions::cap},
+    {"Head_CapButton", &WardrobeOptions::cap},
+    {"Head_Visor", &WardrobeOptions::cap},
+    {"Cap_Brim", &WardrobeOptions::cap},
+    {"Glove_Left", &WardrobeOptions::glove},
+};
+const Vec3 SKIN{0.92f, 0.865f, 0.8125f};  // the common player's
+const Color UNDERSHIRT = Color::hex("#42444a");
+
+// The wardrobe's own pieces, in the game's materials.
+const MeshInstance* piece(const std::string& name) {
+    static const std::unique_ptr<Node3D> wardrobe = [] {
+        auto model = models::instance("assets/player/wardrobe.glb");
+        if (model) player_materials::apply(*model);
+        return model;
+    }();
+    return wardrobe ? wardrobe->find_first<MeshInstance>(name) : nullptr;
+}
+
+Look as_shown(const MeshInstance& source, const Measures& build) {
+    Look look{.mesh = body_sculpt::sculpted(source, source.mesh, build), .skin = source.skin, .another_model = true};
+    for (size_t i = 0; i < source.mesh->surfaces.size(); ++i) look.materials.push_back(source.active_material(int(i)));
+    return look;
+}
+
+// A hand that wears no glove.
+Look bare_hand(const Athlete& athlete, bool first_person) {
+    const Node3D* common = models::original("assets/player/fielder.glb");
+    const auto* hand = common ? common->find_first<MeshInstance>("Hand_Left") : nullptr;
+    const auto* own = hand ? dynamic_cast<const StandardMaterial*>(hand->active_material(0).get()) : nullptr;
+    if (!own) return {.mesh = std::make_shared<Mesh>()};
+    static std::map<std::pair<const Athlete*, bool>, std::shared_ptr<Material>> skins;
+    std::shared_ptr<Material>& skin = skins[{&athlete, first_person}];
+    if (!skin) skin = look_layers::tinted(*player_materials::skin(*own, first_person), athlete.skin * SKIN);
+    return {.mesh = hand->mesh, .skin = hand->skin, .materials = {skin}, .another_model = true};
+}
+
+look_layers::Dye dyed(const Vec3& light) {
+    return [light](const Material& base, const Material&, size_t) { return look_layers::tinted(base, light); };
+}
+
+Look taken_off(const Garment& garment, const MeshInstance& instance, const Athlete& athlete) {
+    static const auto nothing = std::make_shared<Mesh>();
+    if (garment.worn == &WardrobeOptions::glove) return bare_hand(athlete, instance.layers == layers::first_person);
+    if (garment.cloth == Cloth::jersey && instance.name != garment.mesh) return {.dye = dyed(UNDERSHIRT.linear())};
+    const MeshInstance* below = garment.below ? piece(garment.below) : nullptr;
+    return below ? as_shown(*below, athlete.build) : Look{.mesh = nothing};
+}
+
+Look worn(const Garment& garment, const WardrobeOptions& options, const Athlete& athlete) {
+    const Color trim = Color::hex(COLORS[size_t(options.trim_color)].hex);
+    if (garment.mesh == "Belt") {  // with the line down the trousers
+        const MeshInstance* belt = piece("Belt");
+        Look look = belt ? as_shown(*belt, athlete.build) : Look{};
+        look.dye = [trim](const Material& base, const Material& own, size_t) {
+            return own.name == "Side_Line" ? look_layers::tinted(base, trim.linear()) : nullptr;
+        };
+        return look;
+    }
+    switch (garment.cloth) {
+        case Cloth::own: return {};
+        case Cloth::trim: return {.dye = dyed(trim.linear())};
+        case Cloth::jersey: return {.dye = dyed(Color::hex(COLORS[size_t(options.jersey_color)].hex).linear())};
+        case Cloth::trousers: return {.dye = dyed(Color::hex(TROUSER_COLORS[size_t(options.trousers_color)].hex).linear())};
+    }
+    return {};
+}
+
+Look look_of(const MeshInstance& instance, const WardrobeOptions& options, const Athlete& athlete, bool bareheaded) {
+    static constexpr std::string_view SKIN_MESHES[] = {"Body", "FP_Skin", "BatHand_Left", "Hand_Left"};
+    const std::string_view name = look_layers::shown_part(instance.name);
+    if (std::ranges::find(SKIN_MESHES, name) != std::end(SKIN_MESHES)) return {.dye = dyed(athlete.skin * SKIN)};
+    if (name == "Hair" && bareheaded) {
+        const MeshInstance* hair = piece("Hair_" + std::string(athlete.kind));
+        return hair ? as_shown(*hair, athlete.build) : Look{};
+    }
+    const auto garment = std::ranges::find(GARMENTS, name, &Garment::mesh);
+    if (garment == std::end(GARMENTS)) return {};
+    return garment->worn && options.*garment->worn ? worn(*garment, options, athlete) : taken_off(*garment, instance, athlete);
+}
+
+}  // namespace
+
+const Measures& build(std::string_view kind) {
+    static constexpr Measures NEUTRAL{};
+    const Athlete* athlete = find(kind);
+    return athlete ? athlete->build : NEUTRAL;
+}
+
+void dress(Node& model, std::string_view kind, const WardrobeOptions& options) {
+    const Athlete* athlete = find(kind);
+    if (!athlete) return undress(model);
+    const auto* cap = model.find_first<MeshInstance>("Head_Cap");
+    const bool bareheaded = cap && cap->visible && !options.cap;  // no helmet either
+    for (MeshInstance* instance : model.all<MeshInstance>()) {
+        if (!instance->mesh || !instance->skin) continue;
+        Look look = look_of(*instance, options, *athlete, bareheaded);
+        if (look.mesh || look.dye) look_layers::put_on(*instance, Layer::wardrobe, std::move(look));
+        else look_layers::take_off(*instance, Layer::wardrobe);
+    }
+}
+
+void undress(Node& model) {
+    for (MeshInstance* instance : model.all<MeshInstance>()) look_layers::take_off(*instance, Layer::wardrobe);
+}
+
+}  // namespace modular_equipment
