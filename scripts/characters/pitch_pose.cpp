@@ -28,6 +28,15 @@ void PitchPose::leg(Side side, const Vec3& foot, const Vec3& pole, double yaw, d
     bone_ik::set_rotation(*skeleton, limb.end, basis_from_euler({toe, yaw, 0}) * rest(limb.end).basis);
 }
 
+// Arms and ball rise with the chest; he goes on looking where he looked.
+void PitchPose::breathe(double age, double amount) {
+    const double breath = 0.022 * amount * std::sin(TAU * 0.27 * age);
+    const double weight = 0.014 * amount * std::sin(TAU * 0.11 * age);
+    orient(bones.spine, {0, weight, 0});
+    orient(bones.chest, {-breath, 0, 0});
+    orient(bones.neck, {breath, -weight, 0});
+}
+
 Basis PitchPose::palm(Side side) const {
     return orthonormalized(skeleton->global_pose(bones.arm[side].end).basis) * frames[side];
 }

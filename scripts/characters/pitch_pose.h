@@ -59,6 +59,7 @@ public:
     // back and takes it out of the glove; without he returns to the set position with one in his hand.
     void delivery(double t, bool receive_return = false);
     void receive_pose(double t);               // that part alone, over the pose that stands
+    void breathe(double age, double amount = 1);  // s of his breath; over the pose that stands
     void routine(int kind, double progress);   // one pass (0..1) of a form's habit, over the pose that stands
     double form_time(double t) const;          // where in the common delivery the custom form is at t
 

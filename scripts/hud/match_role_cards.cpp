@@ -43,6 +43,18 @@ void sign_card(const MatchPicture& picture) {
     line(course_words(call), 15, 84, ui_kit::WHITE);
 }
 
+void called_pitch(const MatchPicture& picture) {
+    const MatchView& view = picture.view;
+    const bool led = view.mode == UserMode::pitching && view.call.by_catcher && view.call.kind_chosen;
+    if (!led || view.phase != MatchPhase::ready) return;
+    const Rect card(picture.layout.call_card, {210, 66});
+    constexpr float INSET = 16;
+    const float room = card.size.x - 2 * INSET;
+    picture.canvas.rounded(card, glass(0.8f), 12, white(0.18f), 1);
+    Line("포수 사인", 15).fit(room).draw(picture.canvas, card.position + Vec2(INSET, 25), ui_kit::MUTED);
+    Line(name_of(view.call.kind), 22).fit(room).draw(picture.canvas, card.position + Vec2(INSET, 51), ui_kit::WHITE);
+}
+
 void call_reminder(const MatchPicture& picture) {
     const MatchView::Call& call = picture.view.call;
     if (picture.view.mode != UserMode::catching || call.shown <= 0) return;

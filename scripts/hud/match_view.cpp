@@ -10,6 +10,7 @@
 #include "scripts/match/catcher_role.h"
 #include "scripts/match/demo_match.h"
 #include "scripts/match/fielder_role.h"
+#include "scripts/match/home_duel.h"
 #include "scripts/match/match_controls.h"
 #include "scripts/match/match_pickoff.h"
 #include "scripts/match/match_pitchcom.h"
@@ -193,6 +194,7 @@ MatchView match_view(const DemoMatch& match) {
     if (view.mode == catching) read_catching(view, match);
     if (view.mode == pitching || view.mode == catching) read_call(view, match);
     read_place(view, match);
+    view.duel = match.home_duel->active();
     view.can_reach = match.controls->can_home_control();
     if (match.controls->home_control_held()) view.hand = match.controls->home_control.x;
     if (view.mode == batting || view.mode == running) view.swing = swing_word(match.stage.batting.stroke);

@@ -13,10 +13,14 @@ struct SeasonMatch {                         // the next one of the league
     std::string position;
 };
 struct SavedMatch {};                        // the one that was left
+struct Situation {                           // one play to practise
+    std::string id;                          // "double_play"; all of them: MatchSituation::all()
+};
 struct FreeRoam {
     bool coached = false;                    // the coach hits balls at once
 };
 
 }  // namespace destination
 
-using Destination = std::variant<destination::Match, destination::SeasonMatch, destination::SavedMatch, destination::FreeRoam>;
+using Destination = std::variant<destination::Match, destination::SeasonMatch, destination::SavedMatch,
+                                 destination::Situation, destination::FreeRoam>;

@@ -76,7 +76,8 @@ void results(PageSheet& page) {
     const auto centred = [&](std::string text, float y, float height, float size, const Color& color) {
         page.label(std::move(text), {90, y, w - 180, height}, size, color, Align::middle);
     };
-    centred(match.outcome == "win" ? "승리" : match.outcome == "draw" ? "무승부" : "경기 종료", 136, 70, 52, game_ui::RED);
+    const bool practised = !match.practice.empty();
+    centred(practised ? "연습 완료" : match.outcome == "win" ? "승리" : match.outcome == "draw" ? "무승부" : "경기 종료", 136, 70, 52, game_ui::RED);
     centred(match.score_text, 214, 88, 64, game_ui::TEXT);
 
     const std::pair<const char*, int64_t> cells[] = {
@@ -103,13 +104,15 @@ void results(PageSheet& page) {
     if (const auto& season = match.season_result) {
         paid = season->error.empty() ? format("%d경기 · +%d XP · ", int(season->round), int(season->xp)) + paid : season->error;
     }
-    centred(paid, h - 220, 44, 26, game_ui::TEXT);
+    if (!practised) centred(paid, h - 220, 44, 26, game_ui::TEXT);
 
     PlayReplay* const replay = menu.links.replay;
     if (replay && replay->available()) page.button("리플레이", {w - 264, 134, 200, 62}, [replay] { replay->open(); }, "tab");
     const float breadth = std::min(360.0f, 0.28f * w);
     const Rect again(w / 2 - breadth - 10, h - 138, breadth, 76);
-    if (match.season_result) page.link("시즌으로", again, "season", "primary");
+    const auto try_again = [&menu] { menu.leave(destination::Situation{menu.state.results.practice}); };
+    if (practised) page.button("다시 연습", again, try_again, "primary");
+    else if (match.season_result) page.link("시즌으로", again, "season", "primary");
     else page.link("다시 경기", again, "positions", "primary");
     page.button("로비로", {w / 2 + 10, h - 138, breadth, 76}, [&menu] { menu.show_home(); });
 }

@@ -20,12 +20,14 @@
 #include "scripts/match/commentary.h"
 #include "scripts/match/computer_batter.h"
 #include "scripts/match/fielder_role.h"
+#include "scripts/match/home_duel.h"
 #include "scripts/match/live_scoreboard.h"
 #include "scripts/match/match_controls.h"
 #include "scripts/match/match_partner.h"
 #include "scripts/match/match_pickoff.h"
 #include "scripts/match/match_pitchcom.h"
 #include "scripts/match/match_recorder.h"
+#include "scripts/match/match_situation.h"
 #include "scripts/match/pitch_judge.h"
 #include "scripts/match/pitcher_book.h"
 #include "scripts/match/pitcher_card.h"
@@ -101,6 +103,8 @@ void DemoMatch::_make_companions() {
     catcher = std::make_unique<CatcherRole>(*field, stage.batting, stage.catching);
     pitcher = std::make_unique<PitcherRole>(*this);
     controls = std::make_unique<MatchControls>(*this);
+    situation = std::make_unique<MatchSituation>(*this);
+    home_duel = std::make_unique<HomeDuel>(*this);
 }
 
 // --- one step of the game
@@ -142,6 +146,7 @@ void DemoMatch::_focus_on_home(double dt) {
 
 // A play is stepped as finely as on the fastest device: so it comes to the same on all.
 void DemoMatch::advance(double dt) {
+    if (home_duel->active()) return home_duel->advance(dt);
     const int parts = phase == MatchPhase::live ? std::max(1, int(std::ceil(dt / PLAY_STEP - 1e-6))) : 1;
     for (int part = 0; part < parts; ++part) _step(dt / parts);
 }
@@ -176,8 +181,8 @@ void DemoMatch::_advance_play(double dt) {
         case MatchPhase::live: return _live(dt);
         case MatchPhase::award: return _award(dt);
         case MatchPhase::between: return _between(dt);
+        case MatchPhase::recovery: return situation->land();
         case MatchPhase::idle:
-        case MatchPhase::recovery:
         case MatchPhase::finished: return;
     }
 }
@@ -218,6 +223,7 @@ void DemoMatch::_live(double dt) {
     ball_return->advance_toss(dt);
     facts.rule();
     if (phase == MatchPhase::live) ending->advance(dt);
+    if (kind == MatchKind::situation) situation->watch();
 }
 
 void DemoMatch::_award(double dt) {
@@ -303,6 +309,7 @@ bool DemoMatch::presenting() const { return stage.pitcher_card && stage.pitcher_
 void DemoMatch::present_pitcher() {
     if (!stage.pitcher_card || _presented || user_position < 0 || user_team_bats() || !ordinary() || coop) return;
     PitcherCard::Figure figure{.body = stage.batting.pitcher};
+    figure.live = [this](double dt) { stage.batting.pitcher->pose(0, dt); };
     figure.show_whole = [this](bool on) {
         stage.walker.set_inspection(on);  // he may stand behind the pitcher
         active_ball->advance(0);          // in that body's hand
@@ -346,8 +353,18 @@ void DemoMatch::start_match(std::string_view role) {
     plate_cycle->new_plate();
 }
 
+bool DemoMatch::start_situation(std::string_view id) {
+    const MatchSituation::Setup* const wanted = MatchSituation::find(id);
+    if (!wanted) return false;
+    _start(wanted->role, stage.profile.selected_character);
+    kind = MatchKind::situation;
+    situation->begin(*wanted);
+    return true;
+}
+
 void DemoMatch::_start(std::string_view role, std::string_view character) {
     if (active) leave();
+    kind = coop ? MatchKind::coop : MatchKind::match;
     _make_companions();
     const auto position = std::ranges::find(POSITIONS, role);
     constexpr int SHORTSTOP = 5;
@@ -401,6 +418,7 @@ void DemoMatch::leave() {
     bat_flip->clear();
     waiting_focus.reset();
     if (presenting()) stage.pitcher_card->cancel();
+    home_duel->stop();
     active = frozen = visible = false;
     set_physics_steps(false);
     set_frame_steps(false);

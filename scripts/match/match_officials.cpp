@@ -2,6 +2,7 @@
 
 #include "scripts/match/bench.h"
 #include "scripts/match/demo_match.h"
+#include "scripts/match/home_duel.h"
 #include "scripts/practice/batting.h"
 
 namespace match_officials {
@@ -22,6 +23,7 @@ std::optional<UmpireDirector::Match> seen(const DemoMatch* match) {
                                                             : Stage::windup;
     const Call& call = match->last_call;
     return UmpireDirector::Match{.stage = stage, .frozen = match->frozen, .skipping = match->bench->skipping,
+                                 .duel = match->home_duel->active(),
                                  .last_call = std::string(verdict_name(call.verdict)), .call_base = call.base,
                                  .call_serial = call.serial};
 }

@@ -69,4 +69,21 @@ Report play(DemoMatch& match, const Order& order) {
     return std::move(watch.report);
 }
 
+std::optional<MatchSummary> practise(DemoMatch& match, std::string_view situation, int64_t seed, bool idle, double step) {
+    constexpr double LONGEST = 90;                        // s
+    std::optional<MatchSummary> summary;
+    const engine::Connection told = match.match_finished.connect([&](const MatchSummary& found) { summary = found; });
+    match.seed = seed;
+    if (match.start_situation(situation)) {
+        ScriptedPlayer player(match, seed, {.idleness = idle ? 1.0 : 0.0, .bare_handed = situation == "barehand",
+                                            .tosses = situation == "glove_double"});
+        while (!summary && match.age < LONGEST) {
+            player.step(step);
+            match.advance(step);
+        }
+    }
+    match.match_finished.disconnect(told);
+    return summary;
+}
+
 }  // namespace match_run

@@ -5,6 +5,7 @@
 
 #include <array>
 #include <functional>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -44,5 +45,8 @@ struct Order {
     std::function<void(const std::string&)> told;         // a line a play
 };
 Report play(DemoMatch& match, const Order& order);
+
+// One set piece to its end; idle: he only watches. None: it went on for ever.
+std::optional<MatchSummary> practise(DemoMatch& match, std::string_view situation, int64_t seed, bool idle, double step);
 
 }  // namespace match_run

@@ -12,6 +12,7 @@
 #include "scripts/match/match_controls.h"
 #include "scripts/match/match_partner.h"
 #include "scripts/match/match_pitchcom.h"
+#include "scripts/match/match_situation.h"
 #include "scripts/match/pitch_judge.h"
 #include "scripts/match/pitcher_book.h"
 #include "scripts/match/pitcher_role.h"
@@ -183,6 +184,7 @@ void PlateCycle::advance_ready(double dt) {
     if (_match.field->returning_to_ready || _match.phase_age < plate.ready_delay) return;
     if (_match.mode == UserMode::catching && !_match.catcher->set()) return;
     if (!_match.runner->on_his_bag()) return;
+    if (_match.kind == MatchKind::situation) return _match.situation->launch();
     if (!plate.play_ball_called) signal_play_ball();
     const bool person_pitches = _match.is_user_defender(PITCHER);
     if (plate.play_ball_age >= _lead() && !person_pitches && _match.pitchcom->ready_to_pitch()) begin_pitch();

@@ -12,6 +12,7 @@
 #include "scripts/match/match_partner.h"
 #include "scripts/match/match_pickoff.h"
 #include "scripts/match/match_recorder.h"
+#include "scripts/match/match_situation.h"
 #include "scripts/match/pitcher_book.h"
 #include "scripts/match/pitcher_role.h"
 #include "scripts/match/plate_cycle.h"
@@ -116,8 +117,11 @@ void PlayEnding::end_play(const std::string& label) {
     _credit_runs(end, runners);
     _match.commentary->play_ended({label, end.half_changed, before.half, end.runs_scored});
     const std::string notice = _notice(label, before, end);
-    _match.recorder->finish(notice);
+    if (!_match.situation->in_the_air()) _match.recorder->finish(notice);
     _match.field->stop();
+    if (_match.kind == MatchKind::situation) {
+        return _match.situation->play_ended(before.outs, end.runs_scored, notice);
+    }
     if (end.half_changed || !_match.pitcher->gets_ball_back()) _match.active_ball->hide_ball();
     if (end.half_changed) {
         _match.runners->send_off_all();

@@ -11,7 +11,9 @@ bool PlayerHands::press(Button button) {
     switch (button) {
         case Button::catch_ball: controls.catch_press("Catch"); return true;
         case Button::jump_catch: controls.catch_press("CatchJump"); return true;
+        case Button::bare_hand: controls.barehand_begin(); return controls.can_barehand();
         case Button::throw_ball: controls.throw_begin(); return controls.throwing.throw_holding;
+        case Button::glove_toss: controls.glove_toss_begin(); return controls.throwing.throw_holding;
         case Button::slide: controls.slide_press(); return true;
         case Button::block: controls.block(true); return true;
         case Button::pitch: controls.pitch_begin(); return true;
@@ -33,7 +35,9 @@ void PlayerHands::let_go(Button button, bool cancelled) {
     MatchControls& controls = *_match.controls;
     switch (button) {
         case Button::catch_ball:
-        case Button::jump_catch: return controls.catch_release();
+        case Button::jump_catch:
+        case Button::bare_hand: return controls.catch_release();
+        case Button::glove_toss:
         case Button::throw_ball: return cancelled ? controls.throw_cancel() : void(controls.throw_release());
         case Button::slide: return controls.slide_release();
         case Button::block: return controls.block(false);

@@ -14,7 +14,7 @@ public:
     virtual ~PlayerHands() = default;
 
     enum class Button : uint8_t {
-        catch_ball, jump_catch, throw_ball, slide, block,                               // held
+        catch_ball, jump_catch, bare_hand, throw_ball, glove_toss, slide, block,        // held
         pitch,                                                                          // let go: lets the ball go
         flip_bat, hold_base, call_time, pick_up_ball, swing, bunt,
         pick_off_first, pick_off_second, pick_off_third,

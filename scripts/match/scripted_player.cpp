@@ -116,6 +116,7 @@ void ScriptedPlayer::_chase(double dt) {
     _look_at(ball, dt);
     _walk_to(meeting.feet, 0.05);
     const double eta = meeting.eta - (_match.age - _intent.thought_at);
+    if (_skill.bare_handed && _match.controls->can_barehand()) return void(_hands->press(Button::bare_hand));
     _glove(eta < GLOVE_EARLY || glm::distance(ball, self) < 2.5f);
     _stretch_for(ball);
 }
@@ -201,12 +202,13 @@ void ScriptedPlayer::_throw(double dt) {
     const Vec3 goal = bag(_intent.base) + Vec3(0.1f, 1.32f, -0.25f);
     _walk_to(_place_now());
     const bool aims = _look_at(goal, dt);
-    if (!controls.throwing.throw_holding) return void(_hands->press(Button::throw_ball));
+    const bool near = _skill.tosses && controls.nearest_toss_base() == _intent.base;
+    if (!controls.throwing.throw_holding) return void(_hands->press(near ? Button::glove_toss : Button::throw_ball));
     const double far = flat_distance(_place_now(), goal);
     const double power = clamp((far - 5) / 25, 0.1, 1.0);
     const bool shown = controls.throwing.aim_state().base == _intent.base;  // it takes a moment to follow his look
     if (aims && !shown && controls.throwing.throw_power >= 1) _hands->choose_base(_intent.base);  // another lies before it
-    if (aims && shown && controls.throwing.throw_power >= power) _hands->let_go(Button::throw_ball);
+    if (aims && shown && controls.throwing.throw_power >= power) _hands->let_go(near ? Button::glove_toss : Button::throw_ball);
 }
 
 // Between the plays he goes back to his place and looks home.

@@ -5,6 +5,7 @@
 #include "scripts/defence/baserunning_read.h"
 #include "scripts/match/base_awards.h"
 #include "scripts/match/demo_match.h"
+#include "scripts/match/home_duel.h"
 #include "scripts/match/runner_role.h"
 #include "scripts/match/scripted_player.h"
 #include "scripts/practice/batting.h"
@@ -52,6 +53,7 @@ void ScriptedPlayer::_bat(double dt) {
 }
 
 void ScriptedPlayer::_run(double dt) {
+    if (_match.home_duel->active()) return _run_home(dt);
     if (_match.mode == UserMode::dugout) {
         doing = "walking to the dugout";
         const Vec3 way_in = _match.runner->dugout_navigation_target();

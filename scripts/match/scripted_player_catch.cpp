@@ -3,6 +3,7 @@
 #include "scripts/defence/match_field.h"
 #include "scripts/match/catcher_role.h"
 #include "scripts/match/demo_match.h"
+#include "scripts/match/home_duel.h"
 #include "scripts/match/scripted_player.h"
 
 using namespace engine;
@@ -19,6 +20,7 @@ constexpr double TAGS_FROM = 2.2;       // m between him and a runner
 }  // namespace
 
 void ScriptedPlayer::_catch(double dt) {
+    if (_match.home_duel->active()) return _tag_in_duel(dt);
     if (_match.phase == MatchPhase::pitch) return _receive(dt);
     _block(false);
     _pitch_seen = -1;

@@ -120,6 +120,7 @@ void ThrowControl::advance(double dt, bool lock_on) {
 void ThrowControl::_thrown(const Vec3& hand) {
     const Aim aim = aim_state();
     const bool toss = aim.style == "glove_toss";
+    tosses += toss;
     const double speed = toss ? 7 + 5 * aim.power : (15 + 16 * aim.power) * _person()->arm();
     committed.reset();
     throw_holding = false;

@@ -118,6 +118,7 @@ void Batting::ready() {
     moves_ball = true;
     return_time = 0;
     _let_go.reset();
+    _toss.reset();
     const bool person_has_it = catcher_is == Catcher::lent || (catcher_is == Catcher::person && _person_pitches);
     if (!person_has_it) ball->hide_ball();
     award->reset();
@@ -139,6 +140,7 @@ void Batting::_begin(const ComputerPitcher::Order& order) {
     stroke.reset();
     moves_ball = true;
     _first_flight = -1;
+    _toss.reset();
     _target = order.target;
     pitch = {};
     pitch.release.kind = order.kind;
@@ -235,6 +237,10 @@ void Batting::_step(double dt) {
     stroke.follow(aim, dt);
     if (watched) stroke.follow_bunt(ball->state, dt);
     _pose_batter(dt);
+    if (_toss && stroke.sample_time >= BattingSwing::CONTACT) {
+        phase = Phase::batted;
+        return _leave_bat(*std::exchange(_toss, std::nullopt), 1);
+    }
     if (_let_go) {
         _launch(*_let_go);
         _let_go.reset();
@@ -300,16 +306,30 @@ void Batting::_hit(const BatContact& contact, const DVec3& incoming, double dt) 
     ++contacts;
     DVec3 velocity = stroke.launch(contact, incoming);
     if (launch_filter) velocity = launch_filter(contact.point, velocity);
-    const double speed = glm::length(velocity), sweet = 1 - clamp(std::abs(contact.u - BatterActor::SWEET_SPOT) / 0.4, 0.0, 1.0);
+    const double sweet = 1 - clamp(std::abs(contact.u - BatterActor::SWEET_SPOT) / 0.4, 0.0, 1.0);
+    _leave_bat({contact.point, velocity}, sweet);
+    if (ball->live) ball->advance(dt * (1 - contact.f));
+}
+
+void Batting::hit_toss(const Toss& toss) {
+    if (!active || frozen || !can_choose()) return;
+    _begin({});
+    _person_pitches = true;
+    aim = DVec2(toss.at);
+    swing();
+    _toss = toss;
+}
+
+void Batting::_leave_bat(const Toss& hit, double sweet) {
+    const double speed = glm::length(hit.velocity);
     exit_speed = 3.6 * speed;
-    ball->launch(contact.point, velocity);
-    _crack->set_world_position(Vec3(contact.point));
+    ball->launch(hit.at, hit.velocity);
+    _crack->set_world_position(Vec3(hit.at));
     _crack->set_pitch(lerp(0.92, 1.08, sweet));
     _crack->set_volume_db(lerp(-5, 0.5, sweet));
     _crack->play();
     if (_timed()) haptics::pulse(int(std::lround(lerp(9, 22, sweet))));
-    ball_struck.emit({contact.point, velocity, glm::degrees(std::asin(velocity.y / std::max(speed, 1e-6)))});
-    if (ball->live) ball->advance(dt * (1 - contact.f));
+    ball_struck.emit({hit.at, hit.velocity, glm::degrees(std::asin(hit.velocity.y / std::max(speed, 1e-6)))});
 }
 
 // --- poses

@@ -5,6 +5,8 @@
 
 using namespace engine;
 
+static constexpr double WINDS_UP = 0.4;  // s of the delivery: then he holds his breath
+
 void ComputerPitcher::on_enter_tree() {
     if (!_take_model(0)) return;
     animation->set_active(false);
@@ -30,6 +32,8 @@ const PitchRelease& ComputerPitcher::prepare(const Order& order) {
 void ComputerPitcher::pose(double clock, double dt) {
     if (!_rig) return;
     _deliver(clock);
+    _breath += dt;
+    if (clock < WINDS_UP) _rig->breathe(_breath, 1 - smoothstep(0, WINDS_UP, clock));
     _taken_over.apply(*skeleton, dt);
 }
 

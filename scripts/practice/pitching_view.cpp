@@ -91,6 +91,7 @@ void Pitching::_pose(double dt) {
     _rig->pitch_kind = _aims() ? kind : delivery.kind;
     _rig->custom_form = custom_form;
     _rig->delivery(t, delivery.returned);
+    if (_aims() && _walker->inspecting) _rig->breathe(_sway_clock);
     _fade.apply(*_rig->skeleton, dt);
     _place_eye(dt);
     if (!_walker->inspecting) _pose_arms(dt);

@@ -183,7 +183,7 @@ void UmpireDirector::_match(const Game& game, double dt) {
         _new_play();
         _match_call_serial = match.call_serial;  // of the match before this one
     }
-    for (Umpire* official : _officials()) _show(*official, true);
+    for (Umpire* official : _officials()) _show(*official, official != plate || !match.duel);
     _place(game);
     // The match sends each verdict; what did not get here is made up for.
     if (match.call_serial != _match_call_serial) match_verdict(match.last_call, match.call_base, match.call_serial);

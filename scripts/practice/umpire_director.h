@@ -43,6 +43,7 @@ public:
         Stage stage = Stage::rest;
         bool frozen = false;
         bool skipping = false;             // runs faster than it is shown
+        bool duel = false;                 // at the plate, where nobody may stand in the way
         std::string last_call;
         int call_base = 0;
         int64_t call_serial = 0;

@@ -16,7 +16,7 @@
 
 using namespace engine;
 
-static constexpr double RESULT_STANDS = 4;  // s, over the field, before its page comes
+static constexpr double RESULT_STANDS = 4, TRY_STANDS = 1.5;  // s, over the field, before its page comes
 
 // --- there
 
@@ -75,6 +75,12 @@ void Routes::_start(const destination::SavedMatch&) {
     _stadium.demo_menu->show_toast("이어갈 경기를 확인할 수 없습니다", 3);
 }
 
+void Routes::_start(const destination::Situation& situation) {
+    _hand_over_fielder();
+    _stadium.match_hud->place_all();
+    if (!_stadium.demo_match->start_situation(situation.id)) home();
+}
+
 void Routes::_start(const destination::FreeRoam& roam) {
     _hand_over_fielder();
     _stadium.hud->set_visible(true);
@@ -93,7 +99,9 @@ void Routes::home() {
 // A promotion pays.
 void Routes::match_finished(MatchSummary summary) {
     Stadium& root = _stadium;
-    if (!summary.position_id.empty()) {  // somebody played
+    if (!summary.practice.empty()) {
+        root.season.record_challenge(summary);
+    } else if (!summary.position_id.empty()) {  // somebody played
         summary.season_result = root.season.finish_match(summary);
         if (!root.demo_profile->read_only) summary.career_result = root.career.finish_match(summary);
         if (summary.career_result && summary.career_result->promoted) {
@@ -105,7 +113,7 @@ void Routes::match_finished(MatchSummary summary) {
 }
 
 Task<void> Routes::_show_results(MatchSummary summary) {
-    co_await _stadium.tree()->wait_seconds(RESULT_STANDS);
+    co_await _stadium.tree()->wait_seconds(summary.practice.empty() ? RESULT_STANDS : TRY_STANDS);
     const DemoMatch& match = *_stadium.demo_match;
     if (!match.active || match.phase != MatchPhase::finished || match.match_id != summary.match_id) co_return;
     home();

@@ -28,6 +28,7 @@ private:
     void _start(const destination::Match& match);
     void _start(const destination::SeasonMatch& match);
     void _start(const destination::SavedMatch&);
+    void _start(const destination::Situation& situation);
     void _start(const destination::FreeRoam& roam);
     engine::Task<void> _show_results(MatchSummary summary);
     void _ask_to_quit();

@@ -30,7 +30,9 @@ const PlayButton* ScreenHands::find(Button button) const {
     switch (button) {
         case Button::catch_ball: return shown(catch_ball);
         case Button::jump_catch: return shown(jump_catch);
+        case Button::bare_hand: return shown(bare_hand);
         case Button::throw_ball: return shown(throw_ball);
+        case Button::glove_toss: return shown(glove_toss);
         case Button::slide: return shown(slide_to_base);
         case Button::block: return shown(block);
         case Button::pitch: return shown(pitch);
@@ -179,7 +181,9 @@ static Key key_of(PlayerHands::Button button) {
         case B::slide: return Key::c;
         case B::hold_base: return Key::v;
         case B::call_time: return Key::t;
+        case B::bare_hand:
         case B::pick_up_ball: return Key::g;
+        case B::glove_toss: return Key::x;
         case B::bunt: return Key::b;
         case B::jump_catch:
         case B::block:

@@ -10,6 +10,7 @@
 
 #include "engine/core/text.h"
 #include "engine/os/device.h"
+#include "scripts/match/match_situation.h"
 #include "support/bare_match.h"
 
 namespace {
@@ -20,6 +21,7 @@ constexpr const char* HELP = R"(play_matches [option ...]    exit code 1 where s
   --position=SS    the user plays there; without it nine computers play on each side
   --step=60        steps a second
   --jobs=1         processes that share the matches
+  --situations     instead: each set piece so often, half of them played by one who only watches
   --verbose        a line a play: bases held, what was hit, who had the ball when, where it was thrown (>), what came
                    of it, how long it took and how it ended
 )";
@@ -29,7 +31,7 @@ struct Options {
     int64_t seed = 1;
     double rate = 60;
     std::string position;
-    bool verbose = false;
+    bool verbose = false, situations = false;
 };
 
 bool read(Options& options, const std::string& argument) {
@@ -42,6 +44,7 @@ bool read(Options& options, const std::string& argument) {
     else if (name == "--step") options.rate = std::atof(value.c_str());
     else if (name == "--jobs") options.jobs = std::atoi(value.c_str());
     else if (name == "--verbose") options.verbose = true;
+    else if (name == "--situations") options.situations = true;
     else return false;
     return options.count > 0 && options.jobs > 0 && options.rate >= 30;
 }
@@ -85,6 +88,38 @@ match_run::Tally play_all(const Options& options) {
     return all;
 }
 
+// Each must come to an end, and be there to be won and lost.
+int practise_all(const Options& options) {
+    BareMatch bare;
+    int faults = 0;
+    for (const MatchSituation::Setup& setup : MatchSituation::all()) {
+        int won = 0, won_idle = 0, endless = 0, touched = 0;
+        double longest = 0, margins = 0;
+        for (int round = 0; round < options.count; ++round) {
+            const bool idle = round % 2 == 1;
+            const auto summary = match_run::practise(bare.match(), setup.id, options.seed + round, idle, 1 / options.rate);
+            if (!summary) {
+                ++endless;
+                continue;
+            }
+            (idle ? won_idle : won) += summary->success;
+            longest = std::max(longest, summary->play_seconds);
+            touched += summary->contact_margin_ms >= 0;
+            margins += std::max(0.0, summary->contact_margin_ms);
+            if (!options.verbose) continue;
+            std::printf("%s %d:", summary->practice.c_str(), round);
+            for (const std::string& line : summary->highlights) std::printf("  %s", line.c_str());
+            std::printf("  (%.1f s)\n", summary->play_seconds);
+        }
+        std::printf("%-14s won %3d of %3d, watching %3d of %3d, never ended %d, longest %4.1f s", std::string(setup.id).c_str(), won,
+                    (options.count + 1) / 2, won_idle, options.count / 2, endless, longest);
+        if (touched > 0) std::printf(", %.0f ms apart", margins / touched);
+        std::printf("\n");
+        faults += endless;
+    }
+    return faults;
+}
+
 }  // namespace
 
 int main(int count, char** arguments) {
@@ -94,6 +129,7 @@ int main(int count, char** arguments) {
         std::fputs(HELP, stderr);
         return 2;
     }
+    if (options.situations) return practise_all(options) > 0;
     const auto began = engine::clocks::unix_seconds();
     const match_run::Tally all = play_all(options);
     const double took = engine::clocks::unix_seconds() - began;

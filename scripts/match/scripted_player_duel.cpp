@@ -1,0 +1,41 @@
+// The duel at home plate: he runs past the glove that waits for him, or puts his own to the runner.
+#include "scripts/ball/flat.h"
+#include "scripts/match/catcher_role.h"
+#include "scripts/match/demo_match.h"
+#include "scripts/match/runner_role.h"
+#include "scripts/match/scripted_player.h"
+
+using namespace engine;
+using Button = PlayerHands::Button;
+
+namespace {
+
+constexpr Vec3 PAST_THE_GLOVE{0, 0, 0.25f};                // m: a little behind the plate
+constexpr float SLIDES_FROM = 5.6f;                        // m from there
+constexpr Vec2 BESIDE_IT{-1, 1};                           // of the hand that reaches for the plate
+constexpr float AHEAD = 0.75f;                             // m before him that his glove waits
+
+}  // namespace
+
+void ScriptedPlayer::_run_home(double dt) {
+    doing = "running home";
+    if (_intent.idle) return _hands->walk(Vec2(0.0f));
+    const Vec3 goal = PAST_THE_GLOVE;
+    if (_match.runner->can_reach_home()) return _hands->reach_home(BESIDE_IT);
+    _look_at(goal + Vec3(0, 0.6f, 0), dt);
+    _walk_to(goal);
+    if (flat_distance(_place_now(), goal) < SLIDES_FROM) _hands->press(Button::slide);
+}
+
+// The glove lies in the runner's way before he is there.
+void ScriptedPlayer::_tag_in_duel(double dt) {
+    doing = "tagging in a duel";
+    const Vec3 self = _place_now(), glove = _match.field->pocket(CatcherRole::SLOT);
+    const Vec3 runner = _match.runners->runner->tag_point(glove), way = limit_length(flat(runner - self), AHEAD);
+    _hands->walk(Vec2(0.0f));
+    _look_at(runner, dt);
+    if (_intent.idle || !_match.field->holds(CatcherRole::SLOT)) return;
+    const Basis& eye = _match.role()->camera()->world_transform().basis;
+    const Vec3 ahead = normalized_or(-flat(eye[2]), {0, 0, -1});
+    _hands->reach_home(Vec2(glm::dot(way, eye[0]) / 0.7f, (glm::dot(way, ahead) - 0.28f) / 0.67f));
+}
