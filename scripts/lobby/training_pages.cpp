@@ -23,7 +23,7 @@ Button& enter(PageSheet& page, const char* text, const PageSheet::Rect& place, c
 }
 
 // One play, begun where it matters.
-Way situation(const char*) { return {}; }
+Way situation(const char* id) { return destination::Situation{id}; }
 Way skill(const char*) { return {}; }
 
 void subtitle(PageSheet& page, const char* text) { page.muted(text, {64, 138, page.w - 128, 44}, 24); }
