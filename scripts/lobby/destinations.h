@@ -1,6 +1,7 @@
 // Where the lobby can send the player. The lobby says where; the stadium root's routes lead there.
 #pragma once
 
+#include <cstdint>
 #include <string>
 #include <variant>
 
@@ -19,8 +20,12 @@ struct Situation {                           // one play to practise
 struct FreeRoam {
     bool coached = false;                    // the coach hits balls at once
 };
+struct SkillPractice {
+    enum class Kind : uint8_t { pitching, catching, batting, umpire } kind;
+    static constexpr size_t KINDS = 4;
+};
 
 }  // namespace destination
 
 using Destination = std::variant<destination::Match, destination::SeasonMatch, destination::SavedMatch,
-                                 destination::Situation, destination::FreeRoam>;
+                                 destination::Situation, destination::FreeRoam, destination::SkillPractice>;

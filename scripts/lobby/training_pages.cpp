@@ -24,7 +24,11 @@ Button& enter(PageSheet& page, const char* text, const PageSheet::Rect& place, c
 
 // One play, begun where it matters.
 Way situation(const char* id) { return destination::Situation{id}; }
-Way skill(const char*) { return {}; }
+Way skill(std::string_view kind) {
+    using Kind = destination::SkillPractice::Kind;
+    if (kind == "pitching") return destination::SkillPractice{Kind::pitching};
+    return {};
+}
 
 void subtitle(PageSheet& page, const char* text) { page.muted(text, {64, 138, page.w - 128, 44}, 24); }
 

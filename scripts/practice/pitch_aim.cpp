@@ -15,7 +15,7 @@ PitcherView view_of(Pitching& rig, bool resting) {
     const Pitching::Delivery& delivery = rig.delivery;
     const bool tapped = !ready && std::isfinite(delivery.timing);
     PitcherView view{.shows = ready || winds_up || resting,
-                     .can_aim = ready && !rig.frozen,
+                     .can_aim = ready && !resting && !rig.frozen,
                      .aim = rig.aim,
                      .swayed = ready ? rig.effective_aim() : delivery.aim,
                      .stamina = rig.stamina,

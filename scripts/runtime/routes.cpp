@@ -12,6 +12,8 @@
 #include "scripts/match/play_replay.h"
 #include "scripts/platform/ui_kit.h"
 #include "scripts/practice/batting_hud.h"
+#include "scripts/practice/skill_practice.h"
+#include "scripts/practice/training_pause.h"
 #include "scripts/runtime/stadium.h"
 
 using namespace engine;
@@ -22,6 +24,7 @@ static constexpr double RESULT_STANDS = 4, TRY_STANDS = 1.5;  // s, over the fie
 
 void Routes::go(const Destination& to) {
     _clear_field();
+    _left_roam.reset();
     if (_stadium.demo_menu) _stadium.demo_menu->hide();
     std::visit([this](const auto& where) { _start(where); }, to);
 }
@@ -30,6 +33,8 @@ void Routes::_clear_field() {
     Stadium& root = _stadium;
     if (root.replay) root.replay->close();
     if (root.demo_match) root.demo_match->leave();
+    if (training_pause) training_pause->close();
+    if (SkillPractice* practice = root.practice()) practice->leave();
     root.hud->release_all();
     root.hud->set_visible(false);
     root.fungo->stop();
@@ -89,10 +94,34 @@ void Routes::_start(const destination::FreeRoam& roam) {
     if (roam.coached) _stadium.fungo->start();
 }
 
+void Routes::_start(const destination::SkillPractice& to) {
+    SkillPractice* practice = _stadium.practices[size_t(to.kind)];
+    if (!practice) return home();
+    practice->exit_text = "훈련";
+    practice->enter();
+}
+
+void Routes::practise(destination::SkillPractice::Kind kind) {
+    const KeptRoam roam(_stadium);
+    go(destination::SkillPractice{kind});
+    if (SkillPractice* practice = _stadium.practice()) practice->exit_text = "수비로";
+    _left_roam = roam;
+}
+
 // --- and back
+
+void Routes::leave_practice() {
+    if (const auto roam = std::exchange(_left_roam, {})) {
+        _clear_field();
+        return roam->resume(_stadium);
+    }
+    home();
+    _stadium.demo_menu->open_page("practice");
+}
 
 void Routes::home() {
     _clear_field();
+    _left_roam.reset();
     _stadium.demo_menu->show_home();
 }
 
@@ -127,11 +156,21 @@ void Routes::back() {
     if (root.demo_match && root.demo_match->active) {
         if (root.pitcher_card && root.pitcher_card->active()) root.pitcher_card->skip();
         if (!root.demo_match->frozen) root.demo_match->toggle_pause();
+    } else if (SkillPractice* practice = root.practice()) {
+        _pause(*practice);
     } else if (root.demo_menu && root.demo_menu->visible()) {
         if (!root.demo_menu->handle_back()) _ask_to_quit();
     } else {
         root.hud->handle_back();
     }
+}
+
+void Routes::_pause(SkillPractice& practice) {
+    if (!training_pause) {
+        auto& layer = _stadium.make<CanvasLayer>("TrainingPause", 28);
+        training_pause = &layer.add(std::make_unique<TrainingPause>());
+    }
+    training_pause->open(practice);
 }
 
 void Routes::_ask_to_quit() {

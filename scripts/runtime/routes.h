@@ -2,13 +2,17 @@
 // there. Owned by the stadium root, whose parts it leads; no mode knows of another.
 #pragma once
 
+#include <optional>
 #include <string_view>
 
 #include "engine/ui/controls.h"
 #include "scripts/lobby/destinations.h"
 #include "scripts/referee/match_summary.h"
+#include "scripts/runtime/kept_roam.h"
 
+class SkillPractice;
 class Stadium;
+class TrainingPause;
 
 class Routes {
 public:
@@ -17,10 +21,13 @@ public:
     void go(const Destination& to);
     void home();                                     // to the lobby, from anywhere
     void match_finished(MatchSummary summary);       // season and career, then the results page
+    void practise(destination::SkillPractice::Kind kind);  // out of free roam, which goes on afterwards
+    void leave_practice();                           // to free roam, if he came from there; else to the training page
 
     // The device's back button, and Escape: the first that is open or has the field answers it, and nobody else.
     void back();
     engine::Handle<engine::ConfirmDialog> quit_dialog;
+    engine::Handle<TrainingPause> training_pause;
 
 private:
     void _clear_field();                             // nothing is played, and the user's fielder is gone
@@ -30,7 +37,10 @@ private:
     void _start(const destination::SavedMatch&);
     void _start(const destination::Situation& situation);
     void _start(const destination::FreeRoam& roam);
+    void _start(const destination::SkillPractice& practice);
+    void _pause(SkillPractice& practice);
     engine::Task<void> _show_results(MatchSummary summary);
     void _ask_to_quit();
     Stadium& _stadium;
+    std::optional<KeptRoam> _left_roam;              // for a practice
 };

@@ -24,6 +24,7 @@
 #include "scripts/practice/batting_hud.h"
 #include "scripts/practice/catching.h"
 #include "scripts/practice/pitching.h"
+#include "scripts/practice/pitching_practice.h"
 #include "scripts/runtime/developer_overlay.h"
 #include "scripts/runtime/field_presence.h"
 #include "scripts/runtime/loading_screen.h"
@@ -84,7 +85,10 @@ Task<void> Stadium::_create() {
     add(std::move(quality));
     officials = &add(std::make_unique<UmpireDirector>());
     officials->setup(*walker, *fungo, [this] {
-        return UmpireDirector::Game{.ready = runtime_ready, .match = match_officials::seen(demo_match)};
+        const SkillPractice* now = practice();
+        return UmpireDirector::Game{.ready = runtime_ready,
+                                    .match = match_officials::seen(demo_match),
+                                    .practice = now ? now->seen_by_umpires() : std::nullopt};
     });
     stadium_audio = &make<StadiumAudio>("StadiumAudio");
     stadium_audio->setup(read_stadium(*this));
@@ -165,6 +169,7 @@ void Stadium::_ensure_demo() {
     career.load_progress();
     if (!career.read_only) demo_profile->reconcile_economy(json::whole(json::at(career.data, "promotions")));
     _make_match();
+    _make_practices();
     _make_lobby();
 }
 
@@ -205,6 +210,24 @@ void Stadium::_make_match_screen() {
     batting_hud = &layer.add(std::make_unique<BattingHud>(*batting, control_preferences, [this] {
         return demo_match->active && demo_match->mode == UserMode::batting && !replay->playing;
     }));
+}
+
+// A practice more is a line here.
+void Stadium::_make_practices() {
+    using Kind = destination::SkillPractice::Kind;
+    _add_practice(Kind::pitching, std::make_unique<PitchingPractice>(*walker, *pitching, *batting, *demo_profile,
+                                                                      *performance_profile));
+}
+
+void Stadium::_add_practice(destination::SkillPractice::Kind kind, std::unique_ptr<SkillPractice> made) {
+    SkillPractice& added = add(std::move(made));
+    practices[size_t(kind)] = &added;
+    added.exit_requested.connect(*this, [this] { routes.leave_practice(); });
+}
+
+SkillPractice* Stadium::practice() const {
+    const auto open = std::ranges::find_if(practices, [](const SkillPractice* one) { return one && one->active(); });
+    return open == practices.end() ? nullptr : *open;
 }
 
 void Stadium::_make_lobby() {

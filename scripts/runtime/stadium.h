@@ -29,6 +29,7 @@ class PitcherCard;
 class Pitching;
 class Player;
 class PlayReplay;
+class SkillPractice;
 class StadiumAudio;
 class UmpireDirector;
 
@@ -52,6 +53,8 @@ public:
     PlayReplay* replay = nullptr;     // of the last play; likewise
     PitcherCard* pitcher_card = nullptr;  // before a match; likewise
     DemoMenu* demo_menu = nullptr;    // the lobby; likewise
+    std::array<SkillPractice*, destination::SkillPractice::KINDS> practices{};  // by their kind; with the profile
+    SkillPractice* practice() const;  // that has the field; nullptr: none
     Routes routes{*this};
     PerformanceProfile* performance_profile = nullptr;
     UmpireDirector* officials = nullptr;
@@ -89,6 +92,8 @@ private:
     void _ensure_demo();
     void _make_match();
     void _make_match_screen();
+    void _make_practices();
+    void _add_practice(destination::SkillPractice::Kind kind, std::unique_ptr<SkillPractice> made);
     void _make_lobby();
     void _show_body();
 };

@@ -1,0 +1,65 @@
+// Pitching practice: the player throws to a computer catcher, rests, or takes the ten-pitch challenge. Hosts the
+// pitching rig; flies and judges his pitches, which a match leaves to the batter's rig. Ball and catcher are the
+// latter's, lent for the time.
+#pragma once
+
+#include "scripts/practice/pitch_challenge.h"
+#include "scripts/practice/pitching.h"
+#include "scripts/practice/skill_practice.h"
+
+class Batting;
+class DemoProfile;
+class PerformanceProfile;
+
+class PitchingPractice : public SkillPractice {
+public:
+    PitchingPractice(Player& walker, Pitching& pitching, Batting& plate, const DemoProfile& profile,
+                     PerformanceProfile& quality);
+
+    Pitching& rig;
+    PitchChallenge drill;
+    int total = 0, strikes = 0;              // pitches since the game was started
+    std::optional<PitchRecord> last_result;  // of this pitch, or the last one
+    bool resting() const { return _resting; }
+    bool from_outside() const { return _from_outside; }
+    bool ready() const { return rig.phase == Pitching::Phase::ready && !_resting; }  // he can choose
+    bool can_pitch() const;
+
+    bool begin();                            // true: a windup has begun. A second press is the release
+    void toggle_rest();                      // after a challenge: back to free practice
+    void toggle_challenge();
+    void toggle_view();
+    void look(const engine::Vec2& delta);    // pixels
+
+    UmpireDirector::Practice seen_by_umpires() const override;
+
+protected:
+    void open() override;
+    void close() override;
+    void advance(double dt) override;
+    void freeze(bool on) override;
+
+private:
+    struct Choices {                         // of the rig, which a match leaves as it likes them
+        engine::DVec2 aim{0.0, 0.86};
+        int kind = 0;
+        bool full = false;
+        double stamina = 100;
+    };
+    void _swap_choices();
+    void _take_loadout();
+    void _call_next();                       // of the challenge
+    void _recover(double dt);
+    void _fly(double dt);
+    void _judge(const engine::DVec3& at, bool crossed);
+    void _receive(const engine::DVec3& at);
+    void _place_camera();
+    Player& _walker;
+    Batting& _plate;
+    const DemoProfile& _profile;
+    engine::Camera* _camera = nullptr;       // from outside
+    engine::SoundPlayer3D *_pop = nullptr, *_thud = nullptr;
+    Choices _kept;                           // the practice's while it is closed, the others' while it is open
+    bool _resting = false, _from_outside = false;
+    double _orbit_yaw = 0, _orbit_pitch = 0.1;  // rad
+};
