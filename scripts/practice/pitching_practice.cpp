@@ -231,7 +231,7 @@ void PitchingPractice::_place_camera() {
     _camera->look_at(focus);
 }
 
-UmpireDirector::Practice PitchingPractice::seen_by_umpires() const {
+std::optional<UmpireDirector::Practice> PitchingPractice::seen_by_umpires() const {
     using enum UmpireDirector::Stage;
     const Pitching::Phase phase = rig.phase;
     UmpireDirector::Practice seen{.kind = UmpireDirector::Practice::Kind::pitching,

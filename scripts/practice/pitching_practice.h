@@ -31,7 +31,7 @@ public:
     void toggle_view();
     void look(const engine::Vec2& delta);    // pixels
 
-    UmpireDirector::Practice seen_by_umpires() const override;
+    std::optional<UmpireDirector::Practice> seen_by_umpires() const override;
 
 protected:
     void open() override;

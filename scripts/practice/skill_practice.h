@@ -25,7 +25,7 @@ public:
     std::string exit_text = "훈련";              // on the button that leads out: where to
     engine::Signal<> exit_requested;             // by that button, or Escape
 
-    virtual UmpireDirector::Practice seen_by_umpires() const = 0;
+    virtual std::optional<UmpireDirector::Practice> seen_by_umpires() const = 0;  // none: they watch the coach's balls
     void physics_step(double dt) final;
     void input(engine::InputEvent& event) override;
 
