@@ -1,0 +1,28 @@
+// Lays what goes round a limb (a wristband, a glove's cuff, a necklace) close on the skin below it, whatever build the
+// man has, and lets it bend with that skin: it neither floats nor cuts in. Meshes are shared and kept for the run.
+#pragma once
+
+#include <memory>
+#include <span>
+#include <string>
+
+#include "engine/visual/visual_nodes.h"
+
+namespace gear_fit {
+
+struct Ring {
+    std::shared_ptr<engine::Mesh> mesh;        // a ring about its own y
+    engine::Vec2 made_for{0.0f};               // m: half axes of the limb, x and z, that its inside was made for
+    float off_axis = 0;                        // m: its middle, along x
+    float over = 0;                            // m: what lies between it and the skin
+};
+
+struct Fitted {
+    std::shared_ptr<engine::Mesh> mesh;        // skeleton space, the body at rest
+    std::shared_ptr<engine::Skin> skin;
+};
+// place: of the ring, skeleton space. Hangs on the two bones as much as the skin there does; upper is below lower.
+Fitted round_limb(const engine::Skeleton& skeleton, std::span<const engine::MeshInstance* const> skins,
+                  const Ring& ring, const engine::Transform& place, const std::string& lower, const std::string& upper);
+
+}  // namespace gear_fit
