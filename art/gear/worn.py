@@ -68,8 +68,8 @@ def glove_details():
     stitch = lambda y: -.0008 * np.exp(-((np.abs(y) - .0155) / .0011) ** 2)
     p.solid(lambda x, y, z: barrel(x, y + .009, z, .026, .0030 + .0015 * smooth(0, .016, y) + stitch(y + .014), edge=.003), (-.044, -.042, -.048), (.057, .024, .048), .0014, 700, 1)
     strap = Part('Strap')
-    a = np.linspace(0, 2 * np.pi, 29)
-    path = np.stack([WRIST[0] + np.cos(a) * (WRIST[1] + .0042), -.014 + 0 * a, np.sin(a) * (WRIST[2] + .0042)], 1)
+    a = np.linspace(0, 2 * np.pi + .12, 46)          # its end lies over its beginning
+    path = np.stack([WRIST[0] + np.cos(a) * (WRIST[1] + .0050), -.014 + 0 * a, np.sin(a) * (WRIST[2] + .0050)], 1)
     strap.sweep(path, slab(.021, .0022, 2, .0008), up=np.stack([np.cos(a), 0 * a, np.sin(a)], 1))
     p.look('Strap', BLACK, .85).parts(strap)
     for s in (-1, 1):

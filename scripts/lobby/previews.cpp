@@ -61,7 +61,7 @@ void show_player(Studio& studio, const std::string& character, bool personal) {
     studio.frame({0, 1, 0}, {0, 1, 4}, 2.24f, 1.1f);
     const std::optional<Figure> player = stand(studio);
     if (!player) return;
-    character_shape::apply(&player->model, (personal ? "custom:" : "") + character);
+    character_shape::apply(&player->model, personal ? character_shape::own(character) : character);
     if (character == "catcher" || character == "veteran_catcher") {
         put_on_catcher_gear(*player);
         if (personal) gear_wear::apply(&player->model, true);
@@ -126,6 +126,12 @@ void show_bat_or_glove(Studio& studio, const ShopItem& item) {
 
 Previews::Previews(const DemoProfile& profile) : Node("Previews"), _profile(profile) {}
 
+// Only who is played wears what the user has.
+std::string Previews::_body_kind(const std::string& character) const {
+    const std::string kind = _profile.stats(character).body_kind;
+    return character == _profile.gameplay_character_id() ? character_shape::own(kind) : kind;
+}
+
 template <class Make> Studio& Previews::_kept_or(const std::string& what, bool follows_look, const Make& make) {
     Kept& kept = _kept[what];
     kept.shown = true;
@@ -145,8 +151,7 @@ Studio& Previews::portrait(const std::string& character) {
         auto studio = std::make_unique<Studio>(StudioLook::PORTRAIT);
         studio->turns = false;
         studio->frame({0, 1.65f, 0}, {0.04f, 1.65f, 3.2f}, 0.38f);
-        if (const auto player = stand(*studio))
-            character_shape::apply(&player->model, _profile.stats(character).body_kind);
+        if (const auto player = stand(*studio)) character_shape::apply(&player->model, _body_kind(character));
         return studio;
     });
 }
@@ -179,7 +184,7 @@ Studio& Previews::item(std::string_view id) {
 
 PitchFormPreview& Previews::delivery(const std::string& character) {
     return static_cast<PitchFormPreview&>(_kept_or("delivery " + character, true, [&]() -> std::unique_ptr<Studio> {
-        return std::make_unique<PitchFormPreview>(_profile.stats(character).body_kind);
+        return std::make_unique<PitchFormPreview>(_body_kind(character));
     }));
 }
 

@@ -28,6 +28,7 @@ private:
         bool shown = false;
     };
     template <class Make> Studio& _kept_or(const std::string& what, bool follows_look, const Make& make);
+    std::string _body_kind(const std::string& character) const;
     const DemoProfile& _profile;
     std::map<std::string, Kept, std::less<>> _kept;  // by what it shows
 };

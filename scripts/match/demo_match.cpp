@@ -37,6 +37,7 @@
 #include "scripts/match/rulings.h"
 #include "scripts/match/runner_role.h"
 #include "scripts/platform/control_preferences.h"
+#include "scripts/players/character_shape.h"
 #include "scripts/practice/batting.h"
 #include "scripts/practice/pitching.h"
 #include "scripts/profile/career_progress.h"
@@ -371,6 +372,7 @@ void DemoMatch::_start(std::string_view role, std::string_view character) {
     user_position = role.empty() ? -1 : position == POSITIONS.end() ? SHORTSTOP : int(position - POSITIONS.begin());
     character_id = character;
     stats = user_position < 0 ? ProfileStats{} : stage.profile.match_stats(POSITIONS[size_t(user_position)], character_id);
+    stats.body_kind = character_shape::own(stats.body_kind);
     const int harder = stage.career && !stage.profile.read_only ? stage.career->difficulty_offset() : 0;
     difficulty = std::clamp(stage.profile.difficulty + harder, 0, 2);
     user = {};
@@ -406,7 +408,7 @@ void DemoMatch::_start(std::string_view role, std::string_view character) {
     runners->stats = RunnerStats(stats);
     bat_flip->clear();
     bench->begin_match();
-    catcher->ratings = {stats.body_kind.empty() ? "normal" : stats.body_kind, stats.run, stats.arm};
+    catcher->ratings = {stats.body_kind, stats.run, stats.arm};
     take_role(UserMode::bench);
     set_physics_steps(true);
     set_frame_steps(true);

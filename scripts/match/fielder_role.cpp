@@ -41,7 +41,7 @@ bool FielderRole::_chases() const { return _plays() && !_has_ball() && _match.ac
 
 void FielderRole::prepare() {
     _body.set_equipment_role(MatchScene::POSITIONS[size_t(std::max(0, _match.user_position))]);
-    character_shape::apply(_body.avatar, _match.stats.body_kind.empty() ? "normal" : _match.stats.body_kind);
+    character_shape::apply(_body.avatar, _match.stats.body_kind);
     _body.refresh_motion_settings();
     _body.set_physics_steps(false);
     _body.set_frame_steps(false);

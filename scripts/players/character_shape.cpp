@@ -25,7 +25,7 @@ bool is_body_mesh(std::string_view name) {
     static constexpr std::string_view NAMES[] = {
         "Body",         "Uniform_Shirt", "Uniform_ShirtDetail", "Uniform_ShirtLower", "Uniform_Pants",
         "Jersey_Decal", "Belt",          "Belt_Buckle",         "Sleeve_Trim",        "Collar"};
-    if (name.starts_with("Protection_")) return true;  // a catcher's
+    if (name.starts_with("Protection_") || name.starts_with("Gear0240_leg")) return true;  // a catcher's, a batter's
     return std::ranges::find(NAMES, look_layers::shown_part(name)) != std::end(NAMES);
 }
 
@@ -191,6 +191,10 @@ Node* view_model(const Node& model) {
 
 }  // namespace
 
+std::string own(std::string_view kind) {
+    return kind.starts_with("custom:") ? std::string(kind) : "custom:" + std::string(kind.empty() ? "normal" : kind);
+}
+
 // The mesh in the build of that kind, or the mesh itself.
 static std::shared_ptr<Mesh> built(const MeshInstance& instance, const std::shared_ptr<Mesh>& mesh, std::string_view kind) {
     if (!mesh || !instance.skin) return mesh;
@@ -237,6 +241,11 @@ std::vector<body_sculpt::Job> to_sculpt(Node& model, std::string_view kind) {
 
 std::shared_ptr<Mesh> in_shape(const MeshInstance& instance, std::shared_ptr<Mesh> mesh) {
     return built(instance, mesh, instance.marks.get<std::string>(KIND));
+}
+
+void follow_build(MeshInstance& piece, const MeshInstance& worn_over) {
+    piece.marks.set(KIND, worn_over.marks.get<std::string>(KIND));
+    piece.mesh = in_shape(piece, piece.mesh);
 }
 
 void warmup(Node* model) {

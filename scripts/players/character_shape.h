@@ -3,11 +3,15 @@
 #pragma once
 
 #include <memory>
+#include <string>
 #include <string_view>
 
 #include "scripts/players/body_sculpt.h"
 
 namespace character_shape {
+
+// That kind as the user's own man: in what he has bought, whether or not he has a look of his own. For whoever plays him.
+std::string own(std::string_view kind);
 
 // A model, or the actor that holds it. A kind that nobody can choose gives the normal body.
 void apply(engine::Node* model, std::string_view kind = "normal",
@@ -18,5 +22,7 @@ std::vector<body_sculpt::Job> to_sculpt(engine::Node& model, std::string_view ki
 void warmup(engine::Node* model);
 // A mesh for this instance in the build that its body has now.
 std::shared_ptr<engine::Mesh> in_shape(const engine::MeshInstance& instance, std::shared_ptr<engine::Mesh> mesh);
+// Gives a piece that is worn over a body's mesh the build of that.
+void follow_build(engine::MeshInstance& piece, const engine::MeshInstance& worn_over);
 
 }  // namespace character_shape

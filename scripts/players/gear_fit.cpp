@@ -4,12 +4,13 @@
 #include <array>
 #include <cmath>
 #include <map>
-#include <tuple>
 
+#include "engine/core/text.h"
 #include "scripts/players/gear_meshes.h"
 #include "scripts/players/look_layers.h"
 
 using namespace engine;
+using look_layers::Layer;
 
 namespace gear_fit {
 
@@ -20,41 +21,43 @@ constexpr float APART = 0.01f, REACH = 0.13f;  // m: between two of them along t
 
 struct Corner {
     Vec3 at;                                   // in the ring's space
-    float upper;                               // share of the upper bone
+    Vec3 shares{0.0f};                         // of its bones
 };
 using Triangle = std::array<Corner, 3>;
 
-bool hangs_on(const Skeleton& skeleton, int bone, int upper) {
-    while (bone >= 0 && bone != upper) bone = skeleton.bone_parent(bone);
-    return bone >= 0;
+// Which of them carries a bone: the nearest one above it, else the first.
+size_t carrier(const Skeleton& skeleton, int bone, const Bones& bones) {
+    for (; bone >= 0; bone = skeleton.bone_parent(bone)) {
+        const auto found = std::ranges::find(bones, skeleton.bone_name(bone));
+        if (found != bones.end()) return size_t(found - bones.begin());
+    }
+    return 0;
 }
 
 // The skin about the ring.
 std::vector<Triangle> skin_near(const Skeleton& skeleton, std::span<const MeshInstance* const> skins,
-                                const Transform& place, float low, float high, int upper) {
+                                const Transform& place, float low, float high, const Bones& bones) {
     std::vector<Triangle> near;
     const Transform to_ring = place.inverse() * skeleton.world_transform().inverse();
     for (const MeshInstance* instance : skins) {
-        const look_layers::Look whole = look_layers::below(*instance, look_layers::Layer::gear);
+        const look_layers::Look whole = look_layers::below(*instance, Layer::gear);
         const Transform moved = to_ring * instance->world_transform();
-        std::vector<bool> of_upper;
-        for (size_t i = 0; i < whole.skin->binds.size(); ++i) {
-            const std::string bone = gear_meshes::bind_name(*instance, int(i));
-            of_upper.push_back(hangs_on(skeleton, skeleton.find_bone(bone), upper));
-        }
+        std::vector<size_t> carriers;
+        for (size_t i = 0; i < whole.skin->binds.size(); ++i)
+            carriers.push_back(carrier(skeleton, skeleton.find_bone(gear_meshes::bind_name(*instance, int(i))), bones));
         for (const Surface& surface : whole.mesh->surfaces) {
             const auto slots = size_t(surface.weights_per_vertex);
             std::vector<Corner> corners(surface.positions.size());
             for (size_t v = 0; v < corners.size(); ++v) {
-                corners[v] = {moved * surface.positions[v], 0};
+                corners[v].at = moved * surface.positions[v];
                 for (size_t i = v * slots; i < (v + 1) * slots; ++i) {
-                    if (surface.bones[i] < of_upper.size() && of_upper[surface.bones[i]])
-                        corners[v].upper += surface.weights[i];
+                    if (surface.bones[i] < carriers.size())
+                        corners[v].shares[int(carriers[surface.bones[i]])] += surface.weights[i];
                 }
             }
             const auto close = [&](const Corner& corner) {
                 return corner.at.y > low - APART && corner.at.y < high + APART &&
-                       std::hypot(corner.at.x, corner.at.z) < REACH;
+                       std::hypot(corner.at.x, corner.at.z) < 1.5f * REACH;
             };
             for (size_t i = 0; i + 2 < surface.indices.size(); i += 3) {
                 const Triangle triangle{corners[surface.indices[i]], corners[surface.indices[i + 1]],
@@ -67,7 +70,8 @@ std::vector<Triangle> skin_near(const Skeleton& skeleton, std::span<const MeshIn
 }
 
 struct Felt {
-    float radius = -1, upper = 0;              // m from the middle; below 0: no skin there
+    float radius = -1;                         // m from the middle; below 0: no skin there
+    Vec3 shares{1, 0, 0};
 };
 
 // Where the skin lies that way from the middle of the limb.
@@ -81,27 +85,28 @@ Felt feel(const std::vector<Triangle>& skin, const Vec3& middle, const Vec3& way
         const float u = glm::dot(from, p) / size, v = glm::dot(way, q) / size, far = glm::dot(b, q) / size;
         if (u < 0 || v < 0 || u + v > 1 || far < 0.005f || far > REACH) continue;
         if (felt.radius >= 0 && felt.radius < far) continue;
-        felt = {far, triangle[0].upper * (1 - u - v) + triangle[1].upper * u + triangle[2].upper * v};
+        felt = {far, triangle[0].shares * (1 - u - v) + triangle[1].shares * u + triangle[2].shares * v};
     }
     return felt;
 }
 
 struct Sleeve {                                // the skin round the limb, as felt
-    float low, off_axis;
+    float low;
+    Vec2 middle;
     int high;
     std::array<std::array<Felt, ROUND>, MOST_HIGH> felt;
 
     Felt at(const Vec3& point) const {
-        const float turn = std::atan2(point.z, point.x - off_axis) / float(TAU) * ROUND + ROUND,
+        const float turn = std::atan2(point.z - middle.y, point.x - middle.x) / float(TAU) * ROUND + ROUND,
                     up = clamp((point.y - low) / APART, 0.0f, float(high - 1));
         const int side = int(turn), row = std::min(int(up), std::max(0, high - 2));
         const float s = turn - float(side), t = up - float(row);
-        const auto mix = [&](float Felt::*what) {
+        const auto mix = [&](auto Felt::*what) {
             const auto cell = [&](int r, int k) { return felt[size_t(std::min(r, high - 1))][size_t(k % ROUND)].*what; };
             return (cell(row, side) * (1 - s) + cell(row, side + 1) * s) * (1 - t) +
                    (cell(row + 1, side) * (1 - s) + cell(row + 1, side + 1) * s) * t;
         };
-        return {mix(&Felt::radius), mix(&Felt::upper)};
+        return {mix(&Felt::radius), mix(&Felt::shares)};
     }
 };
 
@@ -120,64 +125,123 @@ bool fill_gaps(Sleeve& sleeve) {
     return true;
 }
 
-std::shared_ptr<Mesh> laid(const Skeleton& skeleton, std::span<const MeshInstance* const> skins, const Ring& ring,
-                           const Transform& place, int upper) {
-    const Aabb box = ring.mesh->bounds();
-    Sleeve sleeve{box.low.y, ring.off_axis, std::clamp(int(box.size().y / APART) + 2, 2, MOST_HIGH), {}};
-    const std::vector<Triangle> skin = skin_near(skeleton, skins, place, box.low.y, box.high.y, upper);
+Sleeve feel_round(const std::vector<Triangle>& skin, const Aabb& box, const Vec2& middle) {
+    Sleeve sleeve{box.low.y, middle, std::clamp(int(box.size().y / APART) + 2, 2, MOST_HIGH), {}};
     for (int row = 0; row < sleeve.high; ++row) {
         for (int side = 0; side < ROUND; ++side) {
             const double turn = TAU * side / ROUND;
-            sleeve.felt[size_t(row)][size_t(side)] = feel(skin, {ring.off_axis, box.low.y + float(row) * APART, 0},
+            sleeve.felt[size_t(row)][size_t(side)] = feel(skin, {middle.x, box.low.y + float(row) * APART, middle.y},
                                                           {std::cos(turn), 0, std::sin(turn)});
         }
     }
-    const bool fits = fill_gaps(sleeve);
-    auto mesh = ring.mesh->copy();
-    for (Surface& surface : mesh->surfaces) {
-        surface.weights_per_vertex = 4;
-        surface.lods.clear();
-        for (size_t v = 0; v < surface.positions.size(); ++v) {
-            Vec3& point = surface.positions[v];
-            const Felt under = fits ? sleeve.at(point) : Felt{0, 0};
-            if (fits) {
-                const float turn = std::atan2(point.z, point.x - ring.off_axis),
-                            made = 1 / std::hypot(std::cos(turn) / ring.made_for.x, std::sin(turn) / ring.made_for.y),
-                            wider = (under.radius + ring.over) / made;
-                point.x = ring.off_axis + (point.x - ring.off_axis) * wider;
-                point.z *= wider;
+    return sleeve;
+}
+
+// Sinews and creases do not show through.
+void even_out(Sleeve& sleeve) {
+    for (int pass = 0; pass < 2; ++pass) {
+        for (auto& row : sleeve.felt) {
+            const auto felt = row;
+            for (size_t side = 0; side < ROUND; ++side) {
+                const float beside = felt[(side + 1) % ROUND].radius + felt[(side + ROUND - 1) % ROUND].radius;
+                row[side].radius = std::max(felt[side].radius, 0.5f * felt[side].radius + 0.25f * beside);
             }
-            point = place * point;
-            if (v < surface.normals.size()) surface.normals[v] = glm::normalize(place.basis * surface.normals[v]);
-            if (v < surface.tangents.size())
-                surface.tangents[v] = Vec4(place.basis * Vec3(surface.tangents[v]), surface.tangents[v].w);
-            surface.bones.insert(surface.bones.end(), {0, 1, 0, 0});
-            surface.weights.insert(surface.weights.end(), {1 - under.upper, under.upper, 0, 0});
         }
     }
-    mesh->surfaces_changed();
+}
+
+// Moved there, with room for its weights.
+std::shared_ptr<Mesh> moved(const Mesh& prop, const Transform& place) {
+    auto mesh = std::make_shared<Mesh>();
+    mesh->name = prop.name;
+    for (const Surface& own : prop.surfaces) {
+        Surface& surface = mesh->surfaces.emplace_back();
+        surface.append(own, place);
+        surface.name = own.name;
+        surface.material = own.material;
+        surface.weights_per_vertex = 4;
+        surface.bones.assign(4 * surface.positions.size(), 0);
+        surface.weights.assign(4 * surface.positions.size(), 0);
+        for (size_t v = 0; v < surface.positions.size(); ++v) surface.weights[4 * v] = 1;
+    }
     return mesh;
+}
+
+std::shared_ptr<Mesh> laid(const Ring& ring, const Sleeve& sleeve, const Transform& place) {
+    const auto mesh = moved(*ring.mesh, place);
+    for (size_t i = 0; i < mesh->surfaces.size(); ++i) {
+        Surface& surface = mesh->surfaces[i];
+        for (size_t v = 0; v < surface.positions.size(); ++v) {
+            const Vec3 point = ring.mesh->surfaces[i].positions[v];
+            const Vec2 out = Vec2(point.x, point.z) - ring.middle;
+            const Felt under = sleeve.at(point);
+            const float made = glm::length(out) / std::max(1e-6f, glm::length(out / ring.made_for)),
+                        wider = std::min(ring.widest, (under.radius + ring.over) / made);
+            surface.positions[v] = place * Vec3(ring.middle.x + out.x * wider, point.y, ring.middle.y + out.y * wider);
+            for (size_t k = 0; k < 3; ++k) {
+                surface.bones[4 * v + k] = uint16_t(k);
+                surface.weights[4 * v + k] = under.shares[int(k)];
+            }
+        }
+    }
+    return mesh;
+}
+
+std::string text_of(const Transform& place) {
+    std::string text;
+    for (const Vec3& part : {place.basis[0], place.basis[1], place.basis[2], place.origin})
+        text += format(" %.4f %.4f %.4f", double(part.x), double(part.y), double(part.z));
+    return text;
+}
+
+std::string text_of(uint64_t id) { return " " + std::to_string(id); }
+
+// The same one for all bodies with these bones.
+std::shared_ptr<Skin> skin_of(const Skeleton& skeleton, const Bones& bones) {
+    Skin skin;
+    std::string key;
+    for (const std::string& bone : bones) {
+        if (bone.empty()) break;
+        const int at = skeleton.find_bone(bone);
+        if (at < 0) return nullptr;
+        skin.binds.push_back({bone, at, skeleton.global_rest(at).inverse()});
+        key += bone + std::to_string(at) + text_of(skeleton.global_rest(at));
+    }
+    static std::map<std::string, std::shared_ptr<Skin>> cache;
+    std::shared_ptr<Skin>& kept = cache[key];
+    if (!kept) kept = std::make_shared<Skin>(std::move(skin));
+    return kept;
 }
 
 }  // namespace
 
 Fitted round_limb(const Skeleton& skeleton, std::span<const MeshInstance* const> skins, const Ring& ring,
-                  const Transform& place, const std::string& lower, const std::string& upper) {
-    Fitted fitted{nullptr, std::make_shared<Skin>()};
-    for (const std::string& bone : {lower, upper}) {
-        const int at = skeleton.find_bone(bone);
-        if (at < 0) return {};
-        fitted.skin->binds.push_back({bone, at, skeleton.global_rest(at).inverse()});
-    }
-    std::string key = format("%llu %s %.4f", static_cast<unsigned long long>(ring.mesh->id()), upper.c_str(), double(ring.over));
-    key += format(" %.4f %.4f %.4f", double(place.origin.x), double(place.origin.y), double(place.origin.z));
-    for (const MeshInstance* skin : skins)
-        key += format(" %llu", static_cast<unsigned long long>(look_layers::below(*skin, look_layers::Layer::gear).mesh->id()));
+                  const Transform& place, const Bones& bones) {
+    const auto skin = skin_of(skeleton, bones);
+    if (!skin) return {};
+    std::string key = text_of(ring.mesh->id()) + text_of(place) + format(" %.4f", double(ring.over));
+    for (const MeshInstance* instance : skins) key += text_of(look_layers::below(*instance, Layer::gear).mesh->id());
     static std::map<std::string, std::shared_ptr<Mesh>> cache;
     std::shared_ptr<Mesh>& mesh = cache[key];
-    if (!mesh) mesh = laid(skeleton, skins, ring, place, skeleton.find_bone(upper));
-    fitted.mesh = mesh;
-    return fitted;
+    if (!mesh) {
+        const Aabb box = ring.mesh->bounds();
+        const auto near = skin_near(skeleton, skins, place, box.low.y, box.high.y, bones);
+        Sleeve sleeve = feel_round(near, box, ring.middle);
+        const bool skin_all_round = fill_gaps(sleeve);
+        even_out(sleeve);
+        mesh = skin_all_round ? laid(ring, sleeve, place) : moved(*ring.mesh, place);
+    }
+    return {mesh, skin};
+}
+
+Fitted on_bone(const Skeleton& skeleton, const std::shared_ptr<Mesh>& prop, const Transform& place,
+               const std::string& bone) {
+    const auto skin = skin_of(skeleton, {bone});
+    if (!skin) return {};
+    static std::map<std::string, std::shared_ptr<Mesh>> cache;
+    std::shared_ptr<Mesh>& mesh = cache[text_of(prop->id()) + text_of(place)];
+    if (!mesh) mesh = moved(*prop, place);
+    return {mesh, skin};
 }
 
 }  // namespace gear_fit

@@ -2,6 +2,7 @@
 // man has, and lets it bend with that skin: it neither floats nor cuts in. Meshes are shared and kept for the run.
 #pragma once
 
+#include <array>
 #include <memory>
 #include <span>
 #include <string>
@@ -13,16 +14,22 @@ namespace gear_fit {
 struct Ring {
     std::shared_ptr<engine::Mesh> mesh;        // a ring about its own y
     engine::Vec2 made_for{0.0f};               // m: half axes of the limb, x and z, that its inside was made for
-    float off_axis = 0;                        // m: its middle, along x
-    float over = 0;                            // m: what lies between it and the skin
+    engine::Vec2 middle{0.0f};                 // m: of that limb
+    float over = 0;                            // m: what lies between it and the skin; below 0: it is worn under that
+    float widest = 2;                          // most it is widened
 };
 
 struct Fitted {
     std::shared_ptr<engine::Mesh> mesh;        // skeleton space, the body at rest
     std::shared_ptr<engine::Skin> skin;
 };
-// place: of the ring, skeleton space. Hangs on the two bones as much as the skin there does; upper is below lower.
+// place: of the ring, skeleton space. Hangs on these bones, parents first, as much as the skin there does.
+using Bones = std::array<std::string, 3>;      // "": fewer
 Fitted round_limb(const engine::Skeleton& skeleton, std::span<const engine::MeshInstance* const> skins,
-                  const Ring& ring, const engine::Transform& place, const std::string& lower, const std::string& upper);
+                  const Ring& ring, const engine::Transform& place, const Bones& bones);
+
+// Stiff, on one bone, but with the skin of a body that may be reshaped.
+Fitted on_bone(const engine::Skeleton& skeleton, const std::shared_ptr<engine::Mesh>& prop,
+               const engine::Transform& place, const std::string& bone);
 
 }  // namespace gear_fit

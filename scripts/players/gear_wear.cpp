@@ -6,6 +6,7 @@
 #include "engine/visual/visual_nodes.h"
 #include "scripts/players/catcher_equipment.h"
 #include "scripts/players/character_shape.h"
+#include "scripts/players/gear_fit.h"
 #include "scripts/players/gear_meshes.h"
 #include "scripts/players/gear_owner.h"
 #include "scripts/players/look_layers.h"
@@ -20,6 +21,11 @@ namespace {
 
 constexpr const char* NODE = "GearWear0240";
 constexpr uint32_t WORLD = layers::world, OUTSIDE = layers::third_person, EYE = layers::first_person;
+
+// m. The wrist that bands and cuffs were made for: half axes and middle in the hand's frame.
+constexpr Vec2 WRIST{0.0345f, 0.0350f}, WRIST_MIDDLE{0.006f, 0};
+constexpr float SLEEVE = 0.003f, GLOVE = 0.0025f;                       // thickness, as far as shells stand off
+constexpr float CUFF = 0.036f, CUFF_ON_HAND = 0.017f, MITT_END = 0.027f;  // from the hand's joint
 
 const char* letter(Side side) { return side == Side::L ? "L" : "R"; }
 
@@ -235,24 +241,57 @@ private:
         _anchors.push_back(&anchor);
     }
 
+    // One that bends with the body.
+    MeshInstance* hang(Skeleton& skeleton, const gear_fit::Fitted& fitted, const std::string& bone, uint32_t seen,
+                       const std::string& kind) {
+        if (!fitted.mesh) return nullptr;
+        auto& piece = skeleton.make<MeshInstance>("Gear0240_" + kind + "_" + bone, fitted.mesh);
+        piece.skin = fitted.skin;
+        piece.set_skeleton(&skeleton);
+        piece.layers = seen;
+        piece.cull_margin = 1;
+        if (seen == EYE) piece.shadows = ShadowMode::off;
+        _rigid.push_back({piece, seen, kind});
+        _anchors.push_back(&piece);
+        return &piece;
+    }
+
+    // Round the wrist, its upper end that far before the hand.
+    void dress_wrist(Skeleton& rig, const char* side, const ShopItem& item, const std::string& asset, float below_hand,
+                     float over, uint32_t seen, const std::string& kind) {
+        const std::string hand = std::string("Hand.") + side, fore = std::string("Forearm.") + side;
+        const Transform frame = gear_meshes::hand_frame(rig, side);
+        const Vec3 along = limb_frame(rig, fore, hand).basis[1],
+                   across = normalized_or(slide(frame.basis[0], along), {1, 0, 0});
+        const auto mesh = gear_meshes::prop(asset, std::string(item.color));
+        const Transform place{Basis(across, along, glm::cross(across, along)),
+                              frame.origin - (below_hand + mesh->bounds().high.y) * along};
+        const gear_fit::Ring ring{mesh, WRIST, WRIST_MIDDLE, over};
+        hang(rig, gear_fit::round_limb(rig, skins_on(rig), ring, place, {fore, hand}), fore, seen, kind);
+    }
+
+    std::vector<const MeshInstance*> skins_on(const Skeleton& rig) const {
+        std::vector<const MeshInstance*> skins;
+        for (const MeshInstance* mesh : _model.all<MeshInstance>()) {
+            if (mesh->skeleton() == &rig && mesh->mesh && is_skin(*mesh) && !mesh->name.ends_with("_RunnerFP"))
+                skins.push_back(mesh);
+        }
+        return skins;
+    }
+
     template <class Gloved>
     void dress_arms(Skeleton& rig, uint32_t seen, bool batting, const Gloved& gloved, const ShopItem* mitt,
                     const std::string& mitt_side) {
         for (const char* side : {"L", "R"}) {
-            const std::string hand = std::string("Hand.") + side;
-            const bool in_glove = !_owner && hand == "Hand.L";
-            const Transform frame = gear_meshes::hand_frame(rig, side);
-            if (gloved(side)) attach(rig, hand, *worn("batting_gloves"), frame, seen, "glove_cuff", "glove_details");
-            // A band stays on the forearm when the hand bends, and clear of a fielder's glove.
-            if (const ShopItem* band = worn("wristwear")) {
-                const std::string fore = std::string("Forearm.") + side;
-                const Vec3 along = limb_frame(rig, fore, hand).basis[1],
-                           across = normalized_or(slide(frame.basis[0], along), {1, 0, 0});
-                attach(rig, fore, *band,
-                       {Basis(across, along, glm::cross(across, along)),
-                        frame.origin - (in_glove ? 0.058f : 0.025f) * along},
-                       seen, "wrist");
-            }
+            const bool cuffed = gloved(side), in_glove = !_owner && side[0] == 'L', in_mitt = mitt && mitt_side == side;
+            const float sleeve = worn("arm_sleeve") ? SLEEVE : 0;
+            if (cuffed)
+                dress_wrist(rig, side, *worn("batting_gloves"), "glove_details", -CUFF_ON_HAND,
+                            std::max(GLOVE, sleeve), seen, "glove_cuff");
+            // A band stays on the forearm, below whatever the hand wears.
+            if (const ShopItem* band = worn("wristwear"))
+                dress_wrist(rig, side, *band, std::string(band->value),
+                            cuffed || in_glove ? CUFF : in_mitt ? MITT_END : 0, sleeve, seen, "wrist");
         }
         if (const ShopItem* guard = batting ? worn("elbow_guard") : nullptr) {
             const std::string side = letter(_lead), elbow = "Forearm." + side;
@@ -277,10 +316,15 @@ private:
             }
             attach(*_rig, "Head", *glasses, Transform(place), world, "eyewear");
         }
-        if (const ShopItem* necklace = worn("necklace"))
-            attach(*_rig, "Chest", *necklace, Transform(rest_origin("Neck") + Vec3(0, -0.065f, 0.015f)), world,
-                   "necklace");
+        if (const ShopItem* necklace = worn("necklace")) {
+            const gear_fit::Ring chain{gear_meshes::prop(std::string(necklace->value), std::string(necklace->color)),
+                                       {0.0521f, 0.0613f}, {0, -0.0287f}, 0.001f};
+            const Transform place(rest_origin("Neck") + Vec3(0, -0.065f, 0.015f));
+            hang(*_rig, gear_fit::round_limb(*_rig, skins_on(*_rig), chain, place, {"Chest", "Neck", "Head"}), "Chest", world,
+                 "necklace");
+        }
 
+        const MeshInstance* trousers = _model.find_first<MeshInstance>("Uniform_Pants");
         const ShopItem* cleats = _model.marks.get<bool>("equipment_hide_cleats") ? nullptr : worn("cleats");
         for (const std::string side : {"L", "R"}) {
             if (!cleats) break;
@@ -289,14 +333,22 @@ private:
             const Basis as_high(Vec3(1, 0, 0), Vec3(0, clamp((foot.y + 0.035f) / 0.122f, 0.85f, 1.35f), 0),
                                 Vec3(0, 0, 1));
             attach(*_rig, "Foot." + side, *cleats, {as_high, {foot.x, -0.005f, foot.z + 0.06f}}, seen, "cleats");
-            attach(*_rig, "Foot." + side, *cleats, Transform(Vec3(foot.x, 0, foot.z)), seen, "cleats", "ankle_sock");
+            if (trousers) {  // a sock that stays inside their leg
+                const gear_fit::Ring sock{gear_meshes::prop("ankle_sock", ""), {0.035f, 0.043f}, {0, -0.012f}, -0.007f, 1};
+                hang(*_rig, gear_fit::round_limb(*_rig, std::span(&trousers, 1), sock, Transform(Vec3(foot.x, 0, foot.z)),
+                                                 {"Shin." + side, "Foot." + side}),
+                     "Foot." + side, seen, "cleats");
+            }
         }
         const ShopItem* guard = batting ? worn("leg_guard") : nullptr;
         if (!guard) return;
         const std::string side = letter(_lead);
         const Vec3 foot = rest_origin("Foot." + side), knee = rest_origin("Shin." + side);
-        attach(*_rig, "Shin." + side, *guard,
-               {limb_frame(*_rig, "Foot." + side, "Shin." + side).basis, lerp(foot, knee, 0.55)}, world | EYE, "leg");
+        const gear_fit::Fitted shin = gear_fit::on_bone(
+            *_rig, gear_meshes::prop(std::string(guard->value), std::string(guard->color)),
+            {limb_frame(*_rig, "Foot." + side, "Shin." + side).basis, lerp(foot, knee, 0.55)}, "Shin." + side);
+        MeshInstance* const plate = hang(*_rig, shin, "Shin." + side, world | EYE, "leg");
+        if (plate && trousers) character_shape::follow_build(*plate, *trousers);
         const Basis along_foot(Vec3(1, 0, 0), Vec3(0, 0, -1), Vec3(0, 1, 0));
         attach(*_rig, "Foot." + side, *guard, {along_foot, foot + Vec3(0, -0.01f, 0.08f)}, world | EYE, "foot",
                "foot_guard");

@@ -88,8 +88,8 @@ TEST(GearWear, DressesForThePlayAndLeavesNoTrace) {
     const auto* skin = body.find_first<MeshInstance>("Body");
     EXPECT_FALSE(gear_meshes::crop(*skin, "glove", "R"));  // the hand is in the mitt
     EXPECT_TRUE(body.find("Gear0240_mitt_Hand.R"));
-    EXPECT_TRUE(body.find("Gear0240_glove_cuff_Hand.L"));
-    EXPECT_FALSE(body.find("Gear0240_glove_cuff_Hand.R") || body.find("Gear0240_glove_BodyR") ||
+    EXPECT_TRUE(body.find("Gear0240_glove_cuff_Forearm.L"));
+    EXPECT_FALSE(body.find("Gear0240_glove_cuff_Forearm.R") || body.find("Gear0240_glove_BodyR") ||
                  body.find("Gear0240_elbow_Forearm.L"));
     gear_wear::clear(&body);
     EXPECT_TRUE(gear_meshes::crop(*skin, "glove", "R"));
