@@ -245,9 +245,14 @@ TEST_F(Lobby, WhatIsBoughtIsWornInTheNextMatch) {
     EXPECT_EQ(after_a_crash.equipped_glove, "glove_navy_04");
 
     tap("뒤로");
+    profile.add_diamonds(80);
+    ASSERT_TRUE(profile.shop_buy("wrist_short").ok && profile.shop_equip("wrist_short").ok);
+    step();
+    const auto banded = [](const Node* body) { return body->find("Gear0240_wrist_Forearm.R") != nullptr; };
     tap("게임 시작   ›");
-    tap("경기 입장");
+    enter_match();
     ASSERT_TRUE(stadium->demo_match->active);
+    EXPECT_TRUE(banded(stadium->walker->avatar) && banded(stadium->walker->fp_arms->model));
     const auto leather = [](const MeshInstance& glove) { return glove.mesh->surfaces.front().positions.size(); };
     const auto* const glove = stadium->walker->fp_arms->model->find_first<MeshInstance>("Glove_Left");
     ASSERT_TRUE(glove);
@@ -265,6 +270,7 @@ TEST_F(Lobby, WhatIsBoughtIsWornInTheNextMatch) {
     ASSERT_TRUE(stadium->demo_match->human_batting());
     EXPECT_EQ(stadium->batting->body->bat->mesh,
               zentrofal_equipment::bat_mesh(BatterActor::KNOB, BatterActor::TIP, "bat_ash_02"));
+    EXPECT_TRUE(banded(stadium->batting->body));
 }
 
 TEST_F(Lobby, LeadsToTheTrainingGroundAndBack) {
