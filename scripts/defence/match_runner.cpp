@@ -128,7 +128,7 @@ void MatchRunner::run_to(int base, bool may_slide) {
     first_base = to;
     clock = travelled = 0;
     bag_time = INFINITY;
-    reached_bag = rounds = shares = false;
+    reached_bag = rounds = shares = startled = false;
     stop_mode = Stop::none;
     slide_enabled = may_slide;
     running = true;
@@ -194,7 +194,7 @@ void MatchRunner::_run(double dt) {
     _move_along((before + speed) / 2 * dt, dt);
     _walk(dt);
     const double slides = bag_feet::LYING + speed * speed / (2 * SLIDE_BRAKE);  // so far: not short of the bag
-    const bool in_reach = left > 0 && left <= std::min(SLIDE_FROM, slides);
+    const bool in_reach = left > 0 && left <= (startled ? SLIDE_FROM : std::min(SLIDE_FROM, slides));
     if (slide_enabled && threatened && !shares && speed > LEAST_SLIDE_SPEED && in_reach) {
         begin_slide();
         _lain_on = 0;

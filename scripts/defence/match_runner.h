@@ -23,6 +23,7 @@ public:
 
     bool rounds = false;                                  // goes on to the next base: does not brake before this one
     bool shares = false;                                  // another man stands there: he steps up beside him
+    bool startled = false;                                // back to his bag: he dives as soon as he can, maybe too soon
     double pace = INFINITY;                               // m/s at most: of one who need not hurry
 
     // One step of up to 0.25 s, in which he covers so many m at most and goes that far aside of his way. When in it he

@@ -246,6 +246,7 @@ void Baserunning::advance(double dt) {
 }
 
 bool Baserunning::_tag_comes(int id) const {
+    if (_scene.play.origin == PlayFacts::Origin::pickoff) return true;  // he dives back as soon as he sees it
     const FieldPlay& play = _field.play;
     const MatchRunners::Computer& runner = _runners.ai_runners.at(id);
     if (play.throwing && play.throw_base == runner.goal) return true;

@@ -19,6 +19,7 @@ constexpr double STEPS_OFF = 0.24, TO_RELEASE = 0.52;     // s
 constexpr Vec2 STEP_BACK{0, 0.38f};                       // of the stick
 constexpr double OFF_BAG = 0.35;                          // m
 constexpr double SEES_IT = 0.16, SLOWER = 0.2;            // s, and up to that much more
+constexpr double LEANS = 0.13;                            // m/s away from his bag: he is on the wrong foot
 constexpr double SPEED = 29;                              // m/s
 constexpr double SETTLED = 0.65;                          // s that the ball is held and nobody is in danger
 constexpr Vec3 BESIDE_BAG{0.25f, 0, 0.2f};
@@ -48,7 +49,7 @@ bool MatchPickoff::start(int base) {
     if (!available(base) || !_match.rules.begin_pickoff()) return false;
     _match.controls->clear(true);
     _match.pitch = {};
-    _attempt = {.base = base, .receiver = _match.field->throws.receiver_for(base), .reactions = {}};
+    _attempt = {.base = base, .receiver = _match.field->throws.receiver_for(base), .startled = {}};
     stage = Stage::step;
     _match.stage.batting.moves_ball = false;
     _match.begin_play({.origin = PlayFacts::Origin::pickoff, .outs_before = _match.rules.outs, .fair = true}, PITCHER);
@@ -60,14 +61,12 @@ bool MatchPickoff::start(int base) {
         const RunnerRecord* man = _match.rules.runner(id);
         if (!man || !man->running() || man->base < 1) continue;
         const Vec3 off = runner.body->world_position() - bag(man->base);
-        double reacts = 0;
-        if (std::hypot(off.x, off.z) > OFF_BAG) {
-            _match.facts.report({.kind = FieldFact::Kind::leave, .time = _match.age, .runner = id});
-            reacts = SEES_IT + _match.rng.range(0, SLOWER);
-        }
-        _attempt.reactions[id] = reacts;
+        const bool leans = glm::dot(runner.body->velocity(), normalized_or(off, Vec3(0.0f))) > LEANS;
         runner.body->stop();
         runner.goal = 0;
+        if (std::hypot(off.x, off.z) <= OFF_BAG) continue;
+        _match.facts.report({.kind = FieldFact::Kind::leave, .time = _match.age, .runner = id});
+        _attempt.startled[id] = {_match.rng.range(SEES_IT, SEES_IT + SLOWER), leans};
     }
     _match.say(format("%d루 견제", base), 0.7);
     return true;
@@ -99,12 +98,12 @@ void MatchPickoff::_throw() {
 void MatchPickoff::_send_runners_back() {
     for (auto& [id, runner] : _match.runners->ai_runners) {
         const RunnerRecord* man = _match.rules.runner(id);
-        const auto reaction = _attempt.reactions.find(id);
-        if (reaction == _attempt.reactions.end() || !man || !man->running() || _attempt.clock < reaction->second) continue;
-        _attempt.reactions.erase(reaction);
-        if (_match.runners->on_bag(id, man->base)) continue;
+        const auto found = _attempt.startled.find(id);
+        if (found == _attempt.startled.end() || !man || !man->running() || _attempt.clock < found->second.until) continue;
         runner.goal = man->base;
         runner.body->run_to(man->base, true);
+        runner.body->startled = found->second.leans;
+        _attempt.startled.erase(found);
     }
 }
 

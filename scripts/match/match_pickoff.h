@@ -30,7 +30,11 @@ private:
     struct Attempt {                                      // begun anew with each
         int base = 0, receiver = -1;
         double clock = 0, settled = 0;                    // s
-        std::map<int, double> reactions;                  // runner -> s at which he starts back
+        struct Startled {
+            double until = 0;                             // s at which he starts back
+            bool leans = false;                           // he was on his way out
+        };
+        std::map<int, Startled> startled;                 // by runner
     } _attempt;
     double _throw_rate = 0;                               // the fielder's own, to be given back
     DemoMatch& _match;

@@ -240,17 +240,26 @@ TEST_F(OnTheMound, ThrowsOverToABase) {
     settle();
 }
 
-TEST_F(OnTheMound, CatchesARunnerWhoStraysTooFar) {
-    settle();
-    put_on(1);
-    until(4, [] { return false; });
-    const int runner = match.rules.bases[0];
-    MatchRunner& strays = *match.runners->ai_runners.at(runner).body;
-    strays.set_world_position(lerp(Vec3(BAGS[1]), Vec3(BAGS[2]), 0.25f));
-    controls->pickoff(1);
-    ASSERT_TRUE(until(12, [&] { return match.phase == MatchPhase::between; }));
-    EXPECT_EQ(match.rules.outs, 1);
-    EXPECT_EQ(match.message, "견제 아웃");
+// He sways a little while he waits: who watches him has him on the wrong foot.
+TEST_F(OnTheMound, CatchesARunnerWithALongLeadOnHisWayOut) {
+    for (const bool out : {true, false}) {
+        match.start_match("P");
+        settle();
+        put_on(1);
+        const int id = match.rules.bases[0];
+        MatchRunner& runner = *match.runners->ai_runners.at(id).body;
+        runner.stop();
+        runner.lead_off(2.8);
+        const Vec3 way = glm::normalize(Vec3(BAGS[2]) - Vec3(BAGS[1]));
+        ASSERT_TRUE(until(15, [&] {
+            const float lead = glm::dot(runner.world_position() - Vec3(BAGS[1]), way);
+            return lead > 2.6f && glm::dot(runner.velocity(), way) * (out ? 1 : -1) > 0.15f;
+        }));
+        controls->pickoff(1);
+        ASSERT_TRUE(until(12, [&] { return match.phase == MatchPhase::between; }));
+        EXPECT_EQ(match.rules.outs, out);
+        EXPECT_EQ(match.message, out ? "견제 아웃" : "귀루, 세이프!");
+    }
 }
 
 // --- the sign
