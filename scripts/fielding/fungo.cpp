@@ -41,7 +41,7 @@ void Fungo::setup(Player& player) {
     coach = &make<FungoCoach>("FungoCoach");
     coach->set_position({0.8f, 0, -0.28f});
     coach->set_rotation({0, float(-PI / 2), 0});
-    coach->contact.connect(*this, [this](const Vec3& barrel) { _on_contact(barrel); });
+    coach->contact.connect(*this, [this](const Vec3& barrel) { launch(barrel); });
     ball = &make<Baseball>("Baseball");
     ball->bounced.connect(*this, [this](const Vec3& at, double speed, bool dirt) { _on_bounce(at, speed, dirt); });
 
@@ -182,7 +182,7 @@ void Fungo::_finish_result(double dt) {
 
 // --- the ball
 
-void Fungo::_on_contact(const Vec3& barrel) {
+void Fungo::launch(const Vec3& from, bool batted_ball) {
     if (phase != Phase::swing) return;
     fielder->fp_receive.reset();
     _last_pocket.reset();
@@ -192,10 +192,10 @@ void Fungo::_on_contact(const Vec3& barrel) {
     runner->go();
     fielder->split_step();
 
-    const DVec3 velocity = _plan(current, barrel);
-    ball->launch(DVec3(barrel), velocity);
+    const DVec3 velocity = _plan(current, from);
+    ball->launch(DVec3(from), velocity);
     if (const View* view = View::of(*this)) ball->view_camera = view->camera();
-    const std::vector<DVec3> path = ball_physics::simulate(DVec3(barrel), velocity, FLIGHT, 1 / SAMPLE_RATE);
+    const std::vector<DVec3> path = ball_physics::simulate(DVec3(from), velocity, FLIGHT, 1 / SAMPLE_RATE);
     samples.assign(path.begin(), path.end());
 
     live_time = 0;
@@ -205,8 +205,10 @@ void Fungo::_on_contact(const Vec3& barrel) {
     nearest = _armed_distance = INFINITY;
     intercept.reset();
     intercept_time = 0;
-    _crack->set_world_position(barrel);
-    _crack->play();
+    if (batted_ball) {
+        _crack->set_world_position(from);
+        _crack->play();
+    }
     _enter(Phase::live);
     if (current == "fly") {
         const auto lies = [](const Vec3& p) {

@@ -141,13 +141,14 @@ public:
     void request_throw();
     void begin_charge();
     void release_throw();
+    void cancel_throw();                // that is being loaded: he keeps the ball
     double power() const;               // 0..1
     engine::Vec2 aim_offset() const;    // rad that the view points to the right of the first baseman, and above
     bool aim_on_target() const;
     engine::Vec3 aim_point() const;
 
-    // The ball leaves a bat, or a feeder's hand, there. Only in the phase "swing".
-    void _on_contact(const engine::Vec3& barrel);
+    // The ball leaves the coach's bat there, or a hand. Only in the phase "swing".
+    void launch(const engine::Vec3& from, bool batted_ball = true);
 
 private:
     using Vec3 = engine::Vec3;

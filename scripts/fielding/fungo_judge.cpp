@@ -114,6 +114,7 @@ void Fungo::_update_view_intercept() {
     if (manual_controls) {
         fielder->set_receive_hint(fielding_receive::approach_hint(*fielder, ball));
         fielder->fp_receive = fielding_receive::target(*fielder, *ball);
+        fielder->set_ball_flight(ball->world_position(), Vec3(ball->velocity()), ball_physics::GRAVITY, 0);
         return;
     }
     fielder->fp_receive = fielder->inspecting ? std::nullopt : _point_before_eye();

@@ -102,6 +102,14 @@ void Fungo::release_throw() {
     fielder->throw_hold = false;
 }
 
+void Fungo::cancel_throw() {
+    if (!std::exchange(charging, false)) return;
+    throw_requested = fielder->throw_hold = fielder->throw_active = false;
+    if (phase != Phase::throwing) return;
+    --stats_throw.throws;
+    _enter(Phase::transfer);
+}
+
 namespace {
 
 struct PowerBand {

@@ -1,6 +1,7 @@
 // What the screen of free roam paints over the picture.
 #include "scripts/characters/first_baseman.h"
 #include "scripts/characters/player.h"
+#include "scripts/fielding/border_mark.h"
 #include "scripts/fielding/fungo.h"
 #include "scripts/fielding/hud.h"
 #include "scripts/platform/ui_kit.h"
@@ -9,34 +10,6 @@ using namespace engine;
 
 static constexpr Color GOLD = ui_kit::STRIKE, PALE = ui_kit::rgb(0xfff3bd), YELLOW = ui_kit::rgb(0xffe27a);
 static constexpr Color ORANGE = ui_kit::rgb(0xff9a45), RED = ui_kit::OUT, SHADE{0, 0, 0, 0.55f};
-
-// A place in the world beside a frame of the view: there, or where it would be beyond the border.
-namespace {
-struct Mark {
-    Vec2 point;
-    bool inside;
-    Vec2 way;  // from the middle, unit
-};
-}  // namespace
-
-static Mark mark_of(const Vec3& place, const Camera& camera, const FittedScreen& screen, float margin) {
-    const bool behind = camera.is_behind(place);
-    const Rect view = screen.whole_view();
-    const Vec2 middle = view.centre(), room = view.size * 0.5f - margin, at = screen.to_local(camera.to_screen(place));
-    const Vec2 off = behind ? middle - at : at - middle;  // a point behind comes out mirrored
-    if (!behind && std::abs(off.x) <= room.x && std::abs(off.y) <= room.y) return {at, true, {0, 1}};
-    const Vec2 way = glm::length(off) > 0.001f ? glm::normalize(off) : Vec2(0, 1);
-    const float reach =
-        std::min(room.x / std::max(std::abs(way.x), 0.0001f), room.y / std::max(std::abs(way.y), 0.0001f));
-    return {middle + way * reach, false, way};
-}
-
-static void arrow(Canvas& canvas, const Vec2& tip, const Vec2& way, const Color& color, float size) {
-    const Vec2 across = Vec2(-way.y, way.x) * (0.8f * size), back = tip - way * (2 * size), notch = tip - way * (1.5f * size);
-    const std::array<Vec2, 4> form{tip, back + across, notch, back - across};
-    canvas.polygon(form, color);
-    canvas.polyline(form, SHADE.with_alpha(SHADE.a * color.a), 2, true);
-}
 
 void Hud::draw(Canvas& canvas) {
     if (!ui_visible || places->visible()) return;
@@ -58,8 +31,8 @@ void Hud::draw(Canvas& canvas) {
 
 void Hud::_draw_ball(Canvas& canvas, const Camera& camera) const {
     const Vec3 ball = _fungo.ball->world_position();
-    const Mark mark = mark_of(ball, camera, *this, 60);
-    if (!mark.inside) return arrow(canvas, mark.point, mark.way, GOLD, 17);
+    const BorderMark mark = border_mark::of(ball, camera, *this, 60);
+    if (!mark.inside) return border_mark::arrow(canvas, mark.point, mark.way, GOLD, 17);
     const float distance = glm::distance(ball, camera.world_position());
     if (distance <= 4) return;
     const float alpha = clamp((distance - 4) / 10, 0.0f, 0.7f);
@@ -74,7 +47,7 @@ void Hud::_draw_ground_help(Canvas& canvas, const Camera& camera) const {
     const float alpha = 0.85f * float(clamp(1.6 - _fungo.intercept_time, 0.0, 0.6) / 0.6);
     const Vec3 place(_fungo.intercept->x, 0.02f, _fungo.intercept->z);
     const Color color = GOLD.with_alpha(alpha);
-    const Mark mark = mark_of(place, camera, *this, 20);
+    const BorderMark mark = border_mark::of(place, camera, *this, 20);
     if (!mark.inside) {
         for (const float up : {58.0f, 80.0f}) {
             const Vec2 tip(size().x / 2, size().y - up);
@@ -108,9 +81,9 @@ void Hud::_draw_aim(Canvas& canvas, const Camera& camera) const {
             canvas.line(middle + way * (radius + 6), middle + way * (radius + 18), tone, width);
         }
     }
-    const Mark base = mark_of(_fungo.first_baseman->catch_point(), camera, *this, 70);
+    const BorderMark base = border_mark::of(_fungo.first_baseman->catch_point(), camera, *this, 70);
     if (base.inside) return;
-    arrow(canvas, base.point, base.way, GOLD, 20);
+    border_mark::arrow(canvas, base.point, base.way, GOLD, 20);
     ui_kit::text(canvas, "1루", base.point - base.way * 68.0f + Vec2(0, 9), 26, GOLD, Align::middle, nullptr, 4);
 }
 

@@ -63,7 +63,7 @@ struct Practice : testing::Test {
         fielder->set_view(SHORTSTOP, {0, 1.6f, 0});
         fungo->current = kind;
         fungo->phase = Phase::swing;
-        fungo->_on_contact({-0.3f, 0.9f, -0.4f});
+        fungo->launch({-0.3f, 0.9f, -0.4f});
     }
     // A straight ball past the fielder, his glove side negative; the session takes it for a liner.
     void pass_by(const Vec3& from_feet, float speed = 20) {
