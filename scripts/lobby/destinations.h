@@ -21,11 +21,15 @@ struct FreeRoam {
     bool coached = false;                    // the coach hits balls at once
 };
 struct SkillPractice {
-    enum class Kind : uint8_t { pitching, catching, batting, umpire } kind;
-    static constexpr size_t KINDS = 4;
+    enum class Kind : uint8_t { pitching, catching, batting, umpire, fielding } kind;
+    static constexpr size_t KINDS = 5;
+};
+struct FieldDrill {
+    std::string position, drill;             // "SS"; "mixed", as FieldPractice::choose takes them
 };
 
 }  // namespace destination
 
 using Destination = std::variant<destination::Match, destination::SeasonMatch, destination::SavedMatch,
-                                 destination::Situation, destination::FreeRoam, destination::SkillPractice>;
+                                 destination::Situation, destination::FreeRoam, destination::SkillPractice,
+                                 destination::FieldDrill>;

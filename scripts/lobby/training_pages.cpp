@@ -37,7 +37,8 @@ void subtitle(PageSheet& page, const char* text) { page.muted(text, {64, 138, pa
 void lobby_pages::practice(PageSheet& page) {
     const float left = 0.48f * page.w, foot = page.h - 116;
     page.art("assets/menu/parks/classic.jpg", {0, 104, left, page.h - 104}, 1);
-    page.label("TRAINING", {64, 150, left - 128, 36}, 21);
+    page.label("TRAINING", {64, 150, 240, 36}, 21);
+    enter(page, "구장 둘러보기", {left - 284, 134, 220, 62}, destination::FreeRoam{}, "tab");
     page.label("훈련장", {64, foot - 190, left - 128, 90}, 70);
     page.muted("수비 · 타격 · 투구 · 포수", {64, foot - 90, left - 128, 40}, 24);
 
@@ -95,8 +96,8 @@ void lobby_pages::field_practice(PageSheet& page) {
     enter(page, "외야 타구", {64 + 2 * third, plays, third - 16, 84}, situation("outfield"));
 
     const float half = (width + 16) / 2, foot = page.h - 170;
-    enter(page, "10구 도전", {64, foot, half - 16, 96}, {}, "primary");
-    enter(page, "자유 연습", {64 + half, foot, half - 16, 96}, destination::FreeRoam{.coached = true});
+    enter(page, "10구 도전", {64, foot, half - 16, 96}, destination::FieldDrill{drill.position, drill.drill + "_10"}, "primary");
+    enter(page, "자유 연습", {64 + half, foot, half - 16, 96}, destination::FieldDrill{drill.position, drill.drill});
 }
 
 void lobby_pages::defense_challenges(PageSheet& page) {

@@ -12,7 +12,7 @@
 #include "scripts/match/play_replay.h"
 #include "scripts/platform/ui_kit.h"
 #include "scripts/practice/batting_hud.h"
-#include "scripts/practice/skill_practice.h"
+#include "scripts/practice/field_practice.h"
 #include "scripts/practice/training_pause.h"
 #include "scripts/runtime/stadium.h"
 
@@ -101,6 +101,12 @@ void Routes::_start(const destination::SkillPractice& to) {
     practice->enter();
 }
 
+void Routes::_start(const destination::FieldDrill& drill) {
+    _hand_over_fielder();
+    _stadium.field_practice->choose(drill.position, drill.drill);
+    _start(destination::SkillPractice{destination::SkillPractice::Kind::fielding});
+}
+
 void Routes::practise(destination::SkillPractice::Kind kind) {
     const KeptRoam roam(_stadium);
     go(destination::SkillPractice{kind});
@@ -115,8 +121,9 @@ void Routes::leave_practice() {
         _clear_field();
         return roam->resume(_stadium);
     }
+    const bool drilled = _stadium.field_practice->active();
     home();
-    _stadium.demo_menu->open_page("practice");
+    if (!drilled) _stadium.demo_menu->open_page("practice");
 }
 
 void Routes::home() {

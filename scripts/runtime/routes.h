@@ -38,6 +38,7 @@ private:
     void _start(const destination::Situation& situation);
     void _start(const destination::FreeRoam& roam);
     void _start(const destination::SkillPractice& practice);
+    void _start(const destination::FieldDrill& drill);
     void _pause(SkillPractice& practice);
     engine::Task<void> _show_results(MatchSummary summary);
     void _ask_to_quit();

@@ -23,6 +23,7 @@
 #include "scripts/practice/batting.h"
 #include "scripts/practice/batting_hud.h"
 #include "scripts/practice/catching.h"
+#include "scripts/practice/field_practice.h"
 #include "scripts/practice/pitching.h"
 #include "scripts/practice/pitching_practice.h"
 #include "scripts/runtime/developer_overlay.h"
@@ -88,7 +89,8 @@ Task<void> Stadium::_create() {
         const SkillPractice* now = practice();
         return UmpireDirector::Game{.ready = runtime_ready,
                                     .match = match_officials::seen(demo_match),
-                                    .practice = now ? now->seen_by_umpires() : std::nullopt};
+                                    .practice = now ? now->seen_by_umpires() : std::nullopt,
+                                    .field_drill = now && now == field_practice};
     });
     stadium_audio = &make<StadiumAudio>("StadiumAudio");
     stadium_audio->setup(read_stadium(*this));
@@ -215,6 +217,9 @@ void Stadium::_make_match_screen() {
 // A practice more is a line here.
 void Stadium::_make_practices() {
     using Kind = destination::SkillPractice::Kind;
+    auto drills = std::make_unique<FieldPractice>(*walker, *fungo, *demo_profile, control_preferences);
+    field_practice = drills.get();
+    _add_practice(Kind::fielding, std::move(drills));
     _add_practice(Kind::pitching, std::make_unique<PitchingPractice>(*walker, *pitching, *batting, *demo_profile,
                                                                       *performance_profile));
 }

@@ -19,6 +19,7 @@ class DemoMenu;
 class DeveloperOverlay;
 class DugoutBroadcast;
 class FielderAi;
+class FieldPractice;
 class FieldPresence;
 class Fungo;
 class Hud;
@@ -54,6 +55,7 @@ public:
     PitcherCard* pitcher_card = nullptr;  // before a match; likewise
     DemoMenu* demo_menu = nullptr;    // the lobby; likewise
     std::array<SkillPractice*, destination::SkillPractice::KINDS> practices{};  // by their kind; with the profile
+    FieldPractice* field_practice = nullptr;  // one of them
     SkillPractice* practice() const;  // that has the field; nullptr: none
     Routes routes{*this};
     PerformanceProfile* performance_profile = nullptr;

@@ -20,6 +20,7 @@
 #include "scripts/players/zentrofal_equipment.h"
 #include "scripts/practice/batting.h"
 #include "scripts/practice/batting_hud.h"
+#include "scripts/practice/field_practice.h"
 #include "scripts/referee/match_checkpoint.h"
 #include "scripts/runtime/screen_hands.h"
 #include "scripts/runtime/stadium.h"
@@ -275,12 +276,28 @@ TEST_F(Lobby, WhatIsBoughtIsWornInTheNextMatch) {
 
 TEST_F(Lobby, LeadsToTheTrainingGroundAndBack) {
     tap("훈련장");
-    tap("입장  ›");
-    tap("자유 연습");
+    tap("구장 둘러보기");
+    tap("펑고:끔");
     EXPECT_TRUE(stadium->fungo->running && stadium->hud->visible_in_tree());
     EXPECT_EQ(page(), "");
     tap("로비로");
     EXPECT_FALSE(stadium->fungo->running || stadium->hud->visible_in_tree());
+    EXPECT_EQ(page(), "home");
+}
+
+TEST_F(Lobby, LeadsToTheChosenFieldDrillAndBack) {
+    tap("훈련장");
+    tap("입장  ›");
+    tap("중견수");
+    tap("중계 송구");
+    tap("10구 도전");
+    FieldPractice& practice = *stadium->field_practice;
+    ASSERT_TRUE(practice.active());
+    EXPECT_TRUE(practice.position == "CF" && practice.relayed() && practice.run.limit == 10);
+    tap("다음 공");
+    EXPECT_EQ(practice.phase, FieldPractice::Phase::countdown);
+    tap("메인으로");
+    EXPECT_FALSE(practice.active() || stadium->fungo->visible);
     EXPECT_EQ(page(), "home");
 }
 

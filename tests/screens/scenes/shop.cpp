@@ -22,14 +22,12 @@ SCREEN(shop) {
         stage.state(state, [&] { lobby.ask(id); });
         lobby.ask({});
     };
-    const auto show_all = [&](const std::string& who) {
-        for (const ShopItem& item : shop_catalog::ITEMS) {
-            stage.state(who + std::string(item.id), [&] { lobby_pages::open_shop(lobby, item.category, "all", item.id); });
-        }
-        stage.state(who + "currency", [&] { lobby_pages::open_shop(lobby, "currency"); });
+    const auto show = [&](const std::string& who, const ShopItem& item) {
+        stage.state(who + std::string(item.id), [&] { lobby_pages::open_shop(lobby, item.category, "all", item.id); });
     };
 
-    show_all("new_");
+    for (const ShopItem& item : shop_catalog::ITEMS) show("new_", item);
+    stage.state("new_currency", [&] { lobby_pages::open_shop(lobby, "currency"); });
     lobby_pages::open_shop(lobby, "equipment", "batting");
     box("cannot_buy", "batting_gloves_burgundy");
 
@@ -39,7 +37,9 @@ SCREEN(shop) {
         if (item.id != "pitch_card_10") profile.shop_buy(item.id);
         if (shop_catalog::gear_slot(item.slot)) profile.shop_equip(item.id);
     }
-    show_all("rich_");
+    for (const char* id : {"bat_royal_05", "cleats_burgundy", "pitch_card_14", "char_power_slugger"}) {
+        show("rich_", *shop_catalog::find(id));  // worn, to take off, to be thrown, to play
+    }
     lobby_pages::open_shop(lobby, "pitch", "all", "pitch_card_10");
     box("buy", "pitch_card_10");
     lobby_pages::open_shop(lobby, "currency");

@@ -1,0 +1,360 @@
+#include "scripts/practice/field_practice.h"
+
+#include <algorithm>
+#include <numeric>
+
+#include "engine/core/text.h"
+#include "engine/io/settings_file.h"
+#include "scripts/ball/ball_locator.h"
+#include "scripts/characters/batter_runner.h"
+#include "scripts/characters/first_baseman.h"
+#include "scripts/characters/fp_arms.h"
+#include "scripts/characters/motion_facts.h"
+#include "scripts/characters/player.h"
+#include "scripts/fielding/fungo_coach.h"
+#include "scripts/platform/haptics.h"
+#include "scripts/players/character_shape.h"
+#include "scripts/practice/field_drill_hud.h"
+#include "scripts/profile/demo_profile.h"
+
+using namespace engine;
+
+namespace {
+
+struct Role {
+    std::string_view id;
+    Vec3 home, feeder;                  // world
+    std::array<int, 3> targets;         // in the order in which they are offered
+};
+constexpr std::array<Role, 2> ROLES = {{{"SS", {-15, 0.08f, -31}, {17, 0, -59}, {0, 1, 3}},
+                                        {"CF", {0, 0.08f, -70}, {-29, 0, -76}, {1, 2, 3}}}};
+
+struct Target {
+    const char* name;
+    Vec3 place;                         // of who receives there
+};
+constexpr std::array<Target, 4> TARGETS = {{{"1루", {18.75f, 0, -19.75f}},
+                                            {"2루", {0.15f, 0, -38.95f}},
+                                            {"3루", {-19.75f, 0, -19.75f}},
+                                            {"홈", {0, 0, 0}}}};
+constexpr std::array<std::string_view, 4> DRILLS = {"mixed", "relay", "grounder", "fly"};
+constexpr std::array SPREAD = {0.55, 0.75, 1.0};  // of the balls, by the profile's difficulty
+
+constexpr double COUNTDOWN = 1, LONGEST = 24;     // s from the call to the ball; of one ball
+constexpr double TOLD = 2.2, SKIPPED = 1.6;       // s that a line is shown
+constexpr double THROW_PACE = 1.35;               // of the feeder's motion
+constexpr float CAUGHT = 0.65f;                   // m between a delivered ball and the receiver's pocket
+
+const Role& role_of(std::string_view position) { return *std::ranges::find(ROLES, position, &Role::id); }
+
+std::filesystem::path records() { return files::user_path("field_practice_records.cfg"); }
+
+}  // namespace
+
+double FieldPractice::Run::transfer() const {
+    return std::accumulate(transfers.begin(), transfers.end(), 0.0) / double(std::max<size_t>(1, transfers.size()));
+}
+
+FieldPractice::FieldPractice(Player& walker, Fungo& fungo, const DemoProfile& profile,
+                             const ControlPreferences& preferences)
+    : SkillPractice("FieldPractice"), _walker(walker), _fungo(fungo), _profile(profile) {
+    _feeder = &make<FirstBaseman>("Feeder");
+    _feeder->visible = false;
+    add_screen(std::make_unique<FieldDrillHud>(*this, walker, fungo, preferences));
+    fungo.judged.connect(*this, [this](const std::string& outcome, const std::string&) { _judged(outcome); });
+    fungo.relayed.connect(*this, [this](const std::string&, const std::string&) { _thrown(); });
+}
+
+void FieldPractice::choose(std::string_view chosen_position, std::string_view chosen_drill) {
+    constexpr std::string_view TEN = "_10";
+    const bool known = std::ranges::find(ROLES, chosen_position, &Role::id) != ROLES.end();
+    position = known ? chosen_position : "SS";
+    _limit = chosen_drill.ends_with(TEN) ? 10 : 0;
+    if (_limit) chosen_drill.remove_suffix(TEN.size());
+    drill = std::ranges::find(DRILLS, chosen_drill) != DRILLS.end() ? chosen_drill : "mixed";
+}
+
+std::string FieldPractice::note() const {
+    if (phase != Phase::prepare) return _status;
+    return _feedback_left > 0 ? _feedback : format("준비되면 다음 공을 누르세요  목표 %s", target_name());
+}
+
+const char* FieldPractice::target_name() const { return TARGETS[size_t(_target)].name; }
+
+std::optional<Vec3> FieldPractice::sent_from() const {
+    if (!relayed() || _ball.sent || phase == Phase::complete) return {};
+    return _feeder->world_position() + Vec3(0, 1.4f, 0);
+}
+
+// --- in and out
+
+void FieldPractice::open() {
+    const FirstBaseman& receiver = *_fungo.first_baseman;
+    _lent = {receiver.transform(), _fungo.difficulty, _fungo.throws_enabled, _fungo.auto_throw, _fungo.manual_controls};
+    _fungo.stop();
+    _fungo.visible = _fungo.throws_enabled = _fungo.manual_controls = true;
+    _fungo.auto_throw = _fungo.runner->visible = false;
+    _fungo.difficulty = SPREAD[size_t(clamp(_profile.difficulty, 0, 2))];
+
+    _fungo.ball->find_first<BallLocator>()->set_visible(true);
+
+    _walker.clear_special_actions();
+    _walker.set_inspection(false);
+    _walker.set_equipment_role(position);
+    character_shape::apply(_walker.avatar, character_shape::own(_profile.stats().body_kind));
+    _walker.set_view(role_of(position).home, {0, 1.3f, 0});
+    _walker.camera->make_current();
+    _walker.reset_first_person_pose();
+    _begin();
+}
+
+void FieldPractice::close() {
+    cancel();
+    _fungo.stop();
+    _fungo.difficulty = _lent.difficulty;
+    _fungo.throws_enabled = _lent.throws;
+    _fungo.auto_throw = _lent.auto_throw;
+    _fungo.manual_controls = _lent.manual;
+    _fungo.runner->visible = _fungo.coach->visible = true;
+    _fungo.ball->find_first<BallLocator>()->set_visible(false);  // free roam marks the ball itself
+    _fungo.first_baseman->set_transform(_lent.receiver);
+    _fungo.first_baseman->reset();
+    _feeder->visible = false;
+}
+
+// The coach, his ball and the runner wait with the fielder.
+void FieldPractice::freeze(bool on) {
+    if (on) cancel();
+    _walker.paused = on;
+    _feeder->run_mode = on ? RunMode::disabled : RunMode::inherit;
+}
+
+void FieldPractice::_begin() {
+    run = {.limit = _limit};
+    _feedback_left = 0;
+    _target = role_of(position).targets.front();
+    _place_receiver();
+    _next_ball();
+}
+
+void FieldPractice::again() {
+    if (phase == Phase::complete) _begin();
+}
+
+// --- one ball
+
+void FieldPractice::_next_ball() {
+    if (run.limit && run.balls == run.limit) return _finish();
+    phase = Phase::prepare;
+    _ball = {};
+    _fungo.stop();
+    _fungo.first_baseman->reset();
+    _walker.throw_active = _walker.throw_hold = false;
+    _walker._finish_action();
+    _fungo.coach->visible = !relayed();
+    _feeder->visible = relayed();
+    _feeder->reset();
+    _feeder->animation->set_manual(true);
+    _feeder->set_position(role_of(position).feeder);
+    _feeder->face(_walker.world_position());
+    const char* const kind = drill == "grounder" ? "땅볼 반복"
+                             : drill == "fly"    ? "뜬공 반복"
+                             : position == "SS"  ? "땅볼  라이너"
+                                                 : "뜬공  텍사스 안타";
+    _status = relayed() ? format("송구를 받아 %s로 중계하세요", target_name()) : format("%s · %s 송구", kind, target_name());
+}
+
+void FieldPractice::_feed() {
+    phase = Phase::feed;
+    _ball.age = 0;
+    ++run.balls;
+    const bool liner = relayed() || (drill == "mixed" && position == "SS" && run.balls % 5 == 3);
+    _fungo.current = liner ? "liner" : drill == "fly" || position == "CF" ? "fly" : "grounder";
+    if (drill == "grounder") _fungo.current = "grounder";
+    _fungo.phase = Fungo::Phase::swing;
+    if (!relayed()) return _fungo.coach->swing();
+    _feeder->face(_walker.world_position());
+    _feeder->animation->play("Throw", 0.15, true);
+    _feeder_clock = 0;
+    _fungo.ball->hold([this] {
+        return _feeder->skeleton->world_pose(_feeder->bones.arm[Side::R].end) * Vec3(0, 0.06f, 0);
+    });
+}
+
+// The feeder's motion, and the ball out of his hand.
+void FieldPractice::_send_in(double dt) {
+    const bool throwing = phase != Phase::prepare && phase != Phase::countdown;
+    _feeder->animation->advance(dt * (throwing ? THROW_PACE : 1));
+    if (!throwing || _ball.sent) return;
+    _feeder_clock += dt * THROW_PACE;
+    _fungo.ball->advance(0);
+    if (_feeder_clock < motion_facts("Throw").release.value_or(1.1)) return;
+    _ball.sent = true;
+    _fungo.launch(_fungo.ball->world_position(), false);
+}
+
+void FieldPractice::advance(double dt) {
+    if (phase != Phase::prepare && phase != Phase::complete) run.clock += dt;
+    _feedback_left -= dt;
+    _ball.age += dt;
+    if (phase == Phase::countdown && _ball.age >= COUNTDOWN) _feed();
+    if (can_skip() && _ball.age > LONGEST) return skip_ball();
+    if (relayed()) _send_in(dt);
+
+    // The coach never begins by himself.
+    _fungo.running = _fungo.phase == Fungo::Phase::live || _fungo.throw_goes_on();
+    if (phase == Phase::prepare) _walker.ready_stance = true;
+    if (phase == Phase::feed && _fungo.phase == Fungo::Phase::live) phase = Phase::receive;
+    if (phase == Phase::receive && _fungo.ball_live()) _watch();
+    if ((phase == Phase::receive || phase == Phase::throwing) && _fungo.phase == Fungo::Phase::idle) _next_ball();
+}
+
+void FieldPractice::_watch() {
+    const Vec3 off = _fungo.ball->world_position() - _fungo.view_pocket_world(false);
+    const double distance = glm::length(off);
+    if (distance < _ball.closest) {
+        _ball.closest = distance;
+        _ball.height = off.y;
+    }
+    _ball.held = _ball.held || _walker.catch_hold;
+}
+
+void FieldPractice::_tell(std::string text, double seconds) {
+    _status = _feedback = std::move(text);
+    _feedback_left = seconds;
+}
+
+void FieldPractice::_judged(const std::string& outcome) {
+    if (!active() || phase != Phase::receive) return;
+    if (outcome != "caught") {
+        run.streak = 0;
+        return _tell(_miss(), TOLD);
+    }
+    ++run.caught;
+    _ball.caught_at = run.clock;
+    phase = Phase::throwing;
+    _status = format("%s를 보고, 송구 버튼을 눌렀다가 노란 구간에서 놓으세요", target_name());
+}
+
+std::string FieldPractice::_miss() const {
+    if (!_ball.held) return "포구 버튼을 누른 채 받아 보세요";
+    if (_ball.closest > 0.85) return "공 쪽으로 한 발 더 이동하세요";
+    if (std::abs(_ball.height) > 0.2) return "글러브 높이를 맞춰 보세요";
+    return "공을 글러브 가운데로 받아 보세요";
+}
+
+void FieldPractice::_thrown() {
+    if (!active() || phase != Phase::throwing || std::exchange(_ball.judged, true)) return;
+    const Baseball& ball = *_fungo.ball;
+    const bool delivered =
+        ball.holder && glm::distance(ball.world_position(), _fungo.first_baseman->pocket_world()) < CAUGHT;
+    run.delivered += delivered;
+    run.streak = delivered ? run.streak + 1 : 0;
+    _tell(_throw_told(delivered), TOLD);
+}
+
+std::string FieldPractice::_throw_told(bool delivered) const {
+    if (delivered) return format("%s 송구 성공  %.1f초", target_name(), run.transfers.empty() ? 0.0 : run.transfers.back());
+    if (!_ball.let_go) return "포구 후 송구 버튼을 눌렀다가 놓으세요";
+    if (_ball.aim_error > 1) return "받는 선수 쪽으로 조준하세요";
+    if (_ball.power < Fungo::POWER_OK) return "송구가 약하다!";
+    if (_ball.power > Fungo::POWER_ZONE_TO) return "너무 세다!";
+    return "송구가 빗나갑니다!";
+}
+
+// --- what the player does
+
+bool FieldPractice::press() {
+    if (frozen() || phase == Phase::complete) return false;
+    if (phase == Phase::prepare) {
+        phase = Phase::countdown;
+        _ball.age = 0;
+        _status = "타구 온다!";
+    } else if (_fungo.can_throw()) {
+        _fungo.begin_charge();
+    } else {
+        _walker.hold_catch("Catch");
+    }
+    return true;
+}
+
+void FieldPractice::release() {
+    if (!_fungo.charging) return _walker.release_catch();
+    const Vec2 off = _fungo.aim_offset();
+    _ball.power = _fungo.power();
+    _ball.aim_error = glm::length(DVec2(off) / DVec2(Fungo::AIM_CONE_YAW, Fungo::AIM_CONE_PITCH));
+    if (!std::exchange(_ball.let_go, true)) run.transfers.push_back(std::max(0.0, run.clock - _ball.caught_at));
+    _fungo.release_throw();
+    haptics::pulse(20, 0.45);
+}
+
+void FieldPractice::cancel() {
+    _fungo.cancel_throw();
+    _walker.release_catch();
+}
+
+void FieldPractice::dive(bool feet_first) {
+    if (frozen() || phase == Phase::complete || _walker.holding_ball) return;
+    const double aside = _walker.own_input().x;
+    const char* const kind = feet_first ? "SlideCatch" : aside < -0.2 ? "DiveGlove" : aside > 0.2 ? "DiveBackhand" : "DiveForward";
+    _walker.start_dive(kind, 0.65 * aside);
+}
+
+bool FieldPractice::can_change_target() const {
+    return !frozen() && (phase == Phase::prepare || phase == Phase::throwing) && !_fungo.charging && !_walker.throw_active;
+}
+
+void FieldPractice::next_target() {
+    if (!can_change_target()) return;
+    const auto& targets = role_of(position).targets;
+    const size_t now = size_t(std::ranges::find(targets, _target) - targets.begin());
+    _target = targets[(now + 1) % targets.size()];
+    _place_receiver();
+    _status = phase == Phase::throwing ? format("%s를 보고 송구하세요", target_name()) : format("목표 %s", target_name());
+}
+
+void FieldPractice::_place_receiver() {
+    FirstBaseman& receiver = *_fungo.first_baseman;
+    receiver.set_position(TARGETS[size_t(_target)].place);
+    receiver.face(_walker.world_position());
+    receiver.reset();
+}
+
+void FieldPractice::skip_ball() {
+    if (frozen() || !can_skip()) return;
+    run.streak = 0;
+    cancel();
+    _next_ball();
+    if (phase == Phase::prepare) _tell("다음 타구를 준비하세요", SKIPPED);
+}
+
+// --- the ten balls
+
+void FieldPractice::_finish() {
+    phase = Phase::complete;
+    cancel();
+    _fungo.stop();
+    _walker._finish_action();
+    _status = format("10구 완료  %d점  포구 %d / 10  송구 %d / 10", run.points(), run.caught, run.delivered);
+    if (!_is_best()) return;
+    _status += "  최고 기록";
+    if (!_profile.read_only && !_keep_best()) _status += "  기록 저장 실패";
+}
+
+bool FieldPractice::_is_best() const {
+    SettingsFile file;
+    file.load(records());
+    const int64_t best = file.whole(_section(), "delivered", 0);
+    const double seconds = file.real(_section(), "seconds", INFINITY);
+    return run.delivered > best || (run.delivered == best && run.clock < seconds);
+}
+
+bool FieldPractice::_keep_best() const {
+    SettingsFile file;
+    const Error loaded = file.load(records());
+    if (loaded != Error::ok && loaded != Error::not_found) return false;  // never written over
+    file.set(_section(), "delivered", run.delivered);
+    file.set(_section(), "caught", run.caught);
+    file.set(_section(), "seconds", run.clock);
+    return file.save(records()) == Error::ok;
+}
