@@ -1,11 +1,15 @@
 // Speed of bringing a team to the field: nine bodies made and dressed, and put into the other team's colours and back.
 #include <benchmark/benchmark.h>
 
+#include <chrono>
 #include <set>
 
 #include "engine/io/files.h"
 #include "engine/scene/tree.h"
+#include "engine/visual/model.h"
 #include "scripts/defence/match_fielder.h"
+#include "scripts/players/character_shape.h"
+#include "scripts/players/player_materials.h"
 #include "scripts/players/team_appearance.h"
 
 using namespace engine;
@@ -56,6 +60,52 @@ void change_sides(benchmark::State& state) {
     state.counters["materials_of_nine"] = double(materials.size());
 }
 BENCHMARK(change_sides)->Unit(benchmark::kMicrosecond);
+
+// Another build for a whole body: at once, and the longest of the slices that a frame is asked for.
+struct Built {
+    Built() {
+        files::set_resource_root(SOURCE_DIR);
+        model = models::instance("assets/player/fielder.glb");
+        character_appearance::Measures most;
+        most.fill(1);
+        for (const MeshInstance* mesh : model->all<MeshInstance>()) body_sculpt::prepare(jobs, {mesh->mesh, mesh->skin, mesh->skeleton()}, most);
+    }
+    std::unique_ptr<Node3D> model;
+    std::vector<body_sculpt::Job> jobs;
+};
+
+void build_at_once(benchmark::State& state) {
+    const Built body;
+    for (auto _ : state) benchmark::DoNotOptimize(body_sculpt::build(body.jobs));
+}
+BENCHMARK(build_at_once)->Unit(benchmark::kMillisecond);
+
+void longest_slice(benchmark::State& state) {
+    const Built body;
+    for (auto _ : state) {
+        body_sculpt::Slices slices(body.jobs);
+        double longest = 0;
+        for (bool done = false; !done;) {
+            const auto start = std::chrono::steady_clock::now();
+            done = slices.step();
+            longest = std::max(longest, std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count());
+        }
+        state.SetIterationTime(longest);
+    }
+}
+BENCHMARK(longest_slice)->UseManualTime()->Unit(benchmark::kMillisecond);
+
+void dress_athlete(benchmark::State& state) {
+    files::set_resource_root(SOURCE_DIR);
+    const auto model = models::instance("assets/player/fielder.glb");
+    player_materials::apply(*model);
+    for (auto _ : state) {
+        character_shape::apply(model.get(), "custom:power_slugger");
+        character_shape::apply(model.get(), "normal");
+    }
+}
+BENCHMARK(dress_athlete)->Iterations(1)->Unit(benchmark::kMillisecond)->Name("dress_athlete, the first time");
+BENCHMARK(dress_athlete)->Unit(benchmark::kMillisecond);
 
 }  // namespace
 

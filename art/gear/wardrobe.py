@@ -220,12 +220,12 @@ def main():
     for ob in made:
         ob.parent = arm
         ob.modifiers.new('Armature', 'ARMATURE').object = arm
-    made.append(glove(bones, bones['Hand.L']['origin']))
-    select(*made, arm)
-    path = files.asset('player/wardrobe.glb')
     factors = {n: dict(baseColorFactor=[*c, 1]) for n, c in LEATHER.items()}
-    export(path, factors, export_tangents=True, export_skins=True, export_def_bones=False)
-    print('%s: %d triangles, %d kB' % (path, sum(len(p.vertices) - 2 for o in made for p in o.data.polygons), os.path.getsize(path) // 1000))
+    for file, obs in ('wardrobe', made), ('branded_glove', [glove(bones, bones['Hand.L']['origin'])]):
+        select(*obs, arm)
+        path = files.asset('player/%s.glb' % file)
+        export(path, factors, export_tangents=True, export_skins=True, export_def_bones=False)
+        print('%s: %d triangles, %d kB' % (path, sum(len(p.vertices) - 2 for o in obs for p in o.data.polygons), os.path.getsize(path) // 1000))
 
 
 if __name__ == '__main__':

@@ -129,19 +129,20 @@ def worn(low, high, first=None, slack=0.015):
     return look
 
 
-def wardrobe(f, path):
-    """What the three athletes have beyond the common player, on his skeleton."""
-    m = Model(path)
-    f.expect(m.size <= SMALL, 'weighs %d kB', m.size // 1000)
-    pieces = dict(m.nodes())
-    wanted = {'Equipment_Glove', 'Skin_Jersey', 'Skin_Pants', 'Skin_Feet', 'Belt', 'Hair_five_tool', 'Hair_power_slugger', 'Hair_veteran_catcher'}
-    f.expect(wanted == set(pieces), 'holds %s', sorted(pieces))
-    f.expect([m.doc['nodes'][j]['name'] for j in m.doc['skins'][0]['joints']] == [b['name'] for b in BONES], 'joints differ from the common skeleton')
-    if f:
-        return
-    f.expect(all(('skin' in n) != (name == 'Equipment_Glove') for name, n in pieces.items()), 'everything but the glove wants a skin')
-    up = np.ptp(m.surfaces(pieces['Equipment_Glove'])[0][1]['POSITION'], axis=0)
-    f.expect(up.argmax() == 1, 'the glove does not stand upright')
+def on_the_skeleton(*wanted):
+    """Pieces on the common player's skeleton; the branded glove hangs on its hand without a skin."""
+    def look(f, path):
+        m = Model(path)
+        f.expect(m.size <= SMALL, 'weighs %d kB', m.size // 1000)
+        pieces = dict(m.nodes())
+        f.expect(set(wanted) == set(pieces), 'holds %s', sorted(pieces))
+        f.expect({b['name'] for b in BONES} <= {n.get('name') for n in m.doc['nodes']}, 'joints differ from the common skeleton')
+        for name, node in pieces.items():
+            f.expect(('skin' in node) != (name == 'Equipment_Glove'), '%s: everything but the glove wants a skin', name)
+        if 'Equipment_Glove' in pieces:
+            up = np.ptp(m.surfaces(pieces['Equipment_Glove'])[0][1]['POSITION'], axis=0)
+            f.expect(up.argmax() == 1, 'the glove does not stand upright')
+    return look
 
 
 def mask_view(f, path):
@@ -241,7 +242,8 @@ for folder in ('catcher_modern_v3', 'catcher_rare'):
     WANTED['player/%s/leg_guard_right_mobile.glb' % folder] = worn((-0.1, -0.467, -0.18), (0.1, 0.09, 0.09), 'Shell', 0.02)
 WANTED.update({
     'player/catcher_modern_v2/catcher_mask_view_hockey.png': mask_view,
-    'player/wardrobe.glb': wardrobe,
+    'player/branded_glove.glb': on_the_skeleton('Equipment_Glove'),
+    'player/wardrobe.glb': on_the_skeleton('Skin_Jersey', 'Skin_Pants', 'Skin_Feet', 'Belt', 'Hair_five_tool', 'Hair_power_slugger', 'Hair_veteran_catcher'),
     'zentrofal/Umpire_Mask.glb': worn((-0.12, -0.15, -0.20), (0.12, 0.09, 0.165), 'Frame'),
     'zentrofal/Ball_Pouch.glb': worn((-0.045, -0.14, -0.09), (0.062, 0.045, 0.09), 'Pouch'),
     'zentrofal/Necklace.glb': worn((-0.055, 0.01, -0.085), (0.055, 0.05, 0.045), 'Necklace_Dye'),

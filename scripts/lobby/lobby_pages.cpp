@@ -19,6 +19,7 @@ static constexpr std::array PAGES = {
     LobbyPage{"pitch_loadout", "구종 설정", lobby_pages::pitch_loadout, NO_FOOTER, lobby_pages::begin_loadout},
     LobbyPage{"matching", "경기 준비", lobby_pages::matching, NO_FOOTER, lobby_pages::begin_matching, true},
     LobbyPage{"identity", "선수 프로필", lobby_pages::identity, NO_FOOTER, lobby_pages::begin_identity},
+    LobbyPage{"appearance", "의상·장비", lobby_pages::appearance, NO_FOOTER, lobby_pages::begin_appearance},
     LobbyPage{"career", "커리어", lobby_pages::career},
     LobbyPage{"upgrades", "능력치 강화", lobby_pages::upgrades},
     LobbyPage{"quests", "오늘의 미션", lobby_pages::quests},

@@ -48,6 +48,9 @@ void begin_matching(DemoMenu& menu);
 // identity_page.cpp
 void identity(PageSheet& page);
 void begin_identity(DemoMenu& menu);
+// appearance_page.cpp
+void appearance(PageSheet& page);
+void begin_appearance(DemoMenu& menu);
 // career_page.cpp
 void career(PageSheet& page);
 // upgrade_page.cpp

@@ -8,6 +8,7 @@
 
 #include "scripts/lobby/destinations.h"
 #include "scripts/platform/feel_settings.h"
+#include "scripts/profile/character_appearance.h"
 #include "scripts/referee/match_summary.h"
 
 struct LobbyState {
@@ -18,6 +19,7 @@ struct LobbyState {
     std::optional<Destination> next_match;   // that he is on his way into
     double waited = 0;                       // s, with it on the screen
     std::vector<int> loadout;                // a pitcher's kinds of pitches, in the order he picked them; not saved yet
+    Appearance outfit;                       // as chosen for the player; not saved yet
     struct Identity {                        // as typed; not saved yet
         std::string name, team, country, age;
     } identity;

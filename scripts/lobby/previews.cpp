@@ -188,6 +188,10 @@ PitchFormPreview& Previews::delivery(const std::string& character) {
     }));
 }
 
+OutfitPreview& Previews::outfit() {
+    return static_cast<OutfitPreview&>(_kept_or("outfit", false, [] { return std::make_unique<OutfitPreview>(); }));
+}
+
 void Previews::page_written() {
     for (auto entry = _kept.begin(); entry != _kept.end();) {
         auto& [what, kept] = *entry;

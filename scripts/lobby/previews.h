@@ -5,6 +5,7 @@
 
 #include <map>
 
+#include "scripts/lobby/outfit_preview.h"
 #include "scripts/lobby/pitch_form_preview.h"
 
 class DemoProfile;
@@ -17,6 +18,7 @@ public:
     Studio& player(const std::string& character);    // as the user would play him now: moves, turns
     Studio& item(std::string_view id);               // of the shop, but for pitch cards; a character in his plain look
     PitchFormPreview& delivery(const std::string& character);
+    OutfitPreview& outfit();                         // for the page where he is dressed, which says in what
 
     void page_written();                       // frees what this page does not show; portraits stay
     void warmup();                             // portraits of all characters, while the game loads

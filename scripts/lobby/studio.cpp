@@ -21,7 +21,6 @@ const StudioLook StudioLook::SHOP{
     .fill = {-10, 140, Color::hex("#9cbed8"), 0.78f},
 };
 const StudioLook StudioLook::OUTFIT{
-    .ground = Color::hex("#0c1219"),
     .ambient = Color::hex("#bcc9d8"),
     .ambient_energy = 0.58f,
     .key = {-30, -35, Color::hex("#fff0dc"), 1.7f},

@@ -71,7 +71,8 @@ void skin(engine::Button& button, std::string_view kind, bool selected) {
     button.add(std::make_unique<Frame>(button, kind, selected));
 
     engine::Look& look = button.own_look();
-    look.box.set_all({});
+    const bool list = button.kind() == engine::ControlKind::option_button;  // its text and its arrow stand at the sides
+    look.box.set_all({.margins = engine::Sides(list ? 16 : 0, 0)});
     look.text.set_all(kind == "hero" ? BACK : TEXT);
     look.text[disabled] = ui_kit::rgb(0x7c8a96);
     look.icon[normal] = look.icon[hover] = TEXT;

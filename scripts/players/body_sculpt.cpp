@@ -114,10 +114,9 @@ std::shared_ptr<Mesh> find(uint64_t mesh, uint64_t skin, const Measures& measure
 
 // --- jobs
 
-std::vector<Influence> influences(const MeshInstance& instance) {
+std::vector<Influence> influences(const Skin& skin, const Skeleton* skeleton) {
     std::vector<Influence> all;
-    const Skeleton* skeleton = instance.skeleton();
-    for (const Skin::Bind& bind : instance.skin->binds) {
+    for (const Skin::Bind& bind : skin.binds) {
         const bool by_place = bind.bone.empty() && skeleton && bind.bone_index >= 0 && bind.bone_index < skeleton->bone_count();
         const std::string& bone = by_place ? skeleton->bone_name(bind.bone_index) : bind.bone;
         Influence& of = all.emplace_back();
@@ -156,15 +155,15 @@ bool moves(const Surface& surface, const std::vector<Influence>& binds) {
 
 }  // namespace
 
-void prepare(std::vector<Job>& jobs, const MeshInstance& instance, const std::shared_ptr<Mesh>& mesh,
-             const Measures& measures) {
-    if (!mesh || !instance.skin || measures == Measures{}) return;
-    const std::vector<Influence> binds = influences(instance);
+void prepare(std::vector<Job>& jobs, const Part& part, const Measures& measures) {
+    const auto& [mesh, hung, skeleton] = part;
+    if (!mesh || !hung || measures == Measures{}) return;
+    const std::vector<Influence> binds = influences(*hung, skeleton);
     if (std::ranges::none_of(mesh->surfaces, [&](const Surface& surface) { return moves(surface, binds); })) return;
-    const uint64_t skin = instance.skin->id();
-    const auto same = [&](const Job& job) { return job.mesh == mesh && job.skin == skin && job.measures == measures; };
+    const uint64_t skin = hung->id();
+    const auto same = [&](const Job& job) { return job.mesh == part.mesh && job.skin == skin && job.measures == measures; };
     if (find(mesh->id(), skin, measures) || std::ranges::any_of(jobs, same)) return;
-    Job& job = jobs.emplace_back(Job{mesh, skin, measures, limbs_of(instance.skeleton()), binds, {}});
+    Job& job = jobs.emplace_back(Job{mesh, skin, measures, limbs_of(skeleton), binds, {}});
     for (const Surface& surface : mesh->surfaces) {
         Surface& copy = job.surfaces.emplace_back();
         copy.positions = surface.positions;
@@ -201,13 +200,13 @@ void keep(std::span<const Job> jobs, std::vector<Surfaces> done) {
     }
 }
 
-std::shared_ptr<Mesh> sculpted(const MeshInstance& instance, const std::shared_ptr<Mesh>& mesh, const Measures& measures) {
-    if (!mesh || !instance.skin || measures == Measures{}) return mesh;
+std::shared_ptr<Mesh> sculpted(const Part& part, const Measures& measures) {
+    if (!part.mesh || !part.skin || measures == Measures{}) return part.mesh;
     std::vector<Job> jobs;
-    prepare(jobs, instance, mesh, measures);
+    prepare(jobs, part, measures);
     if (!jobs.empty()) keep(jobs, build(jobs));
-    const auto made = find(mesh->id(), instance.skin->id(), measures);
-    return made ? made : mesh;
+    const auto made = find(part.mesh->id(), part.skin->id(), measures);
+    return made ? made : part.mesh;
 }
 
 // --- the work
@@ -296,10 +295,10 @@ bool Slices::step(double seconds) {
     using Clock = std::chrono::steady_clock;
     const auto until = Clock::now() + std::chrono::duration<double>(seconds);
     while (_job < _jobs.size()) {
-        if (Clock::now() >= until) return false;
         _advance();
+        if (Clock::now() >= until) break;
     }
-    return true;
+    return _job == _jobs.size();
 }
 
 void Slices::_advance() {

@@ -27,9 +27,14 @@ struct Influence {
 engine::Vec3 sculpt_point(const engine::Vec3& at_rest, const Influence& influence, const Limbs& limbs,
                           const Measures& measures);
 
-// The mesh for this instance in these measures; made now, where nobody has made it before.
-std::shared_ptr<engine::Mesh> sculpted(const engine::MeshInstance& instance, const std::shared_ptr<engine::Mesh>& mesh,
-                                       const Measures& measures);
+// A mesh that hangs on bones, as part of a body at rest.
+struct Part {
+    std::shared_ptr<engine::Mesh> mesh;
+    std::shared_ptr<engine::Skin> skin;
+    const engine::Skeleton* skeleton = nullptr;
+};
+// Its mesh in these measures; made now, where nobody has made it before.
+std::shared_ptr<engine::Mesh> sculpted(const Part& part, const Measures& measures);
 
 // --- the same, made ahead: prepare and keep on the main thread, build anywhere
 struct Job {
@@ -42,9 +47,7 @@ struct Job {
 };
 using Surfaces = std::vector<engine::Surface>;  // with new positions, normals and tangents
 
-// Adds the job of a mesh that is not known in these measures yet.
-void prepare(std::vector<Job>& jobs, const engine::MeshInstance& instance, const std::shared_ptr<engine::Mesh>& mesh,
-             const Measures& measures);
+void prepare(std::vector<Job>& jobs, const Part& part, const Measures& measures);  // adds none for what is known already
 std::vector<Surfaces> build(std::span<const Job> jobs);
 void keep(std::span<const Job> jobs, std::vector<Surfaces> done);
 

@@ -196,18 +196,25 @@ std::string own(std::string_view kind) {
 }
 
 // The mesh in the build of that kind, or the mesh itself.
-static std::shared_ptr<Mesh> built(const MeshInstance& instance, const std::shared_ptr<Mesh>& mesh, std::string_view kind) {
-    if (!mesh || !instance.skin) return mesh;
-    if (kind != "thin" && kind != "stocky") return body_sculpt::sculpted(instance, mesh, modular_equipment::build(kind));
-    return is_body_mesh(instance.name) ? reshaped(mesh, instance.skin, instance.skeleton(), kind == "stocky") : mesh;
+static std::shared_ptr<Mesh> built(std::string_view name, const body_sculpt::Part& part, std::string_view kind) {
+    if (!part.mesh || !part.skin) return part.mesh;
+    if (kind != "thin" && kind != "stocky") return body_sculpt::sculpted(part, modular_equipment::build(kind));
+    return is_body_mesh(name) ? reshaped(part.mesh, part.skin, part.skeleton, kind == "stocky") : part.mesh;
+}
+
+// As it is without a build.
+static body_sculpt::Part common(const MeshInstance& instance) {
+    const look_layers::Look look = look_layers::below(instance, Layer::shape);
+    return {look.mesh, look.skin, instance.skeleton()};
 }
 
 static void give_build(Node& model, std::string_view kind) {
     for (MeshInstance* instance : model.all<MeshInstance>()) {
         if (!instance->mesh || !instance->skin) continue;
         instance->marks.set(KIND, std::string(kind));
-        const auto normal = look_layers::below(*instance, Layer::shape).mesh, mesh = built(*instance, normal, kind);
-        if (mesh == normal) look_layers::take_off(*instance, Layer::shape);
+        const body_sculpt::Part part = common(*instance);
+        const auto mesh = built(instance->name, part, kind);
+        if (mesh == part.mesh) look_layers::take_off(*instance, Layer::shape);
         else look_layers::put_on(*instance, Layer::shape, {mesh});
     }
 }
@@ -235,12 +242,12 @@ void apply(Node* model, std::string_view asked, const Appearance& look) {
 std::vector<body_sculpt::Job> to_sculpt(Node& model, std::string_view kind) {
     std::vector<body_sculpt::Job> jobs;
     for (const MeshInstance* instance : model.all<MeshInstance>())
-        body_sculpt::prepare(jobs, *instance, look_layers::below(*instance, Layer::shape).mesh, modular_equipment::build(kind));
+        body_sculpt::prepare(jobs, common(*instance), modular_equipment::build(kind));
     return jobs;
 }
 
 std::shared_ptr<Mesh> in_shape(const MeshInstance& instance, std::shared_ptr<Mesh> mesh) {
-    return built(instance, mesh, instance.marks.get<std::string>(KIND));
+    return built(instance.name, {std::move(mesh), instance.skin, instance.skeleton()}, instance.marks.get<std::string>(KIND));
 }
 
 void follow_build(MeshInstance& piece, const MeshInstance& worn_over) {

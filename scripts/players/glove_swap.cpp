@@ -20,7 +20,7 @@ struct Branded {
 
 const Branded& branded() {
     static const Branded kept = [] {
-        const auto model = models::instance("assets/player/wardrobe.glb");
+        const auto model = models::instance("assets/player/branded_glove.glb");
         const auto* glove = model ? model->find_first<MeshInstance>("Equipment_Glove") : nullptr;
         const auto* skeleton = model ? model->find_first<Skeleton>() : nullptr;
         const int hand = skeleton ? skeleton->find_bone("Hand.L") : -1;

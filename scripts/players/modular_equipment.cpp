@@ -109,7 +109,7 @@ const MeshInstance* piece(const std::string& name) {
 }
 
 Look as_shown(const MeshInstance& source, const Measures& build) {
-    Look look{.mesh = body_sculpt::sculpted(source, source.mesh, build), .skin = source.skin, .another_model = true};
+    Look look{.mesh = body_sculpt::sculpted({source.mesh, source.skin, source.skeleton()}, build), .skin = source.skin, .another_model = true};
     for (size_t i = 0; i < source.mesh->surfaces.size(); ++i) look.materials.push_back(source.active_material(int(i)));
     return look;
 }

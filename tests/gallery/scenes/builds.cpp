@@ -15,7 +15,7 @@ static Node3D& man(Stage& stage, const Measures& measures, const char* clip, dou
     zentrofal_equipment::set_glove(&body, "SS");
     for (MeshInstance* mesh : body.all<MeshInstance>()) {
         if (mesh->name == "FungoBat" || mesh->name == "Hand_Left") mesh->visible = false;
-        look_layers::put_on(*mesh, look_layers::Layer::shape, {body_sculpt::sculpted(*mesh, mesh->mesh, measures)});
+        look_layers::put_on(*mesh, look_layers::Layer::shape, {body_sculpt::sculpted({mesh->mesh, mesh->skin, mesh->skeleton()}, measures)});
     }
     auto* player = body.find_first<AnimationPlayer>();
     if (player->play(clip)) player->seek(at);

@@ -1,6 +1,7 @@
 #include "screens/screens.h"
 #include "scripts/lobby/demo_menu.h"
 #include "scripts/lobby/lobby_pages.h"
+#include "scripts/lobby/previews.h"
 #include "scripts/platform/performance_profile.h"
 #include "scripts/profile/career_progress.h"
 #include "scripts/profile/season_progress.h"
@@ -40,6 +41,12 @@ SCREEN(lobby) {
     show_all("");
     fill(profile);
     show_all("full_");
+    stage.state("appearance_worn", [&] {
+        lobby.open_page("appearance");
+        lobby.state.outfit.equipment = {.cap = true, .jersey_color = 1};
+        lobby.previews->outfit().wear(lobby.state.outfit);
+        while (lobby.previews->outfit().busy()) stage.step();
+    });
     stage.state("match_saved", [&] {
         MatchCheckpoint saved;
         saved.role = "SS";

@@ -1,0 +1,98 @@
+#include "scripts/lobby/outfit_preview.h"
+
+#include <system_error>
+
+#include "engine/anim/animation_player.h"
+#include "engine/os/device.h"
+#include "engine/visual/model.h"
+#include "scripts/characters/natural_posture.h"
+#include "scripts/players/character_shape.h"
+#include "scripts/players/player_materials.h"
+
+using namespace engine;
+
+static constexpr double FOR_THE_NEXT = 0.12;   // s that an edit waits for another one
+static constexpr double POSED_AT = 0.35;       // s into the idle clip
+
+OutfitPreview::OutfitPreview() : Studio(StudioLook::OUTFIT) {
+    Surface disc = shapes::cylinder(0.6f, 0.62f, 0.025f, 64);
+    const auto matt = std::make_shared<StandardMaterial>();
+    matt->albedo = Color::hex("#29343d");
+    matt->roughness = 0.85f;
+    disc.material = matt;
+    make<MeshInstance>("Floor", Mesh::of(std::move(disc))).set_position({0, -0.0125f, 0});
+    look_at(false);
+
+    auto model = models::instance("assets/player/fielder.glb");
+    if (!model) return;
+    _body = &table->add(std::move(model));
+    _body->visible = false;                    // until he is dressed
+    player_materials::apply(*_body);
+    for (MeshInstance* mesh : _body->all<MeshInstance>()) {
+        mesh->shadows = ShadowMode::off;
+        if (mesh->name == "FungoBat" || mesh->name == "Hand_Left") mesh->visible = false;
+    }
+    auto& clips = *_body->find_first<AnimationPlayer>();
+    clips.set_manual(true);
+    if (clips.play("Idle")) clips.seek(POSED_AT);
+    Skeleton& skeleton = *_body->find_first<Skeleton>();
+    natural_posture::relax_shoulders(skeleton, PlayerBones(skeleton));
+}
+
+OutfitPreview::~OutfitPreview() {
+    if (_worker.valid()) _worker.wait();
+}
+
+void OutfitPreview::look_at(bool face) {
+    if (face) frame({0, 1.65f, 0.03f}, {0, 1.685f, 3.03f}, 0.52f);
+    else frame({0, 0.96f, 0}, {0, 0.99f, 3}, 2.1f, 1.1f);
+}
+
+void OutfitPreview::wear(const Appearance& look) {
+    _next = look;
+    _wait = FOR_THE_NEXT;
+    changed.emit();
+}
+
+void OutfitPreview::on_enter_tree() {
+    Studio::on_enter_tree();
+    set_frame_steps(true);
+}
+
+void OutfitPreview::frame_step(double dt) {
+    Studio::frame_step(dt);
+    _wait -= dt;
+    std::optional<std::vector<body_sculpt::Surfaces>> done;
+    if (_worker.valid() && _worker.wait_for(std::chrono::seconds(0)) == std::future_status::ready) done = _worker.get();
+    if (_slices && _slices->step()) done = std::move(_slices->done);
+    if (done) {
+        body_sculpt::keep(_jobs, std::move(*done));
+        _put_on();
+    }
+    if (_next && _wait <= 0 && _jobs.empty()) _begin();
+}
+
+void OutfitPreview::_begin() {
+    _look = *std::exchange(_next, {});
+    if (_body) _jobs = character_shape::to_sculpt(*_body, _look.base);
+    if (_jobs.empty()) return _put_on();
+    if (!device().is_web() && !command_line().has("--creator-single-thread")) {
+        try {
+            _worker = std::async(std::launch::async, [jobs = std::span<const body_sculpt::Job>(_jobs)] { return build(jobs); });
+            return;
+        } catch (const std::system_error&) {}  // no thread to be had
+    }
+    _slices.emplace(_jobs);
+}
+
+void OutfitPreview::_put_on() {
+    _slices.reset();
+    _jobs.clear();
+    if (_body) {
+        _body->visible = true;
+        _body->marks.set("equipment_hide_cleats", !_look.equipment.shoes);
+        character_shape::apply(_body, "custom:" + _look.base, _look);
+    }
+    redraw();
+    changed.emit();
+}
