@@ -17,7 +17,8 @@ using Way = std::optional<Destination>;
 // What cannot be played yet says so.
 Button& enter(PageSheet& page, const char* text, const PageSheet::Rect& place, const Way& to, std::string_view kind = "row") {
     if (to) return page.button(text, place, [&menu = page.lobby, to] { menu.leave(*to); }, kind);
-    Button& closed = page.button("준비 중", place, {});
+    const std::string name = text;
+    Button& closed = page.button(name.ends_with("›") ? "준비 중" : name + " · 준비 중", place, {});
     closed.set_disabled(true);
     return closed;
 }
