@@ -73,6 +73,9 @@ void chooser(PageSheet& form, std::span<const Choice> choices, std::string& draf
     option.select(chosen == choices.end() ? 0 : int(chosen - choices.begin()));
     option.set_rect(place);
     game_ui::skin(option);
+    StyleBox room;
+    room.margins = {20, 0, 20, 0};
+    option.set_box(room);
     option.set_font_size(24);
     option.set_list_font_size(24);
     option.chosen.connect([&draft, choices](int index) { draft = choices[size_t(index)].first; });

@@ -18,6 +18,8 @@ static constexpr std::array PAGES = {
     LobbyPage{"season_match", "경기 준비", lobby_pages::positions},
     LobbyPage{"pitch_loadout", "구종 설정", lobby_pages::pitch_loadout, NO_FOOTER, lobby_pages::begin_loadout},
     LobbyPage{"matching", "경기 준비", lobby_pages::matching, NO_FOOTER, lobby_pages::begin_matching, true},
+    LobbyPage{"players", "내 선수", lobby_pages::players, "players"},
+    LobbyPage{"equipment", "장비 장착", lobby_pages::equipment, "players"},
     LobbyPage{"identity", "선수 프로필", lobby_pages::identity, NO_FOOTER, lobby_pages::begin_identity},
     LobbyPage{"appearance", "의상·장비", lobby_pages::appearance, NO_FOOTER, lobby_pages::begin_appearance},
     LobbyPage{"career", "커리어", lobby_pages::career},

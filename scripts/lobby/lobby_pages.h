@@ -45,6 +45,10 @@ void pitch_loadout(PageSheet& page);
 void begin_loadout(DemoMenu& menu);
 void matching(PageSheet& page);
 void begin_matching(DemoMenu& menu);
+// player_pages.cpp
+void players(PageSheet& page);
+void take_player(DemoMenu& menu, std::string_view id);  // one of the six
+void equipment(PageSheet& page);
 // identity_page.cpp
 void identity(PageSheet& page);
 void begin_identity(DemoMenu& menu);

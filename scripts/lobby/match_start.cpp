@@ -17,13 +17,8 @@ using namespace engine;
 
 void match_start::begin(DemoMenu& menu, const Destination& match) {
     if (!menu.links.profile.identity_confirmed) return menu.open_page("identity");
-    menu.state.next_match = match;
     menu.open_page(menu.state.position == "P" ? "pitch_loadout" : "matching");
-}
-
-void match_start::open_loadout(DemoMenu& menu) {
-    menu.state.next_match.reset();
-    menu.open_page("pitch_loadout");
+    menu.state.next_match = match;
 }
 
 // --- a pitcher's four pitches. The order is the catcher's sign for each: one to four fingers.
@@ -80,6 +75,7 @@ void pitch_card(PageSheet& page, int kind, const Rect& place) {
 void lobby_pages::begin_loadout(DemoMenu& menu) {
     const auto& saved = menu.links.profile.pitch_loadout;
     menu.state.loadout.assign(saved.begin(), saved.end());
+    menu.state.next_match.reset();  // unless a match is being started
 }
 
 void lobby_pages::pitch_loadout(PageSheet& page) {

@@ -9,6 +9,5 @@ class DemoMenu;
 namespace match_start {
 
 void begin(DemoMenu& menu, const Destination& match);
-void open_loadout(DemoMenu& menu);  // to change the pitches only
 
 }  // namespace match_start

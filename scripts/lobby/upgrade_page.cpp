@@ -20,9 +20,9 @@ static void character_tabs(PageSheet& page) {
     const float width = (page.w - 128 - gap * (balance_rules::PLAYABLE - 1)) / balance_rules::PLAYABLE;
     float x = 64;
     for (const std::string_view id : DemoProfile::playable_character_ids()) {
-        const auto select = [&menu, id] { menu.transact(menu.links.profile.select_character(id)); };
         const auto& character = balance_rules::CHARACTERS[size_t(balance_rules::character_index(id))];
-        page.choice(std::string(character.name), {x, 146, width, 68}, id == played, select);
+        page.choice(std::string(character.name), {x, 146, width, 68}, id == played,
+                    [&menu, id] { lobby_pages::take_player(menu, id); });
         x += width + gap;
     }
 }
