@@ -1,4 +1,5 @@
 #include "engine/app/application.h"
+#include "engine/os/device.h"
 #include "scripts/runtime/boot.h"
 
 static constexpr const char* SWITCHES = R"(
@@ -19,6 +20,7 @@ int main(int count, char** texts) {
     engine::Application::Options options;
     options.help = SWITCHES;
     return engine::Application::run(count, texts, options, [](engine::Application& application) {
+        engine::device().version = GAME_VERSION;
         application.view().make<Boot>("Boot");
     });
 }

@@ -28,6 +28,7 @@ namespace lobby_pages {
 
 // home_pages.cpp
 void home(PageSheet& page);
+void modes(PageSheet& page);
 // training_pages.cpp
 void practice(PageSheet& page);
 void field_practice(PageSheet& page);
@@ -72,12 +73,22 @@ void season(PageSheet& page);
 void league_schedule(PageSheet& page);
 void league_table(PageSheet& page);
 void league_new(PageSheet& page);
+// info_pages.cpp
+void records(PageSheet& page);
+void notices(PageSheet& page);
+void help(PageSheet& page);
+void resources(PageSheet& page);
+// online_pages.cpp
+void friends(PageSheet& page);               // also "friend_search", "friend_requests"
+void ranked(PageSheet& page);                // also "rank_table"
+void club_pages(PageSheet& page);            // "club_home", "club_members", "club_find", "club_battle"
+void club(PageSheet& page);
+void account(PageSheet& page);
 // settings_pages.cpp
 void settings(PageSheet& page);
 void graphics(PageSheet& page);
 void audio(PageSheet& page);
 void controls(PageSheet& page);
-void help(PageSheet& page);
 void pc_keys(PageSheet& page);
 void licenses(PageSheet& page);
 

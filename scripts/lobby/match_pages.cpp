@@ -34,14 +34,14 @@ void positions(PageSheet& page) {
     const bool in_season = menu.state.page == "season_match";
 
     const float left = 0.56f * page.w, x = left + 42, width = page.w - x - 48;
-    page.panel({48, 140, left - 24, page.h - 188});
-    page.title("출전 포지션", {78, 160}, left - 100);
-    formation::show(page, {70, 226, left - 68, page.h - 290}, position,
+    page.panel({48, 130, left - 24, page.h - 320});
+    page.title("출전 포지션", {78, 146}, left - 100);
+    formation::show(page, {70, 206, left - 68, page.h - 408}, position,
                     [&menu](std::string_view id) { choose_position(menu, id); });
 
-    page.panel({x, 140, width, page.h - 340});
+    page.panel({x, 130, width, page.h - 320});
     const float inner = x + 32, room = width - 64;
-    page.title("경기 준비", {inner, 160}, room);
+    page.title("경기 준비", {inner, 146}, room);
     page.row("내 포지션", std::string(formation::name_of(position)), {inner, 244}, room);
     page.row("상대", in_season ? menu.links.season.opponent() : "AI", {inner, 320}, room);
     page.row("구장", stadium_definitions::current().name, {inner, 396}, room);
@@ -54,7 +54,9 @@ void positions(PageSheet& page) {
         const std::string& chosen = menu.state.position;
         match_start::begin(menu, in_season ? Destination(destination::SeasonMatch{chosen}) : destination::Match{chosen});
     };
-    page.button("경기 입장", {x, page.h - 172, width, 94}, enter, "primary").set_font_size(32);
+    page.link("장비 확인", {48, page.h - 174, 280, 68}, "equipment");
+    if (position == "P") page.link("구종 설정", {346, page.h - 174, 280, 68}, "pitch_loadout");
+    page.button("경기 입장", {x, page.h - 174, width, 68}, enter, "primary").set_font_size(29);
 }
 
 static std::string career_line(const CareerResult& career) {

@@ -5,6 +5,7 @@
 
 #include "scripts/lobby/demo_menu.h"
 #include "scripts/lobby/lobby_pages.h"
+#include "scripts/lobby/previews.h"
 #include "scripts/lobby/studio.h"
 #include "scripts/platform/game_glyph.h"
 
@@ -188,15 +189,17 @@ void PageSheet::header(std::string_view title) {
     constexpr Color band(0.025f, 0.04f, 0.06f);
     game_ui::gradient(paper, {whole.position, {whole.size.x, 116 - whole.position.y}}, band.with_alpha(0.94f),
                       band.with_alpha(0.25f));
+    const DemoProfile& profile = lobby.links.profile;
     if (lobby.state.page == "home") {
-        label("DALVORIN", {40, 22, 360, 64}, 30).set_font(ui_kit::black());
+        show(lobby.previews->portrait(profile.gameplay_character_id()), {40, 20, 64, 64});
+        link(profile.player_name.empty() ? "내 선수" : profile.player_name, {114, 22, 270, 64}, "players", "tab");
+        label("DALVORIN", {408, 22, 300, 64}, 30).set_font(ui_kit::black());
     } else {
         Button& back = button("", {32, 22, 64, 64}, [&menu = lobby] { menu.handle_back(); }, "tab");
         back.accessible_name = "뒤로";
         back.make<GameGlyph>("Glyph", "back").set_rect({16, 15, 32, 32});
         label(std::string(title), {112, 22, w - 728, 64}, 34);
     }
-    const DemoProfile& profile = lobby.links.profile;
     _purse("coin", grouped(profile.gold), {w - 554, 22, 212, 64});
     _purse("diamond", std::to_string(profile.diamonds), {w - 330, 22, 202, 64});
     if (lobby.state.page != "settings") {

@@ -55,8 +55,8 @@ void lobby_pages::players(PageSheet& page) {
     page.muted("ROSTER", {x, 126, width, 32}, 20);
     float y = 166;
     for (const std::string_view id : DemoProfile::playable_character_ids()) {
-        roster_row(page, id, {x, y, width, 62});
-        y += 70;
+        roster_row(page, id, {x, y, width, 60});
+        y += 66;
     }
     page.label(std::string(character_of(played).role), {x, y + 4, width, 36}, 22);
     const bool fixed = position == "P" || position == "C";

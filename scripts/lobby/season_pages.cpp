@@ -17,16 +17,7 @@ static int whole(const Json& object, std::string_view key) { return int(json::wh
 
 namespace lobby_pages {
 
-static void tabs(PageSheet& page) {
-    constexpr std::pair<const char*, const char*> all[] = {
-        {"season", "리그 홈"}, {"league_schedule", "일정"}, {"league_table", "순위"}};
-    float x = 48;
-    for (const auto& [id, name] : all) {
-        page.button(name, {x, 146, 220, 68}, [&menu = page.lobby, id] { menu.swap_page(id); }, "tab",
-                    page.lobby.state.page == id);
-        x += 236;
-    }
-}
+static void tabs(PageSheet& page) { page.tabs({{"리그 홈", "season"}, {"일정", "league_schedule"}, {"순위", "league_table"}}); }
 
 // --- the next match
 
@@ -90,15 +81,15 @@ static void fixture_line(PageSheet& page, const Json& fixture, float y, float he
 void league_schedule(PageSheet& page) {
     const SeasonProgress& season = page.lobby.links.season;
     tabs(page);
-    page.panel({48, 246, page.w - 96, page.h - 294});
-    page.title("시즌 일정", {80, 258}, page.w - 160);
+    page.panel({48, 214, page.w - 96, page.h - 322});
+    page.title("시즌 일정", {80, 224}, page.w - 160);
     if (!season.has_season()) {
-        page.muted("시즌을 만들면 10경기 일정이 표시됩니다.", {80, 350, page.w - 160, 48});
-        page.link("새 시즌 시작", {80, page.h - 156, 390, 72}, "league_new", "primary");
+        page.muted("시즌을 만들면 10경기 일정이 표시됩니다.", {80, 316, page.w - 160, 48});
+        page.link("새 시즌 시작", {80, page.h - 196, 390, 72}, "league_new", "primary");
         return;
     }
-    const float step = std::min(56.0f, (page.h - 390) / SeasonProgress::ROUNDS);
-    float y = 332;
+    const float step = std::min(56.0f, (page.h - 412) / SeasonProgress::ROUNDS);
+    float y = 294;
     for (const Json& fixture : json::at(season.data, "fixtures")) {
         if (whole(fixture, "home") != 0 && whole(fixture, "away") != 0) continue;
         fixture_line(page, fixture, y, step - 4);
@@ -108,16 +99,16 @@ void league_schedule(PageSheet& page) {
 
 void league_table(PageSheet& page) {
     tabs(page);
-    page.panel({48, 246, page.w - 96, page.h - 294});
-    page.title("리그 순위", {80, 258}, page.w - 160);
+    page.panel({48, 214, page.w - 96, page.h - 322});
+    page.title("리그 순위", {80, 224}, page.w - 160);
     constexpr std::array columns = {0.5f, 0.64f, 0.76f, 0.87f};
     constexpr std::array heads = {"승", "무", "패", "승점"};
     const float room = page.w - 160, breadth = room * 0.11f;
-    page.muted("팀", {150, 336, room * 0.4f, 40}, 21);
+    page.muted("팀", {150, 296, room * 0.4f, 40}, 21);
     for (size_t i = 0; i < heads.size(); ++i) {
-        page.muted(heads[i], {80 + room * columns[i], 336, breadth, 40}, 21, Align::middle);
+        page.muted(heads[i], {80 + room * columns[i], 296, breadth, 40}, 21, Align::middle);
     }
-    float y = 388;
+    float y = 344;
     int rank = 0;
     for (const SeasonProgress::Standing& row : page.lobby.links.season.standings()) {
         const bool ours = row.id == 0;
@@ -139,8 +130,8 @@ void league_new(PageSheet& page) {
     const SeasonProgress& season = menu.links.season;
     const int level = clamp(menu.links.profile.difficulty, 0, 2);
     const float room = page.w - 160;
-    page.panel({48, 140, page.w - 96, page.h - 188});
-    page.title("시즌 설정", {80, 160}, room);
+    page.panel({48, 130, page.w - 96, page.h - 238});
+    page.title("시즌 설정", {80, 148}, room);
     page.row("팀 이름", menu.links.profile.team_name, {80, 250}, room);
     page.muted("난이도", {80, 336, room * 0.43f, 64}, 21);
     const float breadth = (room * 0.56f - 24) / 3;
@@ -156,9 +147,10 @@ void league_new(PageSheet& page) {
         if (menu.links.season.start(menu.links.profile.team_name, menu.state.position)) menu.show_season();
         else menu.show_toast(menu.links.season.last_error);
     };
-    page.button(running ? "시즌 진행 중" : "시즌 시작", {page.w - 510, page.h - 154, 430, 76}, start, "primary")
+    page.button(running ? "시즌 진행 중" : "시즌 시작", {page.w - 510, page.h - 204, 430, 76}, start, "primary")
         .set_disabled(running || season.read_only);
-    page.link("구장 선택", {80, page.h - 154, 270, 76}, "stadiums");
+    page.link("프로필 수정", {80, page.h - 204, 290, 76}, "identity");
+    page.link("구장 선택", {386, page.h - 204, 290, 76}, "stadiums");
 }
 
 }  // namespace lobby_pages

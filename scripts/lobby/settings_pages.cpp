@@ -74,12 +74,15 @@ void next_frame_rate(PerformanceProfile& quality) {
 
 void rail(PageSheet& page) {
     constexpr std::pair<const char*, const char*> sections[] = {
-        {"그래픽", "graphics"}, {"소리·진동", "audio"}, {"조작", "controls"}, {"도움말", "help"}};
-    page.line({366, 154, 1, page.h - 202});
-    float y = 166;
+        {"그래픽", "graphics"}, {"소리·진동", "audio"}, {"조작", "controls"}, {"계정", "account"},
+        {"선수 기록", "records"}, {"공지", "notices"}, {"도움말", "help"}, {"게임 데이터", "resources"}};
+    DemoMenu& menu = page.lobby;
+    page.line({366, 130, 1, page.h - 250});
+    float y = 134;
     for (const auto& [text, id] : sections) {
-        const bool here = page.lobby.state.page == id;
-        page.button(text, {48, y, 282, 62}, [&menu = page.lobby, id = id] { menu.open_page(id); }, "tab", here);
+        // From one page with this rail to the next there is nothing to go back to.
+        const bool sisters = menu.state.page != "settings" && (id == std::string_view("graphics") || id == std::string_view("audio"));
+        page.tab(text, {48, y, 290, 62}, menu.state.page == id, [&menu, id = id, sisters] { sisters ? menu.swap_page(id) : menu.open_page(id); });
         y += 70;
     }
 }
@@ -94,7 +97,7 @@ void list(PageSheet& page, const char* title, std::initializer_list<Setting> set
         page.line({410, y + 82, page.w - 476, 1});
         y += 104;
     }
-    page.muted("자동 저장", {410, page.h - 120, 400, 40}, 21);
+    page.muted("자동 저장", {410, page.h - 160, 400, 40}, 21);
 }
 
 }  // namespace
@@ -109,7 +112,7 @@ void settings(PageSheet& page) {
     page.row("그래픽", PerformanceProfile::NAMES[size_t(menu.links.quality.level)], {410, 358}, width);
     page.row("음량", percent(menu.state.feel.volume), {410, 450}, width);
     page.row("진동", on_off(menu.state.feel.vibration), {410, 542}, width);
-    page.link("그래픽 설정", {410, page.h - 150, 360, 70}, "graphics", "primary");
+    page.link("그래픽 설정", {410, page.h - 194, 360, 70}, "graphics", "primary");
 }
 
 void graphics(PageSheet& page) {
@@ -194,18 +197,6 @@ void controls(PageSheet& page) {
     page.button("기본 조작 복원", {48, page.h - 98, 330, 65},
                 [&menu, &preferences] { tell_failure(menu, preferences.reset_controls()); });
     page.link("PC 조작법", {page.w - 378, page.h - 98, 330, 65}, "pc_keys");
-}
-
-void help(PageSheet& page) {
-    rail(page);
-    page.label("도움말", {410, 154, page.w - 480, 70}, 44);
-    constexpr std::pair<const char*, const char*> links[] = {
-        {"훈련장", "practice"}, {"PC 키 안내", "pc_keys"}, {"오픈소스 라이선스", "licenses"}};
-    float y = 260;
-    for (const auto& [text, id] : links) {
-        page.link(text, {410, y, page.w - 476, 76}, id);
-        y += 96;
-    }
 }
 
 void pc_keys(PageSheet& page) {

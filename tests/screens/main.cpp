@@ -39,6 +39,7 @@ Stage::Stage(const Shape& wanted, const Options& options, std::string screen)
     device().headless = !_renderer;
     device().build = shape.touch ? Device::Build::android : Device::Build::desktop;
     device().safe_area = shape.safe;
+    device().version = "0.29.0";
     command_line() = {};
     i18n::setup();
     const Vec2 pixels(shape.pixels), per_base = pixels / Vec2(1600, 900);
