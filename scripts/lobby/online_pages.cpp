@@ -10,8 +10,8 @@ namespace lobby_pages {
 
 static constexpr Color FAINT(0.6f, 0.7f, 0.8f, 0.38f);
 
-static void not_yet(PageSheet& page, const char* text, const Rect& place) {
-    page.button(text, place, {}, "primary").set_disabled(true);
+static void not_yet(PageSheet& page, std::string text, const Rect& place) {
+    page.button(std::move(text), place, {}, "primary").set_disabled(true);
 }
 
 // --- friends
@@ -103,7 +103,7 @@ void club(PageSheet& page) {
     page.label("서버 연결 안 됨 (구단 서버 준비 중)", {88, 252, page.w - 440, 40}, 24, game_ui::RED);
     page.muted("구단 서버에 선수 등록을 하면 드래프트·구단·시즌 보상을 쓸 수 있어요. 닉네임이 선수 이름이 돼요.",
                {88, 304, page.w - 440, 80}, 23).set_fit(Label::Fit::wrap);
-    not_yet(page, ("선수 등록 (" + profile.player_name + ")").c_str(), {88, 440, 620, 76});
+    not_yet(page, "선수 등록 (" + profile.player_name + ")", {88, 440, 620, 76});
 }
 
 // --- the account. Nothing needs one.

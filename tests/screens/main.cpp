@@ -88,7 +88,9 @@ void Stage::_look(const std::string& state, int language) {
                                                           (size == SMALLEST ? "-" : "+"));
             marks.push_back(fault.place);
         }
-        if (_renderer && size == LARGEST) _draw(state, language, marks);
+        // A picture costs much: other languages are drawn in one shape, and where something is wrong.
+        const bool wanted = language == 0 || !marks.empty() || !_options.language.empty() || shape.name == SHAPES.front().name;
+        if (_renderer && size == LARGEST && wanted) _draw(state, language, marks);
     }
 }
 

@@ -3,7 +3,8 @@
 // SCREEN and shows its states; nothing else has to be told.
 //
 //   build/dev/tests/screens                        all of them, without graphics; faults are printed and fail the run
-//   build/dev/tests/screens free_roam --pictures   also into tests/out/screens/, faults framed in red
+//   build/dev/tests/screens free_roam --pictures   also into tests/out/screens/, faults framed in red; languages but
+//                                                  Korean on the desk's shape only, or where asked for or at fault
 //     --shape=phone --language=en                  these alone
 #pragma once
 

@@ -106,6 +106,7 @@ TEST_F(Lobby, LeadsThroughAMatchAndBack) {
     EXPECT_EQ(page(), "home");
     EXPECT_FALSE(seen("경기 이어하기"));
     tap("게임 시작   ›");
+    tap("단판 경기");
     tap("2루수");
     enter_match();
     ASSERT_TRUE(match.active);
@@ -154,7 +155,8 @@ TEST_F(Lobby, LeadsThroughAMatchAndBack) {
 
 TEST_F(Lobby, ASeasonMatchCountsInTheLeague) {
     DemoMatch& match = *stadium->demo_match;
-    tap("시즌");
+    tap("게임 시작   ›");
+    tap("리그전");
     tap("새 시즌 시작");
     tap("시즌 시작");
     tap("경기 준비");
@@ -162,7 +164,8 @@ TEST_F(Lobby, ASeasonMatchCountsInTheLeague) {
     ASSERT_TRUE(match.active);
     EXPECT_EQ(match.opponent_name(), "춘천 베어스");
     leave_match();
-    tap("시즌");
+    tap("게임 시작   ›");
+    tap("리그전");
     tap("경기 이어하기");
     ASSERT_TRUE(match.active);
 
@@ -178,8 +181,62 @@ TEST_F(Lobby, ASeasonMatchCountsInTheLeague) {
     for (int i = 0; i < 3; ++i) tree.back_requested.emit();
     step();
     tap("게임 시작   ›");
+    tap("단판 경기");
     enter_match();
     EXPECT_FALSE(stadium->season.owns_match(match.match_id)) << "a match outside the league";
+}
+
+TEST_F(Lobby, APitcherChecksHisPitchesBeforeTheMatch) {
+    tap("게임 시작   ›");
+    tap("단판 경기");
+    tap("투수");
+    tap("경기 입장");
+    ASSERT_EQ(page(), "pitch_loadout");
+    tap("슬라이더");
+    EXPECT_TRUE(seen("경기 시작") && seen("경기 시작")->disabled()) << "three are too few";
+    tap("스위퍼");
+    EXPECT_TRUE(seen("경기 시작")->disabled()) << "it was never bought";
+    tap("슬라이더");
+    tap("경기 시작");
+    EXPECT_EQ(page(), "matching");
+    EXPECT_EQ(stadium->demo_profile->pitch_loadout, (std::array{0, 2, 3, 1})) << "in the order of the signs";
+
+    tree.back_requested.emit();
+    EXPECT_EQ(page(), "positions");
+    for (int i = 0; i < 150; ++i) step();
+    EXPECT_FALSE(stadium->demo_match->active) << "he thought better of it";
+    tap("구종 설정");
+    tap("저장");
+    EXPECT_EQ(page(), "positions");
+}
+
+TEST_F(Lobby, BackFromSisterPagesLeadsWhereTheyWereEnteredFrom) {
+    tap("게임 시작   ›");
+    tap("리그전");
+    tap("일정");
+    tap("순위");
+    tree.back_requested.emit();
+    EXPECT_EQ(page(), "modes");
+    step();
+    tap("내 선수");
+    tap("장비 장착");
+    tap("선수 선택");
+    tree.back_requested.emit();
+    EXPECT_EQ(page(), "modes");
+}
+
+TEST_F(Lobby, WhatIsTypedOutlivesAResizedWindow) {
+    tap("내 선수");
+    tap("프로필 수정");
+    write("팀 이름", "들판");
+    tree.view_resized.emit();
+    step();
+    Ui::of(tree).type("새");
+    tree.back_requested.emit();
+    EXPECT_EQ(page(), "identity") << "the first back ends the typing";
+    tap("프로필 저장");
+    EXPECT_EQ(stadium->demo_profile->team_name, "바람골들판새");
+    EXPECT_EQ(page(), "home");
 }
 
 TEST_F(Lobby, CoinsMakeThePlayerStronger) {
@@ -201,7 +258,8 @@ TEST_F(Lobby, ComingByPaysOnceADay) {
 }
 
 TEST_F(Lobby, ThePlayerChoosesHisHomePark) {
-    tap("시즌");
+    tap("게임 시작   ›");
+    tap("리그전");
     tap("구장 선택");
     EXPECT_EQ(page(), "stadiums");
     tap("구장 선택");  // the second park: the first is his
@@ -251,6 +309,7 @@ TEST_F(Lobby, WhatIsBoughtIsWornInTheNextMatch) {
     step();
     const auto banded = [](const Node* body) { return body->find("Gear0240_wrist_Forearm.R") != nullptr; };
     tap("게임 시작   ›");
+    tap("단판 경기");
     enter_match();
     ASSERT_TRUE(stadium->demo_match->active);
     EXPECT_TRUE(banded(stadium->walker->avatar) && banded(stadium->walker->fp_arms->model));
