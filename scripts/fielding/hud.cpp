@@ -18,7 +18,7 @@ using namespace engine;
 
 static constexpr Color GOLD = ui_kit::STRIKE, PALE = ui_kit::rgb(0xfff3bd), ORANGE = ui_kit::rgb(0xff9a45),
                        RED = ui_kit::OUT;
-static constexpr Vec2 SMALL{110, 54};
+static constexpr Vec2 SMALL{110, 54}, PRACTICE{180, 60};
 static constexpr float EDGE = 16, GAP = 10;
 static constexpr float STATUS_FONT = 22, HELP_FONT = 19;
 static constexpr float LEAST_TEXT = 15, MOST_GROWTH = 1.4f;  // window pixels that the help's letters keep in a small window
@@ -82,6 +82,9 @@ void Hud::_make_row() {
     _row = &row;
     row.set_gap(GAP);
     row.set_align(Align::end);
+    Row& practices = make<Row>("Practices");
+    _practices = &practices;
+    practices.set_gap(GAP);
     const auto button = [&](const char* text) {
         PlayButton& made = row.add(std::make_unique<PlayButton>(text, "pill"));
         made.set_min_size(SMALL);
@@ -102,6 +105,13 @@ void Hud::_make_row() {
     fungo_button->pressed.connect(*this, [this] { _fungo.toggle(); });
     exit_button->pressed.connect(*this, [this] { exit_wanted.emit(); });
     assist_button->pressed.connect(*this, [this] { assist_wanted.emit(!_assist.move_assist); });
+}
+
+PlayButton& Hud::add_practice(const char* text) {
+    PlayButton& made = _practices->add(std::make_unique<PlayButton>(text, "pill"));
+    made.set_min_size(PRACTICE);
+    made.set_font_size(21);
+    return made;
 }
 
 static Button& plain_button(Control& parent, const char* text) {
@@ -150,7 +160,9 @@ void Hud::place_all() {
     help->set_rect({low + Vec2(0, 36) * grown, Vec2(600, 54) * grown});
     _row->set_rect({EDGE, EDGE, width - 2 * EDGE, SMALL.y});
     // Under the help, which may reach the middle, and under the arrow to a ball above the view.
-    score->set_rect({middle - width / 4, help->rect().end().y + GAP, width / 2, 34});
+    const float row = help->rect().end().y + GAP;
+    _practices->set_rect({EDGE, row, 3 * PRACTICE.x + 2 * GAP, PRACTICE.y});
+    score->set_rect({middle - width / 4, row + PRACTICE.y + GAP, width / 2, 34});
     popup->set_rect({0, size().y / 2 - 190, width, 60});
     popup_detail->set_rect({0, size().y / 2 - 130, width, 38});
 

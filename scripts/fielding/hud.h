@@ -22,6 +22,8 @@ public:
     engine::Signal<bool> assist_wanted;
     engine::Signal<> exit_wanted;       // back to the lobby
 
+    PlayButton& add_practice(const char* name);  // a way there, from left to right
+
     bool handle_back();  // closes what lies over the field; false: nothing does
 
     // --- what it shows
@@ -73,7 +75,7 @@ private:
     FielderAi& _assist;
     const ControlPreferences& _preferences;
     PerformanceProfile& _quality;
-    engine::Control* _row;                  // of the buttons above
+    engine::Control *_row, *_practices;     // of the buttons above; below the help
     double _popup_time = 10, _popup_length = 1.4;  // s
     double _quality_since = -1;             // s; when its button was pressed, -1: is not
 

@@ -51,7 +51,7 @@ public:
     bool finished = false;  // the summary is showing
     int index = 0;          // of the pitch being thrown; 10 once finished
     std::vector<Result> results;
-    int best = 0;  // total ever reached
+    int best = 0;  // total ever reached, and kept
 
     PitchChallenge();
 

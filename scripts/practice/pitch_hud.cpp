@@ -15,8 +15,7 @@ namespace {
 
 constexpr Color BAND(0.03f, 0.05f, 0.08f, 0.62f);
 constexpr float EDGE = 20, GAP = 8, COLUMN = 306, BAND_HEIGHT = 91, FINGER = 48;  // units; the last: window pixels
-constexpr Vec2 RESULT{700, 104};
-constexpr float SUMMARY = 168;                        // height of the result once the challenge is over
+constexpr Vec2 RESULT{700, 104}, SUMMARY{700, 168};   // the second once the challenge is over
 constexpr double NOT_CAUGHT = 2.5;                    // s of the clock
 
 }  // namespace
@@ -41,7 +40,7 @@ PitchHud::PitchHud(PitchingPractice& practice, PerformanceProfile& quality)
     _note = label("Note", 18, Align::begin);
     _result = label("Result", 32, Align::middle);
     _result->set_font(ui_kit::black());
-    _detail = label("Detail", 19, Align::middle);
+    for (Label*& line : _details) line = label("Detail", 19, Align::middle);
     _stamina = label("Stamina", 19, Align::begin);
     _instruction = label("Instruction", 18, Align::end);
 
@@ -116,8 +115,13 @@ void PitchHud::refresh() {
     const Words words = _words();
     pitch->show({.shown = true, .enabled = _practice.can_pitch(), .text = words.button});
     _result->set_text(words.result);
-    _detail->set_text(words.detail);
-    for (Label* line : {_result, _detail}) line->set_visible(!aim->held());
+    _result->set_visible(!aim->held());
+    std::vector<std::string> lines = split(words.detail, "\n");
+    lines.resize(_details.size());
+    for (size_t i = 0; i < lines.size(); ++i) {
+        _details[i]->set_text(std::move(lines[i]));
+        _details[i]->set_visible(!aim->held());
+    }
 }
 
 void PitchHud::_refresh_buttons() {
@@ -193,12 +197,13 @@ PitchHud::Words PitchHud::_words_after() const {
 void PitchHud::place_all() {
     const float w = size().x, h = size().y, finger = std::max(46.0f, FINGER * pixel());
     view_pad->set_rect(whole_view());
+    aim->set_rect({{0, 0}, size()});
     _title->set_rect({EDGE, 12, 240, 36});
     _note->set_rect({EDGE, 50, 420, 28});
     _row->set_rect({EDGE + 240, 16, w - 2 * EDGE - 240, std::max(52.0f, finger)});
-    const Vec2 result((w - RESULT.x) / 2, BAND_HEIGHT + 10);
-    _result->set_rect({result.x, result.y + 8, RESULT.x, 48});
-    _detail->set_rect({result.x, result.y + 58, RESULT.x, 32});
+    const Vec2 result = _result_panel().position;
+    _result->set_rect({result + Vec2(0, 8), {RESULT.x, 48}});
+    for (size_t i = 0; i < _details.size(); ++i) _details[i]->set_rect({result + Vec2(0, 58 + 34 * float(i)), {RESULT.x, 32}});
     _stamina->set_rect({EDGE, h - 46, 460, 30});
 
     const float x = w - EDGE - COLUMN, half = (COLUMN - GAP) / 2;
@@ -230,15 +235,17 @@ void PitchHud::_place_kinds() {
     _placed_kinds = _practice.rig.available_kinds;
 }
 
+Rect PitchHud::_result_panel() const {
+    const Vec2 room = _practice.drill.finished ? SUMMARY : RESULT;
+    return {{(size().x - room.x) / 2, BAND_HEIGHT + 10}, room};
+}
+
 void PitchHud::draw(Canvas& canvas) {
     const Rect whole = whole_view();
     const float height = BAND_HEIGHT - whole.position.y;
     canvas.rect({whole.position, {whole.size.x, height}}, BAND);
     canvas.rect({whole.position + Vec2(0, height), {whole.size.x, 1}}, ui_kit::white(0.18f));
-    if (_result->visible() && !_result->text().empty()) {
-        const Vec2 corner((size().x - RESULT.x) / 2, BAND_HEIGHT + 10);
-        canvas.rounded({corner, {RESULT.x, _practice.drill.finished ? SUMMARY : RESULT.y}}, BAND, 14);
-    }
+    if (_result->visible() && !_result->text().empty()) canvas.rounded(_result_panel(), BAND, 14);
     const auto target = _practice.drill.active && _practice.ready() ? aim->seen_at(_practice.drill.target()) : std::nullopt;
     if (target) canvas.ring(*target, 18, ui_kit::WHITE, 2);
 }

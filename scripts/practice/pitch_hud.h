@@ -34,10 +34,12 @@ private:
     Words _words_after() const;
     void _refresh_buttons();
     void _place_kinds();
+    engine::Rect _result_panel() const;
     PitchingPractice& _practice;
     PerformanceProfile& _quality;
     engine::Control* _row;                           // at the top right
-    engine::Label *_title, *_note, *_result, *_detail, *_stamina, *_instruction;
+    engine::Label *_title, *_note, *_result, *_stamina, *_instruction;
+    std::array<engine::Label*, 3> _details{};        // lines
     engine::Rect _kinds_room;
     std::vector<int> _placed_kinds;
 };

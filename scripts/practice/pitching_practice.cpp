@@ -2,6 +2,7 @@
 
 #include "scripts/ball/pitch_physics.h"
 #include "scripts/characters/player.h"
+#include "scripts/platform/control_preferences.h"
 #include "scripts/platform/haptics.h"
 #include "scripts/platform/sfx.h"
 #include "scripts/players/character_shape.h"
@@ -26,9 +27,8 @@ DVec3 crossing(const DVec3& from, const DVec3& to, double plane) {
 
 }  // namespace
 
-PitchingPractice::PitchingPractice(Player& walker, Pitching& pitching, Batting& plate, const DemoProfile& profile,
-                                   PerformanceProfile& quality)
-    : SkillPractice("PitchingPractice"), rig(pitching), _walker(walker), _plate(plate), _profile(profile) {
+PitchingPractice::PitchingPractice(const PracticeStage& stage)
+    : SkillPractice("PitchingPractice"), rig(stage.pitching), _stage(stage), _walker(stage.walker), _plate(stage.batting) {
     _camera = &make<Camera>("FromOutside");
     _camera->fov = 48;
     const auto sound = [this](const char* sound_name, double volume, std::shared_ptr<Sound> made) {
@@ -40,7 +40,7 @@ PitchingPractice::PitchingPractice(Player& walker, Pitching& pitching, Batting& 
     };
     _pop = sound("MittPop", -1, sfx::mitt_pop());
     _thud = sound("Block", -5, sfx::bounce());
-    add_screen(std::make_unique<PitchHud>(*this, quality));
+    add_screen(std::make_unique<PitchHud>(*this, stage.quality));
 }
 
 // --- in and out
@@ -52,7 +52,7 @@ void PitchingPractice::_swap_choices() {
     std::swap(rig.stamina, _kept.stamina);
 }
 
-void PitchingPractice::_take_loadout() { rig.set_available_pitch_types(_profile.available_pitch_types()); }
+void PitchingPractice::_take_loadout() { rig.set_available_pitch_types(_stage.profile.available_pitch_types()); }
 
 void PitchingPractice::open() {
     haptics::refresh_settings();
@@ -64,7 +64,7 @@ void PitchingPractice::open() {
     _plate.body->visible = _plate.pitcher->visible = false;
     _plate.catcher->set_position(CATCHER);
 
-    const ProfileStats stats = _profile.match_stats("P");
+    const ProfileStats stats = _stage.profile.match_stats("P");
     _walker.set_equipment_role("P");
     character_shape::apply(_walker.avatar, stats.body_kind.empty() ? "normal" : stats.body_kind);
     _swap_choices();
@@ -80,6 +80,7 @@ void PitchingPractice::open() {
 }
 
 void PitchingPractice::close() {
+    _focus.reset();
     drill.stop();
     if (_from_outside) toggle_view();
     rig.cancel();
@@ -111,6 +112,9 @@ void PitchingPractice::advance(double dt) {
         else _take_loadout();
     }
     if (_from_outside) _place_camera();
+    _focus.advance({.camera = _from_outside ? nullptr : _walker.camera,
+                    .ready = ready(),
+                    .wanted = _stage.preferences.values.waiting_zoom}, dt);
 }
 
 void PitchingPractice::_recover(double dt) {
@@ -242,4 +246,9 @@ std::optional<UmpireDirector::Practice> PitchingPractice::seen_by_umpires() cons
                                   .frozen = frozen()};
     if (last_result) seen.strike = last_result->strike;
     return seen;
+}
+
+// While he aims, the mark brings a zone of its own.
+StrikeZoneGuide::Show PitchingPractice::zone_guide() const {
+    return rig.released() ? StrikeZoneGuide::Show::outline : StrikeZoneGuide::Show::nothing;
 }

@@ -5,16 +5,13 @@
 
 #include "scripts/practice/pitch_challenge.h"
 #include "scripts/practice/pitching.h"
+#include "scripts/practice/practice_stage.h"
 #include "scripts/practice/skill_practice.h"
-
-class Batting;
-class DemoProfile;
-class PerformanceProfile;
+#include "scripts/practice/waiting_focus.h"
 
 class PitchingPractice : public SkillPractice {
 public:
-    PitchingPractice(Player& walker, Pitching& pitching, Batting& plate, const DemoProfile& profile,
-                     PerformanceProfile& quality);
+    explicit PitchingPractice(const PracticeStage& stage);
 
     Pitching& rig;
     PitchChallenge drill;
@@ -32,6 +29,7 @@ public:
     void look(const engine::Vec2& delta);    // pixels
 
     std::optional<UmpireDirector::Practice> seen_by_umpires() const override;
+    StrikeZoneGuide::Show zone_guide() const override;
 
 protected:
     void open() override;
@@ -54,9 +52,10 @@ private:
     void _judge(const engine::DVec3& at, bool crossed);
     void _receive(const engine::DVec3& at);
     void _place_camera();
+    const PracticeStage _stage;
     Player& _walker;
     Batting& _plate;
-    const DemoProfile& _profile;
+    WaitingFocus _focus;                     // on the catcher, as in a match
     engine::Camera* _camera = nullptr;       // from outside
     engine::SoundPlayer3D *_pop = nullptr, *_thud = nullptr;
     Choices _kept;                           // the practice's while it is closed, the others' while it is open

@@ -6,6 +6,7 @@
 #include <optional>
 #include <string>
 
+#include "scripts/practice/strike_zone_guide.h"
 #include "scripts/practice/umpire_director.h"
 
 class PlayScreen;
@@ -26,6 +27,7 @@ public:
     engine::Signal<> exit_requested;             // by that button, or Escape
 
     virtual std::optional<UmpireDirector::Practice> seen_by_umpires() const = 0;  // none: they watch the coach's balls
+    virtual StrikeZoneGuide::Show zone_guide() const { return StrikeZoneGuide::Show::nothing; }
     void physics_step(double dt) final;
     void input(engine::InputEvent& event) override;
 

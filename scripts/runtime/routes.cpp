@@ -88,6 +88,7 @@ void Routes::_start(const destination::Situation& situation) {
 
 void Routes::_start(const destination::FreeRoam& roam) {
     _hand_over_fielder();
+    _stadium.walker->set_equipment_role("");
     _stadium.hud->set_visible(true);
     _stadium.fungo->visible = _stadium.assist->enabled = true;
     _stadium.goto_view(0);

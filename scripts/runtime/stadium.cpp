@@ -172,6 +172,7 @@ void Stadium::_ensure_demo() {
     if (!career.read_only) demo_profile->reconcile_economy(json::whole(json::at(career.data, "promotions")));
     _make_match();
     _make_practices();
+    _make_zone_guide();
     _make_lobby();
 }
 
@@ -214,20 +215,38 @@ void Stadium::_make_match_screen() {
     }));
 }
 
+static StrikeZoneGuide::Show shown_zone(const Stadium& root) {
+    using enum StrikeZoneGuide::Show;
+    const DemoMatch& match = *root.demo_match;
+    if (root.demo_menu->visible() || root.replay->playing) return nothing;
+    if (!match.active) return root.practice() ? root.practice()->zone_guide() : nothing;
+    const bool plate = match.phase == MatchPhase::ready || match.phase == MatchPhase::pitch || match.phase == MatchPhase::between;
+    if (!plate || match.presenting()) return nothing;
+    if (match.mode == UserMode::batting) return card;
+    return match.mode == UserMode::catching || match.mode == UserMode::pitching ? outline : nothing;
+}
+
+void Stadium::_make_zone_guide() {
+    make<CanvasLayer>("ZoneGuide", 1).add(std::make_unique<StrikeZoneGuide>(*batting, [this] { return shown_zone(*this); }));
+}
+
 // A practice more is a line here.
 void Stadium::_make_practices() {
     using Kind = destination::SkillPractice::Kind;
+    const PracticeStage stage{*walker, *batting, *pitching, *catching, *demo_profile, control_preferences, *performance_profile,
+                              impact_feel};
+    _add_practice(Kind::pitching, "투수 연습", std::make_unique<PitchingPractice>(stage));
     auto drills = std::make_unique<FieldPractice>(*walker, *fungo, *demo_profile, control_preferences);
     field_practice = drills.get();
-    _add_practice(Kind::fielding, std::move(drills));
-    _add_practice(Kind::pitching, std::make_unique<PitchingPractice>(*walker, *pitching, *batting, *demo_profile,
-                                                                      *performance_profile));
+    _add_practice(Kind::fielding, nullptr, std::move(drills));
 }
 
-void Stadium::_add_practice(destination::SkillPractice::Kind kind, std::unique_ptr<SkillPractice> made) {
+// name: on the button that leads there from free roam; nullptr: none does.
+void Stadium::_add_practice(destination::SkillPractice::Kind kind, const char* name, std::unique_ptr<SkillPractice> made) {
     SkillPractice& added = add(std::move(made));
     practices[size_t(kind)] = &added;
     added.exit_requested.connect(*this, [this] { routes.leave_practice(); });
+    if (name) hud->add_practice(name).pressed.connect(*this, [this, kind] { routes.practise(kind); });
 }
 
 SkillPractice* Stadium::practice() const {

@@ -94,8 +94,9 @@ private:
     void _ensure_demo();
     void _make_match();
     void _make_match_screen();
+    void _make_zone_guide();
     void _make_practices();
-    void _add_practice(destination::SkillPractice::Kind kind, std::unique_ptr<SkillPractice> made);
+    void _add_practice(destination::SkillPractice::Kind kind, const char* name, std::unique_ptr<SkillPractice> made);
     void _make_lobby();
     void _show_body();
 };

@@ -54,3 +54,18 @@ TEST(PitchChallenge, The_best_total_is_kept_beside_other_settings) {
     EXPECT_EQ(PitchChallenge().best, 675);
     EXPECT_EQ(settings_store::read().real("audio", "volume", 0), 0.5);
 }
+
+TEST(PitchChallenge, What_cannot_be_kept_is_no_record) {
+    const TemporaryFolder folder;
+    PitchChallenge challenge;
+    throw_ten(challenge, 30);
+    const std::string before = saved_text(settings_store::path());
+    {
+        const BlockedSave blocked(settings_store::path());
+        throw_ten(challenge, 10);
+    }
+    EXPECT_EQ(challenge.best, 250);
+    EXPECT_EQ(saved_text(settings_store::path()), before);
+    throw_ten(challenge, 10);
+    EXPECT_EQ(challenge.best, 750) << "reached again, and kept now";
+}

@@ -1,5 +1,5 @@
-// A human pitcher who stands still and looks in to home plate sees it nearer, until he moves or the pitch is under way. The match owns
-// one and asks it in each frame. It changes a camera's field of view and nothing else.
+// A human pitcher who stands still and looks in to home plate sees it nearer, until he moves or the pitch is under way. A match or
+// practice owns one and asks it in each frame. It changes a camera's field of view and nothing else.
 #pragma once
 
 #include "engine/visual/visual_nodes.h"
@@ -8,7 +8,7 @@ class WaitingFocus {
 public:
     static constexpr double LENS = 34;  // degrees
 
-    // The human as the match sees him in this frame.
+    // The human in this frame.
     struct Pitcher {
         engine::Camera* camera = nullptr;  // his eyes; none unless he is the pitcher and looks through them
         bool ready = false;                // nobody has begun the pitch, nothing is frozen or introduced

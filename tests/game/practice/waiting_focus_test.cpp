@@ -1,4 +1,4 @@
-#include "scripts/match/waiting_focus.h"
+#include "scripts/practice/waiting_focus.h"
 
 #include <gtest/gtest.h>
 

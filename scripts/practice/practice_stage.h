@@ -1,0 +1,24 @@
+// What a practice finds in the park when it comes, made and kept by the stadium root.
+#pragma once
+
+#include "engine/core/object.h"
+
+class Batting;
+class Catching;
+class ControlPreferences;
+class DemoProfile;
+class ImpactFeel;
+class PerformanceProfile;
+class Pitching;
+class Player;
+
+struct PracticeStage {
+    Player& walker;                            // the user's fielder
+    Batting& batting;
+    Pitching& pitching;
+    Catching& catching;
+    const DemoProfile& profile;
+    const ControlPreferences& preferences;
+    PerformanceProfile& quality;               // which practice screens can change
+    engine::Handle<ImpactFeel> impact_feel;
+};
