@@ -66,7 +66,7 @@ void PitchingPractice::open() {
 
     const ProfileStats stats = _stage.profile.match_stats("P");
     _walker.set_equipment_role("P");
-    character_shape::apply(_walker.avatar, stats.body_kind.empty() ? "normal" : stats.body_kind);
+    character_shape::apply(_walker.avatar, character_shape::own(stats.body_kind));
     _swap_choices();
     _take_loadout();
     rig.custom_form = PitchFormProfile().active_form();
