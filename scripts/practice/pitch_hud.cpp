@@ -40,7 +40,8 @@ PitchHud::PitchHud(PitchingPractice& practice, PerformanceProfile& quality)
     _note = label("Note", 18, Align::begin);
     _result = label("Result", 32, Align::middle);
     _result->set_font(ui_kit::black());
-    for (Label*& line : _details) line = label("Detail", 19, Align::middle);
+    _detail = label("Detail", 19, Align::middle);
+    _by_kind = label("ByKind", 19, Align::middle);
     _stamina = label("Stamina", 19, Align::begin);
     _instruction = label("Instruction", 18, Align::end);
 
@@ -115,13 +116,10 @@ void PitchHud::refresh() {
     const Words words = _words();
     pitch->show({.shown = true, .enabled = _practice.can_pitch(), .text = words.button});
     _result->set_text(words.result);
-    _result->set_visible(!aim->held());
-    std::vector<std::string> lines = split(words.detail, "\n");
-    lines.resize(_details.size());
-    for (size_t i = 0; i < lines.size(); ++i) {
-        _details[i]->set_text(std::move(lines[i]));
-        _details[i]->set_visible(!aim->held());
-    }
+    _detail->set_text(words.detail);
+    _by_kind->set_text(words.by_kind);
+    for (Label* line : {_result, _detail, _by_kind}) line->set_visible(!aim->held());
+    _detail->set_rect({_result->position() + Vec2(0, 48), {RESULT.x, drill.finished ? 60.0f : 34.0f}});
 }
 
 void PitchHud::_refresh_buttons() {
@@ -150,7 +148,8 @@ void PitchHud::_refresh_buttons() {
 PitchHud::Words PitchHud::_words() const {
     const PitchChallenge& drill = _practice.drill;
     if (drill.finished) {
-        return {"도전 완료", format("10구 완료   %d / 1000", drill.total_score()), drill.summary() + "\n" + drill.kind_summary()};
+        return {"도전 완료", format("10구 완료   %d / 1000", drill.total_score()), drill.summary(),
+                drill.kind_summary()};
     }
     if (_practice.rig.phase == Phase::windup) return _words_in_windup();
     if (_practice.resting()) return {"휴식 중", "휴식", "체력 회복 중"};
@@ -203,7 +202,7 @@ void PitchHud::place_all() {
     _row->set_rect({EDGE + 240, 16, w - 2 * EDGE - 240, std::max(52.0f, finger)});
     const Vec2 result = _result_panel().position;
     _result->set_rect({result + Vec2(0, 8), {RESULT.x, 48}});
-    for (size_t i = 0; i < _details.size(); ++i) _details[i]->set_rect({result + Vec2(0, 58 + 34 * float(i)), {RESULT.x, 32}});
+    _by_kind->set_rect({result + Vec2(0, 122), {RESULT.x, 32}});
     _stamina->set_rect({EDGE, h - 46, 460, 30});
 
     const float x = w - EDGE - COLUMN, half = (COLUMN - GAP) / 2;

@@ -27,7 +27,7 @@ protected:
 
 private:
     struct Words {                                   // on the button; in the middle above, large and small
-        std::string button, result, detail;
+        std::string button, result, detail, by_kind;
     };
     Words _words() const;
     Words _words_in_windup() const;
@@ -38,8 +38,7 @@ private:
     PitchingPractice& _practice;
     PerformanceProfile& _quality;
     engine::Control* _row;                           // at the top right
-    engine::Label *_title, *_note, *_result, *_stamina, *_instruction;
-    std::array<engine::Label*, 3> _details{};        // lines
+    engine::Label *_title, *_note, *_result, *_detail, *_by_kind, *_stamina, *_instruction;
     engine::Rect _kinds_room;
     std::vector<int> _placed_kinds;
 };
