@@ -8,7 +8,7 @@
 #include "scripts/players/character_shape.h"
 #include "scripts/players/equipment_collection.h"
 #include "scripts/players/gear_meshes.h"
-#include "scripts/players/gear_wear.h"
+#include "scripts/players/glove_fit.h"
 #include "scripts/players/glove_swap.h"
 #include "scripts/players/player_materials.h"
 #include "scripts/players/zentrofal_equipment.h"
@@ -50,22 +50,19 @@ std::optional<Figure> stand(Studio& studio) {
     return figure;
 }
 
-void put_on_catcher_gear(const Figure& catcher) {
-    catcher_equipment::build(catcher.skeleton);
-    catcher.hide({"Glove_Left", "Head_Cap", "Cap_Brim", "Head_Visor", "Head_CapButton"});
-    catcher_mitt::build(catcher.skeleton, hand_frames(catcher.skeleton).left);
-}
 
 // A whole player who stands there and breathes. Personal: in what the user wears.
 void show_player(Studio& studio, const std::string& character, bool personal) {
     studio.frame({0, 1, 0}, {0, 1, 4}, 2.24f, 1.1f);
     const std::optional<Figure> player = stand(studio);
     if (!player) return;
-    character_shape::apply(&player->model, personal ? character_shape::own(character) : character);
-    if (character == "catcher" || character == "veteran_catcher") {
-        put_on_catcher_gear(*player);
-        if (personal) gear_wear::apply(&player->model, true);
+    const bool catches = character == "catcher" || character == "veteran_catcher";
+    if (catches) {
+        catcher_equipment::build(player->skeleton);
+        catcher_mitt::build(player->skeleton, hand_frames(player->skeleton).left);
     }
+    character_shape::apply(&player->model, personal ? character_shape::own(character) : character);
+    if (catches) player->hide({"Glove_Left", "Head_Cap", "Cap_Brim", "Head_Visor", "Head_CapButton"});
     studio.table->set_rotation({0, HALF_TURNED, 0});
     studio.moves = [player](double dt) {
         player->clips.advance(dt);
@@ -94,7 +91,7 @@ void show_gear(Studio& studio, const ShopItem& item) {
     const auto put = [&](const std::string& asset) -> MeshInstance& {
         return studio.table->make<MeshInstance>("Gear", gear_meshes::prop(asset, colour));
     };
-    studio.table->set_rotation({0.1f, -0.28f, 0});
+    studio.table->set_rotation({0.1f, item.slot == "elbow_guard" ? float(PI) - 0.28f : -0.28f, 0});  // its pad in front
     if (item.slot == "batting_gloves") {
         studio.table->add(gear_meshes::preview_gloves(colour));
         return;
@@ -110,6 +107,16 @@ void show_gear(Studio& studio, const ShopItem& item) {
     }
 }
 
+// The fielder's own glove, laid like those of the shop: fingers up, its back to the front.
+std::shared_ptr<Mesh> default_glove() {
+    const Node3D* player = models::original("assets/player/fielder.glb");
+    const Skeleton* skeleton = player ? player->find_first<Skeleton>() : nullptr;
+    const int hand = skeleton ? skeleton->find_bone("Hand.L") : -1;
+    if (hand < 0) return nullptr;
+    const Transform in_hand = skeleton->global_rest(hand).inverse() * equipment_collection::hand_transform(*skeleton);
+    return glove_fit::transformed(glove_fit::default_in_hand(), in_hand.inverse(), true);
+}
+
 void show_bat_or_glove(Studio& studio, const ShopItem& item) {
     const std::string value(item.value);
     const bool bat = item.slot == "bat", of_collection = equipment_collection::has(value);
@@ -117,8 +124,9 @@ void show_bat_or_glove(Studio& studio, const ShopItem& item) {
     piece.mesh = of_collection      ? equipment_collection::mesh(value)
                  : bat              ? zentrofal_equipment::prop_mesh("Baseball_Bat_" + value)
                  : value == "kesto" ? shop_catalog::glove_mesh()
-                                    : zentrofal_equipment::glove_row("Fielder_Glove").mesh;
-    const Vec3 degrees = !of_collection ? Vec3(0, 0, bat ? -25 : 0) : bat ? Vec3(0, -15, -18) : Vec3(-8, -18, 0);
+                                    : default_glove();
+    const Vec3 degrees = bat ? (of_collection ? Vec3(0, -15, -18) : Vec3(0, 0, -25))
+                             : value == "kesto" ? Vec3(0) : Vec3(-8, -18, 0);
     piece.set_rotation(degrees * float(PI / 180));
 }
 

@@ -35,12 +35,14 @@ const StudioLook StudioLook::DELIVERY{
 };
 
 Studio::Studio(const StudioLook& look)
-    : View("Studio"), table(&make<Node3D>("Table")), _camera(&make<Camera>("Camera")), _fixed_size(look.pixels.x > 0) {
-    own_world = smooth_edges = true;
-    transparent = look.ground.a < 1;
+    : View("Studio"), table(&make<Node3D>("Table")), ground(look.ground), _camera(&make<Camera>("Camera")), _fixed_size(look.pixels.x > 0) {
+    own_world = smooth_edges = transparent = true;
     if (_fixed_size) size = look.pixels;
+    else samples = 2;
+    shadow_settings.splits = 2;
+    shadow_settings.distance = 14;
     Environment& air = make<Environment>("Air");
-    air.background_color = look.ground;
+    air.background_color = {0, 0, 0, 0};
     air.ambient_color = look.ambient;
     air.ambient_energy = look.ambient_energy;
     air.tone = ToneCurve::filmic;
@@ -104,7 +106,9 @@ void Studio::seen(double dt, const Vec2& pixels) {
 }
 
 StudioWindow::StudioWindow(Studio& studio) : Control("StudioWindow"), _studio(studio) {
+    if (studio.ground.a > 0) add(std::make_unique<ColorRect>(studio.ground)).fill_parent();
     add(std::make_unique<Picture>(studio.texture())).fill_parent();
+    for (const auto& child : children()) static_cast<Control&>(*child).pointer_use = PointerUse::ignore;
     if (!studio.turns) pointer_use = PointerUse::ignore;
 }
 

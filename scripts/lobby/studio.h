@@ -27,6 +27,7 @@ class Studio : public engine::View {
 public:
     explicit Studio(const StudioLook& look);
     engine::Node3D* const table;               // holds what is shown, and turns with it
+    const engine::Color ground;                // behind it, as it is
     std::function<void(double dt)> moves;      // what stands on it, while it is seen; then it is drawn again
     bool turns = true;                         // by a drag on its window
 
