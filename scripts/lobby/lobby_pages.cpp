@@ -10,6 +10,7 @@ static constexpr std::array PAGES = {
     LobbyPage{"field_practice", "수비 연습", lobby_pages::field_practice},
     LobbyPage{"defense_challenges", "수비 도전", lobby_pages::defense_challenges},
     LobbyPage{"home_duel", "홈 승부", lobby_pages::home_duel},
+    LobbyPage{"pitch_form", "내 투구폼", lobby_pages::pitch_form, NO_FOOTER, lobby_pages::begin_pitch_form},
     LobbyPage{"tutorials", "튜토리얼", lobby_pages::tutorials},
     LobbyPage{"positions", "경기 준비", lobby_pages::positions, ""},
     LobbyPage{"season", "리그전 · 오프라인", lobby_pages::season, ""},

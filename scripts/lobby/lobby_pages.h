@@ -35,6 +35,9 @@ void field_practice(PageSheet& page);
 void defense_challenges(PageSheet& page);
 void home_duel(PageSheet& page);
 void tutorials(PageSheet& page);
+// pitch_form_page.cpp
+void pitch_form(PageSheet& page);
+void begin_pitch_form(DemoMenu& menu);
 // daily_pages.cpp
 void attendance(PageSheet& page);
 void stadiums(PageSheet& page);

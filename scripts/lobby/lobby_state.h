@@ -9,6 +9,7 @@
 #include "scripts/lobby/destinations.h"
 #include "scripts/platform/feel_settings.h"
 #include "scripts/profile/character_appearance.h"
+#include "scripts/profile/pitch_form_profile.h"
 #include "scripts/referee/match_summary.h"
 
 struct LobbyState {
@@ -32,6 +33,12 @@ struct LobbyState {
     struct FieldDrill {
         std::string position = "SS", drill = "mixed";
     } drill;
+    struct FormEditor {
+        std::optional<PitchFormProfile> saved;  // as read when the editor was opened
+        int slot = 0;                        // whose draft it is
+        PitchForm draft;                     // not saved yet
+        bool detail = false;                 // the sliders are open
+    } form;
     int licence = 0;                         // section of the notices
     FeelSettings feel;
     MatchSummary results;                    // of the last match
