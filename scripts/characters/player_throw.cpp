@@ -62,7 +62,8 @@ void Player::_throw_tick(double dt) {
     const double before = throw_time;
     _advance_throw(dt);
     if (!throw_auto_turn || !special_throw.empty()) return;
-    _set_yaw(lerp_angle(_throw_yaw_from, _throw_yaw_to, smoothstep(0, 0.42, throw_time)));
+    const double turn = 0.42 * std::max(1.0, throw_rate);  // of the clip: a faster throw turns his eyes no faster
+    _set_yaw(lerp_angle(_throw_yaw_from, _throw_yaw_to, smoothstep(0, turn, throw_time)));
     if (throw_target) {
         const Vec3 way = *throw_target - camera->world_position();
         const double up = std::atan2(way.y, glm::length(Vec2(way.x, way.z))) + 0.16;

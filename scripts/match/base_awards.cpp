@@ -151,7 +151,7 @@ void BaseAwards::touch(int id, int base) {
         runner->second.body->pace = INFINITY;
         if (base == HOME) _match.runners->send_off(id);
     } else if (base == HOME) {
-        _match.take_role(UserMode::bench);
+        _match.runner->come_home();
     } else {
         _match.runners->runner->begin_on_base(base);
     }

@@ -13,7 +13,7 @@ namespace {
 
 constexpr Vec3 SEAT{0, 1.62f, 1.15f};                 // of the eye
 constexpr Vec3 MOUND{0, 1.2f, -18.4404f};             // world
-constexpr float LENS = 74;                            // degrees
+constexpr float LENS = 46;                            // degrees
 constexpr double WALK = 2.4, HASTE = 9;               // m/s, m/s²
 constexpr double STOOP = 5, FOCUS = 4;                // a second: from the runner's eye to that of one who sits
 constexpr double LOOK_SPEED = 0.0026;                 // rad a pixel

@@ -46,7 +46,7 @@ void Rulings::_user_touched(const RuledFact& ruled) {
         if (ruled.ruling != Ruling::retouch) call(Verdict::safe, base);
         _match.say(base == HOME ? "홈 터치! 판정은?" : engine::format("%d루 터치", base), 1.2);
     }
-    if (ruled.ruling == Ruling::home_touch) _match.take_role(UserMode::bench);
+    if (ruled.ruling == Ruling::home_touch) _match.runner->come_home();
 }
 
 void Rulings::dismiss(int runner) {

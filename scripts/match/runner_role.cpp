@@ -16,6 +16,7 @@ namespace {
 constexpr double PUSHED = 0.05;                      // of the stick
 constexpr double STANDS = 0.35;                      // m/s
 constexpr float ON_THE_BAG = 0.12f;                  // m from its middle
+constexpr double AT_HOME = 0.9;                      // s
 constexpr float EASY = 0.45f;                        // of the stick: back to the bag between the plays
 
 }  // namespace
@@ -52,6 +53,7 @@ void RunnerRole::advance(double dt) {
     _body.advance(dt);
     _body._update_camera(dt);
     if (returning_to_dugout) _walk_on(dt);
+    else if (_home_at) _enjoy();
     else if (_match.phase == MatchPhase::pitch || _match.phase == MatchPhase::live) _report();
 }
 
@@ -68,6 +70,14 @@ void RunnerRole::_left(int) {
     const int id = _match.runners->human_runner_id;
     if (id < 0 || (_match.phase != MatchPhase::pitch && _match.phase != MatchPhase::live)) return;
     _match.facts.report({.kind = FieldFact::Kind::leave, .time = _match.instant(_body.base_event_fraction), .runner = id});
+}
+
+void RunnerRole::come_home() { _home_at = _match.age; }
+
+void RunnerRole::_enjoy() {
+    const RunnerRecord* man = _match.rules.runner(_match.runners->human_runner_id);
+    if (man && !man->scored) _home_at.reset();           // the ball was foul
+    else if (_match.age - *_home_at >= AT_HOME) _match.take_role(UserMode::bench);
 }
 
 // What his feet do not say by themselves.
@@ -98,7 +108,9 @@ bool RunnerRole::on_his_bag() const {
     return !man || !man->running() || _match.runners->on_bag(id, man->base);
 }
 
-bool RunnerRole::in_motion() const { return glm::length(_body.move_input) > PUSHED || _body.speed > STANDS; }
+bool RunnerRole::in_motion() const {
+    return !_home_at && (glm::length(_body.move_input) > PUSHED || _body.speed > STANDS);
+}
 
 BatFlip::Runner RunnerRole::carrier() const {
     return {.skeleton = _body.skeleton, .position = _body.world_position(), .velocity = _body.velocity,
@@ -179,6 +191,7 @@ void RunnerRole::clear_input() {
 
 void RunnerRole::stop() {
     returning_to_dugout = false;
+    _home_at.reset();
     _match.bench->entry_guide->visible = false;
     _match.runners->human_runner_id = -1;
     _body.stop();

@@ -22,7 +22,7 @@ constexpr double RUN = 8;                                  // m/s
 constexpr double SURE = 0.5;                               // s that he wants to be there before the ball
 constexpr float LOOKS_AHEAD = 2.5f;                        // m
 constexpr float ON_HIS_WAY = 2;                            // m
-constexpr float SLIDES_FROM = 4.2f, PAST_FIRST = 2.5f;     // m
+constexpr float SLIDES_FROM = 4.2f, DIVES_HOME_FROM = 5.8f, PAST_FIRST = 2.5f;  // m
 constexpr int HOME = 4;
 constexpr Vec2 TO_THE_PLATE{0.65f, 0.8f};                  // of a sliding runner's hand
 
@@ -78,7 +78,8 @@ void ScriptedPlayer::_run(double dt) {
     if (controls.can_bat_flip() && _match.phase_age > 2 * _skill.reaction) _hands->press(Button::flip_bat);
     const FieldPlay& defence = _match.field->play;
     const bool contested = defence.throwing && defence.throw_base == goal;
-    if (goal > 1 && goal > self->base && left < SLIDES_FROM && left > 2 && contested) _hands->press(Button::slide);
+    const float slides_from = goal == HOME ? DIVES_HOME_FROM : SLIDES_FROM;
+    if (goal > 1 && goal > self->base && left < slides_from && left > 2 && contested) _hands->press(Button::slide);
     if (self->on_base) _hands->let_go(Button::slide);
     if (controls.can_home_control()) _hands->reach_home(TO_THE_PLATE);
     if (self->on_base && goal == self->base && controls.can_hold_base()) _hands->press(Button::hold_base);
