@@ -16,7 +16,8 @@ void MatchControls::pitch_begin() {
     if (_match.phase == MatchPhase::pitch) return void(_match.pitcher->pitch_begin());  // lets go
     if (_match.phase != MatchPhase::ready || !_match.pitchcom->ready_to_pitch()) return;
     if (!_match.plate.play_ball_called) return _match.plate_cycle->signal_play_ball();
-    if (!_match.plate_cycle->play_ball_ready() || !_match.plate_cycle->catcher_ready()) return;
+    const PlateCycle& plate = *_match.plate_cycle;
+    if (!plate.play_ball_ready() || !plate.catcher_ready() || !plate.runners_ready()) return;
     _match.pitchcom->before_pitch();
     if (_match.pitcher->pitch_begin()) _match.plate_cycle->begin_pitch();
 }

@@ -3,6 +3,8 @@
 #include <algorithm>
 
 #include "engine/core/text.h"
+#include "scripts/ball/bags.h"
+#include "scripts/ball/flat.h"
 #include "scripts/match/baserunning.h"
 #include "scripts/match/catcher_role.h"
 #include "scripts/match/commentary.h"
@@ -30,6 +32,7 @@ namespace {
 
 constexpr int PITCHER = 0, CATCHER = 1;  // slots
 constexpr double FARTHEST_FROM_PLACE = 6;  // m: for the next pitch he is put back there
+constexpr float LONGEST_LEAD = 4;        // m
 constexpr double USER_AT_BAT = 4.0;      // s at least, before a pitch to him
 constexpr double COMPUTER_POWER = 0.96;
 constexpr double PACE = 0.9;             // of pitches to a computer's batter,
@@ -183,7 +186,7 @@ void PlateCycle::advance_ready(double dt) {
     if (plate.play_ball_called) plate.play_ball_age += dt;
     if (_match.field->returning_to_ready || _match.phase_age < plate.ready_delay) return;
     if (_match.mode == UserMode::catching && !_match.catcher->set()) return;
-    if (!_match.runner->on_his_bag()) return;
+    if (!runners_ready()) return;
     if (_match.kind == MatchKind::situation) return _match.situation->launch();
     if (!plate.play_ball_called) signal_play_ball();
     const bool person_pitches = _match.is_user_defender(PITCHER);
@@ -196,6 +199,15 @@ void PlateCycle::signal_play_ball() {
     if (_match.stage.officials) _match.stage.officials->plate->judge("플레이 볼");
     _match.say("플레이 볼", 1.1);
     _match.commentary->play_ball();
+}
+
+// The last play may have left somebody between two bases.
+bool PlateCycle::runners_ready() const {
+    return _match.runner->on_his_bag() && std::ranges::none_of(_match.runners->ai_runners, [this](const auto& entry) {
+        const RunnerRecord* man = _match.rules.runner(entry.first);
+        const bool on_base = man && man->running() && man->base > 0;
+        return on_base && flat_distance(entry.second.body->world_position(), Vec3(BAGS[size_t(man->base)])) > LONGEST_LEAD;
+    });
 }
 
 bool PlateCycle::play_ball_ready() const {

@@ -1,6 +1,7 @@
 // The screen of a match: what it offers at each moment, and what fingers, mouse and keys do on it.
 #include <gtest/gtest.h>
 
+#include "engine/core/random.h"
 #include "engine/os/device.h"
 #include "engine/ui/ui.h"
 #include "scripts/hud/match_hud.h"
@@ -9,6 +10,7 @@
 #include "scripts/match/scripted_player.h"
 #include "scripts/match/user_role.h"
 #include "scripts/practice/batting_hud.h"
+#include "scripts/practice/catching.h"
 #include "scripts/practice/pitching.h"
 #include "scripts/runtime/screen_hands.h"
 #include "support/bare_match.h"
@@ -249,5 +251,71 @@ TEST_F(MatchScreen, Whole_matches_are_played_through_it) {
         EXPECT_EQ(match.phase, MatchPhase::finished) << role;
         EXPECT_GT(told.presses, 10) << role;
         for (const auto& [name, times] : told.missing) ADD_FAILURE() << role << ": " << name << " was not there";
+    }
+}
+
+// Fingers and keys go down, move, lift or are taken away at random, also where nothing takes them; the match is paused
+// and loses the player's attention. When all is let go, nothing is held, and the match goes on.
+TEST_F(MatchScreen, Nothing_stays_held_whatever_was_pressed) {
+    for (const char* role : {"P", "C", "SS"}) {
+        begin(role);
+        Random random(5);
+        ScriptedPlayer player(match, 3, {});
+        std::array<std::optional<Vec2>, 5> fingers;
+        std::array<bool, size_t(Key::count)> keys{};
+        const auto somewhere = [&] {
+            std::vector<Vec2> places{hud.to_view(hud.stick().rest + Vec2(random.range(-80, 80), random.range(-80, 80)))};
+            for (const MatchButtonRow& row : match_buttons()) {
+                const bool leads_away = row.button == leave_match || row.button == watch_replay;
+                if (hud.button(row.button).usable() && !leads_away) places.push_back(middle(row.button));
+            }
+            return places[size_t(random.integer(0, int64_t(places.size()) - 1))];
+        };
+        const auto act = [&] {
+            const int finger = int(random.integer(0, 4));
+            std::optional<Vec2>& at = fingers[size_t(finger)];
+            switch (random.integer(0, 9)) {
+                case 0: case 1: case 2: case 3:
+                    if (at) touch(finger, *std::exchange(at, {}), false, random.uniform() < 0.3);
+                    else touch(finger, *(at = somewhere()), true);
+                    break;
+                case 4:
+                    if (at) drag(finger, *at, *at + Vec2(60, -40));
+                    break;
+                case 5: device().focused = !device().focused; break;
+                case 6: match.toggle_pause(); break;
+                default: {
+                    const Key key = Key(random.integer(int(Key::a), int(Key::digit_4)));
+                    bool& down = keys[size_t(key)];
+                    send(InputEvent::key_press(key, down = !down));
+                }
+            }
+        };
+        while (match.age < 400 && match.phase != MatchPhase::finished) {
+            for (int i = 0; i < 300; ++i) {
+                if (random.uniform() < 0.15) act();
+                frame();
+            }
+            device().focused = true;
+            for (int finger = 0; finger < 5; ++finger) {
+                std::optional<Vec2>& at = fingers[size_t(finger)];
+                if (at) touch(finger, *std::exchange(at, {}), false, finger % 2 == 0);
+            }
+            for (size_t key = 0; key < keys.size(); ++key) {
+                if (std::exchange(keys[key], false)) send(InputEvent::key_press(Key(key), false));
+            }
+            if (match.frozen) match.toggle_pause();
+            frame();
+            for (const MatchButtonRow& row : match_buttons()) EXPECT_FALSE(hud.button(row.button).held()) << row.text;
+            EXPECT_EQ(hud.stick().value(), Vec2(0.0f));
+            EXPECT_FALSE(match.controls->throwing.throw_holding || match.controls->home_control_held());
+            EXPECT_FALSE(match.stage.catching.block_pressed || match.stage.walker.paused);
+            const double before = match.age;
+            for (int i = 0; i < 600; ++i) {  // and he plays on
+                player.step(1.0 / 60);
+                frame();
+            }
+            EXPECT_GT(match.age, before + 5) << role;
+        }
     }
 }

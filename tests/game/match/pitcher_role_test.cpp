@@ -243,7 +243,7 @@ TEST_F(OnTheMound, ThrowsOverToABase) {
 // He sways a little while he waits: who watches him has him on the wrong foot.
 TEST_F(OnTheMound, CatchesARunnerWithALongLeadOnHisWayOut) {
     for (const bool out : {true, false}) {
-        match.start_match("P");
+        start(5);
         settle();
         put_on(1);
         const int id = match.rules.bases[0];
