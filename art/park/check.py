@@ -42,7 +42,7 @@ PICTURES = {
     'surfaces/scoreboard.png': (2048, 1024, 1000),
     **{'ads/%s.png' % n: (2048, 448, 300) for n in ('wordmark', 'site', 'stores', 'slogan', 'career')},
     **{'ads/%s.png' % n: (2048, 1024, 500) for n in ('wing_left', 'wing_right')},
-    'menu/stadium_evening.png': (2048, 1152, 4000), 'ui/pc_controls.png': (2048, 1010, 500),
+    'menu/stadium_evening.png': (2048, 1152, 4000),
 }
 WIDTHS = {'SCALAR': 1, 'VEC2': 2, 'VEC3': 3, 'VEC4': 4}
 TYPES = {5121: 'u1', 5123: '<u2', 5125: '<u4', 5126: '<f4'}

@@ -97,6 +97,8 @@ void DemoMenu::show_season() {
     _turn_to("season");
 }
 
+bool DemoMenu::stays_here() const { return state.page == "identity" && !links.profile.identity_confirmed; }
+
 bool DemoMenu::handle_back() {
     if (!state.shop.asked.empty()) {
         ask({});
@@ -106,7 +108,7 @@ bool DemoMenu::handle_back() {
         typing->release_focus();
         return true;
     }
-    if (state.page == "identity" && !links.profile.identity_confirmed) return true;
+    if (stays_here()) return true;
     if (state.page == "home") return false;
     const std::string before = state.history.empty() ? "home" : state.history.back();
     if (!state.history.empty()) state.history.pop_back();

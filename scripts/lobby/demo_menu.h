@@ -45,6 +45,7 @@ public:
     void show_results(const MatchSummary& summary);  // back leads home
     void show_season();                      // likewise
     bool handle_back();                      // one step; false at home
+    bool stays_here() const;                 // he has no name yet, and this is where he gets one
     void ask(std::string_view id);           // opens the shop's box for an item or a pack; "" closes it
     void leave(const Destination& to);
     void hide() { _show(false); }

@@ -76,6 +76,8 @@ void season(PageSheet& page);
 void league_schedule(PageSheet& page);
 void league_table(PageSheet& page);
 void league_new(PageSheet& page);
+// key_guide.cpp
+void pc_keys(PageSheet& page);
 // info_pages.cpp
 void records(PageSheet& page);
 void notices(PageSheet& page);
@@ -92,7 +94,6 @@ void settings(PageSheet& page);
 void graphics(PageSheet& page);
 void audio(PageSheet& page);
 void controls(PageSheet& page);
-void pc_keys(PageSheet& page);
 void licenses(PageSheet& page);
 
 }  // namespace lobby_pages

@@ -15,11 +15,14 @@ using namespace engine;
 
 namespace lobby_pages {
 
-// Pitcher and catcher are players of their own: who wants their place takes the field with that one.
+// Pitcher and catcher are players of their own: who wants their place takes the field with that one, and has his own
+// man back with his old place.
 static void choose_position(DemoMenu& menu, std::string_view position) {
     DemoProfile& profile = menu.links.profile;
     if (!profile.can_play_position(position)) {
-        const char* const player = position == "P" ? "pitcher" : position == "C" ? "catcher" : "normal";
+        const std::string_view own = profile.primary_position();
+        if (own != "P" && own != "C") menu.state.fielder = profile.gameplay_character_id();
+        const std::string player = position == "P" ? "pitcher" : position == "C" ? "catcher" : menu.state.fielder;
         if (!menu.transact(profile.select_character(player))) return;
     }
     menu.state.position = position;

@@ -194,6 +194,8 @@ void PageSheet::header(std::string_view title) {
         show(lobby.previews->portrait(profile.gameplay_character_id()), {40, 20, 64, 64});
         link(profile.player_name.empty() ? "내 선수" : profile.player_name, {114, 22, 270, 64}, "players", "tab");
         label("DALVORIN", {408, 22, 300, 64}, 30).set_font(ui_kit::black());
+    } else if (lobby.stays_here()) {
+        label(std::string(title), {48, 22, w - 664, 64}, 34);
     } else {
         Button& back = button("", {32, 22, 64, 64}, [&menu = lobby] { menu.handle_back(); }, "tab");
         back.accessible_name = "뒤로";

@@ -199,11 +199,6 @@ void controls(PageSheet& page) {
     page.link("PC 조작법", {page.w - 378, page.h - 98, 330, 65}, "pc_keys");
 }
 
-void pc_keys(PageSheet& page) {
-    page.paper.make<Picture>("Keys", Texture::load("assets/ui/pc_controls.png"), Picture::Fit::fit)
-        .set_rect({48, 124, page.w - 96, page.h - 160});
-}
-
 void licenses(PageSheet& page) {
     DemoMenu& menu = page.lobby;
     constexpr const char* sections[] = {"엔진", "엔진 구성요소", "글꼴  리소스"};

@@ -66,6 +66,7 @@ void Stage::step(int count) {
 void Stage::state(const std::string& name, const std::function<void()>& set_up) {
     i18n::set_language(0);
     if (set_up) set_up();
+    if (name.find(_options.state) == std::string::npos) return;
     for (int language = 0; language < int(i18n::LOCALES.size()); ++language) {
         if (!_options.language.empty() && _options.language != i18n::LOCALES[size_t(language)]) continue;
         i18n::set_language(language);
@@ -161,7 +162,7 @@ static int run(const Options& options) {
 
 }  // namespace screens
 
-// screens [name ...] [--pictures] [--shape=phone] [--language=en]
+// screens [name ...] [--pictures] [--shape=phone] [--language=en] [--state=home]
 int main(int count, char** arguments) {
     engine::files::set_resource_root(SOURCE_DIR);
     screens::Options options;
@@ -170,6 +171,7 @@ int main(int count, char** arguments) {
         if (argument == "--pictures") options.pictures = true;
         else if (argument.starts_with("--shape=")) options.shape = argument.substr(8);
         else if (argument.starts_with("--language=")) options.language = argument.substr(11);
+        else if (argument.starts_with("--state=")) options.state = argument.substr(8);
         else options.names.push_back(argument);
     }
     return screens::run(options);

@@ -5,7 +5,7 @@
 //   build/dev/tests/screens                        all of them, without graphics; faults are printed and fail the run
 //   build/dev/tests/screens free_roam --pictures   also into tests/out/screens/, faults framed in red; languages but
 //                                                  Korean on the desk's shape only, or where asked for or at fault
-//     --shape=phone --language=en                  these alone
+//     --shape=phone --language=en --state=home     these alone; a part of the state's name will do
 #pragma once
 
 #include <functional>
@@ -34,7 +34,7 @@ struct Shape {
 
 struct Options {
     std::vector<std::string> names;
-    std::string shape, language;  // empty: all
+    std::string shape, language, state;  // empty: all
     bool pictures = false;
 };
 
