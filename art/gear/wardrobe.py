@@ -19,8 +19,8 @@ from bake import export, material, select
 from parts import Part, slab
 from sculpt import smooth
 
-# Hair: sides, top and front (metres long), how much the locks stand apart, where it is parted
-HAIR = {'five_tool': (.0050, .0120, .0100, .17, 0), 'power_slugger': (.0035, .0070, .0050, .12, 0), 'veteran_catcher': (.0055, .0090, .0050, .14, .034)}
+# Hair: sides and top (metres long), how much the locks stand apart, where it is parted, how far the front leans aside
+HAIR = {'five_tool': (.0035, .0200, .22, 0, -.5), 'power_slugger': (.0020, .0060, .12, 0, 0), 'veteran_catcher': (.0055, .0130, .16, .034, -.9)}
 PIECES = {'Skin_Jersey': 'Uniform_Shirt', 'Skin_Pants': 'Uniform_Pants', 'Skin_Feet': 'Cleat_Pair', 'Belt': 'Belt'}
 UNDER = {'Skin_Jersey': (.0055, .35, (.055, .058, .066)), 'Skin_Pants': (.0065, .25, (.055, .058, .066)), 'Skin_Feet': (.0050, .40, (.62, .62, .60))}  # shrink, share of triangles, colour
 LEATHER = {'Glove_body': (.36, .135, .050), 'Glove_details': (.14, .050, .022), 'Glove_laces': (.72, .42, .20), 'Glove_lining': (.55, .40, .26)}
@@ -91,13 +91,13 @@ def under(ob, shrink, share, colour):
 def hairdo(kind, ob):
     """Grows hair on the close cap that the common player has below his own: length by place, then locks that run
     away from the crown."""
-    side, top, front, lock, parting = HAIR[kind]
+    side, top, lock, parting, lean = HAIR[kind]
     rng = np.random.default_rng(len(kind))
     waves = [(f, rng.uniform(-60, 60), rng.uniform(0, 6.28), a) for f, a in ((8, .35), (17, .55), (27, .7), (43, .5))]
     bm = bmesh.new()
     bm.from_mesh(ob.data)
     bmesh.ops.remove_doubles(bm, verts=bm.verts, dist=.0012)
-    bmesh.ops.subdivide_edges(bm, edges=bm.edges, cuts=1, use_grid_fill=True, smooth=.6)
+    bmesh.ops.subdivide_edges(bm, edges=bm.edges, cuts=2, use_grid_fill=True, smooth=.9)
     bm.normal_update()
     edge = [v.co.copy() for v in bm.verts if v.is_boundary and v.co.z < 1.82]
     tree = kdtree.KDTree(len(edge))
@@ -110,9 +110,12 @@ def hairdo(kind, ob):
     u, w = x - parting, z + .045 - .05 * (parting != 0)
     turn, far = np.arctan2(u, w), np.hypot(np.hypot(u, w), 1.84 - y)
     sway = sum(a * (1 - 2 * np.abs(np.sin(turn * f / 2 + far * g + t))) for f, g, t, a in waves)
-    long = side + top * smooth(1.745, 1.805, y) + front * np.exp(-((z - .052) / .030) ** 2) * smooth(1.770, 1.800, y)
-    grow = long * (1 + lock * sway) * smooth(-.002, .020, inner) - .0006
-    moved = [v.co + v.normal * d for v, d in zip(bm.verts, grow)]
+    ahead = smooth(.035, .075, z)
+    long = side + top * smooth(1.745, 1.805, y) * (1 - .35 * ahead - .7 * smooth(-.03, -.10, z))
+    grow = long * (1 + lock * sway) * smooth(-.002, .020 + .022 * ahead, inner) - .0006
+    # over the forehead it is brushed up, back and to one side
+    brushed = np.stack([lean * ahead, ahead * .9, -ahead * .5], 1) * grow[:, None]
+    moved = [v.co + v.normal * d + type(v.co)((bx, -bz, by)) for v, d, (bx, by, bz) in zip(bm.verts, grow, brushed)]
     for v, co in zip(bm.verts, moved):
         v.co = co
     bmesh.ops.triangulate(bm, faces=bm.faces)

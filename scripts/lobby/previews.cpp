@@ -56,13 +56,12 @@ void show_player(Studio& studio, const std::string& character, bool personal) {
     studio.frame({0, 1, 0}, {0, 1, 4}, 2.24f, 1.1f);
     const std::optional<Figure> player = stand(studio);
     if (!player) return;
-    const bool catches = character == "catcher" || character == "veteran_catcher";
-    if (catches) {
+    if (character == "catcher" || character == "veteran_catcher") {
         catcher_equipment::build(player->skeleton);
         catcher_mitt::build(player->skeleton, hand_frames(player->skeleton).left);
+        player->hide({"Glove_Left", "Head_Cap", "Cap_Brim", "Head_Visor", "Head_CapButton"});
     }
     character_shape::apply(&player->model, personal ? character_shape::own(character) : character);
-    if (catches) player->hide({"Glove_Left", "Head_Cap", "Cap_Brim", "Head_Visor", "Head_CapButton"});
     studio.table->set_rotation({0, HALF_TURNED, 0});
     studio.moves = [player](double dt) {
         player->clips.advance(dt);

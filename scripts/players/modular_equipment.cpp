@@ -25,37 +25,18 @@ struct Athlete {
 
 const std::array<Athlete, 3>& athletes() {
     static const std::array<Athlete, 3> all = [] {
-        std::array<Athlete, 3> made = {{{"five_tool", {0.93f, 0.87f, 0.81f}},
-                                        {"power_slugger", {1.02f, 0.99f, 0.96f}},
-                                        {"veteran_catcher", {0.88f, 0.8f, 0.73f}}}};
-        auto& [five_tool, slugger, veteran] = made;
-        five_tool.build[MASS] = -0.2;
-        five_tool.build[MUSCLE] = 0.35;
-        five_tool.build[SHOULDERS] = 0.3;
-        five_tool.build[WAIST] = -0.25;
-        five_tool.build[LEGS] = -0.1;
-        five_tool.build[JAW] = -0.2;
-        five_tool.build[HEAD_HEIGHT] = 0.15;
-        five_tool.build[NOSE_LENGTH] = 0.1;
-
-        slugger.build[MASS] = 0.3;
-        slugger.build[MUSCLE] = 0.9;
-        slugger.build[SHOULDERS] = 0.6;
-        slugger.build[LEGS] = 0.3;
-        slugger.build[HEAD_WIDTH] = 0.2;
-        slugger.build[JAW] = 0.5;
-        slugger.build[CHIN] = -0.2;
-        slugger.build[NOSE_WIDTH] = 0.2;
-
-        veteran.build[MASS] = 0.5;
-        veteran.build[MUSCLE] = 0.4;
-        veteran.build[WAIST] = 0.2;
-        veteran.build[LEGS] = 0.4;
-        veteran.build[HEAD_WIDTH] = 0.15;
-        veteran.build[JAW] = 0.3;
-        veteran.build[CHEEKS] = 0.4;
-        veteran.build[NOSE_WIDTH] = 0.3;
-        veteran.build[BROW] = -0.4;
+        std::array<Athlete, 3> made = {{{"five_tool", {0.92f, 0.88f, 0.84f}},
+                                        {"power_slugger", {1.02f, 1, 0.98f}},
+                                        {"veteran_catcher", {0.85f, 0.79f, 0.74f}}}};
+        const auto set = [](Athlete& athlete, std::initializer_list<std::pair<Measure, double>> measures) {
+            for (const auto& [measure, value] : measures) athlete.build[measure] = value;
+        };
+        set(made[0], {{MASS, -0.2}, {MUSCLE, 0.35}, {SHOULDERS, 0.3}, {WAIST, -0.25}, {LEGS, -0.1}, {HEAD_WIDTH, -0.2},
+                      {HEAD_HEIGHT, 0.25}, {JAW, -0.4}, {NOSE_LENGTH, 0.3}, {NOSE_WIDTH, -0.2}, {BROW, 0.2}});
+        set(made[1], {{MASS, 0.3}, {MUSCLE, 0.9}, {SHOULDERS, 0.6}, {LEGS, 0.3}, {HEAD_WIDTH, 0.3}, {JAW, 0.9}, {CHIN, -0.3},
+                      {NOSE_WIDTH, 0.3}, {BROW, -0.5}, {MOUTH_WIDTH, 0.4}});
+        set(made[2], {{MASS, 0.55}, {MUSCLE, 0.4}, {WAIST, 0.2}, {LEGS, 0.4}, {HEAD_WIDTH, 0.25}, {HEAD_HEIGHT, -0.3},
+                      {JAW, 0.4}, {CHEEKS, 0.8}, {NOSE_WIDTH, 0.9}, {EYE_SIZE, -0.4}, {EYE_SPACING, 0.3}, {BROW, 0.5}});
         return made;
     }();
     return all;
