@@ -14,6 +14,12 @@ class BareMatch {
 public:
     explicit BareMatch(engine::Node* shown_in = nullptr);  // none: in a tree of its own
     ~BareMatch();
+    // The user plays this athlete of the shop from the next match on.
+    void become(const std::string& athlete) {
+        _profile.diamonds = DemoProfile::DIAMOND_LIMIT;
+        _profile.shop_buy("char_" + athlete);
+        _profile.select_character(athlete);
+    }
     DemoMatch& match() { return *_match; }
     match_run::Report play(const match_run::Order& order) { return match_run::play(*_match, order); }
 

@@ -19,7 +19,7 @@ struct OwnMatch {
 
     void start(const char* position, int seed) {
         match.seed = seed;
-        if (const char* body = std::getenv("BODY")) match.stats.body_kind = body;  // "custom:power_slugger"
+        if (const char* athlete = std::getenv("ATHLETE")) bare.become(athlete);  // "power_slugger"
         match.start_match(position);
         match.set_physics_steps(false);
     }

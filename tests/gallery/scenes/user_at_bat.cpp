@@ -25,6 +25,7 @@ struct Seen {
     Seen(Stage& in, int64_t seed) : stage(in), player(match, seed, {}) {
         build_park(stage);
         match.seed = seed;
+        if (const char* athlete = std::getenv("ATHLETE")) bare.become(athlete);
         match.start_match("SS");
         match.bench->auto_skip = false;
     }
