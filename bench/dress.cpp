@@ -7,10 +7,14 @@
 #include "engine/io/files.h"
 #include "engine/scene/tree.h"
 #include "engine/visual/model.h"
+#include "scripts/characters/batter_actor.h"
+#include "scripts/characters/fp_runner.h"
+#include "scripts/characters/player.h"
 #include "scripts/defence/match_fielder.h"
 #include "scripts/players/character_shape.h"
 #include "scripts/players/player_materials.h"
 #include "scripts/players/team_appearance.h"
+#include "scripts/profile/shop_catalog.h"
 
 using namespace engine;
 
@@ -106,6 +110,29 @@ void dress_athlete(benchmark::State& state) {
 }
 BENCHMARK(dress_athlete)->Iterations(1)->Unit(benchmark::kMillisecond)->Name("dress_athlete, the first time");
 BENCHMARK(dress_athlete)->Unit(benchmark::kMillisecond);
+
+// A match begins: nine men, and the user's own as fielder, batter and runner in everything that can be bought.
+void match_with_all_gear(benchmark::State& state) {
+    const Team team;
+    Tree tree;
+    Player& fielder = tree.root().make<Player>("Walker");
+    BatterActor& batter = tree.root().make<BatterActor>("Batter");
+    FpRunner& runner = tree.root().make<FpRunner>("Runner");
+    GearLoadout all;
+    for (const ShopItem& item : shop_catalog::ITEMS) {
+        if (shop_catalog::gear_slot(item.slot)) all[std::string(item.slot)] = item.id;
+    }
+    shop_catalog::activate_gear(all, {});
+    bool red = false;
+    for (auto _ : state) {
+        red = !red;
+        for (MatchFielder* player : team.players) team_appearance::apply(player, red);
+        for (Node* own : {static_cast<Node*>(fielder.avatar), static_cast<Node*>(&batter), static_cast<Node*>(runner.model)})
+            character_shape::apply(own, "custom:normal");
+    }
+}
+BENCHMARK(match_with_all_gear)->Iterations(1)->Unit(benchmark::kMillisecond)->Name("match_with_all_gear, the first time");
+BENCHMARK(match_with_all_gear)->Unit(benchmark::kMillisecond);
 
 }  // namespace
 

@@ -150,7 +150,9 @@ template <class Make> Studio& Previews::_kept_or(const std::string& what, bool f
         kept.studio->free();
     }
     kept.look = look;
-    return *(kept.studio = &add(std::move(studio)));
+    kept.studio = &add(std::move(studio));
+    for (Node* node : kept.studio->all<Node>()) node->set_frame_steps(false);  // only its window moves anything there
+    return *kept.studio;
 }
 
 Studio& Previews::portrait(const std::string& character) {

@@ -5,6 +5,7 @@
 #include <tuple>
 
 #include "engine/visual/model.h"
+#include "scripts/players/gear_fit.h"
 
 using namespace engine;
 
@@ -121,11 +122,8 @@ void fit(Surface& surface, const Fit& body) {
 }
 
 void hang(Skeleton& skeleton, const std::string& name, const std::string& stem, const std::string& side) {
-    const auto skin = std::make_shared<Skin>();
-    for (const std::string& bone : bones_of(stem, side))
-        skin->binds.push_back({bone, skeleton.find_bone(bone), rest_of(skeleton, bone).inverse()});
     auto& piece = skeleton.make<MeshInstance>(name, fitted_mesh(skeleton, stem, side));
-    piece.skin = skin;
+    piece.skin = gear_fit::skin_on(skeleton, bones_of(stem, side));
     piece.fixed_bounds = Aabb{{-1, -0.2f, -1}, {1, 2.2f, 1}};
     piece.marks.set<std::string>("catcher_asset", stem);
     piece.marks.set<std::string>("catcher_guard_side", side);

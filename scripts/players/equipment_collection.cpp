@@ -7,6 +7,7 @@
 #include <tuple>
 
 #include "engine/visual/model.h"
+#include "scripts/players/gear_fit.h"
 #include "scripts/players/glove_fit.h"
 #include "scripts/players/look_layers.h"
 #include "scripts/players/zentrofal_equipment.h"
@@ -100,12 +101,8 @@ void apply_native(MeshInstance& glove, const Skeleton& skeleton, std::string_vie
     if (!source) return;
     const Transform& place = glove.transform();  // below its skeleton: the same wherever the body stands
     const bool articulated = skeleton.find_bone("Glove_Fingers") >= 0 && skeleton.find_bone("Glove_Thumb") >= 0;
-    const auto skin = std::make_shared<Skin>();
-    for (const char* bone : {"Hand.L", "Glove_Fingers", "Glove_Thumb"}) {
-        const int at = skeleton.find_bone(bone);
-        if (at >= 0 && (articulated || skin->binds.empty()))
-            skin->binds.push_back({bone, at, skeleton.global_rest(at).inverse() * place});
-    }
+    static const std::string BONES[] = {"Hand.L", "Glove_Fingers", "Glove_Thumb"};
+    const auto skin = gear_fit::skin_on(skeleton, std::span(BONES, articulated ? 3 : 1), place);
     const auto laid = hung_on_hand(source, place.inverse() * native_transform(skeleton, id), articulated);
     look_layers::put_on(glove, look_layers::Layer::shop_glove, {.mesh = laid, .skin = skin, .another_model = true});
 }

@@ -196,15 +196,16 @@ std::string text_of(const Transform& place) {
 
 std::string text_of(uint64_t id) { return " " + std::to_string(id); }
 
-// The same one for all bodies with these bones.
-std::shared_ptr<Skin> skin_of(const Skeleton& skeleton, const Bones& bones) {
+}  // namespace
+
+std::shared_ptr<Skin> skin_on(const Skeleton& skeleton, std::span<const std::string> bones, const Transform& place) {
     Skin skin;
-    std::string key;
+    std::string key = text_of(place);
     for (const std::string& bone : bones) {
         if (bone.empty()) break;
         const int at = skeleton.find_bone(bone);
         if (at < 0) return nullptr;
-        skin.binds.push_back({bone, at, skeleton.global_rest(at).inverse()});
+        skin.binds.push_back({bone, at, skeleton.global_rest(at).inverse() * place});
         key += bone + std::to_string(at) + text_of(skeleton.global_rest(at));
     }
     static std::map<std::string, std::shared_ptr<Skin>> cache;
@@ -213,11 +214,9 @@ std::shared_ptr<Skin> skin_of(const Skeleton& skeleton, const Bones& bones) {
     return kept;
 }
 
-}  // namespace
-
 Fitted round_limb(const Skeleton& skeleton, std::span<const MeshInstance* const> skins, const Ring& ring,
                   const Transform& place, const Bones& bones) {
-    const auto skin = skin_of(skeleton, bones);
+    const auto skin = skin_on(skeleton, bones);
     if (!skin) return {};
     std::string key = text_of(ring.mesh->id()) + text_of(place) + format(" %.4f", double(ring.over));
     for (const MeshInstance* instance : skins) key += text_of(look_layers::below(*instance, Layer::gear).mesh->id());
@@ -236,7 +235,7 @@ Fitted round_limb(const Skeleton& skeleton, std::span<const MeshInstance* const>
 
 Fitted on_bone(const Skeleton& skeleton, const std::shared_ptr<Mesh>& prop, const Transform& place,
                const std::string& bone) {
-    const auto skin = skin_of(skeleton, {bone});
+    const auto skin = skin_on(skeleton, std::span(&bone, 1));
     if (!skin) return {};
     static std::map<std::string, std::shared_ptr<Mesh>> cache;
     std::shared_ptr<Mesh>& mesh = cache[text_of(prop->id()) + text_of(place)];

@@ -32,4 +32,8 @@ Fitted round_limb(const engine::Skeleton& skeleton, std::span<const engine::Mesh
 Fitted on_bone(const engine::Skeleton& skeleton, const std::shared_ptr<engine::Mesh>& prop,
                const engine::Transform& place, const std::string& bone);
 
+// Hangs a mesh that lies in that place of the body at rest on these bones. All bodies alike share it.
+std::shared_ptr<engine::Skin> skin_on(const engine::Skeleton& skeleton, std::span<const std::string> bones,
+                                      const engine::Transform& place = {});
+
 }  // namespace gear_fit

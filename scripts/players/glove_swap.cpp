@@ -2,6 +2,7 @@
 
 #include "engine/visual/model.h"
 #include "scripts/players/equipment_collection.h"
+#include "scripts/players/gear_fit.h"
 #include "scripts/players/glove_fit.h"
 #include "scripts/players/look_layers.h"
 #include "scripts/profile/shop_catalog.h"
@@ -35,8 +36,7 @@ void put_on_branded(MeshInstance& glove, const Skeleton& skeleton) {
     const int hand = skeleton.find_bone("Hand.L");
     if (!branded().mesh || hand < 0) return;
     const Transform &rest = skeleton.global_rest(hand), &place = glove.transform();
-    const auto skin = std::make_shared<Skin>();
-    skin->binds = {{"Hand.L", hand, rest.inverse() * place}};
+    const auto skin = gear_fit::skin_on(skeleton, std::array<std::string, 1>{"Hand.L"}, place);
     const Transform laid = place.inverse() * rest * glove_fit::correction("kesto") * branded().in_hand;
     const auto mesh = equipment_collection::hung_on_hand(branded().mesh, laid, false);
     look_layers::put_on(glove, Layer::shop_glove, {.mesh = mesh, .skin = skin, .another_model = true});

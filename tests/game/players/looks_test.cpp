@@ -7,6 +7,7 @@
 #include "scripts/players/player_materials.h"
 #include "scripts/players/team_appearance.h"
 #include "scripts/players/zentrofal_equipment.h"
+#include "scripts/profile/shop_catalog.h"
 
 using namespace engine;
 
@@ -87,6 +88,50 @@ TEST(Looks, ComeOffAsTheyWentOn) {
         for (const int i : order) changes[i].off();
         EXPECT_TRUE(seen(*model) == home);
     } while (std::ranges::next_permutation(order).found);
+    character_appearance::set_active({});
+}
+
+// A man is lent from team to team, and now and then to the user.
+TEST(Looks, AreTheFirstOnesAfterAllTeams) {
+    Dressed body;
+    Node* model = body.model.get();
+    zentrofal_equipment::set_glove(model, "SS");
+    Appearance own;
+    own.enabled = true;
+    character_appearance::set_active(own);
+    shop_catalog::active_glove = "glove_navy_04";
+    shop_catalog::activate_gear({{"arm_sleeve", "sleeve_navy"}, {"cleats", "cleats_mid"}, {"wristwear", "wrist_long"}}, {});
+    const auto visible = [&] {
+        std::map<const Node*, bool> all;
+        for (const MeshInstance* mesh : model->all<MeshInstance>()) all[mesh] = mesh->visible;
+        return all;
+    };
+    const auto home = seen(*model);
+    const auto shown = visible();
+    const auto to_user = [&] {
+        team_appearance::apply(model, false);
+        character_shape::apply(model, "custom:normal");
+        return seen(*model);
+    };
+    const auto opponent = [&] {
+        team_appearance::apply(model, true);
+        character_shape::apply(model, "normal");
+    };
+    opponent();
+    const auto first = to_user();
+    EXPECT_TRUE(first != home);
+    shop_catalog::active_glove = "default";
+    character_shape::apply(model, "normal");
+    EXPECT_TRUE(seen(*model) == home);
+    EXPECT_TRUE(visible() == shown);
+    opponent();
+    shop_catalog::active_glove = "glove_navy_04";
+    const auto again = to_user();
+    for (const auto& [name, one] : first) {
+        EXPECT_TRUE(again.contains(name) && again.at(name) == one) << name;
+    }
+    shop_catalog::active_glove = "default";
+    shop_catalog::activate_gear(shop_catalog::default_gear(), {});
     character_appearance::set_active({});
 }
 

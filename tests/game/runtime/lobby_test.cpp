@@ -333,6 +333,45 @@ TEST_F(Lobby, WhatIsBoughtIsWornInTheNextMatch) {
     EXPECT_TRUE(banded(stadium->batting->body));
 }
 
+TEST_F(Lobby, APitcherDesignsHisOwnDelivery) {
+    tap("훈련장");
+    tap("내 투구폼 만들기");
+    EXPECT_TRUE(seen("폼 1 ✓"));
+    const PitchForm& draft = stadium->demo_menu->state.form.draft;
+    tap("폼 2");
+    tap("잠수함");
+    EXPECT_EQ(draft, PitchFormProfile::sanitize(PitchFormProfile::PRESETS[1].form));
+    for (int i = 0; i < 8; ++i) {
+        for (Button* const button : tree.root().all<Button>()) {
+            if (button->text() == "+" && button->visible_in_tree()) button->fire();
+        }
+        step();
+    }
+    EXPECT_EQ(draft.leg_lift, 1.45);
+    EXPECT_EQ(draft.arm_angle, 12);
+
+    tap("세부 조절");
+    const auto slider = [&] {
+        const auto all = tree.root().all<Slider>();
+        return *std::ranges::find(all, "보폭", &Control::accessible_name);
+    };
+    const auto hold = [&](float share, bool down) {
+        const Rect place = slider()->global_rect();
+        const float pad = place.size.y / 2;
+        InputEvent touch = InputEvent::touch(0, {place.position.x + pad + (place.size.x - 2 * pad) * share, place.centre().y}, down);
+        tree.send(touch);
+    };
+    hold(0.36f, true);
+    EXPECT_DOUBLE_EQ(draft.stride, 0.35);
+    hold(0.36f, false);
+    step();
+    EXPECT_DOUBLE_EQ(slider()->value(), 0.35);
+
+    tap("저장하고 적용");
+    EXPECT_TRUE(seen("폼 2 ✓") && seen("폼 1"));
+    EXPECT_EQ(PitchFormProfile().active_form(), draft);
+}
+
 TEST_F(Lobby, LeadsToTheTrainingGroundAndBack) {
     tap("훈련장");
     tap("구장 둘러보기");
