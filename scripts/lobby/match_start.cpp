@@ -141,6 +141,8 @@ void lobby_pages::matching(PageSheet& page) {
     const DemoProfile& profile = menu.links.profile;
     const bool in_season = menu.state.next_match && std::holds_alternative<destination::SeasonMatch>(*menu.state.next_match);
     const float width = page.w - 180, y = 0.44f * page.h;
+    const Rect whole = menu.whole_view();
+    page.art("assets/menu/parks/" + stadium_definitions::active_id() + ".jpg", {whole.position.x, 104, whole.size.x, whole.end().y - 104}, 0.4f);
     page.label("경기 준비", {90, y, width, 72}, 43, game_ui::TEXT, Align::middle);
     page.label(profile.team_name + "  vs  " + (in_season ? menu.links.season.opponent() : "AI"), {90, y + 88, width, 46}, 29, game_ui::TEXT,
                Align::middle);

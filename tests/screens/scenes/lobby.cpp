@@ -1,4 +1,7 @@
 #include "screens/screens.h"
+
+#include "engine/os/device.h"
+#include "engine/ui/text_controls.h"
 #include "scripts/lobby/demo_menu.h"
 #include "scripts/lobby/lobby_pages.h"
 #include "scripts/lobby/previews.h"
@@ -47,6 +50,15 @@ SCREEN(lobby) {
         lobby.previews->outfit().wear(lobby.state.outfit);
         while (lobby.previews->outfit().busy()) stage.step();
     });
+    stage.state("identity_typed", [&] {
+        lobby.show_home();
+        lobby.open_page("identity");
+        stage.step();
+        lobby.find_first<engine::TextField>("Team")->take_focus();
+        engine::device().keyboard_height = 0.45 * stage.shape.pixels.y;
+        stage.step(2);
+    });
+    engine::device().keyboard_height = 0;
     stage.state("match_saved", [&] {
         MatchCheckpoint saved;
         saved.role = "SS";
