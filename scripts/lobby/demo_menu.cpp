@@ -6,6 +6,7 @@
 #include "engine/ui/text_controls.h"
 #include "engine/ui/ui.h"
 #include "engine/visual/view.h"
+#include "scripts/ball/baseball.h"
 #include "scripts/lobby/lobby_pages.h"
 #include "scripts/lobby/page_sheet.h"
 #include "scripts/lobby/previews.h"
@@ -33,6 +34,7 @@ DemoMenu::DemoMenu(const LobbyLinks& made_with) : FittedScreen("Lobby"), links(m
 void DemoMenu::on_enter_tree() {
     FittedScreen::on_enter_tree();
     state.feel = FeelSettings::load();
+    Baseball::highlight = links.preferences.values.ball_highlight;
     links.profile.changed.connect(*this, [this] { rebuild(); });
     if (links.replay) links.replay->watching.connect(*this, [this](bool on) { _make_room_for_replay(on); });
 }

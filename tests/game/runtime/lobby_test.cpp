@@ -8,6 +8,7 @@
 #include "engine/visual/view.h"
 #include "scripts/characters/fp_arms.h"
 #include "scripts/characters/player.h"
+#include "scripts/ball/baseball.h"
 #include "scripts/fielding/fungo.h"
 #include "scripts/fielding/hud.h"
 #include "scripts/hud/match_hud.h"
@@ -424,4 +425,8 @@ TEST_F(Lobby, WhatIsSetHoldsAtOnceAndForTheNextStart) {
     tap("좌타석에서 치기  ·  끔");
     EXPECT_TRUE(seen("좌타석에서 치기  ·  켬"));
     EXPECT_TRUE(stadium->control_preferences.values.bat_left && ControlPreferences().values.bat_left);
+    tap("공 강조 표시  ·  끔");
+    EXPECT_TRUE(std::exchange(Baseball::highlight, false));
+    stadium->add(std::make_unique<DemoMenu>(stadium->demo_menu->links));
+    EXPECT_TRUE(std::exchange(Baseball::highlight, false)) << "the next start";
 }
