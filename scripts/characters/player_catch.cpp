@@ -104,6 +104,7 @@ void Player::_finish_action() {
     if (is_diving()) {
         _set_yaw(yaw() + dive_look_yaw);
         body_offset = wrap_angle(body_offset - dive_look_yaw);  // the body lies as it lay
+        if (stable_eye) stable_eye = turn_y(-dive_look_yaw) * *stable_eye;  // and so does his head
         _last_yaw = yaw();
     }
     dive_look_yaw = 0;
