@@ -25,7 +25,7 @@ constexpr uint32_t WORLD = layers::world, OUTSIDE = layers::third_person, EYE = 
 // m. The wrist that bands and cuffs were made for: half axes and middle in the hand's frame.
 constexpr Vec2 WRIST{0.0345f, 0.0350f}, WRIST_MIDDLE{0.006f, 0};
 constexpr float SLEEVE = 0.003f, GLOVE = 0.0025f;                       // thickness, as far as shells stand off
-constexpr float CUFF = 0.036f, CUFF_ON_HAND = 0.017f, MITT_END = 0.027f;  // from the hand's joint
+constexpr float CUFF = 0.027f, CUFF_ON_HAND = 0.024f, MITT_END = 0.025f, GLOVE_END = 0.036f;  // from the hand's joint
 
 const char* letter(Side side) { return side == Side::L ? "L" : "R"; }
 
@@ -256,6 +256,14 @@ private:
         return &piece;
     }
 
+    // A stiff one, as wide as the limb below it.
+    void pad(Skeleton& rig, const ShopItem& item, const Transform& place, const std::string& bone,
+             const std::vector<const MeshInstance*>& over, uint32_t seen, const std::string& kind) {
+        const auto prop = gear_meshes::prop(std::string(item.value), std::string(item.color));
+        MeshInstance* const piece = hang(rig, gear_fit::on_bone(rig, prop, place, bone), bone, seen, kind);
+        if (piece && !over.empty() && over[0]) character_shape::follow_build(*piece, *over[0]);
+    }
+
     // Round the wrist, its upper end that far before the hand.
     void dress_wrist(Skeleton& rig, const char* side, const ShopItem& item, const std::string& asset, float below_hand,
                      float over, uint32_t seen, const std::string& kind) {
@@ -291,12 +299,12 @@ private:
             // A band stays on the forearm, below whatever the hand wears.
             if (const ShopItem* band = worn("wristwear"))
                 dress_wrist(rig, side, *band, std::string(band->value),
-                            cuffed || in_glove ? CUFF : in_mitt ? MITT_END : 0, sleeve, seen, "wrist");
+                            cuffed ? CUFF : in_glove ? GLOVE_END : in_mitt ? MITT_END : 0, sleeve, seen, "wrist");
         }
         if (const ShopItem* guard = batting ? worn("elbow_guard") : nullptr) {
             const std::string side = letter(_lead), elbow = "Forearm." + side;
-            attach(rig, elbow, *guard, limb_frame(rig, elbow, "Hand." + side) * Transform(Vec3(0, 0.05f, 0)), seen,
-                   "elbow");
+            const Transform place = limb_frame(rig, elbow, "Hand." + side) * Transform(Vec3(0, 0.05f, 0));
+            pad(rig, *guard, place, elbow, skins_on(rig), seen, "elbow");
         }
         if (mitt) attach(rig, "Hand." + mitt_side, *mitt, gear_meshes::hand_frame(rig, mitt_side), seen, "mitt");
     }
@@ -344,11 +352,8 @@ private:
         if (!guard) return;
         const std::string side = letter(_lead);
         const Vec3 foot = rest_origin("Foot." + side), knee = rest_origin("Shin." + side);
-        const gear_fit::Fitted shin = gear_fit::on_bone(
-            *_rig, gear_meshes::prop(std::string(guard->value), std::string(guard->color)),
-            {limb_frame(*_rig, "Foot." + side, "Shin." + side).basis, lerp(foot, knee, 0.55)}, "Shin." + side);
-        MeshInstance* const plate = hang(*_rig, shin, "Shin." + side, world | EYE, "leg");
-        if (plate && trousers) character_shape::follow_build(*plate, *trousers);
+        pad(*_rig, *guard, {limb_frame(*_rig, "Foot." + side, "Shin." + side).basis, lerp(foot, knee, 0.55)},
+            "Shin." + side, {trousers}, world | EYE, "leg");
         const Basis along_foot(Vec3(1, 0, 0), Vec3(0, 0, -1), Vec3(0, 1, 0));
         attach(*_rig, "Foot." + side, *guard, {along_foot, foot + Vec3(0, -0.01f, 0.08f)}, world | EYE, "foot",
                "foot_guard");

@@ -59,7 +59,8 @@ public:
 
     template <class Show> void each(const Show& show) {
         for (const auto& [kind, outfit] :
-             {std::pair("normal", 0), {"normal", 1}, {"thin", 0}, {"thin", 1}, {"stocky", 0}, {"stocky", 1}}) {
+             {std::pair("normal", 0), {"normal", 1}, {"thin", 0}, {"stocky", 1}, {"five_tool", 1}, {"power_slugger", 0},
+              {"veteran_catcher", 1}}) {
             const std::string name = std::string(kind) + (outfit ? "_other" : "");
             if (const char* only = std::getenv("GEAR")) {
                 if (name != only) continue;
@@ -126,12 +127,13 @@ void bat(Stage& stage, bool right) {
         eye.near_plane = 0.03f;
         eye.sees = layers::world | layers::first_person;
         const Vec3 head = batter.head_world() + Vec3(0, 0.055f, -0.035f);
-        for (const Vec3& at : {Vec3(0, head.y, -18.4f), Vec3(0, 0.4f, -1.6f)}) {
-            box.wait(0);
-            batter.fit_fp();
+        eye.set_position(head);
+        eye.look_at({0, head.y - 1.5f, -18.4f});
+        box.pitch({0, 0.875}, 0.133);
+        box.begin_swing();
+        for (const double later : {0.03, 0.06, 0.03, 0.03, 0.1}) {  // of the swing
+            box.run(later);
             stage.tree.frame(DT);
-            eye.set_position(head);
-            eye.look_at(at);
             wardrobe.eye(eye);
         }
         eye.free();
