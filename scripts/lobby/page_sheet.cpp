@@ -239,7 +239,7 @@ void PageSheet::footer(std::string_view lit) {
         if (!lobby_page(way.page)) continue;
         Button& button = tab(way.name, {x, h - 78, pitch - 8, 66}, lit == way.page,
                              [&menu = lobby, page = way.page] { menu.open_page(page); });
-        button.make<GameGlyph>("Glyph", way.symbol).set_rect({0.5f * pitch - 86, 20, 26, 26});
+        button.make<GameGlyph>("Glyph", way.symbol).set_rect({0.5f * pitch - 94, 20, 26, 26});
         x += pitch;
     }
 }

@@ -1,6 +1,8 @@
 // The game as a newcomer walks through it: all he does is tap what he sees.
 #include <gtest/gtest.h>
 
+#include <set>
+
 #include "engine/os/device.h"
 #include "engine/scene/tree.h"
 #include "engine/ui/text_controls.h"
@@ -13,6 +15,7 @@
 #include "scripts/fielding/hud.h"
 #include "scripts/hud/match_hud.h"
 #include "scripts/lobby/demo_menu.h"
+#include "scripts/lobby/lobby_pages.h"
 #include "scripts/match/demo_match.h"
 #include "scripts/match/play_ending.h"
 #include "scripts/match/play_replay.h"
@@ -224,6 +227,40 @@ TEST_F(Lobby, BackFromSisterPagesLeadsWhereTheyWereEnteredFrom) {
     tap("선수 선택");
     tree.back_requested.emit();
     EXPECT_EQ(page(), "modes");
+}
+
+// Presses whatever there is on every page that he comes to.
+TEST_F(Lobby, EveryPageHasAButtonThatLeadsToIt) {
+    DemoMenu& lobby = stadium->add(std::make_unique<DemoMenu>(stadium->demo_menu->links));
+    std::set<std::string> pressed;
+    std::set<std::string, std::less<>> found{"home"};
+    std::vector<std::string> to_see{"home"};
+    const auto turn_to = [&](const std::string& page) {
+        lobby.show_home();
+        lobby.open_page(page);
+        step();
+    };
+    while (!to_see.empty()) {
+        const std::string here = to_see.back();
+        to_see.pop_back();
+        turn_to(here);
+        for (size_t i = 0; i < lobby.all<Button>().size(); ++i) {
+            Button& button = *lobby.all<Button>()[i];
+            const std::string& name = button.accessible_name.empty() ? button.text() : button.accessible_name;
+            if (button.disabled() || !pressed.insert(name).second) continue;
+            button.fire();
+            step();
+            if (found.insert(lobby.state.page).second) to_see.push_back(lobby.state.page);
+            turn_to(here);
+        }
+    }
+    found.insert({"results", "season_match", "pitch_loadout"});  // after a match, in a season, for a pitcher: see above
+    for (const LobbyPage& page : LOBBY_PAGES) {
+        EXPECT_TRUE(found.contains(page.id)) << page.id;
+        turn_to(std::string(page.id));
+        for (int i = 0; i < 2; ++i) lobby.handle_back();
+        EXPECT_EQ(lobby.state.page, "home") << "back from " << page.id;
+    }
 }
 
 TEST_F(Lobby, WhatIsTypedOutlivesAResizedWindow) {
