@@ -39,6 +39,8 @@ void DemoMenu::on_enter_tree() {
     if (links.replay) links.replay->watching.connect(*this, [this](bool on) { _make_room_for_replay(on); });
 }
 
+static TextField* typed_into(const DemoMenu& menu) { return dynamic_cast<TextField*>(Ui::of(*menu.tree()).focused()); }
+
 // --- where to
 
 void DemoMenu::_show(bool shown) {
@@ -106,7 +108,7 @@ bool DemoMenu::handle_back() {
         ask({});
         return true;
     }
-    if (Control* const typing = Ui::of(*tree()).focused()) {
+    if (TextField* const typing = typed_into(*this)) {
         typing->release_focus();
         return true;
     }
@@ -143,7 +145,7 @@ void DemoMenu::rebuild() {
 
 void DemoMenu::_write_page() {
     _stale = false;
-    const auto* const typing = dynamic_cast<const TextField*>(Ui::of(*tree()).focused());
+    const TextField* const typing = typed_into(*this);
     const std::string field = typing ? typing->name : "";
     const int caret = typing ? typing->caret() : 0;
     if (_paper) _paper->free();
