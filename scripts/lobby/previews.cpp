@@ -214,5 +214,7 @@ void Previews::page_written() {
 }
 
 void Previews::warmup() {
-    for (const std::string_view id : DemoProfile::playable_character_ids()) portrait(std::string(id));
+    const std::string character = _profile.gameplay_character_id();
+    portrait(character);
+    player(character);
 }

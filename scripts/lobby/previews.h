@@ -21,7 +21,7 @@ public:
     OutfitPreview& outfit();                         // for the page where he is dressed, which says in what
 
     void page_written();                       // frees what this page does not show; portraits stay
-    void warmup();                             // portraits of all characters, while the game loads
+    void warmup();                             // what the first page shows, while the game loads
 
 private:
     struct Kept {

@@ -68,6 +68,8 @@ public:
         _lead = batting ? _owner->guard_side() : Side::L;
         _rig = _model.find_first<Skeleton>();
         if (!_rig) return;
+        _skin = _model.find_first<MeshInstance>("Body");
+        _shoes = _model.find_first<MeshInstance>("Cleat_Pair");
 
         const ShopItem *sleeve = worn("arm_sleeve"), *glove = batting || running ? worn("batting_gloves") : nullptr,
                        *mitt = running ? worn("sliding_mitt") : nullptr;
@@ -158,10 +160,8 @@ public:
 private:
     // A body whose owner looks out of it is there for its shadow alone.
     void throw_shadows_like_the_body() {
-        const auto* skin = _model.find_first<MeshInstance>("Body");
-        const auto* shoes = _model.find_first<MeshInstance>("Cleat_Pair");
         for (const auto& [piece, seen, kind] : _rigid) {
-            const MeshInstance* like = kind == "cleats" || kind == "leg" || kind == "foot" ? shoes : skin;
+            const MeshInstance* like = kind == "cleats" || kind == "leg" || kind == "foot" ? _shoes.get() : _skin.get();
             if (piece && like && seen != EYE) piece->shadows = like->shadows;
         }
     }
@@ -375,6 +375,7 @@ private:
     GearOwner* _owner = nullptr;
     bool _own_arms = false, _batting = false;
     Side _lead = Side::L;
+    Handle<MeshInstance> _skin, _shoes;                                          // of the model itself
     std::vector<Handle<MeshInstance>> _changed;                                  // show another mesh
     std::vector<std::pair<Handle<MeshInstance>, bool>> _concealed;               // and whether they showed before
     std::vector<std::pair<Handle<MeshInstance>, Handle<MeshInstance>>> _copies;  // shells and the skin below

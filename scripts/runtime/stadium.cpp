@@ -11,6 +11,7 @@
 #include "scripts/fielding/hud.h"
 #include "scripts/hud/match_hud.h"
 #include "scripts/lobby/demo_menu.h"
+#include "scripts/lobby/previews.h"
 #include "scripts/match/demo_match.h"
 #include "scripts/match/match_officials.h"
 #include "scripts/match/on_deck.h"
@@ -261,6 +262,7 @@ void Stadium::_make_lobby() {
         .change_park = [this](std::string_view id) { return apply_stadium_selection(id); }}));
     demo_menu->leaving.connect(*this, [this](const Destination& to) { routes.go(to); });
     hud->exit_wanted.connect(*this, [this] { routes.home(); });
+    demo_menu->previews->warmup();
 }
 
 Error Stadium::apply_stadium_selection(std::string_view id) {
