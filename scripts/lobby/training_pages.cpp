@@ -28,6 +28,7 @@ Way situation(const char* id) { return destination::Situation{id}; }
 Way skill(std::string_view kind) {
     using Kind = destination::SkillPractice::Kind;
     if (kind == "pitching") return destination::SkillPractice{Kind::pitching};
+    if (kind == "batting") return destination::SkillPractice{Kind::batting};
     return {};
 }
 

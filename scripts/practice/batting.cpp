@@ -200,6 +200,12 @@ void Batting::end_pitch(bool was_caught) {
     pitch_resolved.emit({stroke.swung ? Kind::swinging_strike : pitch.strike ? Kind::called_strike : Kind::ball, was_caught});
 }
 
+void Batting::end_play() {
+    if (phase != Phase::batted) return;
+    phase = Phase::result;
+    _ended_at = clock;
+}
+
 // --- steps
 
 void Batting::advance(double dt) {

@@ -61,7 +61,7 @@ void BattingHud::refresh() {
     _guess_open = _guess_open && may_choose;
     const bool bunts = _rig.bunt_armed || _rig.stroke.bunt_active;
     const bool can_bunt = !_rig.stroke.swung && _rig.phase != Batting::Phase::batted && _rig.phase != Batting::Phase::result;
-    swing->show({.shown = true, .enabled = _rig.can_swing()});
+    swing->show({.shown = idle_swing || !may_choose, .enabled = _rig.can_swing()});
     bunt->show({.shown = true, .enabled = can_bunt, .tint = bunts ? BLUE : Color()});
     grip->show({.shown = may_choose, .text = _rig.grip_mode == "short" ? "짧게 잡기" : ""});
 

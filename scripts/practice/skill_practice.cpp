@@ -18,7 +18,7 @@ void SkillPractice::on_enter_tree() {
 }
 
 void SkillPractice::_add_screen(std::unique_ptr<PlayScreen> screen) {
-    _screen = &make<CanvasLayer>("Screen", SCREEN).add(std::move(screen));
+    _screens.push_back(&make<CanvasLayer>("Screen", SCREEN).add(std::move(screen)));
 }
 
 void SkillPractice::enter() {
@@ -33,7 +33,7 @@ void SkillPractice::enter() {
 
 void SkillPractice::leave() {
     if (!_active) return;
-    _screen->release_all();
+    for (PlayScreen* screen : _screens) screen->release_all();
     set_physics_steps(false);
     set_input(false);
     close();
@@ -48,7 +48,7 @@ void SkillPractice::pause(bool on) {
 void SkillPractice::_update() {
     const bool stands = _active && (_paused || !device().focused);
     if (std::exchange(_frozen, stands) == stands || !_active) return;
-    _screen->release_all();
+    for (PlayScreen* screen : _screens) screen->release_all();
     freeze(stands);
 }
 

@@ -5,6 +5,7 @@
 
 #include <optional>
 #include <string>
+#include <vector>
 
 #include "scripts/practice/strike_zone_guide.h"
 #include "scripts/practice/umpire_director.h"
@@ -32,7 +33,7 @@ public:
     void input(engine::InputEvent& event) override;
 
 protected:
-    template <class Screen> Screen& add_screen(std::unique_ptr<Screen> screen) {  // once; shown while he practises
+    template <class Screen> Screen& add_screen(std::unique_ptr<Screen> screen) {  // seen while he practises
         Screen& made = *screen;
         _add_screen(std::move(screen));
         return made;
@@ -45,6 +46,6 @@ protected:
 private:
     void _add_screen(std::unique_ptr<PlayScreen> screen);
     void _update();
-    PlayScreen* _screen = nullptr;
+    std::vector<PlayScreen*> _screens;
     bool _active = false, _paused = false, _frozen = false;
 };

@@ -23,6 +23,7 @@
 #include "scripts/platform/stadium_audio.h"
 #include "scripts/practice/batting.h"
 #include "scripts/practice/batting_hud.h"
+#include "scripts/practice/batting_practice.h"
 #include "scripts/practice/catching.h"
 #include "scripts/practice/field_practice.h"
 #include "scripts/practice/pitching.h"
@@ -237,6 +238,7 @@ void Stadium::_make_practices() {
     const PracticeStage stage{*walker, *batting, *pitching, *catching, *demo_profile, control_preferences, *performance_profile,
                               impact_feel};
     _add_practice(Kind::pitching, "투수 연습", std::make_unique<PitchingPractice>(stage));
+    _add_practice(Kind::batting, "타격 연습", std::make_unique<BattingPractice>(stage));
     auto drills = std::make_unique<FieldPractice>(*walker, *fungo, *demo_profile, control_preferences);
     field_practice = drills.get();
     _add_practice(Kind::fielding, nullptr, std::move(drills));

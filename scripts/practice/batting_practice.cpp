@@ -1,0 +1,221 @@
+#include "scripts/practice/batting_practice.h"
+
+#include <algorithm>
+
+#include "engine/core/text.h"
+#include "scripts/ball/bags.h"
+#include "scripts/ball/flat.h"
+#include "scripts/ball/pitch_physics.h"
+#include "scripts/platform/control_preferences.h"
+#include "scripts/platform/haptics.h"
+#include "scripts/players/character_shape.h"
+#include "scripts/practice/batting_defense.h"
+#include "scripts/practice/batting_hud.h"
+#include "scripts/practice/batting_practice_hud.h"
+#include "scripts/profile/demo_profile.h"
+
+using namespace engine;
+using Phase = Batting::Phase;
+
+namespace {
+
+constexpr double PRACTICE_PACE = 0.78;                // of a kind's speed
+constexpr DVec2 CENTRE(0, 0.875);
+constexpr double BAG_LINE = BAGS[1].z;                // a ball past it is judged where it passed
+constexpr double LONGEST = 12;                        // s of a hit ball
+constexpr double AT_ONCE = 0.8;                       // s within which a bounce makes a grounder of any ball
+
+}  // namespace
+
+BattingPractice::BattingPractice(const PracticeStage& stage)
+    : SkillPractice("BattingPractice"), rig(stage.batting), _stage(stage) {
+    _random.seed_from_system();
+    add_screen(std::make_unique<BattingPracticeHud>(*this, stage.quality));
+    add_screen(std::make_unique<BattingHud>(rig, stage.preferences, [this] { return active(); })).idle_swing = false;
+}
+
+void BattingPractice::on_enter_tree() {
+    SkillPractice::on_enter_tree();
+    rig.pitch_resolved.connect(*this, [this](const Batting::Result& pitch) { _resolved(pitch); });
+    rig.ball_struck.connect(*this, [this](const Batting::Struck& struck) { _struck(struck); });
+    rig.body_pitch_contact.connect(*this, [this](const Batting::Touched& touched) { _touched(touched); });
+    rig.ball->bounced.connect(*this, [this](const Vec3& at, double, bool) { _bounced(at); });
+    rig.ball->hit_wall.connect(*this, [this](const Vec3& at) {
+        if (!_batted() || _defense->touched()) return;
+        _settle(at);
+        if (*_hit.fair) result = "펜스 타구";
+    });
+}
+
+// --- in and out
+
+void BattingPractice::open() {
+    if (!_defense) _defense = &add(std::make_unique<BattingDefense>(*rig.ball));
+    haptics::refresh_settings();
+    kind_select = 0;
+    game_pace = false;
+    practice_center = true;
+    result.clear();
+    hint = "공을 끝까지 보고 타이밍에 맞춰 스윙하세요";
+    _hit = {};
+    const DemoProfile& profile = _stage.profile;
+    const ProfileStats stats = profile.match_stats(profile.primary_position());
+    rig.start();
+    rig.difficulty = 0;
+    rig.grip_mode = profile.grip_mode;
+    rig.next_batter({.right = !_stage.preferences.values.bat_left, .contact = stats.contact, .power = stats.power},
+                    character_shape::own(stats.body_kind));
+    rig.camera->make_current();
+    _defense->reset();
+}
+
+void BattingPractice::close() {
+    rig.pitcher->delivery_style = 0;
+    rig.view = Batting::View::own_eye;
+    rig.stop();
+    _defense->reset();
+}
+
+// --- what he asks for
+
+bool BattingPractice::next_pitch(std::optional<DVec2> target) {
+    if (!active() || frozen() || !rig.can_choose()) return false;
+    const std::vector<int> known = _stage.profile.available_pitch_types();
+    int kind = kind_select;
+    if (kind == MIXED_KIND) kind = known[size_t(_random.integer(0, int64_t(known.size()) - 1))];
+    else if (!std::ranges::count(known, kind)) kind = known.front();
+    if (!target) target = practice_center ? CENTRE : DVec2(_random.range(-0.36, 0.36), _random.range(0.48, 1.28));
+    _defense->reset();
+    _hit = {};
+    _body_contact = false;
+    if (!rig.throw_pitch({.kind = kind, .target = *target, .pace = game_pace ? 1 : PRACTICE_PACE})) return false;
+    ++total;
+    result.clear();
+    hint = "공을 보고 타이밍에 맞춰 스윙";
+    return true;
+}
+
+void BattingPractice::cycle_kind() {
+    if (!rig.can_choose()) return;
+    const std::vector<int> known = _stage.profile.available_pitch_types();
+    const auto now = std::ranges::find(known, kind_select);
+    if (now == known.end()) kind_select = known.front();
+    else kind_select = now + 1 == known.end() ? MIXED_KIND : now[1];
+}
+
+void BattingPractice::cycle_style() {
+    if (rig.can_choose()) rig.pitcher->delivery_style = 1 - rig.pitcher->delivery_style;
+}
+
+void BattingPractice::cycle_pace() {
+    if (rig.can_choose()) game_pace = !game_pace;
+}
+
+void BattingPractice::cycle_course() {
+    if (rig.can_choose()) practice_center = !practice_center;
+}
+
+void BattingPractice::toggle_view() {
+    rig.view = rig.view == Batting::View::orbit ? Batting::View::own_eye : Batting::View::orbit;
+    rig.body->set_first_person(rig.view == Batting::View::own_eye);
+    rig.update_camera(0);
+}
+
+// --- what comes of a pitch
+
+void BattingPractice::_resolved(const Batting::Result& pitch) {
+    if (!active()) return;
+    using Kind = Batting::Result::Kind;
+    result = pitch.kind == Kind::swinging_strike ? "헛스윙" : pitch.kind == Kind::called_strike ? "스트라이크" : "볼";
+    hint = rig.stroke.swung ? rig.timing_text(true) : "다음 공을 눌러 계속 연습하세요";
+}
+
+void BattingPractice::_touched(const Batting::Touched& touched) {
+    if (!active()) return;
+    _body_contact = true;
+    const BodyPitch& ruling = touched.ruling;
+    result = ruling.swung || (ruling.in_zone && ruling.bounces == 0) ? "스트라이크" : "몸에 맞는 공";
+    hint = "볼 데드";
+}
+
+void BattingPractice::_struck(const Batting::Struck& struck) {
+    if (!active()) return;
+    _hit = {.launch_angle = struck.launch_angle};
+    result = "타구";
+    hint = format("%s  타구 %.0f km/h  발사각 %.0f°", rig.timing_text(true).c_str(), rig.exit_speed, struck.launch_angle);
+    _defense->start();
+}
+
+// --- a hit ball
+
+void BattingPractice::_settle(const Vec3& at) {
+    if (_hit.fair) return;
+    _hit.fair = batting_physics::fair(DVec3(at));
+    if (!*_hit.fair) result = "파울";
+}
+
+void BattingPractice::_bounced(const Vec3& at) {
+    if (!_batted() || _defense->touched()) return;
+    if (!std::exchange(_hit.bounced, true)) {
+        _hit.carry = glm::length(flat(at));
+        result = _hit.launch_angle < 10 || _hit.age < AT_ONCE ? "땅볼" : _hit.launch_angle < 25 ? "라인드라이브" : "뜬공";
+    }
+    if (at.z < BAG_LINE || at.z > 0) _settle(at);
+}
+
+void BattingPractice::advance(double dt) {
+    const bool flies = _batted();
+    rig.advance(dt);
+    if (flies) _follow(dt);
+    else if (!_batted()) _defense->advance(dt, rig.ball->world_position(), false);
+}
+
+void BattingPractice::_follow(double dt) {
+    Baseball& ball = *rig.ball;
+    const Vec3 before = ball.world_position();
+    ball.advance(dt);
+    const Vec3 now = ball.world_position();
+    _hit.age += dt;
+    if (!_hit.bounced) _hit.carry = glm::length(flat(now));
+    if (_hit.bounced && !_defense->touched() && before.z > BAG_LINE && now.z <= BAG_LINE) _settle(now);
+    if (ball.live && ball.state.out_of_play && !_defense->touched()) {
+        _settle(Vec3(ball.state.boundary_point));
+        if (*_hit.fair && !_hit.bounced) {
+            result = "홈런";
+            ++hits;
+        }
+        return _end(rig.timing_text(true));
+    }
+    const bool had = _defense->touched();
+    const BattingDefense::Verdict verdict = _defense->advance(dt, before, _hit.bounced);
+    if (_hit.bounced && !had && _defense->touched()) _settle(ball.world_position());  // where he picked it up
+    const bool over = *verdict.why || _hit.age > LONGEST;
+    const bool caught = verdict.out && !_hit.bounced;
+    if (over && !caught) _settle(ball.world_position());
+    if (_hit.fair == false && _hit.bounced) return _end(rig.timing_text(true));
+    if (over) _fielded(verdict.out, *verdict.why ? verdict.why : "수비보다 먼저 1루에 도착");
+}
+
+void BattingPractice::_fielded(bool out, const char* why) {
+    ++(out ? outs : hits);
+    result = out ? "아웃" : "안타";
+    hint = format("%s  타구 %.0f km/h", why, rig.exit_speed);
+    rig.end_play();
+}
+
+void BattingPractice::_end(const std::string& told) {
+    hint = format("%s  타구 %.0f km/h  비거리 %.1f m", told.c_str(), rig.exit_speed, _hit.carry);
+    rig.end_play();
+}
+
+std::optional<UmpireDirector::Practice> BattingPractice::seen_by_umpires() const {
+    using Stage = UmpireDirector::Stage;
+    constexpr std::array STAGES{Stage::rest, Stage::windup, Stage::pitch, Stage::play, Stage::result};  // by the rig's phase
+    return UmpireDirector::Practice{.kind = UmpireDirector::Practice::Kind::batting,
+                                    .stage = STAGES[size_t(rig.phase)],
+                                    .clock = rig.clock,
+                                    .frozen = frozen(),
+                                    .result = result,
+                                    .body_contact = _body_contact,
+                                    .reached_bag = _defense->runner->reached_bag};
+}

@@ -1,0 +1,64 @@
+// Batting practice: the computer pitches when asked, a small defence fields what is hit. Hosts the batting rig; judges
+// fair, foul and home run, and counts.
+#pragma once
+
+#include <optional>
+
+#include "scripts/practice/batting.h"
+#include "scripts/practice/practice_stage.h"
+#include "scripts/practice/skill_practice.h"
+
+class BattingDefense;
+
+class BattingPractice : public SkillPractice {
+public:
+    static constexpr int MIXED_KIND = -2;        // another kind with each pitch
+
+    explicit BattingPractice(const PracticeStage& stage);
+    void on_enter_tree() override;
+
+    Batting& rig;
+    int kind_select = 0;                         // pitch kind, or MIXED_KIND
+    bool game_pace = false, practice_center = true;
+    std::string result, hint;                    // as shown
+    int total = 0, hits = 0, outs = 0;           // since the game was started
+
+    // Each does nothing while a pitch or a hit ball is under way.
+    bool next_pitch(std::optional<engine::DVec2> target = {});  // in the plate plane
+    void cycle_kind();
+    void cycle_style();
+    void cycle_pace();
+    void cycle_course();
+    void toggle_view();
+
+    std::optional<UmpireDirector::Practice> seen_by_umpires() const override;
+    StrikeZoneGuide::Show zone_guide() const override { return StrikeZoneGuide::Show::card; }
+
+protected:
+    void open() override;
+    void close() override;
+    void advance(double dt) override;
+    void freeze(bool on) override { rig.frozen = on; }
+
+private:
+    struct Hit {                                 // begun anew with each
+        std::optional<bool> fair;                // none: still open
+        bool bounced = false;
+        double carry = 0, age = 0;               // m to the first bounce; s
+        double launch_angle = 0;                 // degrees
+    };
+    bool _batted() const { return active() && rig.phase == Batting::Phase::batted; }
+    void _resolved(const Batting::Result& pitch);
+    void _struck(const Batting::Struck& struck);
+    void _touched(const Batting::Touched& touched);
+    void _bounced(const engine::Vec3& at);
+    void _settle(const engine::Vec3& at);        // fair or foul, for good
+    void _follow(double dt);
+    void _fielded(bool out, const char* why);
+    void _end(const std::string& told);
+    const PracticeStage _stage;
+    BattingDefense* _defense = nullptr;
+    engine::Random _random;
+    Hit _hit;
+    bool _body_contact = false;
+};
