@@ -54,8 +54,8 @@ void save(DemoMenu& menu, Label& status) {
 
 void man(PageSheet& page, const Rect& place) {
     OutfitPreview& preview = page.lobby.previews->outfit();
-    page.show(preview, {place.position, place.size - Vec2(0, 122)});
-    const float top = place.end().y - 108, wide = (place.size.x - 3 * 12) / 4;
+    page.show(preview, {place.position, place.size - Vec2(0, 112)});
+    const float top = place.end().y - 100, wide = (place.size.x - 3 * 12) / 4;
     float x = place.position.x;
     const auto key = [&](const char* text, PageSheet::Do act) {
         page.button(text, {x, top, wide, 62}, std::move(act));
@@ -65,7 +65,7 @@ void man(PageSheet& page, const Rect& place) {
     key("얼굴", [&preview] { preview.look_at(true); });
     key("−", [&preview] { preview.zoom(1 / 1.15f); });
     key("+", [&preview] { preview.zoom(1.15f); });
-    page.muted("선수를 드래그해 돌려보세요", {place.position.x, top + 68, place.size.x, 36}, 19, Align::middle);
+    page.muted("선수를 드래그해 돌려보세요", {place.position.x, top + 64, place.size.x, 36}, 19, Align::middle);
 }
 
 void clothes(PageSheet& page, const Rect& place) {
@@ -83,13 +83,13 @@ void clothes(PageSheet& page, const Rect& place) {
     }
     page.label("기본 선수", {x, y, half, 60});
     list(page, std::move(bases), base, {x + half + 12, y, half, 60}).set_disabled(true);
-    y += 68;
+    y += 64;
     Label& hint = page.muted(comes_apart ? "체형에 맞춘 의상을 개별로 입히고 벗길 수 있습니다."
                                          : "기본 선수 장비는 장비 장착 화면에서 변경하세요. 분리형 유니폼은 "
                                            "파이브툴·거포·안방마님에서 지원합니다.",
-                             {x, y, place.size.x, 64}, 19);
+                             {x, y, place.size.x, 56}, 19);
     hint.set_fit(Label::Fit::wrap);
-    y += 72;
+    y += 62;
 
     int column = 0;
     for (const Piece& piece : PIECES) {
@@ -105,9 +105,9 @@ void clothes(PageSheet& page, const Rect& place) {
             wear(menu);
         });
         column = 1 - column;
-        if (column == 0) y += 68;
+        if (column == 0) y += 66;
     }
-    y += 76;
+    y += 72;
     for (const Dye& dye : DYES) {
         page.label(dye.name, {x, y, half, 60}, 22);
         std::vector<std::string> names;
@@ -118,7 +118,7 @@ void clothes(PageSheet& page, const Rect& place) {
             options.*color = index;
             wear(menu);
         });
-        y += 68;
+        y += 66;
     }
     page.muted(comes_apart ? "의상·장비는 능력치에 영향을 주지 않습니다."
                            : "선수의 외형과 체형은 고정됩니다. 의상과 장비만 변경할 수 있습니다.",
@@ -141,18 +141,20 @@ void begin_appearance(DemoMenu& menu) {
 void appearance(PageSheet& page) {
     DemoMenu& menu = page.lobby;
     OutfitPreview& preview = menu.previews->outfit();
-    const float top = 122, foot = page.h - 60, left = 0.45f * (page.w - 96);
-    man(page, {48, top, left, foot - top});
-    clothes(page, {48 + left + 32, top + 76, page.w - 128 - left, foot - top - 76});
+    const float top = 212, foot = page.h - 88, left = 0.42f * (page.w - 96), x = 48 + left + 32, width = page.w - 48 - x;
+    player_tabs(page);
+    man(page, {48, top, left, foot - top - 12});
+    clothes(page, {x, top, width, foot - top - 12});
 
-    Label& status = page.muted("", {48, foot + 6, page.w - 96, 40}, 19);
-    const float x = 48 + left + 32, wide = (page.w - 128 - left - 24) / 3;
-    page.button("취소", {x, top, wide, 62}, [&menu] { menu.show_home(); });
-    page.button("장비 초기화", {x + wide + 12, top, wide, 62}, [&menu] {
+    Label& status = page.muted("", {48, foot, left, 64}, 19);
+    status.set_fit(Label::Fit::wrap);
+    const float wide = (width - 24) / 3;
+    page.button("취소", {x, foot, wide, 64}, [&menu] { menu.show_home(); });
+    page.button("장비 초기화", {x + wide + 12, foot, wide, 64}, [&menu] {
         menu.state.outfit = {.enabled = true, .base = menu.state.outfit.base};
         wear(menu);
     });
-    Button& keep = page.button("착용 저장", {x + 2 * (wide + 12), top, wide, 62}, [&menu, &status] { save(menu, status); },
+    Button& keep = page.button("착용 저장", {x + 2 * (wide + 12), foot, wide, 64}, [&menu, &status] { save(menu, status); },
                                "primary");
     const char* ready = modular_equipment::is_kind(menu.state.outfit.base)
                             ? "착용 상태를 확인하고 선수 저장을 눌러 주세요."

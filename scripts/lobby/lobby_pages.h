@@ -53,6 +53,7 @@ void begin_matching(DemoMenu& menu);
 void players(PageSheet& page);
 void take_player(DemoMenu& menu, std::string_view id);  // one of the six
 void equipment(PageSheet& page);
+void player_tabs(PageSheet& page);           // between what he is and what he wears
 // identity_page.cpp
 void identity(PageSheet& page);
 void begin_identity(DemoMenu& menu);

@@ -119,12 +119,16 @@ void slot_card(PageSheet& page, const Slot& slot, const PageSheet::Rect& place) 
 
 }  // namespace
 
+void lobby_pages::player_tabs(PageSheet& page) {
+    page.tabs({{"선수 선택", "players"}, {"장비", "equipment"}, {"의상·장비", "appearance"}});
+}
+
 void lobby_pages::equipment(PageSheet& page) {
     DemoMenu& menu = page.lobby;
     const DemoProfile& profile = menu.links.profile;
     const std::string played = profile.gameplay_character_id();
     const float left = 0.38f * page.w, width = (page.w - left - 70) / 2;
-    page.tabs({{"선수 선택", "players"}, {"장비", "equipment"}, {"의상·장비", "appearance"}});
+    player_tabs(page);
     page.stage({40, 224, left - 60, page.h - 460});
     page.show(menu.previews->player(played), {40, 212, left - 60, page.h - 448});
     page.label(std::string(character_of(played).name), {40, page.h - 230, left - 60, 44}, 26, game_ui::TEXT, Align::middle);
