@@ -4,6 +4,7 @@
 #include "scripts/characters/pose_transition.h"
 #include "scripts/players/batter_equipment.h"
 #include "scripts/players/batter_meshes.h"
+#include "scripts/players/character_shape.h"
 #include "scripts/players/zentrofal_equipment.h"
 
 using namespace engine;
@@ -303,7 +304,8 @@ void BatterActor::update_batting_guard() {
     const Vec3 knee = skeleton->world_pose(leg.lower).origin, ankle = skeleton->world_pose(leg.end).origin;
     const Vec3 y = glm::normalize(knee - ankle), front = slide(world_transform().basis[2], y);
     const Vec3 x = glm::normalize(glm::cross(y, front));
-    shin_guard->set_world_transform({Basis(x, y, glm::cross(x, y)), lerp(ankle, knee, 0.55)});
+    const float girth = 1 + 0.75f * float(character_shape::leg_girth(*model));
+    shin_guard->set_world_transform({Basis(x * girth, y, glm::cross(x, y) * girth), lerp(ankle, knee, 0.55)});
 }
 
 // --- who sees what of him

@@ -8,7 +8,7 @@ namespace {
 
 constexpr int SEGMENTS = 12;
 constexpr float WIDTH = 2.5f;  // rad of the shin that the shell goes round
-constexpr float HALF_HEIGHT = 0.145f, STRAP_AT = 0.09f, STRAP_RADIUS = 0.082f, STRAP_HEIGHT = 0.025f;  // m
+constexpr float HALF_HEIGHT = 0.145f, STRAP_AT = 0.09f, STRAP_HEIGHT = 0.025f;  // m
 
 // An edge of the shell, a half ellipse: half width and depth, m.
 struct Edge {
@@ -55,8 +55,8 @@ std::unique_ptr<Node3D> build() {
     };
     add("ShinShell", shell(), matt("#253246", 0.72f), 0);
     const auto strap = matt("#161b23", 0.92f);
-    for (const float y : {-STRAP_AT, STRAP_AT})
-        add("Strap", shapes::cylinder(STRAP_RADIUS, STRAP_RADIUS, STRAP_HEIGHT, 20, 1, false), strap, y);
+    for (const auto& [y, radius] : {std::pair(-STRAP_AT, 0.082f), {STRAP_AT, 0.09f}})  // the upper one round the calf
+        add("Strap", shapes::cylinder(radius, radius, STRAP_HEIGHT, 20, 1, false), strap, y);
     return guard;
 }
 

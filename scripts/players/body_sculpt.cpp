@@ -47,8 +47,7 @@ Vec3 middle(const Joints& joints, float share, float bend) {
 Vec3 leg(const Vec3& p, const Joints& joints, const Measures& m) {
     const float length = joints[0].y - joints[2].y, bend = (joints[0].y - joints[1].y) / length;
     const Vec3 out = p - middle(joints, clamp((joints[0].y - p.y) / length, 0.0f, 1.0f), bend);
-    const double girth = held(0.35 * m[LEGS] + 0.18 * m[MASS] + 0.1 * m[MUSCLE], -0.2, 0.3);
-    const float share = float(girth) * soft(0.15f, 0.52f, p.y);
+    const float share = float(leg_girth(m)) * soft(0.15f, 0.52f, p.y);
     return {std::max(out.x * share, std::min(0.0f, 0.002f - p.x)), 0, 0.9f * out.z * share};  // never into the other one
 }
 
@@ -80,6 +79,8 @@ Vec3 head(const Vec3& p, const Measures& m) {
 }
 
 }  // namespace
+
+double leg_girth(const Measures& m) { return held(0.35 * m[LEGS] + 0.18 * m[MASS] + 0.1 * m[MUSCLE], -0.2, 0.3); }
 
 Vec3 sculpt_point(const Vec3& at_rest, const Influence& influence, const Limbs& limbs, const Measures& measures) {
     constexpr float FELT = 0.0001f;

@@ -26,6 +26,7 @@ struct Influence {
 };
 engine::Vec3 sculpt_point(const engine::Vec3& at_rest, const Influence& influence, const Limbs& limbs,
                           const Measures& measures);
+double leg_girth(const Measures& measures);  // how much thicker, from the knee up; 0: neutral
 
 // A mesh that hangs on bones, as part of a body at rest.
 struct Part {

@@ -20,6 +20,8 @@ void apply(engine::Node* model, std::string_view kind = "normal",
 std::vector<body_sculpt::Job> to_sculpt(engine::Node& model, std::string_view kind);
 // Has the thin and the stocky body ready before they are asked for; the model looks as before.
 void warmup(engine::Node* model);
+// How much thicker than the common player's the legs of this body are, from the knee up.
+double leg_girth(const engine::Node& model);
 // A mesh for this instance in the build that its body has now.
 std::shared_ptr<engine::Mesh> in_shape(const engine::MeshInstance& instance, std::shared_ptr<engine::Mesh> mesh);
 // Gives a piece that is worn over a body's mesh the build of that.
