@@ -16,6 +16,7 @@ constexpr Vec3 MOUND{0, 1.2f, -18.4404f};             // world
 constexpr float LENS = 46;                            // degrees
 constexpr double WALK = 2.4, HASTE = 9;               // m/s, m/s²
 constexpr double STOOP = 5, FOCUS = 4;                // a second: from the runner's eye to that of one who sits
+constexpr double TAKES_SEAT = 1.5;                    // s
 constexpr double LOOK_SPEED = 0.0026;                 // rad a pixel
 constexpr float DOOR = 1;                             // m either side of the middle, between the railings
 
@@ -47,6 +48,7 @@ Bench::Bench(DemoMatch& match) : Node3D("Bench"), _match(match) {
 void Bench::begin_match() { auto_skip = FeelSettings::load().auto_skip; }
 
 void Bench::sit() {
+    _arrival.reset();
     _camera->fov = LENS;
     _camera->set_position(SEAT);
     _camera->look_at(MOUND);
@@ -57,18 +59,36 @@ void Bench::keep_view(const Camera& eye) {
     _camera->fov = eye.fov;
     _camera->set_world_position(eye.world_position());
     set_view(euler_from_basis(eye.world_transform().basis));
+    _arrival = {.from = _camera->world_transform()};
+}
+
+void Bench::_take_seat(double dt) {
+    _arrival->age += dt;
+    const float share = float(smoothstep(0, TAKES_SEAT, _arrival->age));
+    const Vec3 from = euler_from_basis(_arrival->from.basis), seat = to_world(SEAT), way = MOUND - seat;
+    const double up = std::atan2(way.y, std::hypot(way.x, way.z));
+    _camera->set_world_position(lerp(_arrival->from.origin, seat, share));
+    set_view({lerp(from.x, float(up), share), float(lerp_angle(from.y, yaw_of(way.x, way.z), share)), 0});
+    if (_arrival->age >= TAKES_SEAT) _arrival.reset();
 }
 
 void Bench::advance(double dt) {
+    _camera->fov = lerp(_camera->fov, LENS, float(ease_fraction(FOCUS, dt)));
+    if (_arrival) return _take_seat(dt);
     const Vec3 wish = turn_y(_yaw) * Vec3(_move.x, 0, _move.y);
     _velocity = move_toward(_velocity, wish * float(WALK), HASTE * dt);
     Vec3 at = to_local(_camera->world_position() + _velocity * float(dt));
     at = {clamp(at.x, -5.95f, 5.95f), lerp(at.y, SEAT.y, float(ease_fraction(STOOP, dt))), clamp(at.z, -2.35f, 1.3f)};
     _camera->set_position(at);
-    _camera->fov = lerp(_camera->fov, LENS, float(ease_fraction(FOCUS, dt)));
+}
+
+void Bench::move(const Vec2& stick) {
+    _move = stick;
+    if (stick != Vec2(0.0f)) _arrival.reset();
 }
 
 void Bench::look(const Vec2& delta) {
+    _arrival.reset();
     set_view({float(_pitch - LOOK_SPEED * delta.y), float(_yaw - LOOK_SPEED * delta.x), 0});
 }
 
@@ -86,6 +106,7 @@ void Bench::clear_input() {
 void Bench::stop() {
     clear_input();
     end_skipping();
+    _arrival.reset();
     _watching = false;
 }
 
@@ -111,7 +132,7 @@ void Bench::update_skipping(double dt) {
     if (_match.role() != this) return;
     const bool at_television = _match.stage.broadcast && _match.stage.broadcast->watching;
     if (at_television || _match.phase == MatchPhase::finished) end_skipping();
-    else if (auto_skip && !_watching) skipping = true;
+    else if (auto_skip && !_watching && !_arrival) skipping = true;
     if (skipping) _match.message_time = std::max(0.0, _match.message_time - dt);
 }
 

@@ -51,6 +51,9 @@ TEST(UserAtBat, RunsOnThroughTheSameEyesAndWalksIntoTheDugout) {
         EXPECT_LT(glm::distance(now.origin, before.origin), 0.2f) << int(next);
         EXPECT_GT(glm::dot(now.basis[2], before.basis[2]), 0.98f) << int(next);
     }
+    for (int i = 0; i < 100; ++i) play.step();  // he turns round and sits down
+    const Transform eye = play.match.role()->camera()->world_transform();
+    EXPECT_GT(glm::dot(-eye.basis[2], glm::normalize(Vec3(0, 1.2f, -18.4f) - eye.origin)), 0.99f);
 }
 
 TEST(UserAtBat, HoldsTheBatAsHeLastDid) {
@@ -71,6 +74,7 @@ TEST(UserAtBat, SkippedTimeIsTheSameGame) {
         play.match.bench->auto_skip = false;
         ASSERT_TRUE(play.until(UserMode::dugout));
         ASSERT_TRUE(play.until(UserMode::bench));
+        for (int i = 0; i < 100; ++i) play.step();  // he sits down first
         play.match.bench->auto_skip = skips;
         play.match.controls->set_move(Vec2(0.0f));
         const double from = play.match.age;
