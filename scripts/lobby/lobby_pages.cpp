@@ -35,6 +35,7 @@ static constexpr std::array PAGES = {
     LobbyPage{"graphics", "그래픽", lobby_pages::graphics, ""},
     LobbyPage{"audio", "소리·진동", lobby_pages::audio, ""},
     LobbyPage{"controls", "조작", lobby_pages::controls},
+    LobbyPage{"button_layout", "버튼 배치", lobby_pages::button_layout, NO_FOOTER, lobby_pages::begin_button_layout},
     LobbyPage{"account", "계정", lobby_pages::account},
     LobbyPage{"records", "선수 기록", lobby_pages::records, ""},
     LobbyPage{"notices", "공지", lobby_pages::notices, ""},

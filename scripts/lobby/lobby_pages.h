@@ -77,6 +77,9 @@ void season(PageSheet& page);
 void league_schedule(PageSheet& page);
 void league_table(PageSheet& page);
 void league_new(PageSheet& page);
+// layout_editor.cpp
+void button_layout(PageSheet& page);
+void begin_button_layout(DemoMenu& menu);
 // key_guide.cpp
 void pc_keys(PageSheet& page);
 // info_pages.cpp

@@ -2,11 +2,13 @@
 // reads them, changes them and asks for a rebuild.
 #pragma once
 
+#include <map>
 #include <optional>
 #include <string>
 #include <vector>
 
 #include "scripts/lobby/destinations.h"
+#include "scripts/platform/control_preferences.h"
 #include "scripts/platform/feel_settings.h"
 #include "scripts/profile/character_appearance.h"
 #include "scripts/profile/pitch_form_profile.h"
@@ -25,6 +27,11 @@ struct LobbyState {
     struct Identity {                        // as typed; not saved yet
         std::string name, team, country, age;
     } identity;
+    struct ButtonLayout {                    // of the match's buttons, as dragged; not saved yet
+        std::map<std::string, ButtonPlace, std::less<>> places;
+        std::string selected;                // slot
+        bool batting = false;                // the batter's buttons are shown
+    } button_layout;
     struct Shop {
         std::string category = "equipment";  // equipment, character, pitch, currency
         std::string selected = "bat_natural", filter = "all";

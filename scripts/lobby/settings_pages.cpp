@@ -196,6 +196,7 @@ void controls(PageSheet& page) {
     }
     page.button("기본 조작 복원", {48, page.h - 98, 330, 65},
                 [&menu, &preferences] { tell_failure(menu, preferences.reset_controls()); });
+    page.link("버튼 배치 편집", {page.w / 2 - 170, page.h - 98, 340, 65}, "button_layout", "primary");
     page.link("PC 조작법", {page.w - 378, page.h - 98, 330, 65}, "pc_keys");
 }
 

@@ -82,17 +82,18 @@ void BattingHud::refresh() {
 
 // --- places
 
+Rect BattingHud::swing_place(const Vec2& screen, const PlayPreferences& preferences) {
+    const auto custom = preferences.custom_layout.find("swing");
+    if (custom == preferences.custom_layout.end()) return {screen - Vec2(220, 230), Vec2(180)};
+    const auto [x, y, s] = custom->second;
+    const Vec2 wide(180 * clamp(s, 0.7, 1.5)), middle = screen * Vec2(clamp(x, 0.0, 1.0), clamp(y, 0.0, 1.0));
+    return {ui_safe_area::clamp_control(middle - wide / 2.0f, wide, Rect({0, 0}, screen).grown(-EDGE)), wide};
+}
+
 void BattingHud::place_all() {
     const float w = size().x, h = size().y, finger = FINGER * pixel();
     const float row = std::max(48.0f, finger);
-    swing->put({w - 220, h - 230, 180, 180}, 32);
-    const auto custom = _preferences.values.custom_layout.find("swing");
-    if (custom != _preferences.values.custom_layout.end()) {
-        const auto [x, y, s] = custom->second;
-        const Vec2 wide(180 * clamp(s, 0.7, 1.5)), middle = size() * Vec2(clamp(x, 0.0, 1.0), clamp(y, 0.0, 1.0));
-        const Rect safe = Rect({0, 0}, size()).grown(-EDGE);
-        swing->put({ui_safe_area::clamp_control(middle - wide / 2.0f, wide, safe), wide}, 32);
-    }
+    swing->put(swing_place(size(), _preferences.values), 32);
     bunt->put({w - 120, h - 326, 80, 80}, 19);
 
     Rect panel(w - 430, h - 230, 174, 180);

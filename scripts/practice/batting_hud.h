@@ -10,6 +10,7 @@
 
 class Batting;
 class ControlPreferences;
+struct PlayPreferences;
 
 class BattingHud : public PlayScreen {
 public:
@@ -18,6 +19,8 @@ public:
     void frame_step(double dt) override;
     void draw(engine::Canvas& canvas) override;  // the strength's scale, where a guessed pitch will cross
     void place_all() override;                   // the player may have put the swing button elsewhere
+
+    static engine::Rect swing_place(const engine::Vec2& screen, const PlayPreferences& preferences);
 
     static constexpr engine::Vec2 CONTROLS{548, 410};  // the lower right corner that it takes, in units of 1600 x 900
     PlayButton *swing, *bunt, *grip, *guess;

@@ -14,6 +14,7 @@
 #include "scripts/fielding/fungo.h"
 #include "scripts/fielding/hud.h"
 #include "scripts/hud/match_hud.h"
+#include "scripts/hud/match_layout.h"
 #include "scripts/lobby/demo_menu.h"
 #include "scripts/lobby/lobby_pages.h"
 #include "scripts/match/demo_match.h"
@@ -261,6 +262,34 @@ TEST_F(Lobby, EveryPageHasAButtonThatLeadsToIt) {
         for (int i = 0; i < 2; ++i) lobby.handle_back();
         EXPECT_EQ(lobby.state.page, "home") << "back from " << page.id;
     }
+}
+
+TEST_F(Lobby, ButtonsStandInAMatchWhereTheyWereDragged) {
+    const auto dive = [this] { return MatchLayout::make({1600, 900}, 1, stadium->control_preferences).buttons[size_t(MatchButton::dive)].rect; };
+    const Rect before = dive();
+    const auto drag = [this, &before] {
+        tap("설정");
+        tap("조작");
+        tap("버튼 배치 편집");
+        const Vec2 from = before.centre(), to(700, 450);
+        InputEvent down = InputEvent::touch(0, from, true), along = InputEvent::drag(0, to, to - from), up = InputEvent::touch(0, to, false);
+        for (InputEvent* const event : {&down, &along, &up}) {
+            tree.send(*event);
+            step();
+        }
+        for (int i = 0; i < 7; ++i) tap("+");
+    };
+    drag();
+    tap("취소");
+    EXPECT_EQ(dive().centre(), before.centre()) << "thought better of it";
+    stadium->demo_menu->show_home();
+    step();
+    drag();
+    tap("저장");
+    EXPECT_EQ(page(), "controls");
+    EXPECT_LT(glm::distance(dive().centre(), Vec2(700, 450)), 1);
+    EXPECT_FLOAT_EQ(dive().size.x, 1.5f * before.size.x);
+    EXPECT_EQ(ControlPreferences().values.custom_layout.size(), 1u);
 }
 
 TEST_F(Lobby, WhatIsTypedOutlivesAResizedWindow) {

@@ -59,6 +59,14 @@ SCREEN(lobby) {
         stage.step(2);
     });
     engine::device().keyboard_height = 0;
+    for (const bool batting : {false, true}) {
+        stage.state(batting ? "button_layout_batting" : "button_layout_moved", [&] {
+            lobby.show_home();
+            lobby.open_page("button_layout");
+            lobby.state.button_layout = {
+                .places = {{"main", {0.4, 0.5, 1.5}}, {"dive", {0.5, 0.9, 0.7}}}, .selected = batting ? "swing" : "main", .batting = batting};
+        });
+    }
     stage.state("match_saved", [&] {
         MatchCheckpoint saved;
         saved.role = "SS";
