@@ -6,10 +6,14 @@ uniform sampler2D grain_tex;
 uniform vec3 tint;               // default 0.0097 0.0097 0.008
 
 void main() {
-    // Locks fall down the head; each has its own tone, and its hairs theirs.
+    // Locks run from the crown down the head; each has its own tone, and its hairs theirs.
+    vec3 from_crown = rest - vec3(0.0, 1.84, -0.02);
+    vec2 way_down = normalize(from_crown.xz + 0.0001) * 0.085;
+    vec3 hair = vec3(way_down.x, length(from_crown), way_down.y);
     float near = seen(0.0016);
-    float lock = noise(rest * vec3(170.0, 22.0, 170.0));
-    float strand = lock * 0.6 + mix(0.5, noise(rest * vec3(650.0, 30.0, 650.0)), near) * 0.4 - 0.5;
+    float lock = noise(hair * vec3(170.0, 22.0, 170.0));
+    float strand = lock * 0.5 + mix(0.5, noise(hair * vec3(650.0, 30.0, 650.0)), near) * 0.5 - 0.5;
+    strand += (noise(hair * vec3(1700.0, 40.0, 1700.0)) - 0.5) * 0.5 * seen(0.0007);
     strand += (texture(grain_tex, uv * vec2(9.0, 0.6)).r - 0.5) * 0.3;
     vec3 normal = raised(normalize(side), lock * 0.0016 + strand * 0.0009 * near);
     vec3 viewer = to_viewer(place);
@@ -17,8 +21,8 @@ void main() {
     vec3 way = normalize(cross(normal, vec3(1.0, 0.0, 0.02)));
     float off = dot(way, normalize(viewer + sun_direction.xyz)) + strand * 0.35;
     float band = pow(max(1.0 - off * off, 0.0), 18.0) * max(dot(normal, sun_direction.xyz) + 0.15, 0.0);
-    vec3 colour = lit(tint * (1.3 + strand * 1.9), 0.62, 0.0, 0.4, normal, place);
-    colour += sun_light.rgb * (band * sun_reach(place, normal)) * (tint * 2.0 + 0.035) * (1.0 + strand);
+    vec3 colour = lit(tint * (1.3 + strand * 1.9), 0.66, 0.0, 0.3, normal, place);
+    colour += sun_light.rgb * (band * sun_reach(place, normal)) * (tint * 2.0 + 0.024) * (1.0 + strand);
     pixel_colour = vec4(with_fog(colour, place), 1.0);
 }
 #endif

@@ -97,6 +97,12 @@ def hairdo(kind, ob):
     bm = bmesh.new()
     bm.from_mesh(ob.data)
     bmesh.ops.remove_doubles(bm, verts=bm.verts, dist=.0012)
+    crown = [e for e in bm.edges if e.is_boundary and min(v.co.z for v in e.verts) > 1.80]   # open below a cap
+    ring = [v for e in crown for v in e.verts]
+    middle = bm.verts.new(sum((v.co for v in ring), ring[0].co * 0) / len(ring), ring[0])
+    for e in crown:
+        loop = e.link_loops[0]
+        bm.faces.new((loop.link_loop_next.vert, loop.vert, middle))
     bmesh.ops.subdivide_edges(bm, edges=bm.edges, cuts=2, use_grid_fill=True, smooth=.9)
     bm.normal_update()
     edge = [v.co.copy() for v in bm.verts if v.is_boundary and v.co.z < 1.82]
