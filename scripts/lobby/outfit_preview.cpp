@@ -21,6 +21,7 @@ OutfitPreview::OutfitPreview() : Studio(StudioLook::OUTFIT) {
     matt->roughness = 0.85f;
     disc.material = matt;
     make<MeshInstance>("Floor", Mesh::of(std::move(disc))).set_position({0, -0.0125f, 0});
+    zooms = true;
     look_at(false);
 
     auto model = models::instance("assets/player/fielder.glb");
@@ -37,10 +38,6 @@ OutfitPreview::OutfitPreview() : Studio(StudioLook::OUTFIT) {
     if (clips.play("Idle")) clips.seek(POSED_AT);
     Skeleton& skeleton = *_body->find_first<Skeleton>();
     natural_posture::relax_shoulders(skeleton, PlayerBones(skeleton));
-}
-
-OutfitPreview::~OutfitPreview() {
-    if (_worker.valid()) _worker.wait();
 }
 
 void OutfitPreview::look_at(bool face) {

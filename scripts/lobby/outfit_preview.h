@@ -12,7 +12,6 @@
 class OutfitPreview : public Studio {
 public:
     OutfitPreview();
-    ~OutfitPreview() override;                 // waits for the thread, and drops its work
     void wear(const Appearance& look);         // soon
     bool busy() const { return _next || !_jobs.empty(); }
     engine::Signal<> changed;                  // busy, or no longer
@@ -29,6 +28,6 @@ private:
     // --- of the look under way
     Appearance _look;
     std::vector<body_sculpt::Job> _jobs;
-    std::future<std::vector<body_sculpt::Surfaces>> _worker;
+    std::future<std::vector<body_sculpt::Surfaces>> _worker;  // reads the jobs; its end is waited for before theirs
     std::optional<body_sculpt::Slices> _slices;  // in its place
 };

@@ -121,6 +121,9 @@ void StudioWindow::frame_step(double dt) {
 }
 
 void StudioWindow::on_pointer(PointerEvent& event) {
-    if (event.kind == PointerEvent::Kind::wheel) event.handled = false;
+    if (event.kind == PointerEvent::Kind::wheel) {
+        event.handled = _studio && _studio->zooms;
+        if (event.handled) _studio->zoom(event.relative.y < 0 ? 1.1f : 1 / 1.1f);
+    }
     if (event.kind == PointerEvent::Kind::move && event.held && _studio) _studio->turn(event.relative.x * TURN);
 }

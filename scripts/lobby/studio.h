@@ -30,6 +30,7 @@ public:
     const engine::Color ground;                // behind it, as it is
     std::function<void(double dt)> moves;      // what stands on it, while it is seen; then it is drawn again
     bool turns = true;                         // by a drag on its window
+    bool zooms = false;                        // by the wheel over it
 
     // Looks from there to there. At least that much is in the picture, m; more where the window has another shape.
     void frame(const engine::Vec3& at, const engine::Vec3& from, float height, float width = 0);
