@@ -33,7 +33,7 @@ void HomeTag::apply(Skeleton& skeleton, const HandFrames& frames, double dt) {
     const PlayerBones& bones = _rig->bones;
     const Vec3 pocket = _rig->pocket_world();
     if (!goal) goal = pocket;
-    if (target) goal = move_toward(*goal, *target, 2.8 * dt);
+    if (target) goal = move_toward(*goal, *target, speed * dt);
     const Vec3 aimed = skeleton.to_local(*goal), from = skeleton.to_local(pocket);
 
     const Sided<Transform> feet = {skeleton.global_pose(bones.leg.left.end), skeleton.global_pose(bones.leg.right.end)};

@@ -11,6 +11,7 @@ public:
     bool held = false;                   // the tag is wanted
     engine::Vec2 aim{0, 0.65f};          // x -1 left..1 right, y 0 near..1 far
     double weight = 0;                   // of the tag pose, 0..1
+    double speed = 2.8;                  // m/s of the glove
     std::optional<engine::Vec3> target;  // where the glove should go, world
     std::optional<engine::Vec3> goal;    // where it is going now: chases the target
 

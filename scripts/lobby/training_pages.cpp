@@ -29,6 +29,7 @@ Way skill(std::string_view kind) {
     using Kind = destination::SkillPractice::Kind;
     if (kind == "pitching") return destination::SkillPractice{Kind::pitching};
     if (kind == "batting") return destination::SkillPractice{Kind::batting};
+    if (kind == "catching") return destination::SkillPractice{Kind::catching};
     return {};
 }
 

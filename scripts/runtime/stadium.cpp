@@ -24,7 +24,7 @@
 #include "scripts/practice/batting.h"
 #include "scripts/practice/batting_hud.h"
 #include "scripts/practice/batting_practice.h"
-#include "scripts/practice/catching.h"
+#include "scripts/practice/catching_practice.h"
 #include "scripts/practice/field_practice.h"
 #include "scripts/practice/pitching.h"
 #include "scripts/practice/pitching_practice.h"
@@ -242,6 +242,7 @@ void Stadium::_make_practices() {
     auto drills = std::make_unique<FieldPractice>(*walker, *fungo, *demo_profile, control_preferences);
     field_practice = drills.get();
     _add_practice(Kind::fielding, nullptr, std::move(drills));
+    _add_practice(Kind::catching, "포수 플레이", std::make_unique<CatchingPractice>(stage));
 }
 
 // name: on the button that leads there from free roam; nullptr: none does.

@@ -1,0 +1,116 @@
+// Catching practice, played by somebody who holds the mitt where the pitch will come.
+#include "scripts/practice/catching_practice.h"
+
+#include <gtest/gtest.h>
+
+#include "engine/scene/tree.h"
+#include "engine/ui/ui.h"
+#include "engine/visual/view.h"
+#include "scripts/ball/pitch_physics.h"
+#include "scripts/platform/control_preferences.h"
+#include "scripts/platform/performance_profile.h"
+#include "scripts/characters/player.h"
+#include "scripts/practice/batting.h"
+#include "scripts/practice/pitching.h"
+#include "scripts/profile/demo_profile.h"
+#include "support/temporary_folder.h"
+
+using namespace engine;
+using Drill = CatchingPractice::Drill;
+using Phase = Catching::Phase;
+
+struct CatchingDrills : testing::Test {
+    double dt = 1.0 / 60;
+    TemporaryFolder folder;
+    Tree tree;
+    DemoProfile profile;
+    ControlPreferences preferences;
+    Batting* plate;
+    CatchingPractice* practice;
+    Catching* rig;
+
+    CatchingDrills() {
+        files::set_resource_root(SOURCE_DIR);
+        Ui::of(tree);
+        View& view = tree.root().make<View>("View");
+        view.units = tree.view_size = tree.window_size = {1600, 900};
+        auto& quality = view.add(std::make_unique<PerformanceProfile>(preferences));
+        plate = &view.make<Batting>("Batting");
+        rig = &view.add(std::make_unique<Catching>());
+        auto& walker = view.make<Player>("Walker");
+        auto& pitching = view.add(std::make_unique<Pitching>());
+        practice = &view.add(std::make_unique<CatchingPractice>(
+            PracticeStage{walker, *plate, pitching, *rig, profile, preferences, quality, {}}));
+        practice->enter();
+        step();
+    }
+    void step() {
+        tree.physics_tick(dt);
+        tree.frame(dt);
+    }
+    void choose(Drill drill) {
+        while (practice->drill != drill) practice->cycle_drill();
+    }
+    // The mitt goes where the pitch will pass it.
+    void hold_mitt() {
+        if (rig->phase != Phase::incoming) return;
+        const DVec3 at = pitch_physics::crossing_state(plate->ball->state, rig->body->pocket_world().z).point;
+        rig->aim = {float(at.x) - rig->body->world_position().x, float(at.y)};
+    }
+    void pitch() {
+        ASSERT_TRUE(practice->next_pitch());
+        while (rig->phase == Phase::windup || rig->phase == Phase::incoming) {
+            hold_mitt();
+            step();
+        }
+    }
+    void run(double seconds) {
+        for (double t = 0; t < seconds; t += dt) step();
+    }
+};
+
+TEST_F(CatchingDrills, HeCatchesWhereTheMittWaits) {
+    for (int i = 0; i < 10; ++i) pitch();
+    EXPECT_GE(rig->caught, 9);
+    EXPECT_EQ(practice->result, "포구 성공");
+    EXPECT_TRUE(practice->ready()) << "with the ball in his mitt he asks for the next";
+}
+
+TEST_F(CatchingDrills, HeBlocksInTheDirtAndPicksUp) {
+    choose(Drill::block);
+    for (int i = 0; i < 6; ++i) {
+        rig->block_pressed = true;
+        pitch();
+        EXPECT_EQ(rig->phase, Phase::loose);
+        rig->block_pressed = false;
+        for (int wait = 0; wait < 600 && rig->phase != Phase::held && practice->result.empty(); ++wait) {
+            const Vec3 way = plate->ball->world_position() - rig->body->world_position();
+            practice->move_input = limit_length(Vec2(way.x, way.z), 1);
+            rig->recover();
+            step();
+        }
+        practice->move_input = Vec2(0.0f);
+        EXPECT_EQ(rig->phase, Phase::held) << i;
+    }
+    EXPECT_EQ(rig->blocked_count, 6);
+}
+
+TEST_F(CatchingDrills, AGoodThrowGetsTheRunnerAndALateOneDoesNot) {
+    choose(Drill::steal);
+    for (const double waits : {0.0, 0.15, 2.0}) {  // s until he throws
+        for (int i = 0; i < 2; ++i) {
+            const int before = practice->outs;
+            pitch();
+            ASSERT_EQ(rig->phase, Phase::held);
+            EXPECT_FALSE(practice->next_pitch());
+            run(waits);
+            practice->begin_throw();
+            while (practice->result.empty()) {
+                if (rig->snap.clock >= Catching::IDEAL_HOLD) rig->release_throw();
+                step();
+            }
+            EXPECT_EQ(practice->outs - before, waits < 1 ? 1 : 0) << waits;
+            run(0.5);
+        }
+    }
+}
