@@ -132,10 +132,10 @@ void CatcherHud::place_all() {
     _stick->set_rect({whole.position + Vec2(0, 0.35f * whole.size.y), {left, 0.65f * whole.size.y}});
     _stick->rest = {130, h - 160};
     _title->set_rect({EDGE, 12, 240, 36});
-    _note->set_rect({EDGE, 74, 520, 28});
-    _row->set_rect({EDGE + 170, 14, w - 2 * EDGE - 170, finger});
-    _result->set_rect({w / 2 - 350, 112, 700, 48});
-    _hint->set_rect({w / 2 - 420, 162, 840, 32});
+    _note->set_rect({EDGE, 50, 400, 26});
+    _row->set_rect({EDGE + 400, 12, w - 2 * EDGE - 400, finger});
+    _result->set_rect({w / 2 - 350, 66, 700, 46});
+    _hint->set_rect({w / 2 - 420, 110, 840, 28});
     _stats->set_rect({EDGE, h - 44, 620, 30});
     const float x = w - EDGE - COLUMN;
     for (PlayButton* button : {next, throw_ball, pick_up}) button->put({x, h - EDGE - 84, COLUMN, 84}, 26);
