@@ -46,7 +46,6 @@ static constexpr Color CREAM = ui_kit::rgb(0xe7d5b4), TIRED = ui_kit::rgb(0xf188
 static constexpr Vec2 LEAST_AREA(240, 270);
 
 PitchAim::PitchAim() {
-    wants = [this](const Touch& touch) { return _view.can_aim && area().contains(touch.at - position()); };
     began.connect(*this, [this](const Touch& touch) {
         _finger = touch.at - position();
         if (!touch.from_finger) _drag(touch);
@@ -54,6 +53,8 @@ PitchAim::PitchAim() {
     moved.connect(*this, [this](const Touch& touch) { _drag(touch); });
     ended.connect(*this, [this](const Touch&) { _finger.reset(); });
 }
+
+bool PitchAim::has_point(const Vec2& own_point) const { return _view.can_aim && area().contains(own_point); }
 
 void PitchAim::show(PitcherView view) {
     _view = std::move(view);

@@ -78,5 +78,5 @@ TEST(PitchAimTest, A_finger_across_its_area_goes_through_all_courses) {
 
     eye.look_at({0, 2, -60});
     EXPECT_FALSE(aim.area().has_area());
-    EXPECT_FALSE(aim.wants({.at = middle, .from_finger = true}));
+    EXPECT_FALSE(aim.has_point(middle));
 }

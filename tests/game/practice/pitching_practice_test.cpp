@@ -60,6 +60,24 @@ TEST_F(PitchingPark, FingerMouseAndKeyThrowAStrike) {
     EXPECT_GE(practice->strikes, 6);
 }
 
+// Near the zone a drag leads the mark, elsewhere it turns the view; both at once, each with its finger.
+TEST_F(PitchingPark, OneFingerAimsWhileAnotherLooks) {
+    Pitching& rig = practice->rig;
+    const DVec2 aim = rig.aim;
+    const double yaw = rig.look_yaw;
+    const Rect area = screen->aim->area();
+    const Vec2 zone = screen->aim->to_view(area.centre()), aside = screen->to_view(screen->size() * Vec2(0.2f, 0.6f));
+    send(InputEvent::touch(0, zone, true));
+    send(InputEvent::touch(1, aside, true));
+    send(InputEvent::drag(0, zone + Vec2(30, 0), {30, 0}));
+    EXPECT_GT(std::abs(rig.aim.x - aim.x), 0.05);
+    EXPECT_EQ(rig.look_yaw, yaw);
+    send(InputEvent::drag(1, aside + Vec2(50, 0), {50, 0}));
+    EXPECT_NEAR(rig.look_yaw, yaw - 0.13, 1e-6);
+    for (const int finger : {0, 1}) send(InputEvent::touch(finger, aside, false));
+    rig.set_aim(aim);
+}
+
 TEST_F(PitchingPark, NothingHalfDoneOutlivesAnInterruption) {
     const std::pair<const char*, std::function<void()>> interruptions[] = {
         {"the finger is taken away", [&] { touch(0, *screen->pitch, false, true); }},
