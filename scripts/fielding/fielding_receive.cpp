@@ -6,7 +6,7 @@ using namespace engine;
 
 namespace fielding_receive {
 
-static constexpr double BAREHAND_REACH = 0.24;          // m, for both limits
+static constexpr double BAREHAND_REACH = 0.5;           // m, for both limits
 static constexpr double CEILING = 2.3, HIGH_CEILING = 2.7;  // m above the feet
 static constexpr float TELEPORT = 1.2f;                 // m: a glove that moved farther in one step was put there
 static constexpr double DROP_RADIUS = 0.34;             // m
@@ -40,7 +40,8 @@ std::optional<Vec3> target(const Player& fielder, const Baseball& ball) {
         return {};
     const bool high = fielder.action_kind == "CatchOverhead", bare = fielder.barehand_held;
     const double from_reference = bare ? BAREHAND_REACH : high ? HIGH_REFERENCE_LIMIT : REFERENCE_LIMIT;
-    const double from_glove = bare ? BAREHAND_REACH : high ? HIGH_MAX_REACH : MAX_REACH;
+    const bool low = fielder.action_kind == "CatchLow";
+    const double from_glove = bare ? BAREHAND_REACH : high ? HIGH_MAX_REACH : low ? LOW_MAX_REACH : MAX_REACH;
     const Vec3 glove = pocket(fielder), reference = fielder.manual_receive_reference();
     std::optional<Vec3> best;
     double nearest = from_glove;

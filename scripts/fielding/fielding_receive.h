@@ -10,6 +10,7 @@
 namespace fielding_receive {
 
 inline constexpr double MAX_REACH = 0.4;              // m that the glove is drawn towards the ball's path
+inline constexpr double LOW_MAX_REACH = 0.65;         // down to a ball that rolls
 inline constexpr double REFERENCE_LIMIT = 0.42;       // m between that place and the pose's own glove point
 inline constexpr double HIGH_MAX_REACH = 0.65;        // the same two for an overhead catch
 inline constexpr double HIGH_REFERENCE_LIMIT = 0.75;

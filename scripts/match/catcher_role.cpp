@@ -13,7 +13,7 @@ using Phase = Catching::Phase;
 
 constexpr Vec3 PLACE{0, 0, 1.2f};                         // behind the plate
 constexpr float NEAR_PLACE = 1.7f;                        // m: from there he can catch the next pitch
-constexpr double RUN = 5.8, BLOCKING = 0.9, WALK_HOME = 3.2;  // m/s
+constexpr double BLOCKING = 0.9, WALK_HOME = 3.2;  // m/s
 constexpr double STEPS_OVER = 0.25, HOME = 0.08;          // m from his spot: he gets up for more; he is there
 constexpr float WAITING = 0.72f;                          // m that the mitt is up
 constexpr double IDLE = 0.05;                             // of the stick

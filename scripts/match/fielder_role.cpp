@@ -24,6 +24,8 @@ namespace {
 constexpr float TELEPORT = 1.2f;                            // m: a glove that moved farther in one step was put there
 constexpr double BAREHAND_RADIUS = 0.2;                     // m
 constexpr double ROLLING = 8, KNEE_HIGH = 0.65;             // m/s, m: what a bare hand may take
+// m: his body stretches farther than the glove that he sees, down to a ball that rolls and up at the wall.
+constexpr double ON_THE_GROUND = 0.2, LAST_BEND = 0.12, OVER_THE_WALL = 0.24;
 constexpr double TAG_RANGE = 4;                             // m from home plate
 
 }  // namespace
@@ -128,7 +130,9 @@ std::optional<double> FielderRole::catches(const Vec3& ball_before, const Vec3& 
     const bool easy = _match.play.ground_touched && glm::length(_match.active_ball->velocity()) <= ROLLING &&
                       ball.y <= KNEE_HIGH;
     if (bare && !easy) return std::nullopt;
-    const double radius = bare ? BAREHAND_RADIUS : _body.catch_assist_radius() + catch_timing.radius_bonus();
+    const bool rolls = _match.play.ground_touched && ball.y < ON_THE_GROUND;
+    const double stretch = rolls ? LAST_BEND : robs_wall() ? OVER_THE_WALL : 0;
+    const double radius = stretch + (bare ? BAREHAND_RADIUS : _body.catch_assist_radius() + catch_timing.radius_bonus());
     const Vec3 now = pocket(), before = glm::distance(now, pocket_before) > TELEPORT ? now : pocket_before;
     const double share = base_contact::sphere_entry(ball_before - before, ball - now, clamp(radius, 0.18, 0.64));
     return share <= 1 ? std::optional(share) : std::nullopt;

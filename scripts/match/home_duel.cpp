@@ -86,6 +86,7 @@ void HomeDuel::_place_catcher() {
         _duel.meets_ball = computer.world_position() + normalized_or(flat(RUNNER), Vec3(0.0f)) * 0.55f + Vec3(0, 1, 0);
         return;
     }
+    _match.catcher->ratings.run = USER_SPEED / CatcherRole::RUN;
     Catching& rig = _match.stage.catching;
     rig.body->set_transform({turn_y(UP_THE_LINE), USER_CATCHER});
     rig.body->mask.remove();

@@ -20,6 +20,7 @@ constexpr double RUN = 5.2, GETTING_AWAY = 0.15;           // m/s, s
 constexpr double ARMS = 0.55;                              // m before his feet that the glove meets a ball
 constexpr double THINKS_AGAIN = 0.15;                      // s
 constexpr double GLOVE_EARLY = 0.5;                        // s before the ball
+constexpr float STANDS = 0.8;                              // m: one who tosses lets the ball come to him
 constexpr double EASY_HEIGHT = 2.1;                        // m: above it he would have to jump
 
 Vec3 bag(int base) { return Vec3(BAGS[size_t(base)]); }
@@ -87,10 +88,12 @@ ScriptedPlayer::Meeting ScriptedPlayer::_meeting() const {
     best.late = INFINITY;
     for (size_t i = 0; i < path.size(); i += 2) {
         const Vec3 point(path[i]);
-        if (point.y > EASY_HEIGHT) continue;
+        if (point.y > EASY_HEIGHT || (_skill.tosses && flat_distance(self, point) > STANDS)) continue;
         const Vec3 way = i + 2 < path.size() ? flat(Vec3(path[i + 2]) - point) : Vec3(0.0f);
         const Vec3 travel = glm::length(way) > 0.02f ? glm::normalize(way) : normalized_or(flat(self - point), Vec3(0.0f));
-        Meeting here{.point = point, .feet = flat(point + travel * float(ARMS)), .eta = double(i) / 60};
+        const Vec3 feet = flat(point + travel * float(ARMS));
+        const double fence = ball_physics::_wall_radius(point.x, point.z) - 0.35;
+        Meeting here{.point = point, .feet = limit_length(feet, fence), .eta = double(i) / 60};
         here.late = flat_distance(self, here.feet) / RUN + GETTING_AWAY - here.eta;
         if (here.late < best.late) best = here;
         if (best.late < 0) break;
@@ -204,18 +207,20 @@ void ScriptedPlayer::_throw(double dt) {
     const bool aims = _look_at(goal, dt);
     const bool near = _skill.tosses && controls.nearest_toss_base() == _intent.base;
     if (!controls.throwing.throw_holding) return void(_hands->press(near ? Button::glove_toss : Button::throw_ball));
+    if (near && controls.throwing.throw_power > 0.25) _hands->let_go(Button::glove_toss);
+    if (near) return;                                       // it finds its way
     const double far = flat_distance(_place_now(), goal);
     const double power = clamp((far - 5) / 25, 0.1, 1.0);
     const bool shown = controls.throwing.aim_state().base == _intent.base;  // it takes a moment to follow his look
     if (aims && !shown && controls.throwing.throw_power >= 1) _hands->choose_base(_intent.base);  // another lies before it
-    if (aims && shown && controls.throwing.throw_power >= power) _hands->let_go(near ? Button::glove_toss : Button::throw_ball);
+    if (aims && shown && controls.throwing.throw_power >= power) _hands->let_go(Button::throw_ball);
 }
 
 // Between the plays he goes back to his place and looks home.
 void ScriptedPlayer::_wait(double dt) {
     doing = "waiting";
     _look_at({0, 1.2f, 0}, dt);
-    _walk_to(_place(), 0.3);
+    _walk_to(_match.kind == MatchKind::situation ? _place_now() : _place(), 0.3);  // in a set piece he stands right
 }
 
 // --- his hands

@@ -13,7 +13,8 @@ namespace {
 constexpr Vec3 PAST_THE_GLOVE{0, 0, 0.25f};                // m: a little behind the plate
 constexpr float SLIDES_FROM = 5.6f;                        // m from there
 constexpr Vec2 BESIDE_IT{-1, 1};                           // of the hand that reaches for the plate
-constexpr float AHEAD = 0.75f;                             // m before him that his glove waits
+constexpr Vec3 UP_THE_LINE{-0.6f, 0, -0.6f};               // m: there he waits for the runner
+constexpr float BEFORE_HIM = 0.9f;                         // m that his glove does
 
 }  // namespace
 
@@ -31,10 +32,11 @@ void ScriptedPlayer::_run_home(double dt) {
 void ScriptedPlayer::_tag_in_duel(double dt) {
     doing = "tagging in a duel";
     const Vec3 self = _place_now(), glove = _match.field->pocket(CatcherRole::SLOT);
-    const Vec3 runner = _match.runners->runner->tag_point(glove), way = limit_length(flat(runner - self), AHEAD);
-    _hands->walk(Vec2(0.0f));
+    const Vec3 runner = _match.runners->runner->tag_point(glove), way = limit_length(flat(runner - self), BEFORE_HIM);
+    if (_intent.idle) return _hands->walk(Vec2(0.0f));
+    _walk_to(UP_THE_LINE);
     _look_at(runner, dt);
-    if (_intent.idle || !_match.field->holds(CatcherRole::SLOT)) return;
+    if (!_match.field->holds(CatcherRole::SLOT)) return;
     const Basis& eye = _match.role()->camera()->world_transform().basis;
     const Vec3 ahead = normalized_or(-flat(eye[2]), {0, 0, -1});
     _hands->reach_home(Vec2(glm::dot(way, eye[0]) / 0.7f, (glm::dot(way, ahead) - 0.28f) / 0.67f));

@@ -19,6 +19,7 @@ inline std::string match_moment(const MatchView& view) {
     mark(view.catch_timing.showing, "ring");
     mark(view.landing.has_value(), "fly");
     mark(view.pitcher.release.tapped, "tapped");
+    mark(view.can_reach, view.hand ? "reaching" : "reach");
     mark(view.on_base > 0, "on_base");
     mark(view.way && view.way->base == 0, "home");
     mark(!view.message.empty(), "message");

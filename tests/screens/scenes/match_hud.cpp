@@ -1,5 +1,5 @@
-// The match's screen over real matches: each kind of moment that a pitcher, a catcher and two fielders come to, and the
-// pause.
+// The match's screen over real matches: each kind of moment that a pitcher, a catcher and two fielders come to, the open
+// wheel of pitches, the pause; and both sides of a duel at home.
 #include <set>
 
 #include "screens/screens.h"
@@ -13,15 +13,25 @@
 static constexpr double DT = 1.0 / 60, LONGEST = 400;  // s; of each match
 static constexpr int SETTLED = 6;                      // steps that a moment has stood
 
+static void open_wheel(screens::Stage& stage, const MatchHud& screen) {
+    constexpr int FINGER = 5;
+    const engine::Vec2 at = screen.button(MatchButton::pitch_kind).global_rect().centre();
+    stage.tree.send(engine::InputEvent::touch(FINGER, at, true));
+    stage.tree.send(engine::InputEvent::touch(FINGER, at, false));
+    stage.state("P_wheel");
+    stage.tree.send(engine::InputEvent::key_press(engine::Key::escape));
+}
+
+// position: or a set piece.
 static void show_match(screens::Stage& stage, const std::string& position) {
     BareMatch bare(&stage.view);
     DemoMatch& match = bare.match();
     engine::CanvasLayer& layer = stage.view.make<engine::CanvasLayer>("Layer", 7);
-    layer.add(std::make_unique<MatchHud>(&match, stage.preferences));
+    MatchHud& screen = layer.add(std::make_unique<MatchHud>(&match, stage.preferences));
     layer.add(std::make_unique<BattingHud>(match.stage.batting, stage.preferences,
                                            [&match] { return match.mode == UserMode::batting; }));
     match.seed = 1;
-    match.start_match(position);
+    if (!match.start_situation(position)) match.start_match(position);
     match.set_physics_steps(false);
     ScriptedPlayer player(match, 1, {});
     std::set<std::string> seen;
@@ -36,6 +46,7 @@ static void show_match(screens::Stage& stage, const std::string& position) {
         if (stood != SETTLED || !seen.insert(now).second) continue;
         stage.spoken = match.caster->text;
         stage.state(position + "_" + now);
+        if (now == "pitching_ready") open_wheel(stage, screen);
     }
     stage.spoken = match.caster->text;
     match.toggle_pause();
@@ -44,5 +55,5 @@ static void show_match(screens::Stage& stage, const std::string& position) {
 }
 
 SCREEN(match_hud) {
-    for (const char* position : {"P", "C", "SS", "CF"}) show_match(stage, position);
+    for (const char* position : {"P", "C", "SS", "CF", "home_escape", "home_tag"}) show_match(stage, position);
 }
