@@ -27,6 +27,8 @@ constexpr double SLIDES_FROM = 5.1, TAGS_FROM = 3;    // m from home
 constexpr Vec3 TAG{-0.19f, 0.075f, -0.12f};           // where feet and hands arrive
 constexpr Vec2 REACH{-0.65f, 0.95f};                  // of the computer's runner: his left hand
 constexpr double USER_SPEED = 3.1;                    // m/s, of one who catches: he stays at the plate
+constexpr float BODY = 1, COMES = 2.6f, CLEAR = 0.5f;  // m: of a sliding man; before him; beside his middle
+constexpr double STEPS_ASIDE = 1.7;                   // m/s
 constexpr double TIE = 0.000001, PATIENCE = 9, STANDS = 1.15;  // s
 const double UP_THE_LINE = -0.75 * PI;                // rad, of a body that looks to third base
 
@@ -159,7 +161,10 @@ void HomeDuel::_steer(FpRunner& man) const {
 }
 
 void HomeDuel::_move_catcher(double dt) {
-    if (!_duel.user_runs) return _match.catcher->advance(dt);
+    if (!_duel.user_runs) {
+        _match.catcher->advance(dt);
+        return _make_way(dt);
+    }
     MatchFielder& computer = *_match.field->actors[CATCHER];
     const bool has_ball = _match.field->holds(CATCHER);
     computer.stand(dt);
@@ -167,6 +172,18 @@ void HomeDuel::_move_catcher(double dt) {
     else if (glm::length(flat(_match.runners->runner->world_position())) < TAGS_FROM) computer.reach_tag(TAG, dt, true);
     else computer.leave_tag(dt);
     _match.field->catcher_gear.advance(dt, !has_ball, has_ball);
+}
+
+// Nobody slides through a man's knees.
+void HomeDuel::_make_way(double dt) {
+    const FpRunner& man = *_match.runners->runner;
+    const Vec3 ahead = normalized_or(flat(man.velocity), Vec3(0.0f)), aside(-ahead.z, 0, ahead.x);
+    PracticeCatcher& body = *_match.stage.catching.body;
+    const Vec3 way = flat(body.world_position() - man.world_position());
+    const float far = glm::dot(way, ahead), off = glm::dot(way, aside);
+    if (!man.sliding || far < -BODY || far > COMES || std::abs(off) >= CLEAR) return;
+    const float step = std::min(CLEAR - std::abs(off), float(STEPS_ASIDE * dt));
+    body.set_world_position(body.world_position() + aside * (off < 0 ? -step : step));
 }
 
 void HomeDuel::_catch(const Vec3& ball_before) {

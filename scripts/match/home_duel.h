@@ -40,6 +40,7 @@ private:
     void _move_runner(double dt);
     void _steer(FpRunner& runner) const;                  // where the computer runs
     void _move_catcher(double dt);
+    void _make_way(double dt);
     void _catch(const engine::Vec3& ball_before);
     void _touch(const Before& before);
     void _decide();

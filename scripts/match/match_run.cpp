@@ -75,8 +75,9 @@ std::optional<MatchSummary> practise(DemoMatch& match, std::string_view situatio
     const engine::Connection told = match.match_finished.connect([&](const MatchSummary& found) { summary = found; });
     match.seed = seed;
     if (match.start_situation(situation)) {
-        ScriptedPlayer player(match, seed, {.idleness = idle ? 1.0 : 0.0, .bare_handed = situation == "barehand",
-                                            .tosses = situation == "glove_double"});
+        ScriptedPlayer::Skill skill = ScriptedPlayer::skill_for(situation);
+        skill.idleness = idle;
+        ScriptedPlayer player(match, seed, skill);
         while (!summary && match.age < LONGEST) {
             player.step(step);
             match.advance(step);

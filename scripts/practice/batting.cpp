@@ -57,6 +57,7 @@ void Batting::start() {
     pitcher->visible = catcher->visible = true;
     view = View::own_eye;
     ready();
+    pitcher->begin_anew();
     update_camera(0);
     // Nothing is left of who played here before.
     _waiting = 0;

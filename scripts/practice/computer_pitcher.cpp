@@ -37,6 +37,12 @@ void ComputerPitcher::pose(double clock, double dt) {
     _taken_over.apply(*skeleton, dt);
 }
 
+void ComputerPitcher::begin_anew() {
+    _breath = 0;
+    _taken_over.clear();
+    pose(0);
+}
+
 void ComputerPitcher::settle() {
     if (_rig) _taken_over.begin(*skeleton, 0.7);
 }

@@ -10,6 +10,7 @@
 #include "engine/visual/view.h"
 #include "scripts/hud/match_hud.h"
 #include "scripts/match/demo_match.h"
+#include "scripts/match/match_situation.h"
 #include "scripts/match/scripted_player.h"
 #include "scripts/runtime/screen_hands.h"
 #include "scripts/runtime/scripted_runs.h"
@@ -26,7 +27,8 @@ constexpr int SETTLED = 20;                           // frames of a moment unti
 
 class Seat : public Node {                            // before the match in each tick
 public:
-    Seat(DemoMatch& match, int64_t seed, std::unique_ptr<PlayerHands> hands) : _player(match, seed, {}, std::move(hands)) {
+    Seat(DemoMatch& match, int64_t seed, const std::string& what, std::unique_ptr<PlayerHands> hands)
+        : _player(match, seed, ScriptedPlayer::skill_for(what), std::move(hands)) {
         set_physics_steps(true);
         set_physics_priority(-1);
     }
@@ -48,20 +50,22 @@ std::string moment(const MatchView& view) {
 
 }  // namespace
 
+// position: or the id of a set piece.
 Task<void> match(Stadium& stadium, std::string position) {
     const CommandLine& line = command_line();
     const std::string hands = line.value("--hands"), folder = line.value("--match-pictures");
     const int64_t seed = std::atoll(line.value("--match-seed").c_str());
     DemoMatch& match = *stadium.demo_match;
     if (!hands.empty()) match.seed = seed;
-    stadium.routes.go(destination::Match{position});
+    const bool one_play = MatchSituation::find(position);
+    stadium.routes.go(one_play ? Destination(destination::Situation{position}) : destination::Match{position});
     if (hands.empty()) co_return;
 
     std::unique_ptr<ScreenHands> own;
     if (hands == "touch") own = std::make_unique<TouchHands>(match, *stadium.match_hud, *stadium.batting_hud);
     else own = std::make_unique<KeyHands>(match, *stadium.match_hud, *stadium.batting_hud);
     const ScreenHands& told = *own;
-    stadium.add(std::make_unique<Seat>(match, seed, std::move(own)));
+    stadium.add(std::make_unique<Seat>(match, seed, position, std::move(own)));
     std::optional<Pictures> pictures;
     if (!folder.empty()) pictures.emplace(folder);
     std::map<std::string, int> seen;
@@ -77,6 +81,7 @@ Task<void> match(Stadium& stadium, std::string position) {
         pictures->save(now);
     }
     const bool finished = match.phase == MatchPhase::finished;
+    if (one_play && finished) log_info("SET_PIECE " + position + ": " + match.message);
     window.draws_3d = true;
     log_info(format("MATCH_%s %d:%d in %d innings, %.0f s, %d presses", finished ? "DONE" : "STANDS", match.rules.score[0],
                     match.rules.score[1], match.rules.inning, match.age, told.presses));

@@ -6,7 +6,8 @@
 //   --catch-probe         the paths of the coach's bat and of the glove in each catch
 //   --demo-capture=FOLDER pictures of whole plays. --demo-plan=KINDS, --demo-seed=NUMBER; ball numbers for --demo-third= (seen
 //                         from outside) and --demo-coach= (with the coach's swing); --fast-capture draws at once
-//   --match=POSITION      a match begins at once, with the player as P, C, 1B, 2B, 3B, SS, LF, CF or RF. With --hands=touch
+//   --match=POSITION      a match begins at once, with the player as P, C, 1B, 2B, 3B, SS, LF, CF or RF; or the set piece
+//                         of that id, which is one play. With --hands=touch
 //                         or --hands=keys it is played through the screen, and ends the run; --match-pictures=FOLDER
 //                         keeps what was seen in each role; --match-seed=NUMBER
 // The exit code is 1 where a check fails or a picture cannot be saved.

@@ -3,6 +3,7 @@
 #include "gallery/park.h"
 #include "gallery/strip.h"
 #include "scripts/match/scripted_player.h"
+#include "scripts/match/user_role.h"
 #include "support/bare_match.h"
 
 using namespace gallery;

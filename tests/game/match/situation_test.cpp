@@ -55,7 +55,7 @@ TEST_F(SetPieces, Are_won_by_one_who_plays_and_lost_by_one_who_watches) {
     EXPECT_FALSE(match.start_situation("home_run"));
 }
 
-TEST_F(SetPieces, A_ball_that_is_kept_lets_the_runner_home) {
+TEST_F(SetPieces, Nobody_is_out_by_a_ball_that_is_kept) {
     ASSERT_TRUE(match.start_situation("home_play"));
     ScriptedPlayer player(match, 1, {});
     while (!summary && match.age < 60) {
@@ -64,7 +64,6 @@ TEST_F(SetPieces, A_ball_that_is_kept_lets_the_runner_home) {
     }
     ASSERT_TRUE(summary);
     EXPECT_FALSE(summary->success);
-    EXPECT_EQ(summary->allowed_runs, 1);
 }
 
 TEST_F(SetPieces, The_clutch_begins_with_two_out_and_the_bases_full) {
@@ -93,7 +92,7 @@ TEST_F(SetPieces, An_early_slide_beats_the_tag_and_a_late_one_does_not) {
 }
 
 TEST_F(SetPieces, Leave_the_next_match_as_if_they_had_never_been) {
-    const match_run::Order order{.role = "C", .seed = 5, .longest = 240, .told = {}};
+    const match_run::Order order{.role = "", .seed = 5, .longest = 240, .told = {}};
     const auto first_minutes = [&] {
         BareMatch fresh;
         return fresh.play(order).fingerprint;

@@ -16,10 +16,11 @@ static constexpr int SETTLED = 6;                      // steps that a moment ha
 static void open_wheel(screens::Stage& stage, const MatchHud& screen) {
     constexpr int FINGER = 5;
     const engine::Vec2 at = screen.button(MatchButton::pitch_kind).global_rect().centre();
-    stage.tree.send(engine::InputEvent::touch(FINGER, at, true));
-    stage.tree.send(engine::InputEvent::touch(FINGER, at, false));
+    const auto send = [&](engine::InputEvent event) { stage.tree.send(event); };
+    send(engine::InputEvent::touch(FINGER, at, true));
+    send(engine::InputEvent::touch(FINGER, at, false));
     stage.state("P_wheel");
-    stage.tree.send(engine::InputEvent::key_press(engine::Key::escape));
+    send(engine::InputEvent::key_press(engine::Key::escape));
 }
 
 // position: or a set piece.
