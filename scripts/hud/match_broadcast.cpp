@@ -240,6 +240,7 @@ static const char* keys_of(const MatchPicture& picture) {
         case UserMode::pitching:
             return "Space로 투구, 손에서 떠날 때 한 번 더 Space · 드래그 조준 · 1~4 구종 · Z 전력 · Shift+1~3 견제";
         case UserMode::catching:
+            if (picture.view.duel) return "WASD 이동 · 드래그 시점 · C 태그";
             return picture.view.plays_ball ? "WASD 이동 · 드래그 시점 · G 공 줍기 · F 송구"
                                            : "패드 끌어 미트 · WASD 이동 · Space 블로킹 · F 송구/도루 저지 · R 공 요청";
         case UserMode::bench: return "Enter 내 차례까지";

@@ -188,7 +188,7 @@ MatchFaces match_faces(const MatchView& now, std::string_view quality) {
     const char* release = now.mode == catching ? (now.steal ? "도루\n저지" : "") : now.throwing.loading ? "놓기" : "";
     show(throw_ball, fields && now.has_ball && !duel, now.throwing.possible || now.throwing.loading, release);
     for (int base = 1; base <= 4; ++base)
-        show(throw_to(base), fields && now.has_ball, !now.throwing.committed).chosen = now.throwing.chosen_base == base;
+        show(throw_to(base), fields && now.has_ball && !duel, !now.throwing.committed).chosen = now.throwing.chosen_base == base;
 
     const bool now_tap = now.pitcher.release.winding_up && !now.pitcher.release.tapped;
     show(pitch, now.mode == pitching, now.can_pitch, now_tap ? "지금!" : ready ? "" : "…");

@@ -1,6 +1,7 @@
 #include "scripts/hud/pitch_wheel.h"
 
 #include "scripts/ball/pitch_physics.h"
+#include "scripts/hud/match_ink.h"
 #include "scripts/platform/sign_glyph.h"
 #include "scripts/platform/ui_kit.h"
 
@@ -8,6 +9,7 @@ using namespace engine;
 using Kind = PointerEvent::Kind;
 
 static constexpr int QUARTERS = 4, POINTS = 13;       // of an arc
+static constexpr float MIDDLE = 112;                  // of the hole's width is written on
 static constexpr Color CLAY(0.85f, 0.47f, 0.25f, 0.82f);
 
 PitchWheel::PitchWheel() : Control("PitchWheel") {
@@ -61,6 +63,10 @@ void PitchWheel::on_pointer(PointerEvent& event) {
 
 void PitchWheel::draw(Canvas& canvas) {
     const Vec2 middle = size() / 2.0f;
+    const auto name_of = [](int kind) { return pitch_physics::TYPES[size_t(kind)].name; };
+    const auto write = [&](std::string_view words, const Vec2& at, float font, float room, const Color& color) {
+        match_ink::Line(words, font).fit(room - 16, 0.5f).draw(canvas, at, color, Align::middle);
+    };
     canvas.rect({{0, 0}, size()}, {0, 0, 0, 0.25f});
     for (int quarter = 0; quarter < QUARTERS; ++quarter) {
         const double towards = quarter * TAU / QUARTERS - PI / 2;
@@ -76,10 +82,8 @@ void PitchWheel::draw(Canvas& canvas) {
         if (quarter >= int(_kinds.size())) continue;
         const Vec2 spot = middle + Vec2(std::cos(towards), std::sin(towards)) * ((HOLE + RING) / 2);
         sign_glyph::paint(canvas, spot - Vec2(0, 26), 30, quarter + 1);
-        ui_kit::text(canvas, pitch_physics::TYPES[size_t(_kinds[size_t(quarter)])].name, spot + Vec2(0, 34), 20,
-                     ui_kit::WHITE, Align::middle);
+        write(name_of(_kinds[size_t(quarter)]), spot + Vec2(0, 34), 20, RING - HOLE, ui_kit::WHITE);
     }
-    ui_kit::text(canvas, pitch_physics::TYPES[size_t(_current)].name, middle - Vec2(0, 4), 22, ui_kit::ACCENT,
-                 Align::middle);
-    ui_kit::text(canvas, "구종을 눌러 선택", middle + Vec2(0, 22), 14, ui_kit::MUTED, Align::middle);
+    write(name_of(_current), middle - Vec2(0, 4), 22, MIDDLE, ui_kit::ACCENT);
+    write("구종을 눌러 선택", middle + Vec2(0, 22), 14, MIDDLE, ui_kit::MUTED);
 }

@@ -18,6 +18,7 @@ constexpr double STEP = 1.0 / 24;                             // s between two s
 constexpr double SLOW = 0.35, REAL = 1, SLOWEST = 0.15;       // of real time
 constexpr double HIGHLIGHT_RATE = 0.42, HIGHLIGHT_LENGTH = 3.4, HIGHLIGHT_HOLD = 0.7;  // s of the play, s
 constexpr int HOME = 4;
+constexpr float HIGHEST = 4;                                  // m, of what is framed
 constexpr Vec3 PLATE_SEEN_FROM{1.3f, 1.6f, -1.7f}, PLATE{-0.25f, 0.15f, -0.3f};
 
 // Poses what the body's own modifiers make of its pose, on another skeleton of the same bones.
@@ -242,9 +243,18 @@ ReplayFace PlayReplay::_face() const {
 
 // --- the picture
 
+// A ball that is hit away leaves nothing to look at where it lands.
+Vec3 PlayReplay::_last_in_park() const {
+    size_t frame = _last.size() - 1;
+    const auto gone = [](const Vec3& ball) { return std::hypot(ball.x, ball.z) > ball_physics::_wall_radius(ball.x, ball.z); };
+    while (frame > 0 && gone(_last[frame].ball)) --frame;
+    const Vec3 ball = _last[frame].ball;
+    return {ball.x, std::min(ball.y, HIGHEST), ball.z};
+}
+
 // Where the play was decided, from the side of home.
 void PlayReplay::_frame_decision() {
-    _focus = _last[_last.size() - 1].ball;
+    _focus = _last_in_park();
     const Recording::Event* const called = _decision();
     if (called || !_last.events().empty()) {
         const Recording::Event& last = called ? *called : _last.events().back();

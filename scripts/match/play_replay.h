@@ -58,6 +58,7 @@ private:
     bool _open();
     Ghost _make_ghost(const PlayRecording::Man& man);
     void _frame_decision();
+    engine::Vec3 _last_in_park() const;                   // the ball
     void _show();
     struct Seen {                                         // a man in a frame
         const PlayRecording::Frame& frame;

@@ -135,7 +135,7 @@ void ScriptedPlayer::_stretch_for(const Vec3& ball) {
     const Vec3 passes(*nearest);
     const double time = double(nearest - path.begin()) / 60, aside = flat_distance(passes, self);
     const double height = passes.y - self.y, leap = _match.controls->wall_jump_available() ? WALL_JUMP : JUMP;
-    if (aside < 1.1 && height > EASY_HEIGHT && height < (leap == JUMP ? 3.0 : 3.9) && std::abs(time - leap) < 0.03) {
+    if (aside < 1.1 && height > EASY_HEIGHT && height < (leap == JUMP ? 3.0 : 4.1) && std::abs(time - leap) < 0.03) {
         _intent.dived = true;
         doing = "jumping";
         _hands->press(Button::jump_catch);
