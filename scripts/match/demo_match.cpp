@@ -357,7 +357,8 @@ void DemoMatch::start_match(std::string_view role) {
 bool DemoMatch::start_situation(std::string_view id) {
     const MatchSituation::Setup* const wanted = MatchSituation::find(id);
     if (!wanted) return false;
-    _start(wanted->role, stage.profile.selected_character);
+    const std::string& selected = stage.profile.selected_character;
+    _start(wanted->role, balance_rules::is_playable(selected) ? selected : stage.profile.gameplay_character_id());
     kind = MatchKind::situation;
     situation->begin(*wanted);
     return true;

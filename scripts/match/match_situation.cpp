@@ -35,7 +35,7 @@ std::span<const MatchSituation::Setup> MatchSituation::all() {
         {.id = "home_play", .role = "3B", .label = "홈 승부", .runner_on = 3, .velocity = {-16, 1, -19}, .throw_base = 4},
         {.id = "outfield", .role = "CF", .label = "외야 타구", .velocity = {2, 22, -29}},
         {.id = "wall_robbery", .role = "CF", .label = "홈런 훔치기", .user_at = Vec3(0, 0.08f, -119.5f),
-         .target = DVec3(0, 3.48, -122), .flight = 4.5},
+         .target = DVec3(0, 3.33, -122), .flight = 4.5},
         {.id = "glove_double", .role = "SS", .label = "글러브 토스 병살", .runner_on = 1,
          .user_at = Vec3(-3.4f, 0.08f, -35), .second_baseman_at = Vec3(4.5f, 0, -36.8f), .velocity = {-2.8, 1, -34}},
         {.id = "barehand", .role = "3B", .label = "맨손 포구", .user_at = Vec3(-9.5f, 0.08f, -14.5f),

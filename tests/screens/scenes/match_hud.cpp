@@ -5,6 +5,7 @@
 #include "screens/screens.h"
 #include "scripts/hud/match_hud.h"
 #include "scripts/match/caster.h"
+#include "scripts/match/match_pitchcom.h"
 #include "scripts/match/scripted_player.h"
 #include "scripts/practice/batting_hud.h"
 #include "support/bare_match.h"
@@ -47,7 +48,11 @@ static void show_match(screens::Stage& stage, const std::string& position) {
         if (stood != SETTLED || !seen.insert(now).second) continue;
         stage.spoken = match.caster->text;
         stage.state(position + "_" + now);
-        if (now == "pitching_ready") open_wheel(stage, screen);
+        if (now != "pitching_ready") continue;
+        open_wheel(stage, screen);
+        match.pitchcom->signs.authority = PitchSigns::Authority::catcher;
+        stage.state("P_led");
+        match.pitchcom->signs.authority = PitchSigns::Authority::pitcher;
     }
     stage.spoken = match.caster->text;
     match.toggle_pause();
