@@ -116,8 +116,9 @@ void FieldThrows::_release(const ThrowChoice& choice) {
     if (!choice.rundown || !runner || _field.person(receiver)) {
         return launch_throw({from, receiver, choice.base, speed, {}, {}});
     }
-    // Towards the runner, to shorten his way out.
-    const double step = engine::clamp(flat_distance(goal, runner->position) - 3.0, 0.0, 6.0);
+    // Towards the runner, to shorten his way out: as far as he will still be away when the ball comes.
+    const double closer = glm::dot(runner->velocity, towards(runner->position, goal)) * distance / speed;
+    const double step = engine::clamp(flat_distance(goal, runner->position) - std::max(closer, 0.0) - 3.0, 0.0, 6.0);
     const Vec3 feet = goal + towards(goal, runner->position) * float(step);
     launch_throw({from, receiver, choice.base, speed, _meeting(receiver, feet, from, speed), feet});
 }
