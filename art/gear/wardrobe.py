@@ -10,13 +10,13 @@ import numpy as np
 import bpy
 import bmesh
 from mathutils import Matrix, kdtree
+from mathutils.bvhtree import BVHTree
 
 HERE = os.path.dirname(os.path.abspath(__file__))
 sys.path[:0] = [HERE, os.path.join(HERE, '..', 'gloves')]
 import files
 import rig
 from bake import export, material, select
-from parts import Part, slab
 from sculpt import smooth
 
 # Hair: sides and top (metres long), how much the locks stand apart, where it is parted, how far the front leans aside
@@ -138,37 +138,43 @@ def hairdo(kind, ob):
 
 
 def side_line(pants):
-    """Stripe down the outer seams, following the trousers' own weights."""
+    """Stripe down the outer seams, close on the trousers, following their own weights."""
     v = points(pants)
-    part = Part('line')
+    cloth = BVHTree.FromPolygons([x.co for x in pants.data.vertices], [p.vertices for p in pants.data.polygons])
+    verts, faces = [], []
+    across = np.linspace(-.008, .008, 4)
     for s in (-1, 1):
-        path = []
-        for y in np.linspace(1.005, .115, 30):
-            ring = v[(np.abs(v[:, 1] - y) < .016) & (v[:, 0] * s > .03)]
-            mid = (ring[:, 2].min() + ring[:, 2].max()) / 2
-            near = ring[np.abs(ring[:, 2] - mid) < .022]
-            path.append((s * (np.abs(near[:, 0]).max() + .0025), y, mid))
-        path = np.array(path)
-        for k in (0, 2):
-            path[1:-1, k] = (path[:-2, k] + 2 * path[1:-1, k] + path[2:, k]) / 4
-        part.sweep(path, slab(.018, .0012, 2, .0004), up=(s, 0, 0))
+        leg = v[v[:, 0] * s > .03]
+        heights = np.linspace(1.005, .115, 60)
+        middles = np.array([(lambda ring: (ring.min() + ring.max()) / 2)(leg[np.abs(leg[:, 1] - y) < .016, 2]) for y in heights])
+        middles = np.convolve(np.pad(middles, 3, 'edge'), np.ones(7) / 7, 'valid')
+        for k, (y, z) in enumerate(zip(heights, middles)):
+            for w in across:
+                at, normal, *_ = cloth.ray_cast((s * .5, -(z + w), y), (-s, 0, 0))
+                verts.append(at + normal * .0015)
+            if k:
+                n = len(verts) - 4
+                faces += [(n + i, n + i + 1, n + i - 3, n + i - 4)[::-s] for i in range(3)]
     me = bpy.data.meshes.new('line')
-    me.from_pydata(rig.to_blender(np.array(part.verts)).tolist(), [], part.faces)
+    me.from_pydata(verts, [], faces)
     me.uv_layers.new(name=pants.data.uv_layers[0].name)
     me.polygons.foreach_set('use_smooth', np.ones(len(me.polygons), bool))
     ob = bpy.data.objects.new('line', me)
     bpy.context.collection.objects.link(ob)
-    tree = kdtree.KDTree(len(v))
-    for i, p in enumerate(v):
-        tree.insert(p, i)
+    tree = kdtree.KDTree(len(pants.data.vertices))
+    for x in pants.data.vertices:
+        tree.insert(x.co, x.index)
     tree.balance()
+    # between the weights of the vertices round each point, or it would sink into bent knees
     names, w = shares(pants)
-    near = [tree.find(p)[1] for p in np.array(part.verts)]
+    near = [tree.find_n(p, 4) for p in verts]
     for k, n in enumerate(names):
         g = ob.vertex_groups.new(name=n)
-        for i, j in enumerate(near):
-            if w[j, k] > .001:
-                g.add([i], float(w[j, k]), 'REPLACE')
+        for i, found in enumerate(near):
+            far = np.array([1 / (d + 1e-4) for _, _, d in found])
+            share = float((w[[j for _, j, _ in found], k] * far).sum() / far.sum())
+            if share > .001:
+                g.add([i], share, 'REPLACE')
     return ob
 
 

@@ -47,7 +47,7 @@ void OutfitPreview::look_at(bool face) {
 
 void OutfitPreview::wear(const Appearance& look) {
     _next = look;
-    _wait = FOR_THE_NEXT;
+    _wait = _body && _body->visible ? FOR_THE_NEXT : 0;
     changed.emit();
 }
 

@@ -90,7 +90,9 @@ const MeshInstance* piece(const std::string& name) {
 }
 
 Look as_shown(const MeshInstance& source, const Measures& build) {
-    Look look{.mesh = body_sculpt::sculpted({source.mesh, source.skin, source.skeleton()}, build), .skin = source.skin, .another_model = true};
+    Look look{.mesh = body_sculpt::sculpted({source.mesh, source.skin, source.skeleton()}, build),
+              .skin = source.skin,
+              .another_model = true};
     for (size_t i = 0; i < source.mesh->surfaces.size(); ++i) look.materials.push_back(source.active_material(int(i)));
     return look;
 }
@@ -114,7 +116,8 @@ look_layers::Dye dyed(const Vec3& light) {
 Look taken_off(const Garment& garment, const MeshInstance& instance, const Athlete& athlete) {
     static const auto nothing = std::make_shared<Mesh>();
     if (garment.worn == &WardrobeOptions::glove) return bare_hand(athlete, instance.layers == layers::first_person);
-    if (garment.cloth == Cloth::jersey && instance.name != garment.mesh) return {.dye = dyed(UNDERSHIRT.linear())};
+    // What he sees of himself is cut from the shirt: it becomes the one below.
+    if (garment.cloth == Cloth::jersey && instance.name != "Uniform_Shirt") return {.dye = dyed(UNDERSHIRT.linear())};
     const MeshInstance* below = garment.below ? piece(garment.below) : nullptr;
     return below ? as_shown(*below, athlete.build) : Look{.mesh = nothing};
 }
