@@ -65,10 +65,7 @@ Button& PageSheet::button(std::string text, const Rect& place, Do act, std::stri
 }
 
 Button& PageSheet::link(std::string text, const Rect& place, std::string page, std::string_view kind) {
-    const bool exists = lobby_page(page);
-    Button& made = button(std::move(text), place, [&menu = lobby, page = std::move(page)] { menu.open_page(page); }, kind);
-    made.set_disabled(!exists);
-    return made;
+    return button(std::move(text), place, [&menu = lobby, page = std::move(page)] { menu.open_page(page); }, kind);
 }
 
 Button& PageSheet::choice(std::string text, const Rect& place, bool chosen, Do act) {
@@ -236,7 +233,6 @@ void PageSheet::footer(std::string_view lit) {
     const float pitch = (w - 80) / float(std::size(ways));
     float x = 40;
     for (const Way& way : ways) {
-        if (!lobby_page(way.page)) continue;
         Button& button = tab(way.name, {x, h - 78, pitch - 8, 66}, lit == way.page,
                              [&menu = lobby, page = way.page] { menu.open_page(page); });
         button.make<GameGlyph>("Glyph", way.symbol).set_rect({0.5f * pitch - 94, 20, 26, 26});
