@@ -99,7 +99,8 @@ void MatchPickoff::_send_runners_back() {
     for (auto& [id, runner] : _match.runners->ai_runners) {
         const RunnerRecord* man = _match.rules.runner(id);
         const auto found = _attempt.startled.find(id);
-        if (found == _attempt.startled.end() || !man || !man->running() || _attempt.clock < found->second.until) continue;
+        if (found == _attempt.startled.end() || _attempt.clock < found->second.until || !man || !man->running())
+            continue;
         runner.goal = man->base;
         runner.body->run_to(man->base, true);
         runner.body->startled = found->second.leans;

@@ -205,8 +205,8 @@ void PlateCycle::signal_play_ball() {
 bool PlateCycle::runners_ready() const {
     return _match.runner->on_his_bag() && std::ranges::none_of(_match.runners->ai_runners, [this](const auto& entry) {
         const RunnerRecord* man = _match.rules.runner(entry.first);
-        const bool on_base = man && man->running() && man->base > 0;
-        return on_base && flat_distance(entry.second.body->world_position(), Vec3(BAGS[size_t(man->base)])) > LONGEST_LEAD;
+        if (!man || !man->running() || man->base == 0) return false;
+        return flat_distance(entry.second.body->world_position(), Vec3(BAGS[size_t(man->base)])) > LONGEST_LEAD;
     });
 }
 

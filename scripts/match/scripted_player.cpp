@@ -212,7 +212,8 @@ void ScriptedPlayer::_throw(double dt) {
     const double far = flat_distance(_place_now(), goal);
     const double power = clamp((far - 5) / 25, 0.1, 1.0);
     const bool shown = controls.throwing.aim_state().base == _intent.base;  // it takes a moment to follow his look
-    if (aims && !shown && controls.throwing.throw_power >= 1) _hands->choose_base(_intent.base);  // another lies before it
+    // Another base lies in the same line.
+    if (aims && !shown && controls.throwing.throw_power >= 1) _hands->choose_base(_intent.base);
     if (aims && shown && controls.throwing.throw_power >= power) _hands->let_go(Button::throw_ball);
 }
 
