@@ -72,7 +72,7 @@ struct Built {
         model = models::instance("assets/player/fielder.glb");
         character_appearance::Measures most;
         most.fill(1);
-        for (const MeshInstance* mesh : model->all<MeshInstance>()) body_sculpt::prepare(jobs, {mesh->mesh, mesh->skin, mesh->skeleton()}, most);
+        for (const MeshInstance* mesh : model->all<MeshInstance>()) prepare(jobs, body_sculpt::part(*mesh), most);
     }
     std::unique_ptr<Node3D> model;
     std::vector<body_sculpt::Job> jobs;
@@ -92,7 +92,8 @@ void longest_slice(benchmark::State& state) {
         for (bool done = false; !done;) {
             const auto start = std::chrono::steady_clock::now();
             done = slices.step();
-            longest = std::max(longest, std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count());
+            const std::chrono::duration<double> taken = std::chrono::steady_clock::now() - start;
+            longest = std::max(longest, taken.count());
         }
         state.SetIterationTime(longest);
     }

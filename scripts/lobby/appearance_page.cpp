@@ -1,5 +1,5 @@
-// Where the player dresses his man: clothes on and off, their colours, and the man himself beside them. Body and face are
-// what they are. Only the three athletes have clothes that come apart.
+// Where the player dresses his man: clothes on and off, their colours, and the man himself beside them. Body and face
+// are what they are. Only the three athletes have clothes that come apart.
 #include "engine/ui/text_controls.h"
 #include "scripts/lobby/demo_menu.h"
 #include "scripts/lobby/lobby_pages.h"
@@ -141,7 +141,8 @@ void begin_appearance(DemoMenu& menu) {
 void appearance(PageSheet& page) {
     DemoMenu& menu = page.lobby;
     OutfitPreview& preview = menu.previews->outfit();
-    const float top = 212, foot = page.h - 88, left = 0.42f * (page.w - 96), x = 48 + left + 32, width = page.w - 48 - x;
+    const float top = 212, foot = page.h - 88, left = 0.42f * (page.w - 96);
+    const float x = 48 + left + 32, width = page.w - 48 - x;
     player_tabs(page);
     man(page, {48, top, left, foot - top - 12});
     clothes(page, {x, top, width, foot - top - 12});

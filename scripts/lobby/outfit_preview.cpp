@@ -75,7 +75,7 @@ void OutfitPreview::_begin() {
     if (_jobs.empty()) return _put_on();
     if (!device().is_web() && !command_line().has("--creator-single-thread")) {
         try {
-            _worker = std::async(std::launch::async, [jobs = std::span<const body_sculpt::Job>(_jobs)] { return build(jobs); });
+            _worker = std::async(std::launch::async, body_sculpt::build, std::span<const body_sculpt::Job>(_jobs));
             return;
         } catch (const std::system_error&) {}  // no thread to be had
     }

@@ -41,14 +41,16 @@ Vec3 trunk(const Vec3& p, const Measures& m) {
 
 // The middle of a limb at this share of its way.
 Vec3 middle(const Joints& joints, float share, float bend) {
-    return share < bend ? lerp(joints[0], joints[1], share / bend) : lerp(joints[1], joints[2], (share - bend) / (1 - bend));
+    if (share < bend) return lerp(joints[0], joints[1], share / bend);
+    return lerp(joints[1], joints[2], (share - bend) / (1 - bend));
 }
 
 Vec3 leg(const Vec3& p, const Joints& joints, const Measures& m) {
     const float length = joints[0].y - joints[2].y, bend = (joints[0].y - joints[1].y) / length;
     const Vec3 out = p - middle(joints, clamp((joints[0].y - p.y) / length, 0.0f, 1.0f), bend);
     const float share = float(leg_girth(m)) * soft(0.15f, 0.52f, p.y);
-    return {std::max(out.x * share, std::min(0.0f, 0.002f - p.x)), 0, 0.9f * out.z * share};  // never into the other one
+    const float inmost = std::min(0.0f, 0.002f - p.x);  // never into the other one
+    return {std::max(out.x * share, inmost), 0, 0.9f * out.z * share};
 }
 
 Vec3 arm(const Vec3& p, const Joints& joints, const Measures& m) {
@@ -56,7 +58,8 @@ Vec3 arm(const Vec3& p, const Joints& joints, const Measures& m) {
     const float length = glm::dot(way, way), bend = glm::dot(joints[1] - joints[0], way) / length;
     const float share = clamp(glm::dot(p - joints[0], way) / length, 0.0f, 1.0f);
     const double girth = held(0.25 * m[MUSCLE] + 0.12 * m[MASS], -0.18, 0.26);
-    return slide(p - middle(joints, share, bend), glm::normalize(way)) * float(girth) * soft(1, bend, share);  // to the wrist
+    const float felt = float(girth) * soft(1, bend, share);  // less and less to the wrist
+    return slide(p - middle(joints, share, bend), glm::normalize(way)) * felt;
 }
 
 Vec3 head(const Vec3& p, const Measures& m) {
@@ -68,12 +71,15 @@ Vec3 head(const Vec3& p, const Measures& m) {
     const float cheek = bell(p.y, 1.67f, 0.035f) * bell(side, 0.057f, 0.03f) * face;
     const double wider = held(0.28 * m[HEAD_WIDTH], -0.06, 0.08) * up +
                          held(0.35 * m[JAW], -0.12, 0.15) * bell(p.y, 1.625f, 0.045f) * face +
-                         held(0.65 * m[NOSE_WIDTH], -0.16, 0.25) * nose + held(0.44 * m[MOUTH_WIDTH], -0.12, 0.14) * mouth;
-    const double eyes_out = (side - 0.04) * held(0.35 * m[EYE_SIZE], -0.08, 0.1) + held(0.015 * m[EYE_SPACING], -0.002, 0.002);
+                         held(0.65 * m[NOSE_WIDTH], -0.16, 0.25) * nose +
+                         held(0.44 * m[MOUTH_WIDTH], -0.12, 0.14) * mouth;
+    const double eyes_out = (side - 0.04) * held(0.35 * m[EYE_SIZE], -0.08, 0.1) +
+                            held(0.015 * m[EYE_SPACING], -0.002, 0.002);
     const double higher = (p.y - 1.68) * held(0.2 * m[HEAD_HEIGHT], -0.04, 0.05) * up +
                           held(0.028 * m[CHIN], -0.007, 0.006) * bell(p.y, 1.602f, 0.035f) * face +
                           held(0.017 * m[NOSE_HEIGHT], -0.004, 0.004) * nose +
-                          (p.y - 1.71) * held(0.42 * m[EYE_SIZE], -0.1, 0.12) * eye + held(0.014 * m[BROW], -0.003, 0.003) * brow;
+                          (p.y - 1.71) * held(0.42 * m[EYE_SIZE], -0.1, 0.12) * eye +
+                          held(0.014 * m[BROW], -0.003, 0.003) * brow;
     return {float(p.x * wider + eyes_out * eye), float(higher),
             float(held(0.02 * m[CHEEKS], -0.005, 0.007) * cheek + held(0.031 * m[NOSE_LENGTH], -0.005, 0.007) * nose)};
 }
@@ -118,7 +124,8 @@ std::shared_ptr<Mesh> find(uint64_t mesh, uint64_t skin, const Measures& measure
 std::vector<Influence> influences(const Skin& skin, const Skeleton* skeleton) {
     std::vector<Influence> all;
     for (const Skin::Bind& bind : skin.binds) {
-        const bool by_place = bind.bone.empty() && skeleton && bind.bone_index >= 0 && bind.bone_index < skeleton->bone_count();
+        const bool known = skeleton && bind.bone_index >= 0 && bind.bone_index < skeleton->bone_count();
+        const bool by_place = bind.bone.empty() && known;
         const std::string& bone = by_place ? skeleton->bone_name(bind.bone_index) : bind.bone;
         Influence& of = all.emplace_back();
         if (bone == "Head") of.head = 1;
@@ -162,7 +169,9 @@ void prepare(std::vector<Job>& jobs, const Part& part, const Measures& measures)
     const std::vector<Influence> binds = influences(*hung, skeleton);
     if (std::ranges::none_of(mesh->surfaces, [&](const Surface& surface) { return moves(surface, binds); })) return;
     const uint64_t skin = hung->id();
-    const auto same = [&](const Job& job) { return job.mesh == part.mesh && job.skin == skin && job.measures == measures; };
+    const auto same = [&](const Job& job) {
+        return job.mesh == part.mesh && job.skin == skin && job.measures == measures;
+    };
     if (find(mesh->id(), skin, measures) || std::ranges::any_of(jobs, same)) return;
     Job& job = jobs.emplace_back(Job{mesh, skin, measures, limbs_of(skeleton), binds, {}});
     for (const Surface& surface : mesh->surfaces) {

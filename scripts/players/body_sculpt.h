@@ -1,6 +1,6 @@
-// Gives a player's body and face other measures, by moving the vertices of skin and clothes alike. What is made of a mesh
-// is kept: a second man of the same build costs nothing. The work is done at once, a little at a time, or on another
-// thread, which reads the jobs and nothing else; all three give the same. Neutral measures change nothing.
+// Gives a player's body and face other measures, by moving the vertices of skin and clothes alike. What is made of a
+// mesh is kept: a second man of the same build costs nothing. The work is done at once, a little at a time, or on
+// another thread, which reads the jobs and nothing else; all three give the same. Neutral measures change nothing.
 #pragma once
 
 #include <array>
@@ -34,6 +34,7 @@ struct Part {
     std::shared_ptr<engine::Skin> skin;
     const engine::Skeleton* skeleton = nullptr;
 };
+inline Part part(const engine::MeshInstance& shown) { return {shown.mesh, shown.skin, shown.skeleton()}; }
 // Its mesh in these measures; made now, where nobody has made it before.
 std::shared_ptr<engine::Mesh> sculpted(const Part& part, const Measures& measures);
 
@@ -48,7 +49,8 @@ struct Job {
 };
 using Surfaces = std::vector<engine::Surface>;  // with new positions, normals and tangents
 
-void prepare(std::vector<Job>& jobs, const Part& part, const Measures& measures);  // adds none for what is known already
+// Adds the part's job, but for what is known already.
+void prepare(std::vector<Job>& jobs, const Part& part, const Measures& measures);
 std::vector<Surfaces> build(std::span<const Job> jobs);
 void keep(std::span<const Job> jobs, std::vector<Surfaces> done);
 

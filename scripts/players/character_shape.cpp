@@ -249,11 +249,13 @@ std::vector<body_sculpt::Job> to_sculpt(Node& model, std::string_view kind) {
 double leg_girth(const Node& model) {
     const auto* trousers = model.find_first<MeshInstance>("Uniform_Pants");
     const auto kind = trousers ? trousers->marks.get<std::string>(KIND) : "";
-    return kind == "thin" ? THIN.legs : kind == "stocky" ? STOCKY.legs : body_sculpt::leg_girth(modular_equipment::build(kind));
+    if (kind == "thin" || kind == "stocky") return kind == "thin" ? THIN.legs : STOCKY.legs;
+    return body_sculpt::leg_girth(modular_equipment::build(kind));
 }
 
 std::shared_ptr<Mesh> in_shape(const MeshInstance& instance, std::shared_ptr<Mesh> mesh) {
-    return built(instance.name, {std::move(mesh), instance.skin, instance.skeleton()}, instance.marks.get<std::string>(KIND));
+    const auto kind = instance.marks.get<std::string>(KIND);
+    return built(instance.name, {std::move(mesh), instance.skin, instance.skeleton()}, kind);
 }
 
 void follow_build(MeshInstance& piece, const MeshInstance& worn_over) {

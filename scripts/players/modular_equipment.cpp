@@ -33,8 +33,8 @@ const std::array<Athlete, 3>& athletes() {
         };
         set(made[0], {{MASS, -0.2}, {MUSCLE, 0.35}, {SHOULDERS, 0.3}, {WAIST, -0.25}, {LEGS, -0.1}, {HEAD_WIDTH, -0.2},
                       {HEAD_HEIGHT, 0.25}, {JAW, -0.4}, {NOSE_LENGTH, 0.3}, {NOSE_WIDTH, -0.2}, {BROW, 0.2}});
-        set(made[1], {{MASS, 0.3}, {MUSCLE, 0.9}, {SHOULDERS, 0.6}, {LEGS, 0.3}, {HEAD_WIDTH, 0.3}, {JAW, 0.9}, {CHIN, -0.3},
-                      {NOSE_WIDTH, 0.3}, {BROW, -0.5}, {MOUTH_WIDTH, 0.4}});
+        set(made[1], {{MASS, 0.3}, {MUSCLE, 0.9}, {SHOULDERS, 0.6}, {LEGS, 0.3}, {HEAD_WIDTH, 0.3}, {JAW, 0.9},
+                      {CHIN, -0.3}, {NOSE_WIDTH, 0.3}, {BROW, -0.5}, {MOUTH_WIDTH, 0.4}});
         set(made[2], {{MASS, 0.55}, {MUSCLE, 0.4}, {WAIST, 0.2}, {LEGS, 0.4}, {HEAD_WIDTH, 0.25}, {HEAD_HEIGHT, -0.3},
                       {JAW, 0.4}, {CHEEKS, 0.8}, {NOSE_WIDTH, 0.9}, {EYE_SIZE, -0.4}, {EYE_SPACING, 0.3}, {BROW, 0.5}});
         return made;
@@ -90,7 +90,7 @@ const MeshInstance* piece(const std::string& name) {
 }
 
 Look as_shown(const MeshInstance& source, const Measures& build) {
-    Look look{.mesh = body_sculpt::sculpted({source.mesh, source.skin, source.skeleton()}, build),
+    Look look{.mesh = body_sculpt::sculpted(body_sculpt::part(source), build),
               .skin = source.skin,
               .another_model = true};
     for (size_t i = 0; i < source.mesh->surfaces.size(); ++i) look.materials.push_back(source.active_material(int(i)));
@@ -123,8 +123,8 @@ Look taken_off(const Garment& garment, const MeshInstance& instance, const Athle
 }
 
 Look worn(const Garment& garment, const WardrobeOptions& options, const Athlete& athlete) {
-    const Color trim = Color::hex(COLORS[size_t(options.trim_color)].hex);
     if (garment.mesh == "Belt") {  // with the line down the trousers
+        const Color trim = Color::hex(COLORS[size_t(options.trim_color)].hex);
         const MeshInstance* belt = piece("Belt");
         Look look = belt ? as_shown(*belt, athlete.build) : Look{};
         look.dye = [trim](const Material& base, const Material& own, size_t) {
@@ -132,11 +132,12 @@ Look worn(const Garment& garment, const WardrobeOptions& options, const Athlete&
         };
         return look;
     }
+    const auto in = [](const NamedColor& color) { return Look{.dye = dyed(Color::hex(color.hex).linear())}; };
     switch (garment.cloth) {
         case Cloth::own: return {};
-        case Cloth::trim: return {.dye = dyed(trim.linear())};
-        case Cloth::jersey: return {.dye = dyed(Color::hex(COLORS[size_t(options.jersey_color)].hex).linear())};
-        case Cloth::trousers: return {.dye = dyed(Color::hex(TROUSER_COLORS[size_t(options.trousers_color)].hex).linear())};
+        case Cloth::trim: return in(COLORS[size_t(options.trim_color)]);
+        case Cloth::jersey: return in(COLORS[size_t(options.jersey_color)]);
+        case Cloth::trousers: return in(TROUSER_COLORS[size_t(options.trousers_color)]);
     }
     return {};
 }
@@ -151,7 +152,8 @@ Look look_of(const MeshInstance& instance, const WardrobeOptions& options, const
     }
     const auto garment = std::ranges::find(GARMENTS, name, &Garment::mesh);
     if (garment == std::end(GARMENTS)) return {};
-    return garment->worn && options.*garment->worn ? worn(*garment, options, athlete) : taken_off(*garment, instance, athlete);
+    if (garment->worn && options.*garment->worn) return worn(*garment, options, athlete);
+    return taken_off(*garment, instance, athlete);
 }
 
 }  // namespace

@@ -1,6 +1,6 @@
-// Makes a player's body one of the three athletes that the shop sells: his build, his face, his hair, and clothes that can be
-// dyed and taken off one by one. It is the common model in other measures, so all that moves or holds him holds for the
-// athletes, too. What is made is shared and kept for the run.
+// Makes a player's body one of the three athletes that the shop sells: his build, his face, his hair, and clothes that
+// can be dyed and taken off one by one. It is the common model in other measures, so all that moves or holds him holds
+// for the athletes, too. What is made is shared and kept for the run.
 #pragma once
 
 #include "engine/scene/node.h"

@@ -9,13 +9,14 @@
 using namespace gallery;
 using namespace character_appearance;
 
-static Node3D& man(Stage& stage, const Measures& measures, const char* clip, double at, const Vec3& place, double turn) {
+static Node3D& man(Stage& stage, const Measures& measures, const char* clip, double at, const Vec3& place,
+                   double turn) {
     Node3D& body = stage.view.add(models::instance("assets/player/fielder.glb"));
     player_materials::apply(body);
     zentrofal_equipment::set_glove(&body, "SS");
     for (MeshInstance* mesh : body.all<MeshInstance>()) {
         if (mesh->name == "FungoBat" || mesh->name == "Hand_Left") mesh->visible = false;
-        look_layers::put_on(*mesh, look_layers::Layer::shape, {body_sculpt::sculpted({mesh->mesh, mesh->skin, mesh->skeleton()}, measures)});
+        look_layers::put_on(*mesh, look_layers::Layer::shape, {sculpted(body_sculpt::part(*mesh), measures)});
     }
     auto* player = body.find_first<AnimationPlayer>();
     if (player->play(clip)) player->seek(at);
@@ -31,7 +32,8 @@ SCENE(builds) {
     most.fill(1);
     least.fill(-1);
     for (size_t i = 0; i < mixed.size(); ++i) mixed[i] = i % 2 ? 1 : -1, back[i] = -mixed[i];
-    const std::pair<const char*, Measures> looks[] = {{"most", most}, {"least", least}, {"mixed", mixed}, {"back", back}};
+    const std::pair<const char*, Measures> looks[] = {
+        {"most", most}, {"least", least}, {"mixed", mixed}, {"back", back}};
     for (const auto& [name, measures] : looks) {
         std::vector<Node3D*> men = {&man(stage, measures, "Idle", 0.35, {-1.2f, 0, 0}, 0.25),
                                     &man(stage, measures, "Idle", 0.35, {-0.2f, 0, 0}, 1.7),

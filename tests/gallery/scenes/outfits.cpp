@@ -20,7 +20,9 @@ SCENE(outfits) {
     }
     OutfitPreview& outfit = previews.outfit();
     outfit.seen(0, {600, 800});
-    const WardrobeOptions options[] = {{}, {.cap = true, .jersey_color = 1}, {.jersey = false, .trousers = false, .glove = false, .shoes = false}};
+    const WardrobeOptions options[] = {{},
+                                       {.cap = true, .jersey_color = 1},
+                                       {.jersey = false, .trousers = false, .glove = false, .shoes = false}};
     for (const std::string base : {"five_tool", "power_slugger", "veteran_catcher"}) {
         for (int i = 0; i < 3; ++i) {
             outfit.wear({.enabled = true, .base = base, .equipment = options[i]});

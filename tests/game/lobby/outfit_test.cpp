@@ -1,5 +1,5 @@
-// The page where the player dresses his man, tapped as he taps it: nothing is worn before it is saved, and what is saved
-// is there after a restart.
+// The page where the player dresses his man, tapped as he taps it: nothing is worn before it is saved, and what is
+// saved is there after a restart.
 #include <gtest/gtest.h>
 #include <unistd.h>
 

@@ -21,7 +21,7 @@ Measures all(double value) {
 
 std::vector<body_sculpt::Job> jobs_of(const Node& model, const Measures& measures) {
     std::vector<body_sculpt::Job> jobs;
-    for (const MeshInstance* mesh : model.all<MeshInstance>()) body_sculpt::prepare(jobs, {mesh->mesh, mesh->skin, mesh->skeleton()}, measures);
+    for (const MeshInstance* mesh : model.all<MeshInstance>()) prepare(jobs, body_sculpt::part(*mesh), measures);
     return jobs;
 }
 
@@ -89,8 +89,9 @@ TEST(BodySculpt, HoldsTogetherAtItsLimits) {
                     ASSERT_LT(glm::distance(first, is), 0.0015f) << jobs[mesh].mesh->name;
                 }
                 for (size_t t = 0; t + 2 < now.indices.size(); t += 3, ++triangles) {
+                    const uint32_t* corner = &now.indices[t];
                     const auto facing = [&](const std::vector<Vec3>& at) {
-                        return glm::cross(at[now.indices[t + 1]] - at[now.indices[t]], at[now.indices[t + 2]] - at[now.indices[t]]);
+                        return glm::cross(at[corner[1]] - at[corner[0]], at[corner[2]] - at[corner[0]]);
                     };
                     turned += glm::dot(facing(before.positions), facing(now.positions)) < 0;
                 }
