@@ -19,6 +19,7 @@ public:
     // pauses, ends or gives the player another role. keep_view: the finger that turns the view goes on.
     void release_all(bool keep_view = false);
     bool captured() const { return _captured; }    // the mouse is hidden and turns the view
+    static bool has_keyboard();                    // a computer, or a browser on one
 
     void on_enter_tree() override;
     void on_exit_tree() override;
@@ -45,7 +46,6 @@ protected:
     virtual bool may_capture() const { return false; }
     void capture(bool on);
 
-    static bool has_keyboard();                    // a computer, or a browser on one
     engine::Vec2 key_direction() const;            // W A S D: x right, y down, unit or zero
 
 private:

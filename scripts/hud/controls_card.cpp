@@ -1,0 +1,142 @@
+#include "scripts/hud/controls_card.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+
+#include "engine/core/text.h"
+#include "scripts/platform/game_ui.h"
+#include "scripts/platform/play_screen.h"
+#include "scripts/profile/demo_profile.h"
+
+using namespace engine;
+
+namespace {
+
+enum { MOVE, LOOK, HURRY, SWING, CATCH, THROW, BASE, GO_ON, COUNT };
+struct Step {
+    const char *title, *by_touch, *by_keys;
+};
+constexpr std::array<Step, COUNT> STEPS = {{
+    {"이동", "왼쪽 스틱을 밀어 움직입니다. 놓으면 멈춥니다.", "W A S D로 움직입니다. 놓으면 멈춥니다."},
+    {"시점", "화면 오른쪽을 끌어 둘러봅니다. 버튼을 누른 손가락으로도 시점이 움직입니다.",
+     "화면을 클릭한 뒤 마우스로 둘러봅니다. Esc를 누르면 마우스가 풀립니다."},
+    {"빠른 이동", "스틱을 끝까지 밀면 빨라지고, 살짝 밀면 조금씩 움직입니다.", "계속 누르면 빨라지고, 톡톡 누르면 조금씩 움직입니다."},
+    {"타격", "내 타석에서 스윙 버튼을 누릅니다. 맞히면 스틱으로 달립니다.", "내 타석에서 Space로 스윙합니다. 맞히면 W로 달립니다."},
+    {"포구", "공을 보며 포구 버튼을 누르고 있습니다. 글러브가 시선을 따라갑니다.",
+     "공을 보며 E를 누르고 있습니다. 글러브가 시선을 따라갑니다."},
+    {"송구 게이지", "베이스를 고르고 송구 버튼을 누른 채, 게이지에 맞춰 놓습니다.", "던질 베이스를 보며 F를 누르고, 게이지에 맞춰 놓습니다."},
+    {"베이스", "공을 쥐고 베이스를 밟으면 포스 아웃입니다. 그 밖에는 주자를 태그합니다.",
+     "공을 쥐고 베이스를 밟으면 포스 아웃입니다. 그 밖에는 주자를 태그합니다."},
+    {"경기 진행", "아웃되면 더그아웃으로 갑니다. 버튼 하나로 내 차례까지 빨리 넘깁니다.",
+     "아웃되면 더그아웃으로 갑니다. Enter로 내 차례까지 빨리 넘깁니다."},
+}};
+
+constexpr float WALKED = 0.65f, HURRIED = 3;   // m
+constexpr float TURNED = 0.09f;                // rad
+constexpr float LEAP = 0.5f, JERK = 0.3f;      // m and rad in a frame: another camera, not he
+
+}  // namespace
+
+ControlsCard::ControlsCard(DemoProfile& profile, std::function<std::optional<HandsSeen>()> hands)
+    : FittedScreen("ControlsCard"), _profile(profile), _hands(std::move(hands)) {
+    pointer_use = PointerUse::ignore;
+    set_visible(false);
+    const auto text = [this](const char* name, float size, const Color& color) {
+        Label& made = make<Label>(name);
+        made.set_font_size(size);
+        made.set_text_color(color);
+        return &made;
+    };
+    _count = text("Count", 22, game_ui::RED);
+    _title = text("Title", 28, game_ui::TEXT);
+    _title->set_font(ui_kit::bold());
+    _text = text("Text", 23, game_ui::TEXT);
+    _text->set_fit(Label::Fit::wrap);
+    skip = &make<Button>("Skip", "건너뛰기");
+    forward = &make<Button>("Next", "다음");
+    game_ui::skin(*skip, "row");
+    game_ui::skin(*forward, "primary");
+    for (Button* const button : {skip, forward}) button->set_font_size(21);
+    skip->pressed.connect(*this, [this] { dismiss(); });
+    forward->pressed.connect(*this, [this] { next(); });
+}
+
+// Above the middle of the view, where the ball comes from.
+void ControlsCard::place_all() {
+    const float width = std::min(760.0f, size().x - 40), button = std::max(54.0f, 48 * pixel());
+    _card = {(size().x - width) / 2, 122, width, button + 108};
+    const Vec2 at = _card.position + Vec2(24, 14);
+    _count->set_rect({at, Vec2(70, button)});
+    _title->set_rect({at + Vec2(70, 0), Vec2(width - 420, button)});
+    skip->set_rect({_card.end().x - 302, at.y, 138, button});
+    forward->set_rect({_card.end().x - 152, at.y, 138, button});
+    _text->set_rect({at + Vec2(0, button + 10), Vec2(width - 48, 70)});
+}
+
+void ControlsCard::draw(Canvas& canvas) {
+    ui_kit::rounded(canvas, _card, ui_kit::rgb(0x17202b, 0.9f), 6, game_ui::LINE, 1);
+}
+
+// --- his way through it
+
+void ControlsCard::begin() {
+    if (_profile.onboarding_seen()) return;
+    _step = 0;
+    set_frame_steps(true);
+    _write();
+}
+
+void ControlsCard::stop() {
+    _step = -1;
+    set_frame_steps(false);
+    set_visible(false);
+}
+
+void ControlsCard::next() {
+    if (_step < 0) return;
+    if (_step + 1 == COUNT) return _finish();
+    ++_step;
+    _write();
+}
+
+void ControlsCard::dismiss() { _finish(); }
+
+void ControlsCard::_finish() {
+    if (_profile.mark_onboarding_seen()) stop();
+    else _text->set_text("저장하지 못했습니다. 다시 눌러 주세요");
+}
+
+void ControlsCard::_write() {
+    const Step& step = STEPS[size_t(_step)];
+    _before.reset();
+    _walked = _turned = 0;
+    _count->set_text(format("%d / %d", _step + 1, int(COUNT)));
+    _title->set_text(step.title);
+    _text->set_text(PlayScreen::has_keyboard() ? step.by_keys : step.by_touch);
+    forward->set_text(_step + 1 == COUNT ? "완료" : "다음");
+}
+
+void ControlsCard::frame_step(double) {
+    const std::optional<HandsSeen> now = _hands();
+    set_visible(now.has_value());
+    const std::optional<HandsSeen> before = std::exchange(_before, now);
+    if (now && before && _does(*before, *now)) next();
+}
+
+bool ControlsCard::_does(const HandsSeen& before, const HandsSeen& now) {
+    const float walked = glm::distance(Vec2(before.eye.x, before.eye.z), Vec2(now.eye.x, now.eye.z));
+    const float turned = std::acos(clamp(glm::dot(before.look, now.look), -1.0f, 1.0f));
+    if (walked < LEAP) _walked += walked;
+    if (turned < JERK) _turned += turned;
+    switch (_step) {
+        case MOVE: return _walked > WALKED;
+        case LOOK: return _turned > TURNED;
+        case HURRY: return _walked > HURRIED;
+        case SWING: return now.swings > before.swings;
+        case CATCH: return now.catching && !before.catching;
+        case THROW: return now.throwing && !before.throwing;
+        case BASE: return now.base > 0 && now.base != before.base;
+        default: return false;
+    }
+}

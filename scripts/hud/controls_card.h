@@ -1,0 +1,50 @@
+// Eight things that a newcomer's hands learn in his first match or field practice, one at a time on a card over it. Doing
+// one leads to the next by itself, and so does a button. Once all are done or waved away it never comes back: the profile
+// remembers that. Knows no match; it is told what his hands and eyes do.
+#pragma once
+
+#include <functional>
+#include <optional>
+
+#include "engine/ui/controls.h"
+#include "scripts/platform/fitted_screen.h"
+
+class DemoProfile;
+
+struct HandsSeen {
+    engine::Vec3 eye{0.0f}, look{0, 0, -1};  // world frame; look is a unit
+    int swings = 0;                          // his own, so far
+    bool catching = false, throwing = false; // he holds the catch; the ball has left his hand
+    int base = 0;                            // under his feet; 0: none
+};
+
+class ControlsCard : public FittedScreen {
+public:
+    // hands: none while he plays nothing, or the game goes on without him. The card hides then.
+    ControlsCard(DemoProfile& profile, std::function<std::optional<HandsSeen>()> hands);
+
+    void begin();                            // from the first step; nothing for who knows it all
+    void stop();                             // he will see it again
+    int step() const { return _step; }       // -1: off
+    void next();
+    void dismiss();                          // for good
+    engine::Button *skip, *forward;
+
+    void frame_step(double dt) override;
+    void draw(engine::Canvas& canvas) override;
+
+protected:
+    void place_all() override;
+
+private:
+    void _write();
+    void _finish();
+    bool _does(const HandsSeen& before, const HandsSeen& now);
+    DemoProfile& _profile;
+    std::function<std::optional<HandsSeen>()> _hands;
+    engine::Label *_count, *_title, *_text;
+    engine::Rect _card;
+    int _step = -1;
+    std::optional<HandsSeen> _before;        // the last frame
+    float _walked = 0, _turned = 0;          // m, rad; in this step
+};
