@@ -1,9 +1,16 @@
 #include "scripts/runtime/read_stadium.h"
 
+#include "engine/visual/view.h"
+#include "scripts/characters/fp_runner.h"
 #include "scripts/characters/player.h"
+#include "scripts/defence/match_runners.h"
 #include "scripts/lobby/demo_menu.h"
+#include "scripts/match/bench.h"
 #include "scripts/match/demo_match.h"
+#include "scripts/match/play_replay.h"
+#include "scripts/practice/batting.h"
 #include "scripts/practice/catching.h"
+#include "scripts/practice/field_practice.h"
 #include "scripts/runtime/stadium.h"
 
 // The modes and the first-person cameras are told here as soon as the root has them.
@@ -23,4 +30,24 @@ ReadStadium read_stadium(Stadium& root) {
         }
         return now;
     };
+}
+
+std::optional<HandsSeen> read_hands(const Stadium& root) {
+    const DemoMatch& match = *root.demo_match;
+    const FieldPractice& drill = *root.field_practice;
+    const bool plays = match.active ? !match.frozen && !match.bench->skipping && !match.presenting() && !root.replay->playing
+                                    : drill.active() && !drill.frozen();
+    const engine::View* const view = engine::View::of(root);
+    const engine::Camera* const eye = view ? view->camera() : nullptr;
+    if (!plays || !eye) return {};
+    HandsSeen now{.eye = eye->eye().origin, .look = -engine::Vec3(eye->eye().basis[2])};
+    const Player& fielder = *root.walker;
+    now.catching = fielder.catch_hold || fielder.action_active;
+    now.throwing = fielder.throw_released_flag;
+    if (!match.active) return now;
+    if (match.mode == UserMode::catching) now.catching = root.catching->block_pressed;
+    if (match.human_batting()) now.swings = root.batting->swings;
+    const FpRunner& runner = *match.runners->runner;
+    now.base = runner.active ? runner.last_touched_base : match.role() ? match.field->contacts.base_of(match.user_position) : 0;
+    return now;
 }

@@ -5,6 +5,7 @@
 #include "engine/scene/tree.h"
 #include "scripts/fielding/fielder_ai.h"
 #include "scripts/fielding/hud.h"
+#include "scripts/hud/controls_card.h"
 #include "scripts/hud/match_hud.h"
 #include "scripts/lobby/demo_menu.h"
 #include "scripts/match/demo_match.h"
@@ -31,6 +32,7 @@ void Routes::go(const Destination& to) {
 
 void Routes::_clear_field() {
     Stadium& root = _stadium;
+    if (root.controls_card) root.controls_card->stop();
     if (root.replay) root.replay->close();
     if (root.demo_match) root.demo_match->leave();
     if (training_pause) training_pause->close();
@@ -59,6 +61,7 @@ void Routes::_start(const destination::Match& match) {
     _stadium.match_hud->place_all();  // the player may have moved his buttons
     _stadium.batting_hud->place_all();
     _stadium.demo_match->start_match(match.position);
+    _stadium.controls_card->begin();
 }
 
 // The league counts only a match it was told of.
@@ -106,6 +109,7 @@ void Routes::_start(const destination::FieldDrill& drill) {
     _hand_over_fielder();
     _stadium.field_practice->choose(drill.position, drill.drill);
     _start(destination::SkillPractice{destination::SkillPractice::Kind::fielding});
+    _stadium.controls_card->begin();
 }
 
 void Routes::practise(destination::SkillPractice::Kind kind) {

@@ -266,6 +266,8 @@ void Stadium::_make_lobby() {
     demo_menu->leaving.connect(*this, [this](const Destination& to) { routes.go(to); });
     hud->exit_wanted.connect(*this, [this] { routes.home(); });
     demo_menu->previews->warmup();
+    controls_card = &make<CanvasLayer>("ControlsCard", 16).add(
+        std::make_unique<ControlsCard>(*demo_profile, [this] { return read_hands(*this); }));
 }
 
 Error Stadium::apply_stadium_selection(std::string_view id) {

@@ -15,6 +15,7 @@ class Batting;
 class BattingHud;
 class Catching;
 class DemoMatch;
+class ControlsCard;
 class DemoMenu;
 class DeveloperOverlay;
 class DugoutBroadcast;
@@ -54,6 +55,7 @@ public:
     PlayReplay* replay = nullptr;     // of the last play; likewise
     PitcherCard* pitcher_card = nullptr;  // before a match; likewise
     DemoMenu* demo_menu = nullptr;    // the lobby; likewise
+    ControlsCard* controls_card = nullptr;  // over a newcomer's first play; likewise
     std::array<SkillPractice*, destination::SkillPractice::KINDS> practices{};  // by their kind; with the profile
     FieldPractice* field_practice = nullptr;  // one of them
     SkillPractice* practice() const;  // that has the field; nullptr: none

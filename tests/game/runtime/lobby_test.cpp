@@ -13,6 +13,7 @@
 #include "scripts/ball/baseball.h"
 #include "scripts/fielding/fungo.h"
 #include "scripts/fielding/hud.h"
+#include "scripts/hud/controls_card.h"
 #include "scripts/hud/match_hud.h"
 #include "scripts/hud/match_layout.h"
 #include "scripts/lobby/demo_menu.h"
@@ -262,6 +263,33 @@ TEST_F(Lobby, EveryPageHasAButtonThatLeadsToIt) {
         for (int i = 0; i < 2; ++i) lobby.handle_back();
         EXPECT_EQ(lobby.state.page, "home") << "back from " << page.id;
     }
+}
+
+TEST_F(Lobby, ACardTeachesTheControlsOnce) {
+    const ControlsCard& card = *stadium->controls_card;
+    tap("게임 시작   ›");
+    tap("단판 경기");
+    enter_match();
+    for (int i = 0; i < 1200 && !card.visible(); ++i) step();
+    ASSERT_EQ(card.step(), 0);
+    tree.back_requested.emit();
+    step();
+    EXPECT_FALSE(card.visible()) << "the match is paused";
+    stadium->demo_match->toggle_pause();
+    for (int i = 0; i < 1200 && !card.visible(); ++i) step();
+    InputEvent forwards = InputEvent::key_press(Key::w);
+    tree.send(forwards);
+    for (int i = 0; i < 600 && card.step() == 0; ++i) step();
+    EXPECT_EQ(card.step(), 1) << "he walked";
+    for (int i = card.step(); i < 7; ++i) tap("다음");
+    tap("완료");
+    EXPECT_EQ(card.step(), -1);
+    EXPECT_EQ(stadium->demo_profile->diamonds, 100) << "who has learnt it is paid once";
+    leave_match();
+    tap("게임 시작   ›");
+    tap("단판 경기");
+    enter_match();
+    EXPECT_EQ(card.step(), -1);
 }
 
 TEST_F(Lobby, ButtonsStandInAMatchWhereTheyWereDragged) {
