@@ -50,8 +50,8 @@ void home(PageSheet& page) {
 
 // --- which match
 
-static void mode_card(PageSheet& page, const Rect& place, const char* symbol, const char* eyebrow, const char* name, const char* note,
-                      const char* leads_to) {
+static void mode_card(PageSheet& page, const Rect& place, const char* symbol, const char* eyebrow, const char* name,
+                      const char* note, const char* leads_to) {
     const Vec2 at = place.position;
     const float room = place.size.x - 64;
     page.panel(place);
@@ -78,7 +78,8 @@ void modes(PageSheet& page) {
     const float card = (height - 2 * gap) / 3;
     mode_card(page, {x, top, width, card}, "bat", "02  /  오프라인", "단판 경기", "포지션을 골라 바로 한 경기", "positions");
     mode_card(page, {x, top + card + gap, width, card}, "trophy", "03  /  온라인", "랭킹전", "시즌 순위에 도전", "rank");
-    mode_card(page, {x, top + 2 * (card + gap), width, card}, "club", "04  /  구단 온라인", "구단전", "구단원과 함께 출전", "club_battle");
+    mode_card(page, {x, top + 2 * (card + gap), width, card}, "club", "04  /  구단 온라인", "구단전", "구단원과 함께 출전",
+              "club_battle");
 }
 
 }  // namespace lobby_pages

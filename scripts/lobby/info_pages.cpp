@@ -27,7 +27,8 @@ void records(PageSheet& page) {
     const float half = (page.w - 160) / 2;
     sheet(page, "선수 기록");
     for (size_t i = 0; i < std::size(rows); ++i) {
-        page.row(rows[i].first, grouped(rows[i].second), {80 + float(i % 2) * half, 268 + float(i / 2) * 100}, half - 48);
+        const Vec2 at(80 + float(i % 2) * half, 268 + float(i / 2) * 100);
+        page.row(rows[i].first, grouped(rows[i].second), at, half - 48);
     }
     page.link("커리어", {80, page.h - 220, 320, 76}, "career", "primary");
     page.link("시즌 일정", {420, page.h - 220, 320, 76}, "league_schedule");
@@ -62,8 +63,8 @@ void help(PageSheet& page) {
 }
 
 void resources(PageSheet& page) {
-    const Json manifest = json::parse(files::read_resource_text("assets/content_manifest.json").value_or("")).value_or(Json());
-    const bool split = json::is_true(json::at(manifest, "required"));
+    const auto manifest = json::parse(files::read_resource_text("assets/content_manifest.json").value_or(""));
+    const bool split = manifest && json::is_true(json::at(*manifest, "required"));
     sheet(page, "게임 데이터");
     page.row("기본 경기 데이터", "설치됨", {80, 268}, page.w - 160);
     page.row("설치 방식", split ? "앱 내부 리소스 설치" : "APK에 포함", {80, 358}, page.w - 160);

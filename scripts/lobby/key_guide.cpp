@@ -35,10 +35,14 @@ struct Cap {
     std::string_view key;
     float breadth;  // of a letter's
 };
-constexpr Cap NUMBERS[] = {{"Esc", 1.5f}, {"1", 1}, {"2", 1}, {"3", 1}, {"4", 1}, {"5", 1}, {"6", 1}, {"7", 1}, {"8", 1}, {"F11", 2}};
-constexpr Cap UPPER[] = {{"Tab", 1.5f}, {"Q", 1}, {"W", 1}, {"E", 1}, {"R", 1}, {"T", 1}, {"Y", 1}, {"U", 1}, {"I", 1}, {"O", 1}, {"P", 1}};
-constexpr Cap MIDDLE[] = {{"Caps", 1.8f}, {"A", 1}, {"S", 1}, {"D", 1}, {"F", 1}, {"G", 1}, {"H", 1}, {"J", 1}, {"K", 1}, {"Enter", 1.7f}};
-constexpr Cap LOWER[] = {{"Shift", 2.3f}, {"Z", 1}, {"X", 1}, {"C", 1}, {"V", 1}, {"B", 1}, {"N", 1}, {"M", 1}, {",", 1}, {".", 1}};
+constexpr Cap NUMBERS[] = {{"Esc", 1.5f}, {"1", 1}, {"2", 1}, {"3", 1}, {"4", 1},
+                           {"5", 1},      {"6", 1}, {"7", 1}, {"8", 1}, {"F11", 2}};
+constexpr Cap UPPER[] = {{"Tab", 1.5f}, {"Q", 1}, {"W", 1}, {"E", 1}, {"R", 1}, {"T", 1},
+                         {"Y", 1},      {"U", 1}, {"I", 1}, {"O", 1}, {"P", 1}};
+constexpr Cap MIDDLE[] = {{"Caps", 1.8f}, {"A", 1}, {"S", 1}, {"D", 1}, {"F", 1},
+                          {"G", 1},       {"H", 1}, {"J", 1}, {"K", 1}, {"Enter", 1.7f}};
+constexpr Cap LOWER[] = {{"Shift", 2.3f}, {"Z", 1}, {"X", 1}, {"C", 1}, {"V", 1},
+                         {"B", 1},        {"N", 1}, {"M", 1}, {",", 1}, {".", 1}};
 constexpr Cap LAST[] = {{"Ctrl", 1.5f}, {"Alt", 1.3f}, {"Space", 6.2f}, {"Alt", 1.3f}};
 constexpr std::span<const Cap> ROWS[] = {NUMBERS, UPPER, MIDDLE, LOWER, LAST};
 constexpr float LETTER = 80, GAP = 8, CHIP = 38;
@@ -56,8 +60,9 @@ void cap(PageSheet& page, const Cap& cap, const PageSheet::Rect& place) {
         }
     }
     page.panel(place, colors.empty() ? ui_kit::rgb(0x111920) : ui_kit::rgb(0x22303c), game_ui::LINE);
-    page.label(std::string(cap.key), {place.position + Vec2(12, 4), place.size - Vec2(16, 18)}, colors.empty() ? 18 : 22,
-               colors.empty() ? ui_kit::rgb(0x56636e) : game_ui::TEXT).set_translate(false);
+    const PageSheet::Rect room(place.position + Vec2(12, 4), place.size - Vec2(16, 18));
+    page.label(std::string(cap.key), room, colors.empty() ? 18 : 22, colors.empty() ? ui_kit::rgb(0x56636e) : game_ui::TEXT)
+        .set_translate(false);
     const float breadth = (place.size.x - 20) / std::max(1.0f, float(colors.size()));
     float x = place.position.x + 10;
     for (const Color& color : colors) {

@@ -1,5 +1,5 @@
-// Where the buttons of a match stand, and how large they are: the player drags them over a picture of his park, and sees
-// them as a match will show them. Nothing changes before he saves.
+// Where the buttons of a match stand, and how large they are: the player drags them over a picture of his park, and
+// sees them as a match will show them. Nothing changes before he saves.
 #include <algorithm>
 #include <cmath>
 
@@ -57,8 +57,11 @@ public:
     void draw(Canvas& canvas) override {
         ui_kit::text(canvas, "버튼 배치", {40, 66}, 40, ui_kit::WHITE, Align::begin, ui_kit::black());
         const LayoutSlot* const chosen = _selected();
-        const std::string hint = chosen ? translation::translated(chosen->label) + format("  %d%%", int(std::lround(_place(chosen->id).s * 100)))
-                                        : "끌어서 옮기기";
+        std::string hint = "끌어서 옮기기";
+        if (chosen) {
+            const int percent = int(std::lround(_place(chosen->id).s * 100));
+            hint = translation::translated(chosen->label) + format("  %d%%", percent);
+        }
         ui_kit::text(canvas, hint, {size().x - 40, 66}, 26, chosen ? ui_kit::ACCENT : ui_kit::MUTED, Align::end);
         for (const LayoutSlot& slot : layout_slots()) {
             if (_shown(slot)) _draw_slot(canvas, slot);
@@ -88,12 +91,13 @@ private:
             return {swing.position * frame, swing.size * frame};
         }
         const MatchLayout layout = MatchLayout::make(size(), _menu.pixel(), tried);
-        if (slot.form == LayoutSlot::Form::stick) return {layout.stick - layout.stick_radius, Vec2(2 * layout.stick_radius)};
-        return layout.buttons[size_t(slot.buttons.front())].rect;
+        if (slot.form != LayoutSlot::Form::stick) return layout.buttons[size_t(slot.buttons.front())].rect;
+        return {layout.stick - layout.stick_radius, Vec2(2 * layout.stick_radius)};
     }
     void _store(const Vec2& centre, double scale) {
         const DVec2 share = DVec2(centre) / DVec2(size());
-        _draft.places[_draft.selected] = {clamp(share.x, 0.04, 0.96), clamp(share.y, 0.06, 0.96), clamp(scale, 0.7, 1.5)};
+        _draft.places[_draft.selected] = {
+            .x = clamp(share.x, 0.04, 0.96), .y = clamp(share.y, 0.06, 0.96), .s = clamp(scale, 0.7, 1.5)};
         request_redraw();
     }
     void _draw_slot(Canvas& canvas, const LayoutSlot& slot) const {
@@ -104,7 +108,8 @@ private:
         const bool pill = slot.form == LayoutSlot::Form::pill;
         ui_kit::rounded(canvas, rect, fill, pill ? 14 : rect.size.x / 2, rim, 3);
         const int font = int(clamp(0.16f * rect.size.x, 15.0f, 30.0f));
-        ui_kit::text(canvas, slot.label, rect.centre() + Vec2(0, 0.36f * float(font)), font, ui_kit::WHITE, Align::middle, nullptr, 4);
+        const Vec2 foot = rect.centre() + Vec2(0, 0.36f * float(font));
+        ui_kit::text(canvas, slot.label, foot, font, ui_kit::WHITE, Align::middle, nullptr, 4);
     }
 
     DemoMenu& _menu;
@@ -115,7 +120,9 @@ private:
 
 void save(DemoMenu& menu) {
     Json layout = Json::object();
-    for (const auto& [slot, place] : menu.state.button_layout.places) layout[slot] = {{"x", place.x}, {"y", place.y}, {"s", place.s}};
+    for (const auto& [slot, place] : menu.state.button_layout.places) {
+        layout[slot] = {{"x", place.x}, {"y", place.y}, {"s", place.s}};
+    }
     const bool saved = menu.links.preferences.change("custom_layout", layout) == Error::ok;
     menu.show_toast(saved ? "배치 저장!" : "저장 실패");
     menu.handle_back();

@@ -55,7 +55,8 @@ void positions(PageSheet& page) {
                {inner, 556, room, 36}, 20);
     const auto enter = [&menu, in_season] {
         const std::string& chosen = menu.state.position;
-        match_start::begin(menu, in_season ? Destination(destination::SeasonMatch{chosen}) : destination::Match{chosen});
+        if (in_season) match_start::begin(menu, destination::SeasonMatch{chosen});
+        else match_start::begin(menu, destination::Match{chosen});
     };
     page.link("장비 확인", {48, page.h - 174, 280, 68}, "equipment");
     if (position == "P") page.link("구종 설정", {346, page.h - 174, 280, 68}, "pitch_loadout");

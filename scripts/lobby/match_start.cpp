@@ -59,7 +59,10 @@ void pitch_card(PageSheet& page, int kind, const Rect& place) {
     PageSheet inner(menu, card);
     const float room = inner.w - 40;
     inner.label(std::string(pitch.name), {20, 46, room, 44}, 27);
-    if (taken) inner.label(format("사인 %d", int(chosen - draft.begin()) + 1), {20, 12, room, 32}, 21, game_ui::TEXT, Align::end);
+    if (taken) {
+        const int sign = int(chosen - draft.begin()) + 1;
+        inner.label(format("사인 %d", sign), {20, 12, room, 32}, 21, game_ui::TEXT, Align::end);
+    }
     if (unlocked) {
         const std::string speed = format("%d km/h", int(std::lround(pitch.speed * 3.6)));
         inner.label(speed + (pitch.side_only ? "  · 사이드 전용" : ""), {20, inner.h - 56, room, 36}, 21,
@@ -86,7 +89,8 @@ void lobby_pages::pitch_loadout(PageSheet& page) {
 
     constexpr int columns = 5, rows = int(pitch_physics::TYPES.size()) / columns;
     constexpr float gap = 14, top = 230;
-    const Vec2 card((page.w - 128 - gap * (columns - 1)) / columns, std::min(164.0f, (page.h - top - 150) / rows - gap));
+    const float high = std::min(164.0f, (page.h - top - 150) / rows - gap);
+    const Vec2 card((page.w - 128 - gap * (columns - 1)) / columns, high);
     for (int kind = 0; kind < int(pitch_physics::TYPES.size()); ++kind) {
         const Vec2 at(float(kind % columns), float(kind / columns));
         pitch_card(page, kind, {Vec2(64, top) + at * (card + gap), card});
@@ -94,8 +98,9 @@ void lobby_pages::pitch_loadout(PageSheet& page) {
 
     const size_t picked = menu.state.loadout.size();
     page.label(format("선택 %d/4", int(picked)), {64, page.h - 116, 400, 76}, 30);
-    page.button(menu.state.next_match ? "경기 시작" : "저장", {page.w - 444, page.h - 116, 380, 76}, [&menu] { save_loadout(menu); },
-                "primary").set_disabled(picked != PITCHES);
+    page.button(menu.state.next_match ? "경기 시작" : "저장", {page.w - 444, page.h - 116, 380, 76},
+                [&menu] { save_loadout(menu); }, "primary")
+        .set_disabled(picked != PITCHES);
 }
 
 // --- the moment before
@@ -139,15 +144,18 @@ void lobby_pages::begin_matching(DemoMenu& menu) { menu.state.waited = 0; }
 void lobby_pages::matching(PageSheet& page) {
     const DemoMenu& menu = page.lobby;
     const DemoProfile& profile = menu.links.profile;
-    const bool in_season = menu.state.next_match && std::holds_alternative<destination::SeasonMatch>(*menu.state.next_match);
+    const auto& match = menu.state.next_match;
+    const bool in_season = match && std::holds_alternative<destination::SeasonMatch>(*match);
+    const std::string opponent = in_season ? menu.links.season.opponent() : "AI";
     const float width = page.w - 180, y = 0.44f * page.h;
     const Rect whole = menu.whole_view();
-    page.art("assets/menu/parks/" + stadium_definitions::active_id() + ".jpg", {whole.position.x, 104, whole.size.x, whole.end().y - 104}, 0.4f);
+    page.art("assets/menu/parks/" + stadium_definitions::active_id() + ".jpg",
+             {whole.position.x, 104, whole.size.x, whole.end().y - 104}, 0.4f);
     page.label("경기 준비", {90, y, width, 72}, 43, game_ui::TEXT, Align::middle);
-    page.label(profile.team_name + "  vs  " + (in_season ? menu.links.season.opponent() : "AI"), {90, y + 88, width, 46}, 29, game_ui::TEXT,
+    page.label(profile.team_name + "  vs  " + opponent, {90, y + 88, width, 46}, 29, game_ui::TEXT, Align::middle);
+    const std::string position(formation::name_of(menu.state.position));
+    page.muted(position + "  ·  " + DIFFICULTIES[size_t(clamp(profile.difficulty, 0, 2))], {90, y + 140, width, 36}, 22,
                Align::middle);
-    page.muted(std::string(formation::name_of(menu.state.position)) + "  ·  " + DIFFICULTIES[size_t(clamp(profile.difficulty, 0, 2))],
-               {90, y + 140, width, 36}, 22, Align::middle);
     page.muted(menu.links.preferences.values.match_style == "quick" ? "빠른 경기  매 이닝 내 타석" : "정규 타순",
                {90, y + 176, width, 36}, 20, Align::middle);
     page.paper.make<Countdown>("Countdown", page.lobby).set_rect({0, 0, page.w, page.h});

@@ -61,8 +61,8 @@ static void positions_of_nine(PageSheet& page, const Rect& field) {
     const float side = 260;
     page.glyph("field", {field.centre().x - side / 2, field.position.y, side, side}, Color(0.5f, 0.7f, 0.7f, 0.16f));
     for (const Spot& spot : spots) {
-        page.label(spot.id, {field.position.x + spot.x * (field.size.x - 100), field.position.y + spot.y * (field.size.y - 30), 100, 36},
-                   23, game_ui::TEXT, Align::middle);
+        const Vec2 at = field.position + Vec2(spot.x, spot.y) * (field.size - Vec2(100, 30));
+        page.label(spot.id, {at, Vec2(100, 36)}, 23, game_ui::TEXT, Align::middle);
     }
 }
 

@@ -131,7 +131,8 @@ void lobby_pages::equipment(PageSheet& page) {
     player_tabs(page);
     page.stage({40, 224, left - 60, page.h - 460});
     page.show(menu.previews->player(played), {40, 212, left - 60, page.h - 448});
-    page.label(std::string(character_of(played).name), {40, page.h - 230, left - 60, 44}, 26, game_ui::TEXT, Align::middle);
+    page.label(std::string(character_of(played).name), {40, page.h - 230, left - 60, 44}, 26, game_ui::TEXT,
+               Align::middle);
     page.button(std::string("슬라이딩 미트 · ") + (profile.gear_options.sliding_hand == "L" ? "왼손" : "오른손"),
                 {48, page.h - 174, left - 76, 64}, [&menu] { menu.transact(menu.links.profile.cycle_sliding_hand()); });
 

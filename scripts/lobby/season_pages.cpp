@@ -17,7 +17,9 @@ static int whole(const Json& object, std::string_view key) { return int(json::wh
 
 namespace lobby_pages {
 
-static void tabs(PageSheet& page) { page.tabs({{"리그 홈", "season"}, {"일정", "league_schedule"}, {"순위", "league_table"}}); }
+static void tabs(PageSheet& page) {
+    page.tabs({{"리그 홈", "season"}, {"일정", "league_schedule"}, {"순위", "league_table"}});
+}
 
 // --- the next match
 

@@ -81,8 +81,10 @@ void rail(PageSheet& page) {
     float y = 134;
     for (const auto& [text, id] : sections) {
         // From one page with this rail to the next there is nothing to go back to.
-        const bool sisters = menu.state.page != "settings" && (id == std::string_view("graphics") || id == std::string_view("audio"));
-        page.tab(text, {48, y, 290, 62}, menu.state.page == id, [&menu, id = id, sisters] { sisters ? menu.swap_page(id) : menu.open_page(id); });
+        const std::string_view to = id;
+        const bool sisters = menu.state.page != "settings" && (to == "graphics" || to == "audio");
+        page.tab(text, {48, y, 290, 62}, menu.state.page == to,
+                 [&menu, to, sisters] { sisters ? menu.swap_page(to) : menu.open_page(to); });
         y += 70;
     }
 }

@@ -35,8 +35,8 @@ ReadStadium read_stadium(Stadium& root) {
 std::optional<HandsSeen> read_hands(const Stadium& root) {
     const DemoMatch& match = *root.demo_match;
     const FieldPractice& drill = *root.field_practice;
-    const bool plays = match.active ? !match.frozen && !match.bench->skipping && !match.presenting() && !root.replay->playing
-                                    : drill.active() && !drill.frozen();
+    const bool looks_on = match.frozen || match.bench->skipping || match.presenting() || root.replay->playing;
+    const bool plays = match.active ? !looks_on : drill.active() && !drill.frozen();
     const engine::View* const view = engine::View::of(root);
     const engine::Camera* const eye = view ? view->camera() : nullptr;
     if (!plays || !eye) return {};
@@ -48,6 +48,7 @@ std::optional<HandsSeen> read_hands(const Stadium& root) {
     if (match.mode == UserMode::catching) now.catching = root.catching->block_pressed;
     if (match.human_batting()) now.swings = root.batting->swings;
     const FpRunner& runner = *match.runners->runner;
-    now.base = runner.active ? runner.last_touched_base : match.role() ? match.field->contacts.base_of(match.user_position) : 0;
+    if (runner.active) now.base = runner.last_touched_base;
+    else if (match.role()) now.base = match.field->contacts.base_of(match.user_position);
     return now;
 }

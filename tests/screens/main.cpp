@@ -90,8 +90,8 @@ void Stage::_look(const std::string& state, int language) {
             marks.push_back(fault.place);
         }
         // A picture costs much: other languages are drawn in one shape, and where something is wrong.
-        const bool wanted = language == 0 || !marks.empty() || !_options.language.empty() || shape.name == SHAPES.front().name;
-        if (_renderer && size == LARGEST && wanted) _draw(state, language, marks);
+        const bool asked = !_options.language.empty() || shape.name == SHAPES.front().name;
+        if (_renderer && size == LARGEST && (language == 0 || asked || !marks.empty())) _draw(state, language, marks);
     }
 }
 

@@ -293,16 +293,19 @@ TEST_F(Lobby, ACardTeachesTheControlsOnce) {
 }
 
 TEST_F(Lobby, ButtonsStandInAMatchWhereTheyWereDragged) {
-    const auto dive = [this] { return MatchLayout::make({1600, 900}, 1, stadium->control_preferences).buttons[size_t(MatchButton::dive)].rect; };
+    const auto dive = [this] {
+        const MatchLayout layout = MatchLayout::make({1600, 900}, 1, stadium->control_preferences);
+        return layout.buttons[size_t(MatchButton::dive)].rect;
+    };
     const Rect before = dive();
     const auto drag = [this, &before] {
         tap("설정");
         tap("조작");
         tap("버튼 배치 편집");
         const Vec2 from = before.centre(), to(700, 450);
-        InputEvent down = InputEvent::touch(0, from, true), along = InputEvent::drag(0, to, to - from), up = InputEvent::touch(0, to, false);
-        for (InputEvent* const event : {&down, &along, &up}) {
-            tree.send(*event);
+        for (InputEvent event : {InputEvent::touch(0, from, true), InputEvent::drag(0, to, to - from),
+                                 InputEvent::touch(0, to, false)}) {
+            tree.send(event);
             step();
         }
         for (int i = 0; i < 7; ++i) tap("+");

@@ -64,7 +64,9 @@ SCREEN(lobby) {
             lobby.show_home();
             lobby.open_page("button_layout");
             lobby.state.button_layout = {
-                .places = {{"main", {0.4, 0.5, 1.5}}, {"dive", {0.5, 0.9, 0.7}}}, .selected = batting ? "swing" : "main", .batting = batting};
+                .places = {{"main", {0.4, 0.5, 1.5}}, {"dive", {0.5, 0.9, 0.7}}},
+                .selected = batting ? "swing" : "main",
+                .batting = batting};
         });
     }
     stage.state("match_saved", [&] {
