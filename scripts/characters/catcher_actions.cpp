@@ -1,7 +1,5 @@
 #include "scripts/characters/catcher_actions.h"
 
-#include "scripts/characters/pose_transition.h"
-
 using namespace engine;
 
 namespace catcher_actions {
@@ -9,17 +7,12 @@ namespace catcher_actions {
 // Each action fades in from the pose that it finds.
 static bool begin(PracticeCatcher& catcher, double t) {
     const bool first = catcher.throw_pose_time < 0 || t < catcher.throw_pose_time - 0.02;
-    if (first) catcher.throw_pose_origin = catcher.skeleton->poses();
+    if (first) catcher.entering.begin(*catcher.skeleton, 0.18);
+    catcher.entering.age = t;
     catcher.throw_pose_time = t;
     ++catcher.acted;
     return first;
 }
-static void enter(PracticeCatcher& catcher, double t) {
-    const double entered = smoothstep(0, 0.18, t);
-    if (entered >= 1) return;
-    catcher.skeleton->edit_poses([&](std::vector<BonePose>& poses) { blend_from(catcher.throw_pose_origin, poses, entered); });
-}
-
 void throw_pose(PracticeCatcher& catcher, double t, const Vec3& start) {
     PitchPose& rig = *catcher.rig;
     // Out of the crouch, or on from his feet.
@@ -53,7 +46,7 @@ void throw_pose(PracticeCatcher& catcher, double t, const Vec3& start) {
     catcher.take_ball(glove, thrower, smoothstep(0, PICKUP, t) * (1 - smoothstep(PICKUP, PICKUP + 0.13, t)));
     rig.grip(smoothstep(0.2, PICKUP, t) * (1 - smoothstep(RELEASE, RELEASE + 0.07, t)));
     if (catcher.mitt) catcher.mitt->set_shape_weight(0, float(1 - smoothstep(PICKUP, PICKUP + 0.14, t)));
-    enter(catcher, t);
+    catcher.entering.apply(*catcher.skeleton, 0);
 }
 
 void recover_pose(PracticeCatcher& catcher, const Vec3& ball_world, double t) {
@@ -70,7 +63,7 @@ void recover_pose(PracticeCatcher& catcher, const Vec3& ball_world, double t) {
     rig.pocket_at(glove, {0.48f, 0.4f, 0.35f}, {0, -0.8f, 0.6f}, glm::normalize(Vec3(0, 0.65f, 0.76f)));
     catcher.place({glove + Vec3(-0.15f, 0.14f, -0.06f), {-0.5f, 0.5f, 0.1f}, {0.15f, -0.8f, 0.5f}, {0.8f, 0, 0.5f}});  // by the ball
     if (catcher.mitt) catcher.mitt->set_shape_weight(0, float(smoothstep(0.35, 0.46, t)));
-    enter(catcher, t);
+    catcher.entering.apply(*catcher.skeleton, 0);
     // He gets up again from here.
     catcher.target = glove;
     catcher.block = knees;

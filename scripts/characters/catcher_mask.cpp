@@ -16,6 +16,7 @@ constexpr double REACHED = 0.23, GRIPPED = 0.32, CLEARED = 0.52, LIFTED = 0.98, 
 constexpr double CAGE_SEEN = 0.42;  // from here his own eye sees the real mask go up
 constexpr double FADE_FROM = 0.34, FADE_TO = 0.6, PUT_ON = 0.3;
 constexpr double WRIST_SPEED = 12;      // rad/s
+constexpr double HOLDING = 0.88;        // of a fist: how far his fingers close round the cage
 constexpr float RIM_DISTANCE = 0.18f;   // m before the eye
 constexpr Vec3 EYES{0, 0.05f, 0.074f};  // in the head's frame, m
 
@@ -75,9 +76,9 @@ void CatcherMask::setup(MeshInstance& helmet) {
 void CatcherMask::_begin(State state) {
     _state = state;
     _age = 0;
-    _hand_released = false;
     _carry = Basis(1.0f);
     _wrist_age = _let_go_age = -1;
+    _needed = false;
     _twist = 0;
     _arm.reset();
     _refresh();
@@ -121,7 +122,7 @@ Transform CatcherMask::removal_transform() const {
 }
 
 void CatcherMask::_refresh() {
-    const bool moving = _state == State::removing && _age < RELEASED && !_hand_released;
+    const bool moving = _state == State::removing && _age < RELEASED;
     const Transform shown = _rest * _mesh_to_head.inverse() * removal_transform() * _mesh_to_head;
     if (_helmet) {
         _helmet->visible = _state == State::worn || moving;
@@ -157,25 +158,25 @@ void CatcherMask::_turn_wrist(const Quat& own) {
         _wrist_step = _age - _wrist_age;
         _wrist_age = _age;
     }
-    if (_age < RELEASED) return;
-    if (_let_go_age < 0) {
-        _let_go_age = _age;
-        _let_go = _wrist;
-    }
-    if (_age == _let_go_age) _back = own;
-    const double settled = smoothstep(RELEASED, DONE, _age);
-    _wrist = slerp(_let_go, _back, settled) * slerp(Quat(1, 0, 0, 0), glm::inverse(_back) * own, settled);
 }
 
-// From the mask into whatever the body does with the hand now.
+// From the mask into whatever the body does with the hand now. What lies between the two is taken once, and fades: a way
+// chosen anew in each step might lead round the other side at any time.
 void CatcherMask::_leave_mask(PitchPose& rig) {
-    const double whole = 1 - smoothstep(RELEASED, DONE, _needed_age),
+    const bool first = _let_go_age < 0;
+    if (first) _let_go_age = _age;
+    const double whole = 1 - smoothstep(RELEASED, DONE, _let_go_age),
                  left = whole > 0 ? (1 - smoothstep(RELEASED, DONE, _age)) / whole : 0;
     if (!_arm || left <= 0) return;
     const Limb& arm = rig.bones.arm.right;
     size_t at = 0;
-    for (const int bone : {arm.upper, arm.lower, arm.end})
-        rig.skeleton->set_pose_rotation(bone, slerp(rig.skeleton->pose(bone).rotation, (*_arm)[at++], left));
+    for (const int bone : {arm.upper, arm.lower, arm.end}) {
+        const Quat own = rig.skeleton->pose(bone).rotation;
+        Quat& apart = (*_arm)[at++];
+        if (first) apart = glm::inverse(own) * apart;
+        rig.skeleton->set_pose_rotation(bone, own * slerp(Quat(1, 0, 0, 0), apart, left));
+    }
+    if (!_needed) rig.grip(HOLDING * left);
 }
 
 // The solved forearm knows nothing of its own roll; the wrist alone would wring the skin.
@@ -193,12 +194,12 @@ void CatcherMask::_roll_forearm(PitchPose& rig, double weight) {
 
 void CatcherMask::apply_hand(PitchPose& rig, bool allow) {
     if (_state != State::removing) return;
-    if (!allow && !_hand_released) {
-        _hand_released = true;
-        _needed_age = _age = std::max(_age, RELEASED);
+    if (!allow && !_needed) {
+        _needed = true;
+        _age = std::max(_age, RELEASED);
         _refresh();
     }
-    if (_hand_released) return _leave_mask(rig);
+    if (_age >= RELEASED) return _leave_mask(rig);
     Skeleton& skeleton = *rig.skeleton;
     const PlayerBones& bones = rig.bones;
     const Limb& arm = bones.arm.right;
@@ -218,7 +219,7 @@ void CatcherMask::apply_hand(PitchPose& rig, bool allow) {
     const Vec3 own_hand = rig.origin(arm.end), own_elbow = rig.origin(arm.lower);
     const Quat own_wrist = quat_of(skeleton.global_pose(arm.end).basis);
     _turn_wrist(own_wrist);
-    const double back = 1 - smoothstep(RELEASED, DONE, _age), weight = smoothstep(0, REACHED, _age) * back;
+    const double weight = smoothstep(0, REACHED, _age);
     if (weight <= 0.00001) return;
 
     const Vec3 fingers = glm::normalize(head * pose.basis * Vec3(0.1f, 0.96f, 0.26f)),
@@ -228,7 +229,7 @@ void CatcherMask::apply_hand(PitchPose& rig, bool allow) {
     Vec3 wanted_hand = rail - 0.1f * fingers - 0.045f * palm;
     for (int pass = 0; pass < 3; ++pass) {
         rig.arm(Side::R, lerp(own_hand, wanted_hand, weight), lerp(own_elbow, pole, weight), fingers, palm);
-        if (pass == 0 && _age < RELEASED && _wrist_step > 0) {
+        if (pass == 0 && _wrist_step > 0) {
             const Quat wanted = slerp(own_wrist, quat_of(skeleton.global_pose(arm.end).basis), weight);
             const double apart = 2 * std::acos(clamp(std::abs(glm::dot(_wrist_from, wanted)), 0.0f, 1.0f));
             _wrist = slerp(_wrist_from, wanted, std::min(1.0, WRIST_SPEED * _wrist_step / std::max(0.00001, apart)));
@@ -238,7 +239,7 @@ void CatcherMask::apply_hand(PitchPose& rig, bool allow) {
     }
     _roll_forearm(rig, weight);
     _arm = {skeleton.pose(arm.upper).rotation, skeleton.pose(arm.lower).rotation, skeleton.pose(arm.end).rotation};
-    rig.grip(smoothstep(0.1, GRIPPED, _age) * back * 0.88);
+    rig.grip(HOLDING * smoothstep(0.1, GRIPPED, _age));
     _refresh();
 }
 

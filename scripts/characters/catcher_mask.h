@@ -43,7 +43,7 @@ private:
 
     State _state = State::worn;
     double _age = 0;
-    bool _hand_released = false;
+    bool _needed = false;               // the hand was called away
 
     engine::Handle<engine::MeshInstance> _helmet, _interior, _cage;  // the latter two before his own eye
     engine::Transform _rest;            // the helmet's own, as worn
@@ -57,11 +57,10 @@ private:
     // --- the wrist follows no faster than a wrist can
     engine::Quat _wrist{1, 0, 0, 0}, _wrist_from{1, 0, 0, 0};
     double _wrist_age = -1, _wrist_step = 0;  // s; below 0: not yet sampled
-    engine::Quat _let_go{1, 0, 0, 0}, _back{1, 0, 0, 0};
-    double _let_go_age = -1;
     double _twist = 0;  // rad, of the hand against the forearm
 
-    // Upper arm, forearm and hand as last posed here, each on its parent.
+    // Upper arm, forearm and hand as last posed here, each on its parent; once it has let go, what they have over the
+    // body's own pose.
     std::optional<std::array<engine::Quat, 3>> _arm;
-    double _needed_age = RELEASE_END;  // s, when the hand was called away
+    double _let_go_age = -1;  // s; below 0: not yet
 };

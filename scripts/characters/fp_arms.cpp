@@ -1,6 +1,7 @@
 #include "scripts/characters/fp_arms.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "engine/visual/model.h"
 #include "scripts/characters/bone_ik.h"
@@ -23,7 +24,7 @@ constexpr float GLOVE_LYING = 0.06f, GLOVE_UPRIGHT = 0.2f;  // m from the ground
 constexpr float SHOULDER_IN = 0.16f, SHOULDER_OUT = 0.28f, SHOULDER_BACK = 0.075f;  // m from the eye
 constexpr Vec3 SAFE_SHOULDER{0.24f, -0.14f, 0.045f}, LOW_SHOULDER{0.19f, -0.36f, 0.08f};
 constexpr double HAND_TOO_NEAR = 0.12, HAND_CLEAR = 0.22, HAND_GONE = 0.4;  // m from the eye, when it follows the body
-constexpr double SPARED_TIME = 0.3;  // s
+constexpr double TAKEN_TIME = 0.12, SPARED_TIME = 0.3;  // s until it is gone, and is back
 
 constexpr float out(Side side) { return side == Side::L ? -1.0f : 1.0f; }
 
@@ -133,6 +134,7 @@ void FpArms::fit_ready() {
     set_position(PLACE);
     _to_camera = transform_below(*skeleton, *camera);
     _from_camera = _to_camera.inverse();
+    const std::vector<BonePose> shown = skeleton->poses();
     idle_y = -0.43;
     _fitting = true;
     _glove = glove_visual_bounds::capture(*model);
@@ -150,6 +152,7 @@ void FpArms::fit_ready() {
     _pose_ready();
     _fitting = false;
     _fit = _present_fit();
+    if (!_presentation.empty()) skeleton->set_poses(shown);  // in the middle of something: only measured
 }
 
 // --- one pose: begin, restore, solve, end
@@ -157,11 +160,18 @@ void FpArms::fit_ready() {
 void FpArms::_begin(std::string_view presentation, double fade, std::string_view variant) {
     if (presentation == _presentation && variant == _variant) return;
     if (!_presentation.empty()) {
-        _transition.begin(*skeleton, fade);
+        _transition.begin(*skeleton, std::max(fade, std::exchange(_least_fade, 0)));
         _fading = _bent();
+        _elbows = {_fading.left.elbow, _fading.right.elbow};
     }
     _presentation = presentation;
     _variant = variant;
+}
+
+void FpArms::begin_anew() {
+    _presentation.clear();
+    _transition.clear();
+    _elbows = shoulder_offset = {};
 }
 
 void FpArms::_end() {
@@ -177,9 +187,11 @@ void FpArms::_end() {
         const Vec3 shoulder = skeleton->global_pose(arm.upper).origin, hand = skeleton->global_pose(arm.end).origin;
         const Vec3 elbow = skeleton->global_pose(arm.lower).origin, line = normalized_or(hand - shoulder, {0, 0, 1});
         if (last && most > 0 && glm::distance(elbow, *last) > most) {
-            const Vec3 to = normalized_or(slide(elbow - shoulder, line), {0, -1, 0});
+            const Vec3 aside = slide(elbow - shoulder, line), to = normalized_or(aside, {0, -1, 0});
             const Vec3 from = normalized_or(slide(*last - shoulder, line), to);
-            const Vec3 way = slerp(from, to, most / glm::distance(elbow, *last));
+            const Vec3 nearest = elbow - aside + from * glm::length(aside);  // so far the rest of the arm takes it
+            const float left = std::max(most - glm::distance(nearest, *last), 0.0f);
+            const Vec3 way = slerp(from, to, std::min(left / std::max(glm::distance(elbow, nearest), 0.001f), 1.0f));
             bone_ik::reach(*skeleton, arm, hand, shoulder + way);
         }
         bone_ik::lift_elbow(*skeleton, arm, floor, up);
@@ -196,7 +208,7 @@ void FpArms::_fade() {
     const double share = _transition.share();
     for (const Side side : BOTH_SIDES) {
         const Bent &from = _fading[side], &to = wanted[side];
-        bone_ik::solve(*skeleton, bones.arm[side], lerp(from.hand, to.hand, share), lerp(from.elbow, to.elbow, share));
+        bone_ik::reach(*skeleton, bones.arm[side], lerp(from.hand, to.hand, share), lerp(from.elbow, to.elbow, share));
     }
 }
 
@@ -403,11 +415,13 @@ void FpArms::pose_hold(double time) {
 }
 
 void FpArms::pose_pitch_ready() {
+    _begin("Pitch", 0.4);
     _restore();
     for (const Side side : BOTH_SIDES) _move_shoulder(side, {0.22f * out(side), -0.23f, 0.12f});
     _solve_glove({-0.12f, -0.34f, -0.51f}, {0.12f, 0.78f, -0.61f}, {0.15f, 0.5f, 0.85f});
     _solve_arm(Side::R, bone_camera(bones.pocket) + Vec3(0.11f, -0.03f, 0.07f), {-0.65f, -0.1f, -0.75f},
                {-0.3f, 0.1f, 0.95f}, 0.18);
+    _end();
 }
 
 // --- after the pose
@@ -429,7 +443,8 @@ void FpArms::follow_body(double weight) {
             if (i >= FOLLOWING_HAND) nearest = std::min(nearest, glm::length(_to_camera * bone.wanted.origin));
         }
         const double recovered = nearest > HAND_GONE ? pose_delta / SPARED_TIME : 0;
-        _spared[side] = std::max(smoothstep(HAND_CLEAR, HAND_TOO_NEAR, nearest), _spared[side] - recovered);
+        const double near = std::min(smoothstep(HAND_CLEAR, HAND_TOO_NEAR, nearest), _spared[side] + pose_delta / TAKEN_TIME);
+        _spared[side] = std::max(near, _spared[side] - recovered);
         if (_owner->hand_at_face) _spared[side] = 0;
         const double share = weight * (1 - smoothstep(0, 1, _spared[side]));
         if (share <= 0) continue;
@@ -450,13 +465,14 @@ void FpArms::_clear_eye(Side side) {
         const Vec3 way = to - from;
         return glm::length(from + way * clamp(-glm::dot(from, way) / std::max(glm::dot(way, way), 1e-6f), 0.0f, 1.0f));
     };
-    const double close = 1 - smoothstep(0.1, 0.2, std::min(distance(shoulder, elbow), distance(elbow, hand)));
+    const double close = 1 - smoothstep(0.1, 0.24, std::min(distance(shoulder, elbow), distance(elbow, hand)));
     if (close <= 0) return;
     const Vec3 from = Vec3(LOW_SHOULDER.x * out(side), LOW_SHOULDER.y, LOW_SHOULDER.z) - hand;
     const float length = glm::distance(shoulder, elbow) + glm::distance(elbow, hand);
     const Transform held = skeleton->global_pose(arm.end);
     _move_shoulder(side, lerp(shoulder, hand + limit_length(from, MOST_REACH * length), close));
-    bone_ik::solve(*skeleton, arm, held.origin, _from_camera * (lerp(shoulder, hand, 0.5) + Vec3(0, -0.5f, 0)));
+    const Vec3 below = lerp(shoulder, hand, 0.5) + Vec3(0, -0.5f, 0);
+    bone_ik::solve(*skeleton, arm, held.origin, _from_camera * lerp(elbow, below, close));
     bone_ik::set_pose(*skeleton, arm.end, held);
 }
 

@@ -31,6 +31,9 @@ public:
     PlayerBones bones;
     HandFrames hand_frames;
 
+    void begin_anew();                             // the view jumped: nothing fades or glides from the last pose
+    void ease(double seconds) { _least_fade = seconds; }  // somebody else posed them: the next pose fades in slowly
+
     // --- once a frame: the time step, one of the poses, then follow_body and, where its weight counts, keep_off_lens
     double pose_delta = 1.0 / 60;  // s since the last pose
     // Reaches for the ball: "Catch", "CatchLow" or "CatchJump", the ball being in the glove at contact_time. Any other
@@ -57,7 +60,7 @@ public:
     void fit_ready();
     void refit_if_due();    // screen, lens or glove are others than at the last fit
 
-    // Level, from the eye, m. Cleared when the view jumps: nothing glides there.
+    // Level, from the eye, m.
     Sided<std::optional<engine::Vec3>> shoulder_offset;
 
 private:
@@ -138,6 +141,7 @@ private:
 
     std::string _presentation, _variant;
     PoseTransition _transition;
+    double _least_fade = 0;  // s, of the next one
     struct Bent {
         Vec3 elbow, hand;  // skeleton space
     };

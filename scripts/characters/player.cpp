@@ -60,7 +60,7 @@ void Player::set_view(const Vec3& place, const Vec3& target) {
 
 void Player::ease_from_pose(double seconds) {
     _taken_over.begin(*avatar_skeleton, seconds);
-    _arms_taken_over.begin(*fp_arms->skeleton, seconds);
+    fp_arms->ease(seconds);
     stable_eye = camera->position();
     _last_arms = _last_legs = {};
 }

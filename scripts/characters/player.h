@@ -186,7 +186,7 @@ private:
     void _drive_gait(double dt);
     void _play_fallback_clip(double speed, bool running);
     double _yaw_rate = 0, _last_yaw = 0;  // rad/s, rad
-    PoseTransition _taken_over, _arms_taken_over;
+    PoseTransition _taken_over;
 
     // --- player_avatar.cpp
     void _load_avatar();

@@ -24,7 +24,7 @@ void Player::reset_first_person_pose() {
     const bool stepped = std::exchange(externally_stepped_physics, true);
     stable_eye.reset();
     body_offset = 0;
-    fp_arms->shoulder_offset = {};
+    fp_arms->begin_anew();
     frame_step(0);
     _update_camera(0);
     fp_arms->shoulder_offset = {};
@@ -66,7 +66,6 @@ void Player::_pose_arms(double dt) {
 
     // In a dive, too, his arms reach for the ball before his eye: the body's own are beside or above it.
     fp_arms->follow_body(home_tag.weight);
-    _arms_taken_over.apply(*fp_arms->skeleton, dt);
 }
 
 void Player::_pose_catching_arms() {

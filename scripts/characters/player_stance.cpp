@@ -54,11 +54,12 @@ void Player::_slow_limbs(double dt) {
     for (const Side side : BOTH_SIDES) {
         const Limb& leg = bones.leg[side];
         const Basis shoe = avatar_skeleton->global_pose(leg.end).basis;
+        const std::optional<Bent> before = _last_legs[side];
         if (_slow_limb(leg, _last_legs[side], dt)) {
             bone_ik::set_rotation(*avatar_skeleton, leg.end, shoe);
             // The short way there may lead through the ground.
             const float sunk = floor - bone_ik::sole_height(avatar_skeleton->global_pose(leg.end));
-            if (sunk > 0) bone_ik::reach(*avatar_skeleton, leg, _at(leg.end) + Vec3(0, sunk, 0), _at(leg.lower));
+            if (sunk > 0) bone_ik::reach(*avatar_skeleton, leg, _at(leg.end) + Vec3(0, sunk, 0), before->middle);
             _last_legs[side] = Bent{_at(leg.lower), _at(leg.end)};
         }
         const bool throwing = throw_active && side == Side::R;  // only a throw is faster

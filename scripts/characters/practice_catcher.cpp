@@ -100,7 +100,8 @@ void PracticeCatcher::pose(const Vec3& world_target, double return_time, double 
     _hold_mitt(return_time, dt);
     _place_hand(return_time, dt, sign_count > 0 && return_time <= 0 && receive_age > 2 && !in_flight);
     _settle(dt);
-    advance_mask(dt, return_time <= 0);
+    if (manual_control) mask.advance(dt);  // the hand takes it off once he also stands as he will
+    else advance_mask(dt, return_time <= 0);
 }
 
 void PracticeCatcher::take_over(const ComputerBody& before) {

@@ -11,6 +11,7 @@
 #include "scripts/characters/catcher_mask.h"
 #include "scripts/characters/computer_body.h"
 #include "scripts/characters/pitch_pose.h"
+#include "scripts/characters/pose_transition.h"
 
 class PracticeCatcher : public ComputerBody {
 public:
@@ -33,6 +34,7 @@ public:
     void begin_mask_removal() { mask.remove(); }     // a batted ball: he wants to see it
     void reset_mask() { mask.reset(); }
     // pose() does this itself; for those who pose the body otherwise, after it. The hand must be free to take the mask off.
+    // Of a body that a player controls pose() only advances the mask: he stands up, too, before it has the hand.
     void advance_mask(double dt, bool hand_free = true);
     void apply_mask_pose(bool hand_free = true) { mask.apply_hand(*rig, hand_free); }
     bool manual_control = false;      // a player moves the mitt; he alone asks for the block
@@ -60,7 +62,7 @@ public:
     double body_shift = 0;            // m of the hips towards the mitt
 
     // --- shared with catcher_actions, which poses him in place of pose()
-    std::vector<engine::BonePose> throw_pose_origin;  // the pose that the action starts from
+    PoseTransition entering;          // from the pose that the action found
     double throw_pose_time = -1;                      // s into it; below 0: none is under way
     engine::Vec3 pick_up_from{0.0f};                  // where the mitt was when he bent for a ball
     double throw_height = 0.54;                       // m of the hips as a throw began

@@ -16,6 +16,7 @@ namespace {
 
 constexpr int PITCHER = 0;                                // slot
 constexpr double STEPS_OFF = 0.24, TO_RELEASE = 0.52;     // s
+constexpr double ARM_COMES = 0.16;                        // s of the throw's own time: no arm hurries that
 constexpr Vec2 STEP_BACK{0, 0.38f};                       // of the stick
 constexpr double OFF_BAG = 0.35;                          // m
 constexpr double SEES_IT = 0.16, SLOWER = 0.2;            // s, and up to that much more
@@ -82,6 +83,7 @@ void MatchPickoff::advance(double dt) {
         if (_attempt.clock >= STEPS_OFF) _throw();
     }
     if (stage != Stage::flight) body.throw_hold = false;
+    if (stage == Stage::throwing && body.throw_time >= body.throw_release - ARM_COMES) body.throw_rate = _throw_rate;
 }
 
 // As soon as his body can: he may still be getting off the rubber.
@@ -91,7 +93,8 @@ void MatchPickoff::_throw() {
     body.throw_auto_turn = true;
     if (!body.play_throw(bag(_attempt.base) + Vec3(0, 1.1f, 0))) return;
     stage = Stage::throwing;
-    body.throw_rate = clamp(body.throw_release / TO_RELEASE, 1.0, 3.0);
+    const double hurried = TO_RELEASE - ARM_COMES / _throw_rate;
+    body.throw_rate = clamp((body.throw_release - ARM_COMES) / hurried, 1.0, 3.0);
     body.throw_pace = 1;
 }
 

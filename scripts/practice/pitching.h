@@ -129,7 +129,6 @@ private:
     engine::Handle<ImpactFeel> _feel;
     std::unique_ptr<PitchPose> _rig, _fp_rig;           // whole body, arms before the eye
     PoseTransition _fade;                               // of the body, wherever the delivery would make it jump
-    PoseTransition _arms_fade;                          // of a fielder who takes the rubber
     engine::SoundPlayer3D *_whip = nullptr, *_pop = nullptr;
 
     double _sway_clock = 0;                             // s of aiming

@@ -48,8 +48,8 @@ void Pitching::_take_body(bool keep_view) {
     _still_head.reset();
     _head_sway = Vec3(0.0f);
     _fade.clear();
-    _arms_fade.clear();
     if (!keep_view) {
+        walker.fp_arms->begin_anew();
         walker.clear_input();
         walker.set_view(rubber, {0, 1, 0});
         _move_walker([] {});
@@ -65,7 +65,6 @@ void Pitching::_take_body(bool keep_view) {
     walker.camera->set_world_transform(eye);
     _eye = walker.camera->position();
     _fade.begin(*walker.avatar_skeleton, 0.4);
-    _arms_fade.begin(*walker.fp_arms->skeleton, 0.4);
 }
 
 void Pitching::stop() {
@@ -137,7 +136,6 @@ void Pitching::_pose_arms(double dt) {
     arms.pose_delta = dt;
     arms.pose_pitch_ready();
     arms.follow_body(1 - shown);
-    _arms_fade.apply(*arms.skeleton, dt);
     _fp_rig->pitch_kind = _rig->pitch_kind;
     _fp_rig->grip(grip);
 }

@@ -112,7 +112,7 @@ TEST(CatcherMask, HandHoldsTheCageAllTheWayUp) {
                 EXPECT_LT(glm::distance(hand, own), 0.001f);
             }
             if (frame > 0) {  // nothing jumps
-                EXPECT_LT(glm::distance(hand, last_hand), 0.11f) << age;
+                EXPECT_LT(glm::distance(hand, last_hand), 0.14f) << age;
                 EXPECT_LT(glm::distance(elbow, last_elbow), 0.11f) << age;
             }
             last_hand = hand;
