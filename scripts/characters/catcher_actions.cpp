@@ -7,7 +7,10 @@ namespace catcher_actions {
 // Each action fades in from the pose that it finds.
 static bool begin(PracticeCatcher& catcher, double t) {
     const bool first = catcher.throw_pose_time < 0 || t < catcher.throw_pose_time - 0.02;
-    if (first) catcher.entering.begin(*catcher.skeleton, 0.18);
+    if (first) {
+        catcher.entering.begin(*catcher.skeleton, 0.18);
+        catcher.mask.let_go();
+    }
     catcher.entering.age = t;
     catcher.throw_pose_time = t;
     ++catcher.acted;
@@ -28,9 +31,9 @@ void throw_pose(PracticeCatcher& catcher, double t, const Vec3& start) {
     rig.leg(Side::L, {0.22, 0.075, 0.24 + 0.45 * stride}, {0.35f, 0.5f, 0.55f}, -0.12);
     rig.leg(Side::R, {-0.24f, 0.075f, 0.18f}, {-0.33f, 0.45f, 0.42f}, 0.22, -0.14 * follow);
 
-    Vec3 glove = lerp(start, {0.05f, 0.92f, 0.37f}, smoothstep(0, 0.23, t));
-    // Ahead of the chest, and along with it.
-    glove = lerp(glove, {0.24, 1.09, 0.42 + 0.4 * stride - 0.12 * follow}, smoothstep(0.33, 0.65, t));
+    Vec3 glove = lerp(start, {0.04f, 1.08f, 0.46f}, smoothstep(0, 0.23, t));
+    // Out to the target, where he sees it; then in to the chest.
+    glove = lerp(glove, {0.2, 1.27 - 0.18 * follow, 0.5 + 0.4 * stride - 0.2 * follow}, smoothstep(0.33, 0.65, t));
     rig.pocket_at(glove, {0.47, 0.9, 0.12 + 0.4 * stride}, {-0.3f, 0.9f, 0.3f});
 
     const Vec3 cocked(-0.39f, 1.59f, 0.08f), release(-0.12f, 1.56f, 0.84f);

@@ -98,6 +98,14 @@ void CatcherMask::remove() {
     _begin(State::removing);
 }
 
+void CatcherMask::let_go() {
+    if (_state != State::removing) return;
+    _needed = true;
+    _age = std::max(_age, RELEASED);
+    _arm.reset();
+    _refresh();
+}
+
 void CatcherMask::advance(double dt) {
     if (_state == State::removing) {
         _age = std::min(DONE, _age + std::max(0.0, dt));
@@ -195,9 +203,9 @@ void CatcherMask::_roll_forearm(PitchPose& rig, double weight) {
 void CatcherMask::apply_hand(PitchPose& rig, bool allow) {
     if (_state != State::removing) return;
     if (!allow && !_needed) {
-        _needed = true;
-        _age = std::max(_age, RELEASED);
-        _refresh();
+        const auto arm = _arm;
+        let_go();
+        _arm = arm;
     }
     if (_age >= RELEASED) return _leave_mask(rig);
     Skeleton& skeleton = *rig.skeleton;

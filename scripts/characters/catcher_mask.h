@@ -21,6 +21,9 @@ public:
     // Over the body's pose of this frame. A hand that is needed for the ball lets go, and the mask is gone at once.
     void apply_hand(PitchPose& rig, bool allow = true);
 
+    // The same for a hand that is in another action already, which takes it from where it is.
+    void let_go();
+
     State state() const { return _state; }
     double age() const { return _age; }           // s since the removal began, or since he put it on
     engine::Transform removal_transform() const;  // from where it is worn, in the head's frame

@@ -4,6 +4,8 @@
 
 using namespace engine;
 
+static constexpr float DEEPEST = 0.33f;  // m of the hips
+
 void HomeTag::reset() {
     held = false;
     weight = 0;
@@ -55,13 +57,17 @@ void HomeTag::apply(Skeleton& skeleton, const HandFrames& frames, double dt) {
     };
     _rig->orient(bones.chest, {0.18 * weight, 0, 0});
     reach_from();
-    // From upright the glove would stop above a low runner: the trunk bends and the hips go down and back by what is
-    // missing.
-    const float missing = std::min(glm::distance(_rig->origin(bones.pocket), wanted) - 0.03f, 0.5f);
-    if (missing <= 0) return;
-    hips.origin -= Vec3(0, std::min(0.6f * missing, std::max(hips.origin.y - 0.3f, 0.0f)), 0.4f * missing);
-    _rig->orient(bones.spine, {1.9 * missing, 0, 0});
-    _rig->orient(bones.chest, {1.0 * missing, 0, 0});
-    _rig->orient(bones.neck, {-1.6 * missing, 0, 0});
+    const auto missing = [&] { return clamp(glm::distance(_rig->origin(bones.pocket), wanted) - 0.03f, 0.0f, 0.5f); };
+    // From upright the glove would stop above a low runner: he squats as deep as he must, and only then bends over it.
+    // His eyes stay behind his glove.
+    const float above = missing();
+    if (above <= 0) return;
+    hips.origin.y -= std::min(1.5f * above, std::max(hips.origin.y - DEEPEST, 0.0f));
+    reach_from();
+    const float short_of = missing();
+    if (short_of <= 0) return;
+    _rig->orient(bones.spine, {1.3 * short_of, 0, 0});
+    _rig->orient(bones.chest, {1.0 * short_of, 0, 0});
+    _rig->orient(bones.neck, {-1.2 * short_of, 0, 0});
     reach_from();
 }

@@ -62,7 +62,7 @@ void Player::ease_from_pose(double seconds) {
     _taken_over.begin(*avatar_skeleton, seconds);
     fp_arms->ease(seconds);
     stable_eye = camera->position();
-    _last_arms = _last_legs = {};
+    _arm_pace = _leg_pace = {};
 }
 
 void Player::clear_input() {

@@ -14,6 +14,7 @@
 #include "engine/visual/visual_nodes.h"
 #include "scripts/characters/body_motion.h"
 #include "scripts/characters/home_tag.h"
+#include "scripts/characters/limb_pace.h"
 #include "scripts/characters/locomotion.h"
 #include "scripts/characters/motion_facts.h"
 #include "scripts/characters/pose_transition.h"
@@ -33,7 +34,7 @@ public:
     engine::Vec2 move_input{0.0f};    // stick: x right, y back, length up to 1
     engine::Vec2 assist_input{0.0f};  // steers while the player does not
     engine::Vec2 own_input() const;   // stick and keys
-    bool assist_sprint = false, sprinting = false;
+    bool sprinting = false;
     bool paused = false;   // input is frozen, the body coasts to a stop
     bool loading = true;   // until finish_loading
     bool externally_stepped_physics = false;  // the owner calls both steps; also see stepped_by_physics
@@ -206,6 +207,7 @@ private:
     // --- player_eye.cpp
     void _keep_eye_inside_fence(Vec3& eye) const;
     void _turn_eye();
+    double _nod_to_tag() const;  // rad
     void _update_ground_view(double dt);
 
     // --- player_stance.cpp: the skeleton's frame
@@ -220,12 +222,8 @@ private:
     void _plant(const Feet& feet);                                // after the hips have moved
     // Last, whatever the layers have made of it: no sole and no elbow in the ground, no limb faster than one is.
     void _keep_above_ground();
-    struct Bent {
-        Vec3 middle, end;                                         // elbow and hand, knee and foot
-    };
     void _slow_limbs(double dt);
-    bool _slow_limb(const Limb& limb, std::optional<Bent>& last, double dt);
-    Sided<std::optional<Bent>> _last_arms, _last_legs;
+    Sided<LimbPace> _arm_pace, _leg_pace;
     void _move_pelvis(const Vec3& by);
     void _sink_hips(double sink, double back_share = 0.55);
     void _place_hand(Side side, const Vec3& target, double weight);

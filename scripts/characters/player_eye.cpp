@@ -43,10 +43,19 @@ void Player::_update_camera(double dt) {
     assist_pitch = false;
     if (pitch < MIN_PITCH) pitch = lerp(pitch, MIN_PITCH, clamp(6 * dt, 0.0, 1.0));
     pitch = std::min(pitch, MAX_PITCH);
-    const Vec3 wanted = _head_follow_angles();
+    Vec3 wanted = _head_follow_angles();
+    if (home_tag.held) wanted.x = float(_nod_to_tag());
     dive_view = dt <= 0 ? wanted : lerp(dive_view, wanted, clamp(10 * dt, 0.0, 1.0));
     _turn_eye();
     _update_ground_view(dt);
+}
+
+// As far as he must to see his glove, and no farther: the runner comes from ahead.
+double Player::_nod_to_tag() const {
+    constexpr double IN_VIEW = 0.62, DEEPEST = 0.7;  // rad
+    const Vec3 way = avatar_skeleton->world_pose(bones.pocket).origin - camera->world_position();
+    const double below = std::atan2(way.y, std::max(-glm::dot(way, transform().basis[2]), 0.1f));
+    return clamp(below + IN_VIEW - pitch, -DEEPEST, 0.0);
 }
 
 void Player::_turn_eye() {
@@ -78,6 +87,7 @@ void Player::_update_ground_view(double dt) {
         const bool fly_ball = _fly_ball_tick && tree() && tree()->ticks() - *_fly_ball_tick <= FLY_BALL_MEMORY;
         if ((low_ball || low_catch) && !fly_ball) wanted = smoothstep(-0.62, -0.18, pitch);
     }
+    if (home_tag.held) wanted = 1;  // the glove sweeps low before him
     const double seconds = wanted > ground_view ? 0.22 : 0.4;
     ground_view = dt <= 0 ? wanted : lerp(ground_view, wanted, ease_fraction(1 / seconds, dt));
     const double shown = ground_view < 0.002 ? 0 : ground_view;

@@ -54,44 +54,17 @@ void Player::_slow_limbs(double dt) {
     for (const Side side : BOTH_SIDES) {
         const Limb& leg = bones.leg[side];
         const Basis shoe = avatar_skeleton->global_pose(leg.end).basis;
-        const std::optional<Bent> before = _last_legs[side];
-        if (_slow_limb(leg, _last_legs[side], dt)) {
+        const Vec3 knee = _leg_pace[side].middle();
+        if (_leg_pace[side].follow(*avatar_skeleton, leg, dt)) {
             bone_ik::set_rotation(*avatar_skeleton, leg.end, shoe);
             // The short way there may lead through the ground.
             const float sunk = floor - bone_ik::sole_height(avatar_skeleton->global_pose(leg.end));
-            if (sunk > 0) bone_ik::reach(*avatar_skeleton, leg, _at(leg.end) + Vec3(0, sunk, 0), before->middle);
-            _last_legs[side] = Bent{_at(leg.lower), _at(leg.end)};
+            if (sunk > 0) bone_ik::reach(*avatar_skeleton, leg, _at(leg.end) + Vec3(0, sunk, 0), knee);
+            _leg_pace[side].note(*avatar_skeleton, leg);
         }
-        const bool throwing = throw_active && side == Side::R;  // only a throw is faster
-        _slow_limb(bones.arm[side], _last_arms[side], throwing ? 0 : dt);
+        const bool throwing = throw_active && side == Side::R;
+        _arm_pace[side].follow(*avatar_skeleton, bones.arm[side], dt, throwing ? LimbPace::THROWING : LimbPace::FASTEST);
     }
-}
-
-// True: it could not follow.
-bool Player::_slow_limb(const Limb& limb, std::optional<Bent>& last, double dt) {
-    constexpr double FASTEST = 12;  // m/s against the body
-    const double most = FASTEST * dt;
-    const auto turned = [](const Vec3& from, const Vec3& to, double share) {
-        const Vec3 end = normalized_or(to, {0, -1, 0});
-        return slerp(normalized_or(from, end), end, share) * glm::length(to);
-    };
-    const Vec3 root = _at(limb.upper);
-    const Bent wanted{_at(limb.lower), _at(limb.end)};
-    const auto too_fast = [&](const Bent& now) {
-        return glm::distance(now.middle, last->middle) > most || glm::distance(now.end, last->end) > most;
-    };
-    const bool slowed = last && dt > 0 && too_fast(wanted);
-    if (slowed) {
-        // Upper and lower half turn as far as there is time for: the middle of a folded limb would leap otherwise.
-        Bent now = wanted;
-        for (double share = 0.9; too_fast(now) && share > 0.01; share *= 0.9) {
-            now.middle = root + turned(last->middle - root, wanted.middle - root, share);
-            now.end = now.middle + turned(last->end - now.middle, wanted.end - wanted.middle, share);
-        }
-        bone_ik::solve(*avatar_skeleton, limb, now.end, now.middle);
-    }
-    last = Bent{_at(limb.lower), _at(limb.end)};
-    return slowed;
 }
 
 void Player::_move_pelvis(const Vec3& by) {

@@ -114,7 +114,8 @@ void MatchPickoff::_send_runners_back() {
 bool MatchPickoff::released(const Vec3& hand) {
     if (stage != Stage::throwing) return false;
     stage = Stage::flight;
-    _match.stage.walker.throw_auto_turn = false;
+    _match.stage.walker.throw_auto_turn = false;  // he looks where he likes again, and has his own legs
+    _match.stage.walker.ease_from_pose(0.3);
     _match.field->throws.launch_throw({.from = hand, .receiver = _attempt.receiver, .base = _attempt.base,
                                        .speed = SPEED * _match.stats.arm, .target = {}, .feet = {}});
     return true;

@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <map>
 
+#include "scripts/players/arm_vertices.h"
+
 using namespace engine;
 
 namespace bare_left_hand {
@@ -43,27 +45,6 @@ std::shared_ptr<Skin> skin_of(const Skeleton& skeleton) {
     return skin;
 }
 
-// Which vertices hang on an arm.
-std::vector<bool> on_arm(const Surface& surface, const Skin& skin, char side) {
-    std::vector<bool> arm_bind;
-    for (const Skin::Bind& bind : skin.binds) {
-        const std::string& bone = bind.bone;
-        const bool finger = bone.starts_with("Finger") && bone.back() == side;
-        arm_bind.push_back(finger || bone == std::string("UpperArm.") + side || bone == std::string("Forearm.") + side ||
-                           bone == std::string("Hand.") + side);
-    }
-    const auto slots = size_t(surface.weights_per_vertex);
-    std::vector<bool> found(surface.positions.size());
-    for (size_t vertex = 0; vertex < found.size(); ++vertex) {
-        float weight = 0;
-        for (size_t slot = vertex * slots; slot < (vertex + 1) * slots; ++slot) {
-            if (arm_bind[surface.bones[slot]]) weight += surface.weights[slot];
-        }
-        found[vertex] = weight > ON_ARM;
-    }
-    return found;
-}
-
 // The triangles that lie on the arm, or the others.
 std::vector<uint32_t> triangles(const Surface& surface, const std::vector<bool>& arm, bool of_arm) {
     std::vector<uint32_t> kept;
@@ -101,7 +82,7 @@ Surface left_arm(const Surface& body, const Skin& skin, const Skeleton& skeleton
         }
         return known->second;
     };
-    const std::vector<uint32_t> right = triangles(body, on_arm(body, skin, 'R'), true);
+    const std::vector<uint32_t> right = triangles(body, arm_vertices::find(body, skin, "R", ON_ARM), true);
     for (size_t i = 0; i < right.size(); i += 3) {
         for (const size_t corner : {i, i + 2, i + 1}) arm.indices.push_back(take(right[corner]));  // a mirror turns fronts round
     }
@@ -127,7 +108,7 @@ Halves divide(const MeshInstance& body, const Skeleton& skeleton) {
         }
         if (Surface arm = left_arm(surface, *body.skin, skeleton); !arm.indices.empty()) made.arm->surfaces.push_back(std::move(arm));
         Surface rest = surface;
-        rest.indices = triangles(surface, on_arm(surface, *body.skin, 'L'), false);
+        rest.indices = triangles(surface, arm_vertices::find(surface, *body.skin, "L", ON_ARM), false);
         rest.generate_lods();
         if (!rest.indices.empty()) made.body->surfaces.push_back(std::move(rest));
     }

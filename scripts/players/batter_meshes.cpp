@@ -2,6 +2,8 @@
 
 #include <map>
 
+#include "scripts/players/arm_vertices.h"
+
 using namespace engine;
 
 namespace batter_meshes {
@@ -11,32 +13,13 @@ namespace {
 constexpr float ON_ARMS = 0.55f;            // least weight of a vertex on the arms' bones
 const Aabb REACH{{-2, -1, -2}, {2, 3, 2}};  // m: arms are never culled, however they reach
 
-std::vector<bool> on_arms(const Surface& surface, const Skin& skin) {
-    std::vector<bool> arm_bind;
-    for (const Skin::Bind& bind : skin.binds) {
-        const std::string& bone = bind.bone;
-        arm_bind.push_back(bone.starts_with("UpperArm.") || bone.starts_with("Forearm.") || bone.starts_with("Hand.") ||
-                           bone.starts_with("Finger"));
-    }
-    const auto slots = size_t(surface.weights_per_vertex);
-    std::vector<bool> found(surface.positions.size());
-    for (size_t vertex = 0; vertex < found.size(); ++vertex) {
-        float weight = 0;
-        for (size_t slot = vertex * slots; slot < (vertex + 1) * slots; ++slot) {
-            if (arm_bind[surface.bones[slot]]) weight += surface.weights[slot];
-        }
-        found[vertex] = weight > ON_ARMS;
-    }
-    return found;
-}
-
 // With no more vertices than the arms use.
 Surface arms_of(const Surface& surface, const Skin& skin) {
     Surface part;
     part.name = surface.name;
     part.material = surface.material;
     part.weights_per_vertex = surface.weights_per_vertex;
-    const std::vector<bool> arm = on_arms(surface, skin);
+    const std::vector<bool> arm = arm_vertices::find(surface, skin, "LR", ON_ARMS);
     const auto slots = size_t(surface.weights_per_vertex);
     std::map<uint32_t, uint32_t> taken;
     const auto take = [&](uint32_t vertex) {

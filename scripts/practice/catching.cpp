@@ -37,6 +37,7 @@ void Catching::start(Baseball& ball, const Vec3& place) {
     body->model->set_rotation(Vec3(0.0f));
     _gait.begin_anew();
     _fade.clear();
+    _arm_pace = {};
     home_tag.reset();
     velocity = Vec3(0.0f);
     up = _reach = clock = 0;

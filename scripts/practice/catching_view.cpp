@@ -17,8 +17,9 @@ constexpr double RISING = 3, TURNING = 9;              // 1/s, rad/s
 constexpr Vec3 HEAD_TO_EYE{0, 0.065f, 0.12f};          // the body's frame
 constexpr double EYE_TIME = 0.045, RUNNING_EYE_TIME = 0.1;  // s
 constexpr float SHOWS_MITT = -0.36f;                   // half heights that his view lies lower, for the mitt
-constexpr double IN_VIEW = 0.5, DEEPEST_NOD = 0.8;    // rad below his look that he still sees; that his head goes down
-constexpr double NOD_TIME = 0.08, PITCH_NEAR = -8;     // s; z from which he follows a pitch
+constexpr double IN_VIEW = 0.5, TAG_IN_VIEW = 0.6, DEEPEST_NOD = 0.8;    // rad below his look that he still sees; that his head goes down
+constexpr double NOD_TIME = 0.08, RAISES_HEAD = 0.16;  // s: a pitch is fast; nothing calls him up again
+constexpr double PITCH_NEAR = -8;                      // z from which he follows a pitch
 constexpr float THROW_NEAR = 4;                        // m: until then he watches a throw, not his mitt
 constexpr float MITT_AHEAD = 0.76f;                    // m
 
@@ -110,6 +111,7 @@ void Catching::_turn(double dt) {
 void Catching::_pose(double dt) {
     const bool bends = phase == Phase::recover, threw = _threw;
     _threw = throws();
+    if ((_threw || bends) && body->throw_pose_time < 0) _fade.clear();  // the action takes him from where he is
     if (_threw) {
         catcher_actions::throw_pose(*body, snap.sample, snap.from);
     } else if (bends) {
@@ -129,6 +131,10 @@ void Catching::_pose(double dt) {
     home_tag.apply(*body->skeleton, fp_arms->hand_frames, dt);
     if (_threw || bends) body->advance_mask(dt, false);
     else body->apply_mask_pose();
+    for (const Side side : BOTH_SIDES) {
+        const bool hurls = side == Side::R && _threw;
+        _arm_pace[side].follow(*body->skeleton, body->bones.arm[side], dt, hurls ? LimbPace::THROWING : LimbPace::FASTEST);
+    }
     _show_body();
     update_camera(dt);
 }
@@ -211,8 +217,8 @@ double Catching::_nod() const {
     if (meets || home_tag.held) seen = body->pocket_world();
     else if (near) seen = ball;
     if (!seen) return 0;
-    const Vec3 way = *seen - raw_eye;
-    const double below = std::atan2(way.y, std::hypot(way.x, way.z)) + IN_VIEW - view.y;
+    const Vec3 way = *seen - raw_eye, ahead = turn_y(view.x) * Vec3(0, 0, -1);
+    const double below = std::atan2(way.y, std::max(glm::dot(way, ahead), 0.1f)) + (home_tag.held ? TAG_IN_VIEW : IN_VIEW) - view.y;
     return clamp(1.3 * below, -DEEPEST_NOD, 0.0);
 }
 
@@ -222,7 +228,8 @@ void Catching::update_camera(double dt) {
     _eye = dt > 0 ? lerp(_eye, eye, ease_fraction(1 / lerp(EYE_TIME, RUNNING_EYE_TIME, up), dt)) : eye;
     raw_eye = at + eye;
     camera->set_position(at + _eye);
-    _nodded = dt > 0 ? lerp(_nodded, _nod(), ease_fraction(1 / NOD_TIME, dt)) : _nod();
+    const double nod = _nod(), pace = 1 / (nod < _nodded ? NOD_TIME : RAISES_HEAD);
+    _nodded = dt > 0 ? lerp(_nodded, nod, ease_fraction(pace, dt)) : nod;
     camera->set_rotation({view.y + float(_nodded), view.x, 0});
     camera->lens_shift.y = SHOWS_MITT;
     if (_whole) return;

@@ -137,7 +137,6 @@ void Stadium::set_move_assist(bool on) {
     assist->move_assist = on;
     if (!on) {
         walker->assist_input = Vec2(0.0f);
-        walker->assist_sprint = false;
     }
     settings_store::update([on](SettingsFile& file) { file.set("play", "move_assist", on); });
 }

@@ -101,8 +101,10 @@ void OwnBody::after_step() {
         const float moved = std::min(glm::distance(now[i].own, _last[i].own), glm::distance(now[i].world, _last[i].world));
         Leap& widest = leaps[now[i].name];
         if (moved > widest.size) widest = {moved, _when()};
+        const bool throws = catching ? rig.throws() : body.throw_active;
+        const float most = throws && std::string_view(now[i].name) == "right hand" ? MOST_THROWN : MOST_MOVE;
         double& told = _told.try_emplace(now[i].name, -1.0).first->second;
-        if (moved < MOST_MOVE || _match.age < told + 0.5) continue;
+        if (moved < most || _match.age < told + 0.5) continue;
         told = _match.age;
         all.push_back({moved, std::string(now[i].name) + ", " + _when()});
     }

@@ -13,6 +13,7 @@
 class OwnBody {
 public:
     static constexpr float MOST_MOVE = 0.25f;  // m of a joint in 1/60 s
+    static constexpr float MOST_THROWN = 0.46f;  // of the hand that throws, from outside: the ball leaves it at 20 to 30 m/s
     static constexpr float IN_HAND = 0.01f;    // m from where a held ball sits
     static constexpr std::array<float, 3> SHAPES = {16 / 9.0f, 20 / 9.0f, 4 / 3.0f};  // a wide screen, a phone, an old one
 
@@ -28,7 +29,7 @@ public:
         std::string when;
     };
     std::map<std::string, Leap> leaps;         // the widest of each joint
-    std::vector<Leap> all;                     // beyond MOST_MOVE; one a joint and half a second
+    std::vector<Leap> all;                     // too wide; one a joint and half a second
     Leap ball_off;
 
 private:

@@ -76,37 +76,65 @@ struct OwnMatch {
         }
         return -1;
     }
-    // From one moment of the match clock to another, a picture each so many steps.
-    void film(const char* position, int seed, double from, double to, int apart, IVec2 size, const std::string& name) {
-        Sheet eye{.stage = stage, .size = size, .columns = 8}, outside = eye;
-        Camera& beside = stage.view.make<Camera>("Beside");
+    // A picture through his eye and one from beside him.
+    Sheet eye{.stage = stage, .size = {320, 180}, .columns = 8}, outside = eye;
+    Camera& beside = stage.view.make<Camera>("Beside");
+    void shoot() {
+        stage.tree.frame(DT);
+        eye.add();
+        const bool catching = match.mode == UserMode::catching;
+        if (!catching && match.mode != UserMode::fielding && match.mode != UserMode::pitching) return;
+        Node3D& body = catching ? static_cast<Node3D&>(*catcher.body) : fielder;
+        const Vec3 at = body.world_position(), ahead = body.transform().basis[2] * (catching ? 1.0f : -1.0f);
         beside.fov = 46;
+        beside.set_position(at + ahead * 2.2f + glm::cross(ahead, Vec3(0, 1, 0)) * 2.4f + Vec3(0, 1.5f, 0));
+        beside.look_at(at + Vec3(0, 0.9f, 0));
+        Camera& own = *stage.view.camera();
+        const auto show = [&](bool whole) {
+            if (catching) catcher.show_whole(whole);
+            else fielder.set_inspection(whole);
+            match.active_ball->advance(0);  // held in this body's glove
+        };
+        show(true);
+        beside.make_current();
+        outside.add();
+        show(false);
+        own.make_current();
+    }
+    void save(const std::string& name) {
+        eye.save(name + "_eye");
+        if (!outside.rows[0].empty()) outside.save(name + "_outside");
+    }
+    // From one moment of the match clock to another, a picture each so many steps.
+    void film(const char* position, int seed, double from, double to, int apart) {
         start(position, seed);
         for (int taken = 0; match.age < to; ++taken) {
             step();
-            if (match.age < from || taken % apart != 0) continue;
-            stage.tree.frame(DT);
-            eye.add();
-            const bool catching = match.mode == UserMode::catching;
-            if (!catching && match.mode != UserMode::fielding && match.mode != UserMode::pitching) continue;
-            Node3D& body = catching ? static_cast<Node3D&>(*catcher.body) : fielder;
-            const Vec3 at = body.world_position(), ahead = body.transform().basis[2] * (catching ? 1.0f : -1.0f);
-            beside.set_position(at + ahead * 2.2f + glm::cross(ahead, Vec3(0, 1, 0)) * 2.4f + Vec3(0, 1.5f, 0));
-            beside.look_at(at + Vec3(0, 0.9f, 0));
-            Camera& own = *stage.view.camera();
-            const auto show = [&](bool whole) {
-                if (catching) catcher.show_whole(whole);
-                else fielder.set_inspection(whole);
-                match.active_ball->advance(0);  // held in this body's glove
-            };
-            show(true);
-            beside.make_current();
-            outside.add();
-            show(false);
-            own.make_current();
+            if (match.age >= from && taken % apart == 0) shoot();
         }
-        eye.save(name + "_eye");
-        if (!outside.rows[0].empty()) outside.save(name + "_outside");
+    }
+
+    // --- what seldom comes by itself
+    void start_play(const char* position) {
+        start(position, 3);
+        while (match.phase != MatchPhase::live || match.phase_age < 0.3 || match.user_team_bats()) step();
+        match.controls->set_move(Vec2(0.0f));
+    }
+    // Through the point in so many seconds.
+    void throw_ball(const DVec3& from, const DVec3& to, double seconds) {
+        DVec3 velocity = (to - from) / seconds;
+        for (int pass = 0; pass < 8; ++pass)
+            velocity += (to - ball_physics::simulate(from, velocity, seconds).back()) / seconds;
+        match.active_ball->launch(from, velocity);
+    }
+    void step_alone() { match.advance(DT); }
+    // A ball that nobody else gets.
+    void pick_up() {
+        for (int taken = 0; taken < 84; ++taken) {
+            match.active_ball->launch({1, 0.05, -6}, {0, 0, -0.5});
+            step_alone();
+        }
+        match.field->receive(match.user_position, false);
     }
 };
 
@@ -134,5 +162,59 @@ SCENE(own_match) {
     } else if (const char* play = std::getenv("PLAY")) {
         std::sscanf(play, "%3s %d %lf %lf", position, &seed, &from, &to);
     }
-    own.film(position, seed, from, to, apart, size, position + name);
+    own.eye.size = own.outside.size = size;
+    own.film(position, seed, from, to, apart);
+    own.save(position + name);
+}
+
+SCENE(own_wall_jump) {
+    build_park(stage);
+    OwnMatch own{stage};
+    own.start_play("CF");
+    const float fence = float(ball_physics::_wall_radius(0, -100));
+    own.fielder.set_view({0, 0.05f, 1.3f - fence}, {3, 24, 30 - fence});
+    own.throw_ball({4, 26, 40 - fence}, {0.1, 3.3, 0.9 - fence}, 1.7);
+    for (int taken = 0; taken < 170; ++taken) {
+        if (taken == 72) own.match.controls->catch_press("CatchJump");
+        if (taken > 40 && taken % 4 == 0 && own.eye.rows.size() < 5) own.shoot();
+        own.step_alone();
+    }
+    own.save("own");
+}
+
+// The glove to a runner at home: a fielder's, then the catcher's.
+SCENE(own_tag) {
+    build_park(stage);
+    OwnMatch own{stage};
+    for (const char* position : {"1B", "C"}) {
+        own.start_play(position);
+        MatchControls& controls = *own.match.controls;
+        if (own.match.mode == UserMode::fielding) own.fielder.set_view({0.5f, 0.05f, 0.9f}, {-6, 0.3f, -6});
+        own.pick_up();
+        for (int taken = 0; taken < 96; ++taken) {
+            if (taken == 12) controls.begin_home_control();
+            if (taken > 30 && taken < 60) controls.drag_home_control({-7, 0});
+            if (taken > 60 && taken < 80) controls.drag_home_control({14, 5});
+            if (taken % 6 == 0) own.shoot();
+            own.step_alone();
+        }
+    }
+    own.save("own");
+}
+
+// He holds the throw for a moment, then lets go.
+SCENE(own_catcher_throw) {
+    build_park(stage);
+    OwnMatch own{stage};
+    own.start_play("C");
+    own.pick_up();
+    own.catcher.view = {-0.75f, 0};
+    for (int taken = 0; taken < 128; ++taken) {
+        if (taken == 8) own.match.controls->select_throw_base(1);
+        if (taken == 12) own.match.controls->throw_begin();
+        if (taken == 76) own.match.controls->throw_release();
+        if (taken % 4 == 0) own.shoot();
+        own.step_alone();
+    }
+    own.save("own");
 }

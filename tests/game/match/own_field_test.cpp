@@ -2,20 +2,17 @@
 #include <gtest/gtest.h>
 
 #include "engine/core/text.h"
-#include "scripts/characters/fp_arms.h"
 #include "scripts/characters/player.h"
-#include "scripts/match/fielder_role.h"
 #include "scripts/match/match_watch.h"
 #include "scripts/match/scripted_player.h"
 #include "support/bare_match.h"
+#include "support/own_body.h"
 
 using namespace engine;
 
 namespace {
 
 constexpr double DT = 1.0 / 60;
-constexpr float MOST_MOVE = 0.25f;  // m of a joint in a step
-constexpr float IN_HAND = 0.01f;    // m from where a held ball sits
 
 struct Worst {
     float size = 0;
@@ -25,82 +22,34 @@ struct Worst {
     }
 };
 
-struct Eyes {
-    DemoMatch& match;
-    Player& fielder = match.stage.walker;
-    int catches = 0;
-    std::array<int, 3> seen{};  // the glove, on a wide screen, a phone and an old one
-    static constexpr std::array<float, 3> SHAPES = {16 / 9.0f, 20 / 9.0f, 4 / 3.0f};
-    Worst moved, ball_off;
-    std::vector<Vec3> last;
-
-    explicit Eyes(DemoMatch& played) : match(played) {}
-    void watch() {  // a match that has just begun
-        match.field->possessed.connect([this](const CatchRecord& record) {
-            if (record.actor != match.user_position || match.mode != UserMode::fielding) return;
-            ++catches;
-            const Vec3 pocket = fielder.fp_arms->bone_camera(fielder.fp_arms->bones.pocket);
-            for (size_t i = 0; i < SHAPES.size(); ++i) {
-                const Vec4 at = fielder.camera->projection(SHAPES[i]) * Vec4(pocket, 1);
-                seen[i] += at.w > 0 && std::abs(at.x) < at.w && std::abs(at.y) < at.w;
-            }
-        });
-    }
-    std::string when() const {
-        return format("%s at %.2f, %s %.2f%s", match.match_id.c_str(), match.age, fielder.action_kind.c_str(),
-                      fielder.action_time, fielder.throw_active ? ", throwing" : "");
-    }
-    void look() {
-        if (match.mode != UserMode::fielding || match.phase == MatchPhase::ready) return last.clear();
-        const Baseball& ball = *match.active_ball;
-        if (match.phase == MatchPhase::live && match.field->holds(match.user_position) && ball.capture_t >= 1)
-            ball_off.see(glm::distance(ball.world_position(), match.fielder->ball_seat()), when());
-        std::vector<Vec3> now;
-        const auto joints = [&](const Skeleton& skeleton, std::initializer_list<int> bones) {
-            for (const int bone : bones) now.push_back(skeleton.global_pose(bone).origin);
-        };
-        for (const Side side : BOTH_SIDES) {
-            const PlayerBones& before_eye = fielder.fp_arms->bones;
-            joints(*fielder.fp_arms->skeleton, {before_eye.arm[side].end, before_eye.arm[side].lower});
-            joints(*fielder.avatar_skeleton, {fielder.bones.leg[side].lower, fielder.bones.leg[side].end});
-            joints(*fielder.avatar_skeleton, {fielder.bones.arm[side].lower, fielder.bones.arm[side].end});
-        }
-        static constexpr const char* JOINTS[] = {"hand before his eye", "elbow before his eye", "knee", "foot", "elbow", "hand"};
-        for (size_t i = 0; i < last.size(); ++i) {
-            if (i >= 10 && fielder.throw_active) break;  // from outside, a throwing hand is nearly as fast as its ball
-            moved.see(glm::distance(now[i], last[i]), std::string(JOINTS[i % 6]) + (i < 6 ? " L " : " R ") + when());
-        }
-        last = std::move(now);
-    }
-};
-
 }  // namespace
 
 TEST(OwnField, ShowsHandsBallAndGloveWhereTheyAre) {
-    const char* more = std::getenv("OWN_FIELD");  // position, first seed, matches
-    char position[4] = "SS";
-    int first = 5, count = 2;
-    if (more) std::sscanf(more, "%3s %d %d", position, &first, &count);
-    BareMatch bare;
-    DemoMatch& match = bare.match();
-    Eyes eyes(match);
-    for (int seed = first; seed < first + count; ++seed) {
-        match.seed = seed;
-        match.start_match(position);
-        eyes.watch();
-        ScriptedPlayer player(match, seed, {});
-        while (match.phase != MatchPhase::finished) {
-            player.step(DT);
-            match.advance(DT);
-            eyes.look();
+    int catches = 0;
+    std::array<int, 3> seen{};
+    for (const char* position : {"SS", "CF", "C", "P"}) {
+        SCOPED_TRACE(position);
+        BareMatch bare;
+        DemoMatch& match = bare.match();
+        OwnBody own(match);
+        for (const int seed : {5, 6}) {
+            match.seed = seed;
+            match.start_match(position);
+            own.begin(seed);
+            ScriptedPlayer player(match, seed, {});
+            while (match.phase != MatchPhase::finished) {
+                player.step(DT);
+                match.advance(DT);
+                own.after_step();
+            }
         }
+        catches += own.catches;
+        for (size_t i = 0; i < seen.size(); ++i) seen[i] += own.seen[i];
+        for (const OwnBody::Leap& leap : own.all) ADD_FAILURE() << leap.size << " m: " << leap.when;
+        EXPECT_LT(own.ball_off.size, OwnBody::IN_HAND) << own.ball_off.when;
     }
-    if (more) std::printf("%s: %d catches, seen %d %d %d, moved %.2f\n", position, eyes.catches, eyes.seen[0], eyes.seen[1],
-                          eyes.seen[2], eyes.moved.size);
-    EXPECT_GT(eyes.catches, 3);
-    for (const int seen : eyes.seen) EXPECT_GE(seen, 0.95 * eyes.catches);
-    EXPECT_LT(eyes.moved.size, MOST_MOVE) << eyes.moved.when;
-    EXPECT_LT(eyes.ball_off.size, IN_HAND) << eyes.ball_off.when;
+    EXPECT_GT(catches, 20);
+    for (const int shape : seen) EXPECT_GE(shape, 0.95 * catches);
 }
 
 // Who touches nothing looks where he looked; only for a new plate he may be put in his place.
