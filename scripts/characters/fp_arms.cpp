@@ -442,10 +442,11 @@ void FpArms::follow_body(double weight) {
             bone.wanted = (from_avatar * avatar->global_pose(bone.there)).orthonormalized();
             if (i >= FOLLOWING_HAND) nearest = std::min(nearest, glm::length(_to_camera * bone.wanted.origin));
         }
-        const double recovered = nearest > HAND_GONE ? pose_delta / SPARED_TIME : 0;
-        const double near = std::min(smoothstep(HAND_CLEAR, HAND_TOO_NEAR, nearest), _spared[side] + pose_delta / TAKEN_TIME);
-        _spared[side] = std::max(near, _spared[side] - recovered);
-        if (_owner->hand_at_face) _spared[side] = 0;
+        const bool wanted = _owner->hand_at_face;
+        const double near = wanted ? 0 : smoothstep(HAND_CLEAR, HAND_TOO_NEAR, nearest);
+        const double taken = pose_delta / TAKEN_TIME;
+        const double back = wanted ? taken : nearest > HAND_GONE ? pose_delta / SPARED_TIME : 0;
+        _spared[side] = clamp(near, std::max(_spared[side] - back, 0.0), _spared[side] + taken);
         const double share = weight * (1 - smoothstep(0, 1, _spared[side]));
         if (share <= 0) continue;
         // All before the first is written: they hang on one another.

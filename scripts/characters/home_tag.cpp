@@ -66,8 +66,8 @@ void HomeTag::apply(Skeleton& skeleton, const HandFrames& frames, double dt) {
     reach_from();
     const float short_of = missing();
     if (short_of <= 0) return;
-    _rig->orient(bones.spine, {1.3 * short_of, 0, 0});
-    _rig->orient(bones.chest, {1.0 * short_of, 0, 0});
-    _rig->orient(bones.neck, {-1.2 * short_of, 0, 0});
+    _rig->orient(bones.spine, {1.6 * short_of, 0, 0});
+    _rig->orient(bones.chest, {1.2 * short_of, 0, 0});
+    _rig->orient(bones.neck, {-1.4 * short_of, 0, 0});
     reach_from();
 }

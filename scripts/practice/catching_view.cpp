@@ -17,7 +17,9 @@ constexpr double RISING = 3, TURNING = 9;              // 1/s, rad/s
 constexpr Vec3 HEAD_TO_EYE{0, 0.065f, 0.12f};          // the body's frame
 constexpr double EYE_TIME = 0.045, RUNNING_EYE_TIME = 0.1;  // s
 constexpr float SHOWS_MITT = -0.36f;                   // half heights that his view lies lower, for the mitt
-constexpr double IN_VIEW = 0.5, TAG_IN_VIEW = 0.6, DEEPEST_NOD = 0.8;    // rad below his look that he still sees; that his head goes down
+constexpr double IN_VIEW = 0.5, TAG_IN_VIEW = 0.6;     // rad below his look that he still sees
+constexpr double DEEPEST_NOD = 0.8;                    // rad
+constexpr double NOD_SPEED = 3.5;                      // rad/s
 constexpr double NOD_TIME = 0.08, RAISES_HEAD = 0.16;  // s: a pitch is fast; nothing calls him up again
 constexpr double PITCH_NEAR = -8;                      // z from which he follows a pitch
 constexpr float THROW_NEAR = 4;                        // m: until then he watches a throw, not his mitt
@@ -229,7 +231,7 @@ void Catching::update_camera(double dt) {
     raw_eye = at + eye;
     camera->set_position(at + _eye);
     const double nod = _nod(), pace = 1 / (nod < _nodded ? NOD_TIME : RAISES_HEAD);
-    _nodded = dt > 0 ? lerp(_nodded, nod, ease_fraction(pace, dt)) : nod;
+    _nodded = dt > 0 ? move_toward(_nodded, lerp(_nodded, nod, ease_fraction(pace, dt)), NOD_SPEED * dt) : nod;
     camera->set_rotation({view.y + float(_nodded), view.x, 0});
     camera->lens_shift.y = SHOWS_MITT;
     if (_whole) return;
