@@ -64,10 +64,11 @@ void HomeTag::apply(Skeleton& skeleton, const HandFrames& frames, double dt) {
     if (above <= 0) return;
     hips.origin.y -= std::min(1.5f * above, std::max(hips.origin.y - DEEPEST, 0.0f));
     reach_from();
-    const float short_of = missing();
-    if (short_of <= 0) return;
-    _rig->orient(bones.spine, {1.6 * short_of, 0, 0});
-    _rig->orient(bones.chest, {1.2 * short_of, 0, 0});
-    _rig->orient(bones.neck, {-1.4 * short_of, 0, 0});
-    reach_from();
+    for (int pass = 0; pass < 2 && missing() > 0; ++pass) {
+        const float short_of = missing();
+        _rig->orient(bones.spine, {1.4 * short_of, 0, 0});
+        _rig->orient(bones.chest, {1.0 * short_of, 0, 0});
+        _rig->orient(bones.neck, {-1.2 * short_of, 0, 0});
+        reach_from();
+    }
 }

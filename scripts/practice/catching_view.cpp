@@ -17,8 +17,8 @@ constexpr double RISING = 3, TURNING = 9;              // 1/s, rad/s
 constexpr Vec3 HEAD_TO_EYE{0, 0.065f, 0.12f};          // the body's frame
 constexpr double EYE_TIME = 0.045, RUNNING_EYE_TIME = 0.1;  // s
 constexpr float SHOWS_MITT = -0.36f;                   // half heights that his view lies lower, for the mitt
-constexpr double IN_VIEW = 0.5, TAG_IN_VIEW = 0.6;     // rad below his look that he still sees
-constexpr double DEEPEST_NOD = 0.8;                    // rad
+constexpr double IN_VIEW = 0.5, TAG_IN_VIEW = 0.4;     // rad below his look that he still sees
+constexpr double DEEPEST_NOD = 0.9;                    // rad
 constexpr double NOD_SPEED = 3.5;                      // rad/s
 constexpr double NOD_TIME = 0.08, RAISES_HEAD = 0.16;  // s: a pitch is fast; nothing calls him up again
 constexpr double PITCH_NEAR = -8;                      // z from which he follows a pitch
@@ -148,7 +148,7 @@ void Catching::_stand_up(double dt) {
     const double share = throws() ? smoothstep(0.15, 1, glm::length(velocity)) : smoothstep(0, 1, up);
     const double yaw = body->rotation().y, rate = dt > 0 ? wrap_angle(yaw - _last_yaw) / dt : 0;
     _last_yaw = yaw;
-    const double model_yaw = throws() || share <= 0 ? 0 : _gait.body_yaw;
+    const double model_yaw = throws() ? 0 : share * _gait.body_yaw;  // he gets up before he turns into his run
     body->model->set_rotation({0, lerp_angle(body->model->rotation().y, model_yaw, ease_fraction(12, dt)), 0});
     if (share <= 0) return _gait.stand_still();
 
