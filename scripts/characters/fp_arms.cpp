@@ -466,7 +466,7 @@ void FpArms::_clear_eye(Side side) {
         const Vec3 way = to - from;
         return glm::length(from + way * clamp(-glm::dot(from, way) / std::max(glm::dot(way, way), 1e-6f), 0.0f, 1.0f));
     };
-    const double close = 1 - smoothstep(0.1, 0.28, std::min(distance(shoulder, elbow), distance(elbow, hand)));
+    const double close = 1 - smoothstep(0.08, 0.34, std::min(distance(shoulder, elbow), distance(elbow, hand)));
     if (close <= 0) return;
     const Vec3 from = Vec3(LOW_SHOULDER.x * out(side), LOW_SHOULDER.y, LOW_SHOULDER.z) - hand;
     const float length = glm::distance(shoulder, elbow) + glm::distance(elbow, hand);
