@@ -182,9 +182,11 @@ void DemoMatch::_advance_play(double dt) {
         case MatchPhase::live: return _live(dt);
         case MatchPhase::award: return _award(dt);
         case MatchPhase::between: return _between(dt);
-        case MatchPhase::recovery: return situation->land();
-        case MatchPhase::idle:
-        case MatchPhase::finished: return;
+        case MatchPhase::recovery:
+            situation->go_on(dt);
+            return situation->land();
+        case MatchPhase::finished: return situation->go_on(dt);
+        case MatchPhase::idle: return;
     }
 }
 

@@ -144,6 +144,12 @@ void MatchSituation::land() {
     _finish_play();
 }
 
+void MatchSituation::go_on(double dt) {
+    if (_match.kind != MatchKind::situation) return;
+    _match.active_ball->advance(dt);
+    _match.field->advance_ready(dt);
+}
+
 bool MatchSituation::_mastered() const {
     if (_tries.timeout) return false;
     if (_setup->kind == Kind::clutch) return _tries.outs >= 3 && _tries.runs == 0;

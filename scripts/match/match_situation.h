@@ -42,6 +42,7 @@ public:
     bool in_the_air() const;                              // he has yet to come down from the wall
     void play_ended(int outs, int runs, const std::string& notice);
     void land();                                          // in each step until he has
+    void go_on(double dt);                                // ball and fielders, while its result stands
     // How it went is in it already: success, runs, highlights, and of a duel what only that knows.
     void finish(MatchSummary summary);
 
