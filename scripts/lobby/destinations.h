@@ -28,8 +28,10 @@ struct FieldDrill {
     std::string position, drill;             // "SS"; "mixed", as FieldPractice::choose takes them
 };
 
+struct DrillCourse {};                       // all of it, once more
+
 }  // namespace destination
 
 using Destination = std::variant<destination::Match, destination::SeasonMatch, destination::SavedMatch,
                                  destination::Situation, destination::FreeRoam, destination::SkillPractice,
-                                 destination::FieldDrill>;
+                                 destination::FieldDrill, destination::DrillCourse>;

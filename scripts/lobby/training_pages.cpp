@@ -161,5 +161,5 @@ void lobby_pages::home_duel(PageSheet& page) {
 
 void lobby_pages::tutorials(PageSheet& page) {
     page.muted("이동  시점  타격  포구  송구  베이스", {64, 0.52f * page.h - 90, page.w - 128, 44}, 25, Align::middle);
-    enter(page, "기본 조작 다시 보기", {page.w / 2 - 330, 0.52f * page.h, 660, 86}, {}, "primary");
+    enter(page, "기본 조작 다시 보기", {page.w / 2 - 330, 0.52f * page.h, 660, 86}, destination::DrillCourse{}, "primary");
 }

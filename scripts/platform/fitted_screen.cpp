@@ -1,6 +1,7 @@
 #include "scripts/platform/fitted_screen.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "engine/scene/tree.h"
 #include "engine/visual/view.h"
@@ -24,12 +25,18 @@ void FittedScreen::on_enter_tree() {
 }
 
 void FittedScreen::_fit() {
-    const Rect safe = ui_safe_area::rect(*this);
+    Rect safe = ui_safe_area::rect(*this);
+    safe.position.y += _above * safe.size.y;
+    safe.size.y *= 1 - _above;
     const Vec2 shares = safe.size / _reference;
     const float scale = std::max(0.01f, std::min(shares.x, shares.y));
     set_rect({safe.position, safe.size / scale});
     set_scale(Vec2(scale), {0, 0});
     place_all();
+}
+
+void FittedScreen::leave_room_above(float share) {
+    if (std::exchange(_above, share) != share && is_inside_tree()) _fit();
 }
 
 Rect FittedScreen::whole_view() const { return {to_local({0, 0}), view_size(*this) / scale()}; }

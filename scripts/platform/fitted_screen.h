@@ -13,6 +13,7 @@ public:
 
     bool covers = false;              // nothing below it gets a finger, also not beside the safe part
     engine::Rect whole_view() const;  // with what lies beside the safe part, for shades and bands; begins below zero there
+    void leave_room_above(float share);  // of the safe part's height, for somebody else's band; 0: none
     float pixel() const;              // units a window pixel: 48 * pixel() is the least that a finger can hit
     // Where a point of the world is seen; none behind the camera.
     std::optional<engine::Vec2> seen_at(const engine::Camera& camera, const engine::Vec3& world) const;
@@ -29,4 +30,5 @@ protected:
 private:
     void _fit();
     engine::Vec2 _reference;
+    float _above = 0;
 };

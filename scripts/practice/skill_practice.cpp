@@ -21,6 +21,10 @@ void SkillPractice::_add_screen(std::unique_ptr<PlayScreen> screen) {
     _screens.push_back(&make<CanvasLayer>("Screen", SCREEN).add(std::move(screen)));
 }
 
+void SkillPractice::leave_room_above(float share) {
+    for (PlayScreen* screen : _screens) screen->leave_room_above(share);
+}
+
 void SkillPractice::enter() {
     if (_active) return;
     _active = visible = true;

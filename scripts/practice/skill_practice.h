@@ -24,6 +24,8 @@ public:
     bool paused() const { return _paused; }
     bool frozen() const { return _frozen; }      // for either reason
 
+    void leave_room_above(float share);          // on its screens, for who guides him
+
     std::string exit_text = "훈련";              // on the button that leads out: where to
     engine::Signal<> exit_requested;             // by that button, or Escape
 

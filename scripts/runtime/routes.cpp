@@ -7,6 +7,7 @@
 #include "scripts/fielding/hud.h"
 #include "scripts/hud/controls_card.h"
 #include "scripts/hud/match_hud.h"
+#include "scripts/hud/onboarding_drills.h"
 #include "scripts/lobby/demo_menu.h"
 #include "scripts/match/demo_match.h"
 #include "scripts/match/pitcher_card.h"
@@ -23,10 +24,21 @@ static constexpr double RESULT_STANDS = 4, TRY_STANDS = 1.5;  // s, over the fie
 
 // --- there
 
-void Routes::go(const Destination& to) {
+void Routes::from_lobby(const Destination& to) {
+    OnboardingDrills& course = *_stadium.drill_course;
+    const bool match = std::holds_alternative<destination::Match>(to) || std::holds_alternative<destination::SeasonMatch>(to);
+    if (!match || course.bypassed || course.completed()) return go(to);
+    course.start([this, to] { go(to); });
+}
+
+void Routes::empty_field() {
     _clear_field();
     _left_roam.reset();
     if (_stadium.demo_menu) _stadium.demo_menu->hide();
+}
+
+void Routes::go(const Destination& to) {
+    empty_field();
     std::visit([this](const auto& where) { _start(where); }, to);
 }
 
@@ -112,6 +124,8 @@ void Routes::_start(const destination::FieldDrill& drill) {
     _stadium.controls_card->begin();
 }
 
+void Routes::_start(const destination::DrillCourse&) { _stadium.drill_course->start({}, true); }
+
 void Routes::practise(destination::SkillPractice::Kind kind) {
     const KeptRoam roam(_stadium);
     go(destination::SkillPractice{kind});
@@ -132,6 +146,7 @@ void Routes::leave_practice() {
 }
 
 void Routes::home() {
+    if (_stadium.drill_course) _stadium.drill_course->stop();
     _clear_field();
     _left_roam.reset();
     _stadium.demo_menu->show_home();
@@ -165,6 +180,7 @@ void Routes::back() {
     Stadium& root = _stadium;
     if (!root.runtime_ready || (quit_dialog && quit_dialog->is_open())) return;
     if (root.replay && root.replay->playing) return root.replay->close();
+    if (root.drill_course && root.drill_course->active()) return home();
     if (root.demo_match && root.demo_match->active) {
         if (root.pitcher_card && root.pitcher_card->active()) root.pitcher_card->skip();
         if (!root.demo_match->frozen) root.demo_match->toggle_pause();

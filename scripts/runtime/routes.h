@@ -19,6 +19,8 @@ public:
     explicit Routes(Stadium& stadium) : _stadium(stadium) {}
 
     void go(const Destination& to);
+    void from_lobby(const Destination& to);          // a first match leads through the drill course
+    void empty_field();                              // for a body that is none of the modes'
     void home();                                     // to the lobby, from anywhere
     void match_finished(MatchSummary summary);       // season and career, then the results page
     void practise(destination::SkillPractice::Kind kind);  // out of free roam, which goes on afterwards
@@ -39,6 +41,7 @@ private:
     void _start(const destination::FreeRoam& roam);
     void _start(const destination::SkillPractice& practice);
     void _start(const destination::FieldDrill& drill);
+    void _start(const destination::DrillCourse&);
     void _pause(SkillPractice& practice);
     engine::Task<void> _show_results(MatchSummary summary);
     void _ask_to_quit();

@@ -29,6 +29,7 @@
 #include "scripts/practice/pitching.h"
 #include "scripts/practice/pitching_practice.h"
 #include "scripts/runtime/developer_overlay.h"
+#include "scripts/runtime/drill_course.h"
 #include "scripts/runtime/field_presence.h"
 #include "scripts/runtime/loading_screen.h"
 #include "scripts/runtime/read_stadium.h"
@@ -262,11 +263,13 @@ void Stadium::_make_lobby() {
         .profile = *demo_profile, .preferences = control_preferences, .quality = *performance_profile,
         .season = season, .career = career, .crowd = stadium_audio, .replay = replay,
         .change_park = [this](std::string_view id) { return apply_stadium_selection(id); }}));
-    demo_menu->leaving.connect(*this, [this](const Destination& to) { routes.go(to); });
+    demo_menu->leaving.connect(*this, [this](const Destination& to) { routes.from_lobby(to); });
     hud->exit_wanted.connect(*this, [this] { routes.home(); });
     demo_menu->previews->warmup();
     controls_card = &make<CanvasLayer>("ControlsCard", 16).add(
         std::make_unique<ControlsCard>(*demo_profile, [this] { return read_hands(*this); }));
+    drill_course = &make<CanvasLayer>("DrillCourse", 24).add(std::make_unique<OnboardingDrills>(*demo_profile, ::drill_course(*this)));
+    drill_course->ended.connect(*this, [this] { routes.home(); });
 }
 
 Error Stadium::apply_stadium_selection(std::string_view id) {

@@ -29,6 +29,7 @@ class MatchHud;
 class PerformanceProfile;
 class PitcherCard;
 class Pitching;
+class OnboardingDrills;
 class Player;
 class PlayReplay;
 class SkillPractice;
@@ -59,6 +60,7 @@ public:
     std::array<SkillPractice*, destination::SkillPractice::KINDS> practices{};  // by their kind; with the profile
     FieldPractice* field_practice = nullptr;  // one of them
     SkillPractice* practice() const;  // that has the field; nullptr: none
+    OnboardingDrills* drill_course = nullptr;  // of a new player
     Routes routes{*this};
     PerformanceProfile* performance_profile = nullptr;
     UmpireDirector* officials = nullptr;
