@@ -3,6 +3,7 @@
 
 #include <set>
 
+#include "engine/io/json.h"
 #include "engine/os/device.h"
 #include "engine/scene/tree.h"
 #include "engine/ui/text_controls.h"
@@ -545,6 +546,21 @@ TEST_F(Lobby, LeadsToTheTrainingGroundAndBack) {
     tap("로비로");
     EXPECT_FALSE(stadium->fungo->running || stadium->hud->visible_in_tree());
     EXPECT_EQ(page(), "home");
+}
+
+TEST_F(Lobby, ADuelAtHomeLeadsToItsResultAndToAnotherTry) {
+    tap("훈련장");
+    tap("홈 승부");
+    tap("주자로 도전");
+    const DemoMatch& match = *stadium->demo_match;
+    ASSERT_TRUE(match.active);
+    EXPECT_TRUE(stadium->match_hud->view().duel);
+    for (double t = 0; t < 13 && match.active; t += DT) step();  // he never runs
+    EXPECT_EQ(page(), "results");
+    EXPECT_EQ(json::whole(json::at(json::at(json::at(stadium->season.data, "records"), "home_escape"), "attempts")), 1);
+    tap("다시 연습");
+    EXPECT_TRUE(match.active);
+    EXPECT_EQ(match.kind, MatchKind::situation);
 }
 
 TEST_F(Lobby, LeadsToTheChosenFieldDrillAndBack) {
