@@ -30,6 +30,7 @@ Way skill(std::string_view kind) {
     if (kind == "pitching") return destination::SkillPractice{Kind::pitching};
     if (kind == "batting") return destination::SkillPractice{Kind::batting};
     if (kind == "catching") return destination::SkillPractice{Kind::catching};
+    if (kind == "umpire") return destination::SkillPractice{Kind::umpire};
     return {};
 }
 

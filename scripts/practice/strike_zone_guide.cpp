@@ -15,6 +15,7 @@ constexpr Color CARD = ui_kit::rgb(0x202730, 0.9f), CARD_TEXT = ui_kit::rgb(0xe5
 constexpr Color CARD_STRIKE = ui_kit::rgb(0xe5b25c), CARD_BALL = ui_kit::rgb(0xb6c8d4);
 constexpr double CARD_STANDS = 4;                     // s after the crossing
 constexpr double MARK_FADES = 1.8, MARK_GONE = 2.5;
+constexpr double REVEAL_AGE = 1.6;                    // a revealed mark gets no older: it stays
 constexpr float SCALE = 160;                          // units a metre, on the card
 constexpr Vec2 ZONE(float(2 * ZONE_HALF_WIDTH), float(ZONE_HIGH - ZONE_LOW));  // m
 
@@ -34,7 +35,9 @@ bool StrikeZoneGuide::_crossed() const { return _batting.pitch.crossing && !_bat
 
 void StrikeZoneGuide::frame_step(double dt) {
     const Show now = _ask();
-    _age = _crossed() ? _age + dt : 0;
+    const bool revealed = now == Show::reveal && _show != now;  // however long ago it crossed
+    _age = _crossed() && !revealed ? _age + dt : 0;
+    if (now == Show::reveal) _age = std::min(_age, REVEAL_AGE);
     if (now != Show::nothing || _show != Show::nothing) request_redraw();
     _show = now;
 }

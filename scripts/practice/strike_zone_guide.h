@@ -28,5 +28,5 @@ private:
     const Batting& _batting;
     std::function<Show()> _ask;
     Show _show = Show::nothing;
-    double _age = 0;                        // s since the pitch crossed
+    double _age = 0;                        // s since the pitch crossed, or was revealed
 };

@@ -28,6 +28,7 @@
 #include "scripts/practice/field_practice.h"
 #include "scripts/practice/pitching.h"
 #include "scripts/practice/pitching_practice.h"
+#include "scripts/practice/umpire_mode.h"
 #include "scripts/runtime/developer_overlay.h"
 #include "scripts/runtime/drill_course.h"
 #include "scripts/runtime/field_presence.h"
@@ -243,6 +244,7 @@ void Stadium::_make_practices() {
     field_practice = drills.get();
     _add_practice(Kind::fielding, nullptr, std::move(drills));
     _add_practice(Kind::catching, "포수 플레이", std::make_unique<CatchingPractice>(stage));
+    _add_practice(Kind::umpire, nullptr, std::make_unique<UmpireMode>(stage));
 }
 
 // name: on the button that leads there from free roam; nullptr: none does.
