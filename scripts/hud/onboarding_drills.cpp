@@ -81,6 +81,7 @@ void OnboardingDrills::_begin_stage() {
     _drill().begin();
     set_visible(true);
     place_all();
+    refresh();                                     // its first picture comes before the next frame
 }
 
 void OnboardingDrills::_end_stage() {
