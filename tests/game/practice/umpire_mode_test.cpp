@@ -1,7 +1,10 @@
 // The umpire's game as it is played: rounds of ten calls by finger, mouse and keys, right by the rules' strike zone.
 #include "scripts/practice/umpire_mode.h"
 
+#include <algorithm>
+
 #include "scripts/ball/pitch_physics.h"
+#include "scripts/lobby/demo_menu.h"
 #include "scripts/practice/training_pause.h"
 #include "scripts/practice/umpire_hud.h"
 #include "support/practice_park.h"
@@ -171,7 +174,12 @@ TEST_F(UmpirePark, NothingIsLeftOfItAfterwards) {
     EXPECT_TRUE(stadium->batting->stroke.batter.right);
     EXPECT_EQ(stadium->batting->view, Batting::View::own_eye);
     const int best = game->best;
-    game = enter<UmpireMode>(Kind::umpire);
+    step();
+    const auto buttons = stadium->demo_menu->all<Button>();  // of the training page, where he came from
+    const auto way_in = std::ranges::find(buttons, "심판 연습", &Button::text);
+    ASSERT_NE(way_in, buttons.end());
+    (*way_in)->fire();
+    ASSERT_TRUE(game->active());
     EXPECT_EQ(game->round.pitches, 0);
     EXPECT_EQ(game->best, best);
 }
