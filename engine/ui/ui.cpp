@@ -145,6 +145,18 @@ bool Ui::own_pointer(InputEvent& event) {
     return false;
 }
 
+void Ui::hand_press(Control& successor) {
+    if (_button == MouseButton::none || _held || _scrolling) return;
+    _held = successor;
+    PointerEvent told;
+    told.button = _button;
+    told.from_touch = _finger >= 0;
+    tell(successor, told, _pressed_at);
+    told.kind = PointerEvent::Kind::move;
+    told.held = true;
+    if (_held) tell(*_held, told, _last);
+}
+
 void Ui::let_go(const Node& node) {
     const auto below = [&](const Control* held) { return held && (held == &node || held->is_below(node)); };
     if (below(_held.get())) cancel_press();

@@ -28,6 +28,9 @@ public:
     void focus(Control* control);                     // none: takes it away
     Control* control_at(const Vec2& view_point) const;
 
+    // For a control that takes the place of one freed while pressed: it is held now, by the same finger.
+    void hand_press(Control& successor);
+
     // Ends what fingers and the mouse hold at the node and below it, as if the system had taken them away.
     void let_go(const Node& node);
 

@@ -165,7 +165,7 @@ MatchFaces match_faces(const MatchView& now, std::string_view quality) {
     const bool asked = now.request == MatchView::Request::pending;
     const bool ready = now.phase == MatchPhase::ready;
 
-    show(fast_forward, now.mode == bench && !to_dugout, true, now.fast_forward ? "빨리 감는 중… 눌러서 보기" : "");
+    show(fast_forward, now.mode == bench && !to_dugout && now.phase != MatchPhase::finished, true, now.fast_forward ? "빨리 감는 중… 눌러서 보기" : "");
     const char* hand = !now.hand ? "" : *now.hand < -0.12 ? "왼손" : "오른손";
     show(reach_home, now.can_reach, true, now.mode == running ? hand : "태그");
     show(slide_to_base, now.mode == running && !now.can_reach && !to_dugout);

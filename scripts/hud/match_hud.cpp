@@ -144,7 +144,9 @@ void MatchHud::frame_step(double dt) {
 
 void MatchHud::refresh() {
     const UserMode before = _view.mode;
+    auto teams = std::move(_view.teams);
     _view = facts();
+    if (_view.phase == MatchPhase::finished) _view.teams = std::move(teams);  // the league has gone on to the next
     if (_view.mode != before) _follow_mode(before);
     _faces = match_faces(_view, _quality ? PerformanceProfile::NAMES[size_t(_quality->level)] : "");
     for (size_t i = 0; i < _buttons.size(); ++i) _buttons[i]->show(_faces.buttons[i]);

@@ -47,6 +47,7 @@ void DemoMenu::_show(bool shown) {
     if (shown == visible()) return;
     set_visible(shown);
     set_frame_steps(shown);
+    if (!shown) _toast->set_visible(false);
     if (View* const view = View::of(*this)) {
         if (shown) _park_drawn = std::exchange(view->draws_3d, false);
         else view->draws_3d = _park_drawn;
@@ -133,8 +134,8 @@ void DemoMenu::leave(const Destination& to) {
 // --- the page
 
 void DemoMenu::place_all() {
-    // In the header, where nothing is pressed.
-    _toast->set_rect({std::min(size().x / 2 - 300, size().x - 1160), 24, 600, 60});
+    // In the header, where nothing is pressed. It covers the game's name whole.
+    _toast->set_rect({std::min(size().x / 2 - 420, size().x - 1220), 24, 660, 60});
     rebuild();
 }
 
@@ -143,13 +144,44 @@ void DemoMenu::rebuild() {
     deferred([this] { _write_page(); });
 }
 
+namespace {
+
+// A button that is pressed while its page is written anew. The new page has it where it does the same.
+class PressedButton {
+public:
+    explicit PressedButton(Ui& ui) : _ui(ui) {
+        const auto* const held = dynamic_cast<const Button*>(ui.held());
+        if (held) _was = {held->text(), held->accessible_name, held->global_rect()};
+    }
+    void find_in(const Control& paper) const {
+        if (!_was) return;
+        for (Button* const button : paper.all<Button>()) {
+            if (!(_was == Face{button->text(), button->accessible_name, button->global_rect()})) continue;
+            return _ui.hand_press(*button);
+        }
+    }
+
+private:
+    struct Face {
+        std::string text, name;
+        Rect place;
+        bool operator==(const Face&) const = default;
+    };
+    Ui& _ui;
+    std::optional<Face> _was;
+};
+
+}  // namespace
+
 void DemoMenu::_write_page() {
     _stale = false;
+    const PressedButton pressed(Ui::of(*tree()));
+    const bool same_page = _paper && _paper->name == state.page;
     const TextField* const typing = typed_into(*this);
     const std::string field = typing ? typing->name : "";
     const int caret = typing ? typing->caret() : 0;
     if (_paper) _paper->free();
-    _paper = &make<Control>("Page");
+    _paper = &make<Control>(state.page);
     _paper->pointer_use = PointerUse::ignore;
     _paper->set_rect({{0, 0}, size()});
     PageSheet sheet(*this, *_paper);
@@ -163,6 +195,7 @@ void DemoMenu::_write_page() {
         again->take_focus();
         again->set_caret(caret);
     }
+    if (same_page) pressed.find_in(*_paper);
 }
 
 void DemoMenu::show_toast(const std::string& text, double seconds) {

@@ -1,6 +1,4 @@
 // The way to everything that is not a whole match: practices, single plays, the drill course.
-#include <optional>
-
 #include "engine/core/text.h"
 #include "engine/io/json.h"
 #include "scripts/lobby/demo_menu.h"
@@ -12,27 +10,13 @@ using namespace engine;
 
 namespace {
 
-using Way = std::optional<Destination>;
-
-// What cannot be played yet says so.
-Button& enter(PageSheet& page, const char* text, const PageSheet::Rect& place, const Way& to, std::string_view kind = "row") {
-    if (to) return page.button(text, place, [&menu = page.lobby, to] { menu.leave(*to); }, kind);
-    const std::string name = text;
-    Button& closed = page.button(name.ends_with("›") ? "준비 중" : name + " · 준비 중", place, {});
-    closed.set_disabled(true);
-    return closed;
+Button& enter(PageSheet& page, const char* text, const PageSheet::Rect& place, const Destination& to,
+              std::string_view kind = "row") {
+    return page.button(text, place, [&menu = page.lobby, to] { menu.leave(to); }, kind);
 }
 
 // One play, begun where it matters.
-Way situation(const char* id) { return destination::Situation{id}; }
-Way skill(std::string_view kind) {
-    using Kind = destination::SkillPractice::Kind;
-    if (kind == "pitching") return destination::SkillPractice{Kind::pitching};
-    if (kind == "batting") return destination::SkillPractice{Kind::batting};
-    if (kind == "catching") return destination::SkillPractice{Kind::catching};
-    if (kind == "umpire") return destination::SkillPractice{Kind::umpire};
-    return {};
-}
+Destination situation(const char* id) { return destination::Situation{id}; }
 
 void subtitle(PageSheet& page, const char* text) { page.muted(text, {64, 138, page.w - 128, 44}, 24); }
 
@@ -46,13 +30,15 @@ void lobby_pages::practice(PageSheet& page) {
     page.label("훈련장", {64, foot - 190, left - 128, 90}, 70);
     page.muted("수비 · 타격 · 투구 · 포수", {64, foot - 90, left - 128, 40}, 24);
 
+    using Kind = destination::SkillPractice::Kind;
     struct Row {
-        const char *glyph, *name, *note, *kind;  // kind: none has pages of its own
+        const char *glyph, *name, *note;
+        Kind kind;
     };
-    constexpr Row rows[] = {{"glove", "수비", "땅볼  뜬공  중계", nullptr},
-                            {"bat", "타격", "한가운데부터 실전 공까지", "batting"},
-                            {"field", "투구", "구종  제구  릴리스", "pitching"},
-                            {"glove", "포수", "포구  블로킹  송구", "catching"}};
+    constexpr Row rows[] = {{"glove", "수비", "땅볼  뜬공  중계", Kind::fielding},
+                            {"bat", "타격", "한가운데부터 실전 공까지", Kind::batting},
+                            {"field", "투구", "구종  제구  릴리스", Kind::pitching},
+                            {"glove", "포수", "포구  블로킹  송구", Kind::catching}};
     const float x = left + 56, width = page.w - x - 64, pitch = (foot - 166) / float(std::size(rows));
     float y = 150;
     for (const Row& row : rows) {
@@ -60,8 +46,9 @@ void lobby_pages::practice(PageSheet& page) {
         page.label(row.name, {x + 88, y, width - 300, 50}, 31);
         page.muted(row.note, {x + 88, y + 50, width - 300, 36}, 21);
         const PageSheet::Rect key(x + width - 200, y + 10, 200, 70);
-        if (row.kind) enter(page, "입장  ›", key, skill(row.kind));
-        else page.link("입장  ›", key, "field_practice", "primary");
+        Button& way = row.kind == Kind::fielding ? page.link("입장  ›", key, "field_practice", "primary")  // has drills to choose from
+                                                 : enter(page, "입장  ›", key, destination::SkillPractice{row.kind});
+        way.accessible_name = row.name;
         page.line({x, y + pitch - 16, width, 1});
         y += pitch;
     }
@@ -69,7 +56,7 @@ void lobby_pages::practice(PageSheet& page) {
     const float third = (page.w - 160) / 3;
     page.link("홈 승부", {64, foot, third, 72}, "home_duel");
     page.link("내 투구폼 만들기", {80 + third, foot, third, 72}, "pitch_form");
-    enter(page, "심판 연습", {96 + 2 * third, foot, third, 72}, skill("umpire"));
+    enter(page, "심판 연습", {96 + 2 * third, foot, third, 72}, destination::SkillPractice{Kind::umpire});
 }
 
 void lobby_pages::field_practice(PageSheet& page) {

@@ -119,7 +119,7 @@ std::string FieldDrillHud::_tally() const {
 void FieldDrillHud::refresh() {
     const bool complete = _practice.phase == Phase::complete;
     _title->set_text(_practice.position == "SS" ? "유격수  수비 연습" : "중견수  수비 연습");
-    _note->set_text(_practice.note());
+    _note->set_text(_practice.paused() ? "일시 정지" : _practice.note());
     _stats->set_text(_tally());
     exit->show({.shown = true});
     pause->show({.shown = !complete, .text = _practice.paused() ? "계속하기" : ""});

@@ -58,6 +58,7 @@ double FieldPractice::Run::transfer() const {
 FieldPractice::FieldPractice(Player& walker, Fungo& fungo, const DemoProfile& profile,
                              const ControlPreferences& preferences)
     : SkillPractice("FieldPractice"), _walker(walker), _fungo(fungo), _profile(profile) {
+    escape_leaves = false;
     _feeder = &make<FirstBaseman>("Feeder");
     _feeder->visible = false;
     add_screen(std::make_unique<FieldDrillHud>(*this, walker, fungo, preferences));

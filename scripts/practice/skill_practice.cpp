@@ -61,7 +61,7 @@ void SkillPractice::physics_step(double dt) {
 }
 
 void SkillPractice::input(InputEvent& event) {
-    if (event.kind != InputEvent::Kind::key || event.key != Key::escape || !event.pressed || event.repeat) return;
+    if (!escape_leaves || event.kind != InputEvent::Kind::key || event.key != Key::escape || !event.pressed || event.repeat) return;
     event.handled = true;
     exit_requested.emit();
 }

@@ -35,6 +35,7 @@ public:
     void input(engine::InputEvent& event) override;
 
 protected:
+    bool escape_leaves = true;                   // else it is the back key, as elsewhere
     template <class Screen> Screen& add_screen(std::unique_ptr<Screen> screen) {  // seen while he practises
         Screen& made = *screen;
         _add_screen(std::move(screen));

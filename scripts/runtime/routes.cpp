@@ -16,6 +16,7 @@
 #include "scripts/practice/batting_hud.h"
 #include "scripts/practice/field_practice.h"
 #include "scripts/practice/training_pause.h"
+#include "scripts/runtime/field_presence.h"
 #include "scripts/runtime/stadium.h"
 
 using namespace engine;
@@ -49,6 +50,7 @@ void Routes::_clear_field() {
     if (root.demo_match) root.demo_match->leave();
     if (training_pause) training_pause->close();
     if (SkillPractice* practice = root.practice()) practice->leave();
+    root.presence->clear_tracks();
     root.hud->release_all();
     root.hud->set_visible(false);
     root.fungo->stop();
@@ -73,6 +75,7 @@ void Routes::_start(const destination::Match& match) {
     _stadium.match_hud->place_all();  // the player may have moved his buttons
     _stadium.batting_hud->place_all();
     _stadium.demo_match->start_match(match.position);
+    _stadium.controls_card->leave_room_above(0);
     _stadium.controls_card->begin();
 }
 
@@ -121,6 +124,7 @@ void Routes::_start(const destination::FieldDrill& drill) {
     _hand_over_fielder();
     _stadium.field_practice->choose(drill.position, drill.drill);
     _start(destination::SkillPractice{destination::SkillPractice::Kind::fielding});
+    _stadium.controls_card->leave_room_above(0.16f);  // the drill's own card is there
     _stadium.controls_card->begin();
 }
 
@@ -179,11 +183,17 @@ Task<void> Routes::_show_results(MatchSummary summary) {
 void Routes::back() {
     Stadium& root = _stadium;
     if (!root.runtime_ready || (quit_dialog && quit_dialog->is_open())) return;
-    if (root.replay && root.replay->playing) return root.replay->close();
     if (root.drill_course && root.drill_course->active()) return home();
+    const bool watched = root.replay && root.replay->playing;
+    if (watched) root.replay->close();
     if (root.demo_match && root.demo_match->active) {
         if (root.pitcher_card && root.pitcher_card->active()) root.pitcher_card->skip();
         if (!root.demo_match->frozen) root.demo_match->toggle_pause();
+    } else if (watched) {  // from the results page, which is there again
+        return;
+    } else if (FieldPractice* const drill = root.field_practice; drill && drill->active()) {
+        if (drill->phase == FieldPractice::Phase::complete) home();
+        else drill->pause(true);           // its own screen leads on and out
     } else if (SkillPractice* practice = root.practice()) {
         _pause(*practice);
     } else if (root.demo_menu && root.demo_menu->visible()) {

@@ -318,7 +318,7 @@ Task<void> Stadium::_prepare_session() {
     runtime_prepared.emit();
     const bool scripted = scripted_runs::wanted();
     assist->enabled = !scripted || command_line().has("--assist");
-    if (!scripted) routes.home();
+    if (!scripted || command_line().has("--public-demo")) routes.home();
     co_await scripted_runs::run(*this);
 }
 

@@ -34,71 +34,17 @@
 #include "scripts/referee/match_checkpoint.h"
 #include "scripts/runtime/screen_hands.h"
 #include "scripts/runtime/stadium.h"
-#include "support/temporary_folder.h"
+#include "support/visitor.h"
 
 using namespace engine;
 
-struct Lobby : testing::Test {
-    static constexpr double DT = 1.0 / 60;
-    TemporaryFolder folder;
-    Tree tree;
-    Stadium* stadium = nullptr;
-    double now = 0;
-
+struct Lobby : testing::Test, Visitor {
     Lobby() {
-        files::set_resource_root(SOURCE_DIR);
-        device().headless = true;
-        command_line() = {};
-        command_line().game = {"--skip-warmup"};
-        Ui::of(tree);
-        View& window = tree.root().make<View>("Window");
-        window.units = tree.view_size = tree.window_size = {1600, 900};
-        stadium = &window.make<Stadium>("Stadium");
-        for (int i = 0; i < 600 && !stadium->runtime_ready; ++i) step();
-        step();
         EXPECT_EQ(page(), "identity") << "who is new says who he is";
-        write("닉네임", "한결");
-        write("팀 이름", "바람골");
-        tap("선수 등록");
-        for (const char* drill : {"drill_field", "drill_bat", "drill_run", "drill_catcher"})
-            stadium->demo_profile->mark_tutorial_seen(drill);  // the course has its own test
-        step();
+        enter_lobby();
+        skip_course();  // has its own test
     }
-    ~Lobby() override { clocks::use_system_time(); }
-
-    void step() {
-        now += DT;
-        clocks::set_test_time(now, now);
-        tree.physics_tick(DT);
-        tree.frame(DT);
-        tree.drawn();
-    }
-    Button* seen(std::string_view text) {
-        for (Button* const button : tree.root().all<Button>()) {
-            const bool named = button->text() == text || button->accessible_name == text;
-            if (named && button->visible_in_tree()) return button;
-        }
-        return nullptr;
-    }
-    bool with_mouse = false;
-    void tap(std::string_view text) {
-        const Button* const button = seen(text);
-        ASSERT_TRUE(button) << text;
-        const Vec2 place = button->global_rect().centre();
-        for (const bool down : {true, false}) {
-            InputEvent touch = with_mouse ? InputEvent::mouse(MouseButton::left, place, down)
-                                          : InputEvent::touch(0, place, down);
-            tree.send(touch);
-            step();
-        }
-        step();
-    }
-    void write(std::string_view field, std::string_view text) {
-        for (TextField* const found : tree.root().all<TextField>()) {
-            if (found->accessible_name == field) found->take_focus();
-        }
-        Ui::of(tree).type(text);
-    }
+    void tap(std::string_view text) { ASSERT_TRUE(press(text)) << text; }
     void enter_match() {
         tap("경기 입장");
         EXPECT_EQ(page(), "matching");
@@ -110,7 +56,6 @@ struct Lobby : testing::Test {
         step();
         tap("로비로");
     }
-    std::string page() const { return stadium->demo_menu->visible() ? stadium->demo_menu->state.page : ""; }
 };
 
 TEST_F(Lobby, LeadsThroughAMatchAndBack) {
@@ -342,6 +287,27 @@ TEST_F(Lobby, WhatIsTypedOutlivesAResizedWindow) {
     tap("프로필 저장");
     EXPECT_EQ(stadium->demo_profile->team_name, "바람골들판새");
     EXPECT_EQ(page(), "home");
+}
+
+// A reward that arrives, a day that begins: the page changes below the finger.
+TEST_F(Lobby, APressOutlivesItsPageBeingWrittenAnew) {
+    DemoProfile& profile = *stadium->demo_profile;
+    tap("커리어");
+    tap("능력치 강화");
+    const auto press = [this](std::string_view text, const std::function<void()>& meanwhile) {
+        const Vec2 place = seen(text)->global_rect().centre();
+        hold(place, true);
+        meanwhile();
+        step();
+        hold(place, false);
+    };
+    press("강화 60 코인", [&] { profile.add_diamonds(10); });
+    EXPECT_EQ(profile.level("contact"), 1);
+    with_mouse = true;
+    press("강화 100 코인", [&] { profile.add_diamonds(10); });
+    EXPECT_EQ(profile.level("contact"), 2);
+    press("강화 140 코인", [&] { profile.upgrade("contact"); });
+    EXPECT_EQ(profile.level("contact"), 3) << "what now costs more was not pressed";
 }
 
 TEST_F(Lobby, CoinsMakeThePlayerStronger) {
