@@ -236,6 +236,7 @@ void pitcher_line(const MatchPicture& picture) {
 // --- keys
 
 static const char* keys_of(const MatchPicture& picture) {
+    if (picture.view.phase == MatchPhase::finished) return "";
     switch (picture.view.mode) {
         case UserMode::pitching:
             return "Space로 투구, 손에서 떠날 때 한 번 더 Space · 드래그 조준 · 1~4 구종 · Z 전력 · Shift+1~3 견제";

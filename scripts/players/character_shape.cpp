@@ -2,9 +2,9 @@
 
 #include <algorithm>
 #include <array>
-#include <map>
 #include <tuple>
 
+#include "scripts/players/derived_meshes.h"
 #include "scripts/players/fp_arms_owner.h"
 #include "scripts/players/gear_wear.h"
 #include "scripts/players/glove_swap.h"
@@ -127,21 +127,21 @@ void reshape(Surface& surface, const Warp& warp, const std::vector<Share>& binds
     }
 }
 
-// Shared by all bodies of the model, and kept for the run.
+// Shared by all bodies of the model.
 std::shared_ptr<Mesh> reshaped(const std::shared_ptr<Mesh>& source, const std::shared_ptr<Skin>& skin,
                                const Skeleton* skeleton, bool stocky) {
-    static std::map<std::tuple<uint64_t, uint64_t, bool>, std::shared_ptr<Mesh>> cache;
-    std::shared_ptr<Mesh>& mesh = cache[{source->id(), skin->id(), stocky}];
-    if (mesh) return mesh;
-    const Warp warp{stocky ? STOCKY : THIN, leg_axis(skeleton, "L"), leg_axis(skeleton, "R")};
-    const std::vector<Share> binds = bind_shares(*skin, skeleton);
-    mesh = source->copy();
-    mesh->name += stocky ? "_stocky" : "_thin";
-    for (Surface& surface : mesh->surfaces) {
-        surface.shapes.clear();
-        reshape(surface, warp, binds);
-    }
-    return mesh;
+    static DerivedMeshes<std::tuple<uint64_t, uint64_t, bool>> cache;
+    return cache.get({source->id(), skin->id(), stocky}, {source}, [&] {
+        const Warp warp{stocky ? STOCKY : THIN, leg_axis(skeleton, "L"), leg_axis(skeleton, "R")};
+        const std::vector<Share> binds = bind_shares(*skin, skeleton);
+        std::shared_ptr<Mesh> mesh = source->copy();
+        mesh->name += stocky ? "_stocky" : "_thin";
+        for (Surface& surface : mesh->surfaces) {
+            surface.shapes.clear();
+            reshape(surface, warp, binds);
+        }
+        return mesh;
+    });
 }
 
 // Draws hanging arms beside a wide trunk instead of within it. Raised ones stay as they were posed.

@@ -6,6 +6,7 @@
 #include <map>
 
 #include "engine/core/text.h"
+#include "scripts/players/derived_meshes.h"
 #include "scripts/players/gear_meshes.h"
 #include "scripts/players/look_layers.h"
 
@@ -219,17 +220,20 @@ Fitted round_limb(const Skeleton& skeleton, std::span<const MeshInstance* const>
     const auto skin = skin_on(skeleton, bones);
     if (!skin) return {};
     std::string key = text_of(ring.mesh->id()) + text_of(place) + format(" %.4f", double(ring.over));
-    for (const MeshInstance* instance : skins) key += text_of(look_layers::below(*instance, Layer::gear).mesh->id());
-    static std::map<std::string, std::shared_ptr<Mesh>> cache;
-    std::shared_ptr<Mesh>& mesh = cache[key];
-    if (!mesh) {
+    static DerivedMeshes<std::string> cache;
+    DerivedMeshes<std::string>::Sources sources{ring.mesh};
+    for (const MeshInstance* instance : skins) {
+        sources.push_back(look_layers::below(*instance, Layer::gear).mesh);
+        key += text_of(sources.back()->id());
+    }
+    const auto mesh = cache.get(key, sources, [&] {
         const Aabb box = ring.mesh->bounds();
         const auto near = skin_near(skeleton, skins, place, box.low.y, box.high.y, bones);
         Sleeve sleeve = feel_round(near, box, ring.middle);
         const bool skin_all_round = fill_gaps(sleeve);
         even_out(sleeve);
-        mesh = skin_all_round ? laid(ring, sleeve, place) : moved(*ring.mesh, place);
-    }
+        return skin_all_round ? laid(ring, sleeve, place) : moved(*ring.mesh, place);
+    });
     return {mesh, skin};
 }
 

@@ -6,6 +6,7 @@
 
 #include "engine/visual/model.h"
 #include "scripts/platform/mesh_lod.h"
+#include "scripts/players/derived_meshes.h"
 #include "scripts/players/glove_fit.h"
 #include "scripts/players/player_bones.h"
 
@@ -114,14 +115,7 @@ std::string bind_name(const MeshInstance& skinned, int at) {
                : "";
 }
 
-std::shared_ptr<Mesh> crop(const MeshInstance& skinned, const std::string& kind, const std::string& side, bool remove) {
-    const auto mesh = mesh_lod::full_mesh(skinned);
-    if (!mesh || !skinned.skin) return nullptr;
-    const bool hands = kind == "glove";
-    static std::map<std::tuple<uint64_t, uint64_t, bool, std::string, bool>, std::shared_ptr<Mesh>> cache;
-    const auto [known, fresh] = cache.try_emplace({mesh->id(), skinned.skin->id(), hands, side, remove});
-    if (!fresh) return known->second;
-
+static std::shared_ptr<Mesh> cut(const Mesh& mesh, const MeshInstance& skinned, bool hands, const std::string& side, bool remove) {
     std::vector<bool> counts;
     for (size_t i = 0; i < skinned.skin->binds.size(); ++i) {
         const std::string bone = bind_name(skinned, int(i));
@@ -132,8 +126,8 @@ std::shared_ptr<Mesh> crop(const MeshInstance& skinned, const std::string& kind,
     const float threshold = hands ? 0.82f : 0.72f, push = remove ? 0 : hands ? 0.0025f : 0.003f;
     const auto cropped = std::make_shared<Mesh>();
     std::vector<int> from;
-    for (size_t at = 0; at < mesh->surfaces.size(); ++at) {
-        const Surface& surface = mesh->surfaces[at];
+    for (size_t at = 0; at < mesh.surfaces.size(); ++at) {
+        const Surface& surface = mesh.surfaces[at];
         const auto slots = size_t(surface.weights_per_vertex);
         if (slots == 0) continue;
         std::vector<bool> within(surface.positions.size());
@@ -159,9 +153,18 @@ std::shared_ptr<Mesh> crop(const MeshInstance& skinned, const std::string& kind,
         from.push_back(int(at));
     }
     if (cropped->surfaces.empty()) return nullptr;
-    cropped->name = mesh->name + "_" + kind;
+    cropped->name = mesh.name + (hands ? "_glove" : "_sleeve");
     cropped->marks.set(SURFACES, from);
-    return known->second = cropped;
+    return cropped;
+}
+
+std::shared_ptr<Mesh> crop(const MeshInstance& skinned, const std::string& kind, const std::string& side, bool remove) {
+    const auto mesh = mesh_lod::full_mesh(skinned);
+    if (!mesh || !skinned.skin) return nullptr;
+    const bool hands = kind == "glove";
+    static DerivedMeshes<std::tuple<uint64_t, uint64_t, bool, std::string, bool>> cache;
+    return cache.get({mesh->id(), skinned.skin->id(), hands, side, remove}, {mesh},
+                     [&] { return cut(*mesh, skinned, hands, side, remove); });
 }
 
 int cropped_from(const Mesh& crop, int surface) {

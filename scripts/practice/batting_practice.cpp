@@ -61,6 +61,7 @@ void BattingPractice::open() {
     const DemoProfile& profile = _stage.profile;
     const ProfileStats stats = profile.match_stats(profile.primary_position());
     rig.start();
+    std::swap(rig.contacts, _contacts);
     rig.difficulty = 0;
     rig.grip_mode = profile.grip_mode;
     rig.next_batter({.right = !_stage.preferences.values.bat_left, .contact = stats.contact, .power = stats.power},
@@ -73,6 +74,7 @@ void BattingPractice::close() {
     rig.pitcher->delivery_style = 0;
     rig.view = Batting::View::own_eye;
     rig.stop();
+    std::swap(rig.contacts, _contacts);
     _defense->reset();
 }
 

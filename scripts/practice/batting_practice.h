@@ -61,4 +61,5 @@ private:
     engine::Random _random;
     Hit _hit;
     bool _body_contact = false;
+    int _contacts = 0;                           // the rig's own of this practice, while others play with it
 };

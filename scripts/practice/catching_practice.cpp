@@ -44,6 +44,7 @@ void CatchingPractice::open() {
     rig.ground = {{-2.2f, -1.8f}, {2.2f, 3.0f}};
     rig.recovery = {.speed = 3.6, .reach = 0.28, .patience = 1.0, .settled_reach = 0.75};
     _from_outside = false;
+    _swap_tally();
     _reset();
     rig.hint = "오른쪽 화면을 드래그해 미트를 움직이세요";
 }
@@ -51,9 +52,15 @@ void CatchingPractice::open() {
 void CatchingPractice::close() {
     if (_from_outside) toggle_view();
     rig.stop();
+    _swap_tally();
     rig.ground = {};
     _steal.visible = false;
     _plate.stop();
+}
+
+void CatchingPractice::_swap_tally() {
+    std::swap(rig.caught, _caught);
+    std::swap(rig.blocked_count, _blocked);
 }
 
 void CatchingPractice::freeze(bool on) {

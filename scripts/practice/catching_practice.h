@@ -45,6 +45,7 @@ protected:
 
 private:
     void _reset();
+    void _swap_tally();
     void _walk(double dt);
     void _move_ball(double dt, bool winds_up, const std::optional<engine::Vec3>& thrown);
     void _throw_to_base(const engine::Vec3& hand);
@@ -58,5 +59,6 @@ private:
     OutsideView _outside;
     bool _from_outside = false;
     engine::Random _random;
+    int _caught = 0, _blocked = 0;           // the rig's own of this practice, while a match plays with it
     std::optional<bool> _strike;             // of this pitch, once it has crossed the plate
 };

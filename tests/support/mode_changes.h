@@ -17,6 +17,7 @@
 #include "engine/core/random.h"
 #include "engine/core/text.h"
 #include "engine/visual/visual_nodes.h"
+#include "scripts/fielding/fungo.h"
 #include "scripts/match/demo_match.h"
 #include "scripts/match/match_situation.h"
 #include "scripts/practice/skill_practice.h"
@@ -45,6 +46,7 @@ public:
         Stop& stop = _stops[mode];
         Stadium& stadium = *_visitor.stadium;
         stadium.demo_match->seed = int64_t(mode);
+        stadium.fungo->rng.reseed(int64_t(mode));
         stadium.routes.go(stop.way);
         _visitor.step(SETTLED);
         const std::vector<std::string> found = _compare(stop.name, stop.first);
@@ -55,6 +57,16 @@ public:
         _visitor.stadium->routes.home();
         _visitor.step(SETTLED);
         return _compare("lobby", _lobby);
+    }
+
+    // To another park and back, as the lobby's page of parks does: each time everything starts anew.
+    void see_another_park() {
+        constexpr std::array PARKS = {"community", "dome", "urban_night"};
+        for (const char* park : {PARKS[size_t(_parks_seen++) % PARKS.size()], "classic"}) {
+            _visitor.stadium->routes.home();
+            _visitor.stadium->apply_stadium_selection(park);
+            _visitor.start();
+        }
     }
 
     struct Held {
@@ -106,6 +118,14 @@ private:
             seen(*part, part->name);
             for (const auto& child : part->children()) seen(*child, part->name + "/" + child->name);
         }
+        const auto read = [&](const auto& written) {
+            for (const auto* text : written) {
+                const bool seen = text->visible_in_tree() && text->opacity() > 0 && engine::View::of(*text) == _visitor.window;
+                if (seen && !text->text().empty()) face.insert(text->parent()->name + " says " + text->text());
+            }
+        };
+        read(_visitor.tree.root().all<engine::Label>());
+        read(_visitor.tree.root().all<engine::Button>());
         const auto listen = [&](const auto& players) {
             for (const auto* player : players) {
                 if (player->playing()) face.insert(player->parent()->name + "/" + player->name + " sounds");
@@ -127,4 +147,5 @@ private:
     Visitor& _visitor;
     std::vector<Stop> _stops;
     Face _lobby;
+    int _parks_seen = 0;
 };

@@ -26,4 +26,10 @@ TEST(ModeChanges, NoModeLeavesAnythingToTheNext) {
     int stride = 5;
     while (changes.modes() % size_t(stride) == 0) stride += 2;
     EXPECT_EQ(go_round(stride), nodes);
+
+    changes.see_another_park();
+    const double megabytes = changes.held().in_use;
+    go_round(1);
+    changes.see_another_park();
+    EXPECT_LT(changes.held().in_use, megabytes + 1);
 }
