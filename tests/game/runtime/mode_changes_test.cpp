@@ -33,3 +33,36 @@ TEST(ModeChanges, NoModeLeavesAnythingToTheNext) {
     changes.see_another_park();
     EXPECT_LT(changes.held().in_use, megabytes + 1);
 }
+
+TEST(ModeChanges, TheBackKeyPausesWhateverIsPlayedAndTheWaysOnAndOutCanBePressed) {
+    Visitor visitor;
+    visitor.enter_lobby();
+    ModeChanges changes(visitor);
+    const Stadium& stadium = *visitor.stadium;
+    const auto stands = [&] { return stadium.practice() ? stadium.practice()->paused() : stadium.demo_match->frozen; };
+    const auto back = [&] {
+        visitor.tree.back_requested.emit();
+        visitor.step(2);
+    };
+    const auto press_one = [&](std::initializer_list<const char*> texts) {
+        return std::ranges::any_of(texts, [&](const char* text) { return visitor.press(text); });
+    };
+    for (size_t mode = 0; mode < changes.modes(); ++mode) {
+        SCOPED_TRACE(changes.name(mode));
+        changes.enter(mode, 60);
+        if (changes.name(mode) == "free roam") continue;   // has its way out on the screen
+        EXPECT_FALSE(stands());
+        for (int i = 0; i < 2; ++i) {
+            back();
+            EXPECT_TRUE(stands()) << "and never goes on by itself";
+        }
+        EXPECT_TRUE(press_one({"경기 계속", "계속 훈련", "계속하기"}));
+        EXPECT_FALSE(stands());
+        back();
+        EXPECT_TRUE(press_one({"로비로", "훈련장으로 나가기", "메인으로"}));
+        EXPECT_NE(visitor.page(), "");
+    }
+    changes.go_home();
+    back();
+    EXPECT_TRUE(visitor.press("계속") && !stadium.routes.quit_dialog->is_open());
+}
