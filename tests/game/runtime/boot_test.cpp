@@ -9,6 +9,7 @@
 #include "scripts/characters/player.h"
 #include "scripts/fielding/fungo.h"
 #include "scripts/fielding/hud.h"
+#include "scripts/lobby/demo_menu.h"
 #include "scripts/runtime/loading_screen.h"
 #include "scripts/runtime/stadium.h"
 #include "support/temporary_folder.h"
@@ -61,6 +62,24 @@ TEST(Boot, AnotherParkStartsEverythingAnew) {
     };
     EXPECT_EQ(run_game(folder, {}, play), 5);
     EXPECT_EQ(parks, (std::vector<std::string>{"classic", "dome", "community"}));
+}
+
+TEST(Boot, AnUnattendedRunOpensTheLobbyOnlyWhereAskedTo) {
+    const TemporaryFolder folder;
+    bool opened = false;
+    const auto look = [&](Boot& boot) -> Task<void> {
+        Tree& tree = *boot.tree();
+        while (!boot.stadium || !boot.stadium->runtime_ready) co_await tree.next_frame();
+        co_await tree.wait_frames(2);
+        opened = boot.stadium->demo_menu->visible();
+        device().quit(0);
+    };
+    const std::pair<std::vector<std::string>, bool> runs[] = {
+        {{}, true}, {{"--fungo-plan=fly"}, false}, {{"--fungo-plan=fly", "--public-demo"}, true}};
+    for (const auto& [switches, opens] : runs) {
+        run_game(folder, switches, look);
+        EXPECT_EQ(opened, opens) << switches.size() << " switches";
+    }
 }
 
 TEST(Boot, PicturesThatCannotBeSavedFailTheRun) {
