@@ -6,7 +6,6 @@
 
 #include "engine/core/text.h"
 #include "scripts/platform/game_ui.h"
-#include "scripts/platform/play_screen.h"
 #include "scripts/profile/demo_profile.h"
 
 using namespace engine;
@@ -42,6 +41,7 @@ ControlsCard::ControlsCard(DemoProfile& profile, std::function<std::optional<Han
     : FittedScreen("ControlsCard"), _profile(profile), _hands(std::move(hands)) {
     pointer_use = PointerUse::ignore;
     set_visible(false);
+    set_input(true);
     const auto text = [this](const char* name, float size, const Color& color) {
         Label& made = make<Label>(name);
         made.set_font_size(size);
@@ -62,16 +62,20 @@ ControlsCard::ControlsCard(DemoProfile& profile, std::function<std::optional<Han
     forward->pressed.connect(*this, [this] { next(); });
 }
 
-// Above the middle of the view, where the ball comes from.
+// In an upper corner: the middle of the sky belongs to the ball. At bat it is the left one, as the strike zone has the
+// other.
 void ControlsCard::place_all() {
-    const float width = std::min(760.0f, size().x - 40), button = std::max(54.0f, 48 * pixel());
-    _card = {(size().x - width) / 2, 122, width, button + 108};
-    const Vec2 at = _card.position + Vec2(24, 14);
-    _count->set_rect({at, Vec2(70, button)});
-    _title->set_rect({at + Vec2(70, 0), Vec2(width - 420, button)});
-    skip->set_rect({_card.end().x - 302, at.y, 138, button});
-    forward->set_rect({_card.end().x - 152, at.y, 138, button});
-    _text->set_rect({at + Vec2(0, button + 10), Vec2(width - 48, 70)});
+    constexpr float EDGE = 28, UNDER = 12, PAD = 14;
+    const float finger = 48 * pixel(), button = std::max(54.0f, finger), width = 540;
+    const bool left = _step == SWING;
+    const float above = 24 + (left ? std::max(84.0f, finger) : std::max(56.0f, finger));  // score, or the pause button
+    _card = {left ? EDGE : size().x - EDGE - width, above + UNDER, width, button + 2 * PAD + 100};
+    const Vec2 at = _card.position + Vec2(20, PAD);
+    forward->set_rect({_card.end().x - PAD - 112, at.y, 112, button});
+    skip->set_rect({_card.end().x - PAD - 242, at.y, 122, button});
+    _count->set_rect({at, Vec2(58, button)});
+    _title->set_rect({at + Vec2(58, 0), Vec2(width - 340, button)});
+    _text->set_rect({at + Vec2(0, button + 6), Vec2(width - 40, 94)});
 }
 
 void ControlsCard::draw(Canvas& canvas) {
@@ -113,15 +117,35 @@ void ControlsCard::_write() {
     _walked = _turned = 0;
     _count->set_text(format("%d / %d", _step + 1, int(COUNT)));
     _title->set_text(step.title);
-    _text->set_text(PlayScreen::has_keyboard() ? step.by_keys : step.by_touch);
+    _tell();
     forward->set_text(_step + 1 == COUNT ? "완료" : "다음");
+    place_all();
+}
+
+void ControlsCard::_tell() {
+    const Step& step = STEPS[size_t(_step)];
+    _text->set_text(_used.keys() ? step.by_keys : step.by_touch);
+}
+
+void ControlsCard::input(InputEvent& event) {
+    if (_used.see(event) && _step >= 0) _tell();
 }
 
 void ControlsCard::frame_step(double) {
-    const std::optional<HandsSeen> now = _hands();
+    std::optional<HandsSeen> now = _hands();
+    if (now && !_can(*now)) now.reset();
     set_visible(now.has_value());
     const std::optional<HandsSeen> before = std::exchange(_before, now);
     if (now && before && _does(*before, *now)) next();
+}
+
+bool ControlsCard::_can(const HandsSeen& now) const {
+    switch (_step) {
+        case MOVE: case LOOK: case HURRY: return now.on_foot;
+        case SWING: return now.bats;
+        case CATCH: case THROW: case BASE: return now.fields;
+        default: return true;
+    }
 }
 
 bool ControlsCard::_does(const HandsSeen& before, const HandsSeen& now) {

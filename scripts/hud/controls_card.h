@@ -1,5 +1,6 @@
 // Eight things that a newcomer's hands learn in his first match or field practice, one at a time on a card over it.
-// Doing one leads to the next by itself, and so does a button. Once all are done or waved away it never comes back: the
+// Doing one leads to the next by itself, and so does a button. While he can't do it in his present role, the card rests
+// out of sight. Once all are done or waved away it never comes back: the
 // profile remembers that. Knows no match; it is told what his hands and eyes do.
 #pragma once
 
@@ -7,7 +8,7 @@
 #include <optional>
 
 #include "engine/ui/controls.h"
-#include "scripts/platform/fitted_screen.h"
+#include "scripts/platform/hands_used.h"
 
 class DemoProfile;
 
@@ -16,6 +17,7 @@ struct HandsSeen {
     int swings = 0;                          // his own, so far
     bool catching = false, throwing = false; // he holds the catch; the ball has left his hand
     int base = 0;                            // under his feet; 0: none
+    bool on_foot = true, bats = true, fields = true;  // what his present role lets him do
 };
 
 class ControlsCard : public FittedScreen {
@@ -31,6 +33,7 @@ public:
     engine::Button *skip, *forward;
 
     void frame_step(double dt) override;
+    void input(engine::InputEvent& event) override;
     void draw(engine::Canvas& canvas) override;
 
 protected:
@@ -38,12 +41,15 @@ protected:
 
 private:
     void _write();
+    void _tell();                            // in the words of the hands he uses
+    bool _can(const HandsSeen& now) const;
     void _finish();
     bool _does(const HandsSeen& before, const HandsSeen& now);
     DemoProfile& _profile;
     std::function<std::optional<HandsSeen>()> _hands;
     engine::Label *_count, *_title, *_text;
     engine::Rect _card;
+    HandsUsed _used;
     int _step = -1;
     std::optional<HandsSeen> _before;        // the last frame
     float _walked = 0, _turned = 0;          // m, rad; in this step

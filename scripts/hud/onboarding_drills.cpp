@@ -88,6 +88,7 @@ void OnboardingDrills::_end_stage() {
     release_all();
     if (!std::exchange(_entered, false)) return;
     if (_drill().make_room) _drill().make_room(0);
+    if (_drill().leave_mouse) _drill().leave_mouse(false);
     if (_drill().end) _drill().end();
 }
 
@@ -126,12 +127,24 @@ void OnboardingDrills::frame_step(double dt) {
             passed = _profile.mark_tutorial_seen(_drill().key);
             _save_again = BETWEEN_SAVES;
             if (passed) release_all();
+            if (passed && _drill().leave_mouse) _drill().leave_mouse(true);
         }
     }
     PlayScreen::frame_step(dt);
 }
 
+void OnboardingDrills::input(InputEvent& event) {
+    _used.see(event);
+    PlayScreen::input(event);
+}
+
 // --- its screen
+
+std::string OnboardingDrills::_instruction() const {
+    const std::string told(_used.keys() ? _drill().by_keys : _drill().by_touch);
+    if (!_drill().countdown) return told;
+    return format("%s  ·  %d초", told.c_str(), std::max(0, int(std::ceil(_drill().countdown()))));
+}
 
 void OnboardingDrills::refresh() {
     const CourseDrill& drill = _drill();
@@ -142,11 +155,8 @@ void OnboardingDrills::refresh() {
         _text->set_text("성공! 실제 동작을 완료했습니다.");
     } else if (_done) {
         _text->set_text("진행 상황을 저장하지 못했습니다. 다시 시도해 주세요.");
-    } else if (drill.countdown) {
-        _text->set_text(format("%s  ·  %d초", std::string(drill.instruction).c_str(),
-                               std::max(0, int(std::ceil(drill.countdown())))));
     } else {
-        _text->set_text(std::string(drill.instruction));
+        _text->set_text(_instruction());
     }
     next->show({.shown = passed, .text = !last ? "다음 훈련" : _after ? "경기로 이동" : "훈련 완료"});
     slide->show({.shown = runs});

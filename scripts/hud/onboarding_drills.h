@@ -7,18 +7,19 @@
 #include <string_view>
 #include <vector>
 
-#include "scripts/platform/play_screen.h"
+#include "scripts/platform/hands_used.h"
 
 class DemoProfile;
 
 // One drill, as the course needs to know it.
 struct CourseDrill {
     std::string_view key;                          // in the profile
-    std::string_view title, instruction;           // as shown
+    std::string_view title, by_touch, by_keys;     // as shown; the last two say what to do
     std::function<void()> begin, end;              // its practice takes the field; what it leaves behind goes
     std::function<bool(double dt)> done;           // asked each frame; also throws the next pitch when it is time
     std::function<double()> countdown;             // s shown behind the instruction; none: no such
     std::function<void(float share)> make_room;    // of the height, for the course's band over the practice's screen
+    std::function<void(bool on)> leave_mouse;      // free for the course's buttons
     // Where the course itself has stick, view and slide button.
     struct Hands {
         std::function<void(const engine::Vec2&)> move, look;  // stick; pixels
@@ -44,6 +45,7 @@ public:
     engine::Signal<> ended;                        // by its own buttons, before what he wanted
 
     void frame_step(double dt) override;
+    void input(engine::InputEvent& event) override;
 
     PlayButton *next, *later, *slide, *again;
     MoveStick* stick;
@@ -55,6 +57,7 @@ protected:
 private:
     const CourseDrill& _drill() const { return _drills[size_t(stage)]; }
     bool _runs() const { return !passed && _drill().hands.move; }
+    std::string _instruction() const;
     void _begin_stage();
     void _end_stage();
     void _advance();
@@ -65,6 +68,7 @@ private:
     bool _entered = false;                         // the stage's practice has begun
     bool _done = false;                            // the drill is, but may not be saved yet
     double _save_again = 0;                        // s until a failed save is tried once more
+    HandsUsed _used;
     engine::Panel* _band;
     engine::Label *_title, *_text;
 };

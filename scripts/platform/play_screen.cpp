@@ -31,8 +31,7 @@ void PlayScreen::frame_step(double) {
     if (std::exchange(_seen, seen) && !seen) _stop();
     if (!seen) return;
     refresh();
-    const bool may = has_keyboard() && may_capture();
-    if (!may) _free_mouse();
+    if (!_may_capture()) _free_mouse();
     else if (_capture_wanted && device().focused && !device().is_web()) capture(true);
     request_redraw();
 }
@@ -126,7 +125,7 @@ void PlayScreen::_mouse(InputEvent& event) {
     } else if (_captured) {
         event.handled = true;
         if (left || event.button == MouseButton::right) _press(key, left ? left_click : right_click);
-    } else if (left && has_keyboard() && may_capture() && _misses_buttons(event.position)) {
+    } else if (left && _may_capture() && _misses_buttons(event.position)) {
         _capture_wanted = event.handled = true;
         capture(true);
     }

@@ -19,6 +19,7 @@ public:
     // pauses, ends or gives the player another role. keep_view: the finger that turns the view goes on.
     void release_all(bool keep_view = false);
     bool captured() const { return _captured; }    // the mouse is hidden and turns the view
+    bool leaves_mouse = false;                     // never captured: somebody else's buttons over it want it
     static bool has_keyboard();                    // a computer, or a browser on one
 
     void on_enter_tree() override;
@@ -59,6 +60,7 @@ private:
     bool _press(int key, const std::vector<PlayButton*>& buttons);
     bool _release(int key);
     void _release_keys();
+    bool _may_capture() const { return has_keyboard() && !leaves_mouse && may_capture(); }
     void _free_mouse();                            // and what keys hold with it
     bool _misses_buttons(const engine::Vec2& view_point) const;
     WebTouchGuard _guard;

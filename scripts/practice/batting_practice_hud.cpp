@@ -80,7 +80,8 @@ void BattingPracticeHud::place_all() {
     _note->set_rect({EDGE, 53, w - 200, 28});
     exit->put({w - EDGE - 106, 15, 106, finger}, 17);
     _row->set_rect({EDGE, 96, w - 2 * EDGE - 220, finger});
-    const float below = 96 + finger;
+    for (Control* const one : std::initializer_list<Control*>{_title, _note, _row}) one->set_visible(!guided());
+    const float below = guided() ? 0 : 96 + finger;
     _status->set_rect({0.18f * w, below + 6, 0.64f * w, 40});
     _hint->set_rect({0.18f * w, below + 48, 0.64f * w, 30});
     _stats->set_rect({EDGE, h - 35, 0.58f * w, 25});

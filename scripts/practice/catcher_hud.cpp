@@ -134,8 +134,11 @@ void CatcherHud::place_all() {
     _title->set_rect({EDGE, 12, 240, 36});
     _note->set_rect({EDGE, 50, 400, 26});
     _row->set_rect({EDGE + 400, 12, w - 2 * EDGE - 400, finger});
-    _result->set_rect({w / 2 - 350, 66, 700, 46});
-    _hint->set_rect({w / 2 - 420, 110, 840, 28});
+    for (Control* const one : std::initializer_list<Control*>{_title, _note, _row}) one->set_visible(!guided());
+    _stats->set_visible(!guided());
+    const float wide = guided() ? w - 2 * (EDGE + COLUMN) : 840, told = guided() ? h - 92 : 66;  // clear of the pitcher
+    _result->set_rect({(w - wide) / 2, told, wide, 46});
+    _hint->set_rect({(w - wide) / 2, told + 44, wide, 28});
     _stats->set_rect({EDGE, h - 44, 620, 30});
     const float x = w - EDGE - COLUMN;
     for (PlayButton* button : {next, throw_ball, pick_up}) button->put({x, h - EDGE - 84, COLUMN, 84}, 26);

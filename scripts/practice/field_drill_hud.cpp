@@ -79,9 +79,10 @@ void FieldDrillHud::place_all() {
     _stick->rest = {135, h - 150};
 
     const float card = std::min(660.0f, 0.6f * w - EDGE);
-    _card->set_rect({EDGE, EDGE, card, 174});
+    _card->set_rect({EDGE, EDGE, card, guided() ? 84.0f : 174.0f});
+    for (Label* const one : {_title, _stats}) one->set_visible(!guided());
     _title->set_rect({20, 10, card - 40, 40});
-    _note->set_rect({20, 54, card - 40, 64});
+    _note->set_rect({20, guided() ? 10.0f : 54.0f, card - 40, 64});
     _stats->set_rect({20, 126, card - 40, 34});
     exit->put({w - EDGE - 155, EDGE, 155, pill}, 21);
     pause->put({w - EDGE - 320, EDGE, 155, pill}, 21);

@@ -25,6 +25,10 @@ void SkillPractice::leave_room_above(float share) {
     for (PlayScreen* screen : _screens) screen->leave_room_above(share);
 }
 
+void SkillPractice::leave_mouse(bool on) {
+    for (PlayScreen* screen : _screens) screen->leaves_mouse = on;
+}
+
 void SkillPractice::enter() {
     if (_active) return;
     _active = visible = true;

@@ -25,6 +25,7 @@ public:
     bool frozen() const { return _frozen; }      // for either reason
 
     void leave_room_above(float share);          // on its screens, for who guides him
+    void leave_mouse(bool on);                   // free for the guide's buttons
 
     std::string exit_text = "훈련";              // on the button that leads out: where to
     engine::Signal<> exit_requested;             // by that button, or Escape

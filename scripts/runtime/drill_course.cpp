@@ -27,7 +27,8 @@ CourseDrill field(Stadium& stadium) {
     return {
         .key = "drill_field",
         .title = "수비 · 잡고 1루 송구",
-        .instruction = "공을 따라가며 포구를 누르고 계세요. 잡으면 송구를 눌렀다 놓아 1루로 던지세요.",
+        .by_touch = "다음 공을 누르면 땅볼이 옵니다. 포구를 누른 채 따라가 잡고, 1루를 보며 송구를 눌렀다 놓으세요.",
+        .by_keys = "E를 누르면 땅볼이 옵니다. W A S D로 따라가며 E를 누른 채 잡고, 마우스로 1루를 보며 E를 눌렀다 놓으세요.",
         .begin =
             [&stadium] {
                 stadium.routes.go(destination::FieldDrill{"SS", "grounder"});
@@ -35,6 +36,7 @@ CourseDrill field(Stadium& stadium) {
             },
         .done = [&practice = *stadium.field_practice](double) { return practice.run.delivered > 0; },
         .make_room = room_on(stadium, *stadium.field_practice),
+        .leave_mouse = [&practice = *stadium.field_practice](bool on) { practice.leave_mouse(on); },
     };
 }
 
@@ -59,7 +61,8 @@ CourseDrill bat(Stadium& stadium) {
     return {
         .key = "drill_bat",
         .title = "타격 · 공을 맞혀 보기",
-        .instruction = "타석에 서면 4초 뒤에 공이 옵니다. 구종을 보고 스윙하세요.",
+        .by_touch = "타석에 서면 4초 뒤에 공이 옵니다. 구종을 보고 스윙하세요.",
+        .by_keys = "타석에 서면 4초 뒤에 공이 옵니다. 구종을 보고 Space로 스윙하세요.",
         .begin =
             [&stadium, clock] {
                 *clock = {};
@@ -73,6 +76,7 @@ CourseDrill bat(Stadium& stadium) {
             },
         .countdown = [clock, ready] { return ready() ? BETWEEN_PITCHES - clock->waited : 0; },
         .make_room = room_on(stadium, practice),
+        .leave_mouse = [&practice](bool on) { practice.leave_mouse(on); },
     };
 }
 
@@ -82,7 +86,8 @@ CourseDrill receive(Stadium& stadium) {
     return {
         .key = "drill_catcher",
         .title = "포수 · 미트로 공 받기",
-        .instruction = "날아오는 공을 오른쪽 미트 패드로 따라가세요. 실제로 잡아야 완료됩니다.",
+        .by_touch = "화면 오른쪽을 끌어 미트를 날아오는 공에 맞추세요. 실제로 잡아야 완료됩니다.",
+        .by_keys = "마우스를 누른 채 끌어 미트를 날아오는 공에 맞추세요. 실제로 잡아야 완료됩니다.",
         .begin =
             [&stadium, &practice, clock] {
                 *clock = {};
@@ -96,6 +101,7 @@ CourseDrill receive(Stadium& stadium) {
                 return practice.rig.phase == Catching::Phase::held;
             },
         .make_room = room_on(stadium, practice),
+        .leave_mouse = [&practice](bool on) { practice.leave_mouse(on); },
     };
 }
 
@@ -119,7 +125,8 @@ CourseDrill run(Stadium& stadium) {
     return {
         .key = "drill_run",
         .title = "주루 · 슬라이딩 유지",
-        .instruction = "앞으로 달리다 2루 4m 앞에서 슬라이딩을 누르고, 베이스에 닿을 때까지 놓지 마세요.",
+        .by_touch = "앞으로 달리다 2루 4m 앞에서 슬라이딩을 누르고, 베이스에 닿을 때까지 놓지 마세요.",
+        .by_keys = "W로 달리다 2루 4m 앞에서 Space를 누르고, 베이스에 닿을 때까지 놓지 마세요.",
         .begin =
             [&stadium, reset] {
                 stadium.routes.empty_field();

@@ -17,6 +17,10 @@ struct PracticePark : testing::Test {
 
     static void SetUpTestSuite() {
         folder = std::make_unique<TemporaryFolder>();
+        open();
+    }
+    static void open() {  // the program starts; with a park already open it starts anew, on the same files
+        tree.reset();
         engine::files::set_resource_root(SOURCE_DIR);
         engine::device().headless = true;
         engine::command_line() = {};

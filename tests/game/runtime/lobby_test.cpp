@@ -9,9 +9,7 @@
 #include "engine/ui/text_controls.h"
 #include "engine/ui/ui.h"
 #include "engine/visual/view.h"
-#include "scripts/ball/bags.h"
 #include "scripts/characters/fp_arms.h"
-#include "scripts/characters/fp_runner.h"
 #include "scripts/characters/player.h"
 #include "scripts/ball/baseball.h"
 #include "scripts/fielding/fungo.h"
@@ -233,6 +231,11 @@ TEST_F(Lobby, ACardTeachesTheControlsOnce) {
     tree.send(forwards);
     for (int i = 0; i < 600 && card.step() == 0; ++i) step();
     EXPECT_EQ(card.step(), 1) << "he walked";
+    for (int i = 0; i < 2; ++i) tap("다음");
+    EXPECT_EQ(card.step(), 3);
+    EXPECT_FALSE(card.visible()) << "at short he has no bat";
+    stadium->controls_card->next();
+    step();
     for (int i = card.step(); i < 7; ++i) tap("다음");
     tap("완료");
     EXPECT_EQ(card.step(), -1);
@@ -405,16 +408,14 @@ TEST_F(Lobby, WhatIsBoughtIsWornInTheNextMatch) {
 }
 
 TEST_F(Lobby, LeadsANewPlayerThroughTheDrillsToHisFirstMatch) {
-    DemoProfile& profile = *stadium->demo_profile;
-    OnboardingDrills& course = *stadium->drill_course;
+    const OnboardingDrills& course = *stadium->drill_course;
     const auto ask_for_a_match = [&] {
         tap("게임 시작   ›");
         tap("단판 경기");
         tap("경기 입장");
         for (int i = 0; i < 130 && !page().empty(); ++i) step();
     };
-    const int64_t diamonds = profile.diamonds;
-    profile.tutorials_seen = {"drill_bat", "drill_catcher"};
+    stadium->demo_profile->tutorials_seen = {"drill_bat", "drill_catcher"};
     ask_for_a_match();
     ASSERT_TRUE(course.active());
     EXPECT_EQ(course.stage, 0);
@@ -425,43 +426,14 @@ TEST_F(Lobby, LeadsANewPlayerThroughTheDrillsToHisFirstMatch) {
     EXPECT_EQ(page(), "home");
 
     ask_for_a_match();
-    EXPECT_FALSE(seen("다음 훈련"));
-    stadium->field_practice->run.delivered = 1;
-    step();
-    tap("다음 훈련");
-    EXPECT_TRUE(profile.tutorial_seen("drill_field"));
-    EXPECT_EQ(course.stage, 1);  // he does again what follows
-    EXPECT_TRUE(stadium->practices[size_t(destination::SkillPractice::Kind::batting)]->active());
-    for (int i = 0; i < 5 * 60 && stadium->batting->phase == Batting::Phase::ready; ++i) step();
-    EXPECT_EQ(stadium->batting->phase, Batting::Phase::windup) << "a pitch comes by itself";
-    tree.back_requested.emit();
-    step();
-
-    // Forward with the left thumb; the right one slides, and stays on it.
-    ask_for_a_match();
-    EXPECT_EQ(course.stage, 2);
-    const auto touch = [&](int finger, const Vec2& at, bool down) {
-        InputEvent event = InputEvent::touch(finger, at, down);
-        tree.send(event);
-    };
-    const FpRunner* const runner = stadium->find_first<FpRunner>("CourseRunner");
-    ASSERT_TRUE(runner && runner->camera->current());
-    touch(0, course.stick->to_view(course.stick->rest - course.stick->position() - Vec2(0, 90)), true);
-    for (int i = 0; i < 600 && runner->world_position().z > float(BAGS[2].z) + 4; ++i) step();
-    touch(1, course.slide->global_rect().centre(), true);
-    for (int i = 0; i < 240 && !course.passed; ++i) step();
-    EXPECT_TRUE(course.passed);
-    touch(0, {0, 0}, false);
-    touch(1, {0, 0}, false);
-    step();
-    while (course.active()) {
-        course.passed = true;  // the catcher's has been done
-        step();
-        tap(seen("경기로 이동") ? "경기로 이동" : "다음 훈련");
-    }
+    EXPECT_TRUE(course.active()) << "it asks again";
+    tap("나중에");
+    EXPECT_FALSE(course.active());
     EXPECT_TRUE(stadium->demo_match->active);
-    EXPECT_TRUE(profile.onboarding_completed && profile.diamonds > diamonds);
-    EXPECT_FALSE(runner->visible);
+    leave_match();
+    ask_for_a_match();
+    EXPECT_FALSE(course.active()) << "not twice a day";
+    EXPECT_TRUE(stadium->demo_match->active);
 }
 
 TEST_F(Lobby, APitcherDesignsHisOwnDelivery) {
