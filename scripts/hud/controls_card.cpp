@@ -51,7 +51,7 @@ ControlsCard::ControlsCard(DemoProfile& profile, std::function<std::optional<Han
     _count = text("Count", 22, game_ui::RED);
     _title = text("Title", 28, game_ui::TEXT);
     _title->set_font(ui_kit::bold());
-    _text = text("Text", 23, game_ui::TEXT);
+    _text = text("Text", 22, game_ui::TEXT);
     _text->set_fit(Label::Fit::wrap);
     skip = &make<Button>("Skip", "건너뛰기");
     forward = &make<Button>("Next", "다음");
@@ -62,20 +62,22 @@ ControlsCard::ControlsCard(DemoProfile& profile, std::function<std::optional<Han
     forward->pressed.connect(*this, [this] { next(); });
 }
 
-// In an upper corner: the middle of the sky belongs to the ball. At bat it is the left one, as the strike zone has the
-// other.
+// In an upper corner: the middle of the sky belongs to the ball. At bat it is the left one, below the clock of the guess,
+// as the strike zone has the other.
 void ControlsCard::place_all() {
     constexpr float EDGE = 28, UNDER = 12, PAD = 14;
-    const float finger = 48 * pixel(), button = std::max(54.0f, finger), width = 540;
+    const float finger = 48 * pixel(), button = std::max(54.0f, finger);
+    const float width = std::min(540.0f, size().x / 2 - 88);
     const bool left = _step == SWING;
-    const float above = 24 + (left ? std::max(84.0f, finger) : std::max(56.0f, finger));  // score, or the pause button
-    _card = {left ? EDGE : size().x - EDGE - width, above + UNDER, width, button + 2 * PAD + 100};
+    const float above = 24 + (left ? std::max(150.0f, finger) : std::max(56.0f, finger));  // that, or the pause button
+    _card = {left ? EDGE : size().x - EDGE - width, above + UNDER, width, button + 2 * PAD + 70};
     const Vec2 at = _card.position + Vec2(20, PAD);
     forward->set_rect({_card.end().x - PAD - 112, at.y, 112, button});
     skip->set_rect({_card.end().x - PAD - 242, at.y, 122, button});
     _count->set_rect({at, Vec2(58, button)});
     _title->set_rect({at + Vec2(58, 0), Vec2(width - 340, button)});
-    _text->set_rect({at + Vec2(0, button + 6), Vec2(width - 40, 94)});
+    _text->set_rect({at + Vec2(0, button + 6), Vec2(width - 40, 66)});
+    request_redraw();
 }
 
 void ControlsCard::draw(Canvas& canvas) {

@@ -76,7 +76,6 @@ void Routes::_start(const destination::Match& match) {
     _stadium.match_hud->place_all();  // the player may have moved his buttons
     _stadium.batting_hud->place_all();
     _stadium.demo_match->start_match(match.position);
-    _stadium.controls_card->leave_room_above(0);
     _stadium.controls_card->begin();
 }
 
@@ -125,7 +124,6 @@ void Routes::_start(const destination::FieldDrill& drill) {
     _hand_over_fielder();
     _stadium.field_practice->choose(drill.position, drill.drill);
     _start(destination::SkillPractice{destination::SkillPractice::Kind::fielding});
-    _stadium.controls_card->leave_room_above(0.16f);  // the drill's own card is there
     _stadium.controls_card->begin();
 }
 
