@@ -97,6 +97,7 @@ Bytes Image::encode_png() const {
     png.version = PNG_IMAGE_VERSION;
     png.width = png_uint_32(width), png.height = png_uint_32(height);
     png.format = PNG_FORMAT_RGBA;
+    png.flags |= PNG_IMAGE_FLAG_FAST;  // packing tighter costs more than drawing what is packed
     png_alloc_size_t size = PNG_IMAGE_PNG_SIZE_MAX(png);
     Bytes file(size);
     if (!png_image_write_to_memory(&png, file.data(), &size, 0, pixels.data(), 0, nullptr)) return {};

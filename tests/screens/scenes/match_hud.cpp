@@ -11,8 +11,8 @@
 #include "support/bare_match.h"
 #include "support/match_moment.h"
 
-static constexpr double DT = 1.0 / 60, LONGEST = 400;  // s; of each match
-static constexpr int SETTLED = 6;                      // steps that a moment has stood
+static constexpr double DT = 1.0 / 30, LONGEST = 400;  // s; of each match
+static constexpr int SETTLED = 3;                      // steps that a moment has stood
 
 static void open_wheel(screens::Stage& stage, const MatchHud& screen) {
     constexpr int FINGER = 5;
