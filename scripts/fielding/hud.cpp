@@ -28,16 +28,18 @@ Hud::Hud(Player& walker, Fungo& fungo, FielderAi& assist, const ControlPreferenc
          PerformanceProfile& quality)
     : PlayScreen("Hud"), _walker(walker), _fungo(fungo), _assist(assist), _preferences(preferences), _quality(quality) {
     _make_pads();
-    status = &_label("데모 버전", STATUS_FONT, Align::begin);
-    help = &_label(has_keyboard() ? "WASD 이동  마우스 시선(클릭)  Q 다이빙\nE 포구  G 낮게  스페이스 점프  송구: 1루 보고 E 눌렀다 떼기"
-                                  : "공을 보고 포구  오른쪽 드래그 = 시선\n다이빙: 방향키 두 번 탭  송구: 1루 조준, 눌렀다 떼기",
-                   HELP_FONT, Align::begin);
-    score = &_label("", 24, Align::middle);
-    popup = &_label("", 46, Align::middle);
-    popup_detail = &_label("", 26, Align::middle);
+    status = &add_label("Status", STATUS_FONT, Align::begin, "데모 버전");
+    help = &add_label("Help", HELP_FONT, Align::begin,
+                      has_keyboard() ? "WASD 이동  마우스 시선(클릭)  Q 다이빙\n"
+                                       "E 포구  G 낮게  스페이스 점프  송구: 1루 보고 E 눌렀다 떼기"
+                                     : "공을 보고 포구  오른쪽 드래그 = 시선\n"
+                                       "다이빙: 방향키 두 번 탭  송구: 1루 조준, 눌렀다 떼기");
+    score = &add_label("Score", 24, Align::middle);
+    popup = &add_label("Popup", 46, Align::middle);
+    popup_detail = &add_label("PopupDetail", 26, Align::middle);
     popup->set_font(ui_kit::black());
     for (Label* line : {popup, popup_detail}) line->set_opacity(0);
-    dive_tip = &_label("", 30, Align::end);
+    dive_tip = &add_label("DiveTip", 30, Align::end);
     dive_tip->set_text_color(GOLD);
     _make_catches();
     _make_row();
@@ -52,14 +54,6 @@ void Hud::on_enter_tree() {
         *this, [this](const std::string& outcome, const std::string& message) { _on_judged(outcome, message); });
     _fungo.relayed.connect(
         *this, [this](const std::string& result, const std::string& message) { _on_relayed(result, message); });
-}
-
-Label& Hud::_label(const char* text, float font_size, Align across) {
-    Label& line = make<Label>(text, text);
-    line.set_font_size(font_size);
-    line.set_align(across);
-    line.set_outline({0, 0, 0, 0.7f}, 3);
-    return line;
 }
 
 void Hud::_make_catches() {
@@ -100,7 +94,7 @@ void Hud::_make_row() {
     places_button->pressed.connect(*this, [this] { _show_places(true); });
     quality_button->button_down.connect(*this, [this] { _quality_since = clocks::seconds(); });
     quality_button->button_up.connect(*this, [this] { _quality_since = -1; });
-    quality_button->pressed.connect(*this, [this] { _quality.select_quality((_quality.level + 1) % 4); });
+    quality_button->pressed.connect(*this, [this] { _quality.next_quality(); });
     screen_button->pressed.connect(*this, [this] { _toggle_ui(); });
     fungo_button->pressed.connect(*this, [this] { _fungo.toggle(); });
     exit_button->pressed.connect(*this, [this] { exit_wanted.emit(); });
@@ -279,7 +273,7 @@ void Hud::frame_step(double dt) {
 void Hud::refresh() {
     _stick->set_opacity(ui_visible && !places->visible() ? 1 : 0);  // unseen it still works
     score->set_text(_score());
-    quality_button->set_text(std::string("화질:") + PerformanceProfile::NAMES[size_t(_quality.level)]);
+    quality_button->set_text(_quality.quality_text());
     fungo_button->set_text(_fungo.running ? "펑고:켬" : "펑고:끔");
     assist_button->set_text(_assist.move_assist ? "이동보조:켬" : "이동보조:끔");
 

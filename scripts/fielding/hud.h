@@ -57,7 +57,6 @@ private:
     using Vec2 = engine::Vec2;
 
     // --- hud.cpp
-    engine::Label& _label(const char* text, float font_size, engine::Align across);
     void _make_catches();
     void _make_row();
     void _make_places();

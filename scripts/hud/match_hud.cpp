@@ -69,7 +69,7 @@ void MatchHud::_make_buttons() {
     ask.set_text_color(ControlState::disabled, ui_kit::rgb(0xc8d0dc));
 
     _at(next_quality).pressed.connect(*this, [this] {
-        if (_quality) _quality->select_quality((_quality->level + 1) % 4);
+        if (_quality) _quality->next_quality();
     });
     PlayButton& kind = _at(pitch_kind);
     kind.down = [this] { return _open_wheel(); };

@@ -128,7 +128,7 @@ void graphics(PageSheet& page) {
     };
     list(page, "그래픽",
          {{"그래픽 품질", PerformanceProfile::NAMES[size_t(quality.level)],
-           then_show([&quality] { quality.select_quality((quality.level + 1) % 4); })},
+           then_show([&quality] { quality.next_quality(); })},
           {"프레임 제한", quality.auto_frame_rate ? "자동 60 / 30" : format("%d FPS", quality.target_fps),
            then_show([&quality] { next_frame_rate(quality); })},
           {"배터리 절약", on_off(quality.battery_saver),

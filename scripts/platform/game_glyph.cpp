@@ -69,11 +69,6 @@ GameGlyph::GameGlyph(std::string symbol, const Color& color) : _symbol(std::move
     pointer_use = engine::PointerUse::ignore;
 }
 
-void GameGlyph::set_symbol(std::string symbol) {
-    _symbol = std::move(symbol);
-    request_redraw();
-}
-
 void GameGlyph::set_color(const Color& color) {
     _color = color;
     request_redraw();

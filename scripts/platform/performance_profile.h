@@ -34,6 +34,8 @@ public:
     int stalls = 0;                               // frames over 50 ms
 
     void select_quality(int tier, bool save = true);
+    void next_quality() { select_quality((level + 1) % int(NAMES.size())); }  // after the best the first
+    std::string quality_text() const { return std::string("화질:") + NAMES[size_t(level)]; }
     void select_frame_rate(int rate, bool save = true);
     void set_battery_saver(bool on);
     void set_auto_frame_rate(bool on);

@@ -40,6 +40,14 @@ PlayButton& PlayScreen::add_button(std::string text, std::string_view look) {
     return add(std::make_unique<PlayButton>(std::move(text), look));
 }
 
+Label& PlayScreen::add_label(const char* label_name, float font, Align across, const char* text) {
+    Label& made = make<Label>(label_name, text);
+    made.set_font_size(font);
+    made.set_align(across);
+    made.set_outline({0, 0, 0, 0.75f}, 3);  // it stands before grass and sky alike
+    return made;
+}
+
 // --- what is held
 
 void PlayScreen::release_all(bool keep_view) {

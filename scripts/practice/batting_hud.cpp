@@ -40,14 +40,8 @@ BattingHud::BattingHud(Batting& rig, const ControlPreferences& preferences, std:
             _guess_open = false;
         });
     }
-    const auto title = [this](const char* name, Align across) {
-        Label& made = make<Label>(name);
-        made.set_align(across);
-        made.set_outline({0, 0, 0, 0.75f}, 3);
-        return &made;
-    };
-    _guess_title = title("GuessTitle", Align::begin);
-    _strength_title = title("StrengthTitle", Align::middle);
+    _guess_title = &add_label("GuessTitle", 16, Align::begin);
+    _strength_title = &add_label("StrengthTitle", 17, Align::middle);
     key_rules = {{Key::space, {swing}}, {Key::g, {grip}}, {Key::b, {bunt}}};
 }
 
@@ -102,11 +96,9 @@ void BattingHud::place_all() {
     _rail_from = panel.position + Vec2(32, 145);
     _rail_to = panel.position + Vec2(136, 40);
     _strength_title->set_rect({panel.position.x - 8, panel.position.y - 34, 190, 30});
-    _strength_title->set_font_size(17);
     grip->put({panel.position.x, std::min(h - 326, panel.position.y - 42 - row), 174, row}, 18);
 
     _guess_title->set_rect({EDGE, h - 170, 380, 28});
-    _guess_title->set_font_size(16);
     guess->put({EDGE, h - 84 - std::max(54.0f, finger), 260, std::max(54.0f, finger)}, 18);
     _place_guesses(guess->rect().position.y - 12);
 }

@@ -15,20 +15,13 @@ BattingPracticeHud::BattingPracticeHud(BattingPractice& practice, PerformancePro
     : PlayScreen("BattingPracticeHud", {1280, 720}), _practice(practice), _quality(quality) {
     view_pad = &make<DragPad>("View");
     view_pad->moved.connect(*this, [this](const Touch& touch) { _practice.rig.drag_view(touch.by); });
-    const auto label = [this](const char* name, float font, Align across, const char* text = "") {
-        Label& made = make<Label>(name, text);
-        made.set_font_size(font);
-        made.set_align(across);
-        made.set_outline({0, 0, 0, 0.75f}, 3);
-        return &made;
-    };
-    _title = label("Title", 25, Align::begin, "타격 연습");
+    _title = &add_label("Title", 25, Align::begin, "타격 연습");
     _title->set_font(ui_kit::black());
-    _note = label("Note", 17, Align::begin, "구종을 읽고, 타이밍에 맞춰 스윙");
-    _status = label("Status", 30, Align::middle);
+    _note = &add_label("Note", 17, Align::begin, "구종을 읽고, 타이밍에 맞춰 스윙");
+    _status = &add_label("Status", 30, Align::middle);
     _status->set_font(ui_kit::black());
-    _hint = label("Hint", 18, Align::middle);
-    _stats = label("Stats", 17, Align::begin);
+    _hint = &add_label("Hint", 18, Align::middle);
+    _stats = &add_label("Stats", 17, Align::begin);
 
     Row& row = make<Row>("Row");
     _row = &row;
@@ -45,7 +38,7 @@ BattingPracticeHud::BattingPracticeHud(BattingPractice& practice, PerformancePro
     pace = in_row("구속:연습", &BattingPractice::cycle_pace);
     course = in_row("코스:가운데", &BattingPractice::cycle_course);
     next_quality = in_row("화질", nullptr);
-    next_quality->pressed.connect(*this, [this] { _quality.select_quality((_quality.level + 1) % 4); });
+    next_quality->pressed.connect(*this, [this] { _quality.next_quality(); });
     exit = &add_button("훈련", "pill");
     exit->pressed.connect(*this, [this] { _practice.exit_requested.emit(); });
     next = &add_button("투구 시작", "primary");
@@ -65,7 +58,7 @@ void BattingPracticeHud::refresh() {
                 .text = thrown < 0 ? "혼합" : std::string(pitch_physics::TYPES[size_t(thrown)].name)});
     pace->show({.shown = true, .enabled = ready, .text = _practice.game_pace ? "구속:실전" : ""});
     course->show({.shown = true, .enabled = ready, .text = _practice.practice_center ? "" : "코스:혼합"});
-    next_quality->show({.shown = true, .text = std::string("화질:") + PerformanceProfile::NAMES[size_t(_quality.level)]});
+    next_quality->show({.shown = true, .text = _quality.quality_text()});
     next->show({.shown = ready, .text = rig.phase == Batting::Phase::ready ? "" : "다음 공"});
 
     _status->set_text(_practice.result.empty() && ready ? "타석에 들어섰습니다" : _practice.result);

@@ -30,21 +30,13 @@ CatcherHud::CatcherHud(CatchingPractice& practice, const ControlPreferences& pre
     _stick->rules = {.radius = 76, .reach = 115};
     _stick->moved.connect(*this, [this](const Vec2& way) { _practice.move_input = way; });
 
-    const auto label = [this](const char* name, float font, Align across) {
-        Label& made = make<Label>(name);
-        made.set_font_size(font);
-        made.set_align(across);
-        made.set_outline({0, 0, 0, 0.8f}, 3);
-        return &made;
-    };
-    _title = label("Title", 26, Align::begin);
-    _title->set_text("포수 연습");
+    _title = &add_label("Title", 26, Align::begin, "포수 연습");
     _title->set_font(ui_kit::black());
-    _note = label("Note", 18, Align::begin);
-    _result = label("Result", 32, Align::middle);
+    _note = &add_label("Note", 18, Align::begin);
+    _result = &add_label("Result", 32, Align::middle);
     _result->set_font(ui_kit::black());
-    _hint = label("Hint", 20, Align::middle);
-    _stats = label("Stats", 18, Align::begin);
+    _hint = &add_label("Hint", 20, Align::middle);
+    _stats = &add_label("Stats", 18, Align::begin);
 
     Row& row = make<Row>("Row");
     _row = &row;
@@ -60,7 +52,7 @@ CatcherHud::CatcherHud(CatchingPractice& practice, const ControlPreferences& pre
     base = in_row("2루 저지", [this] { _practice.cycle_base(); });
     style = in_row("오버핸드", [this] { _practice.cycle_style(); });
     view = in_row("시점:1인칭", [this] { _practice.toggle_view(); });
-    next_quality = in_row("화질", [this] { _quality.select_quality((_quality.level + 1) % 4); });
+    next_quality = in_row("화질", [this] { _quality.next_quality(); });
     exit = in_row("훈련", [this] { _practice.exit_requested.emit(); });
 
     next = &add_button("다음 공", "primary");
@@ -96,7 +88,7 @@ void CatcherHud::_refresh_buttons() {
     const Phase phase = _practice.rig.phase;
     const bool ready = _practice.ready(), steals = _practice.drill == Drill::steal, over = !_practice.result.empty();
     exit->show({.shown = true, .text = _practice.exit_text});
-    next_quality->show({.shown = true, .text = std::string("화질:") + PerformanceProfile::NAMES[size_t(_quality.level)]});
+    next_quality->show({.shown = true, .text = _quality.quality_text()});
     drill->show({.shown = true, .enabled = ready, .text = DRILLS[size_t(_practice.drill)]});
     base->show({.shown = steals, .enabled = ready, .text = _practice.base() == 2 ? "2루 저지" : "3루 저지"});
     style->show({.shown = true, .enabled = ready, .text = _practice.underhand() ? "언더핸드" : "오버핸드"});

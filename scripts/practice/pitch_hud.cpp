@@ -27,23 +27,15 @@ PitchHud::PitchHud(PitchingPractice& practice, PerformanceProfile& quality)
     aim = &add(std::make_unique<PitchAim>());
     aim->aimed.connect(*this, [this](const DVec2& course) { _practice.rig.set_aim(course); });
 
-    const auto label = [this](const char* name, float font, Align across) {
-        Label& made = make<Label>(name);
-        made.set_font_size(font);
-        made.set_align(across);
-        made.set_outline({0, 0, 0, 0.75f}, 3);
-        return &made;
-    };
-    _title = label("Title", 26, Align::begin);
-    _title->set_text("투구 연습");
+    _title = &add_label("Title", 26, Align::begin, "투구 연습");
     _title->set_font(ui_kit::black());
-    _note = label("Note", 18, Align::begin);
-    _result = label("Result", 32, Align::middle);
+    _note = &add_label("Note", 18, Align::begin);
+    _result = &add_label("Result", 32, Align::middle);
     _result->set_font(ui_kit::black());
-    _detail = label("Detail", 19, Align::middle);
-    _by_kind = label("ByKind", 19, Align::middle);
-    _stamina = label("Stamina", 19, Align::begin);
-    _instruction = label("Instruction", 18, Align::end);
+    _detail = &add_label("Detail", 19, Align::middle);
+    _by_kind = &add_label("ByKind", 19, Align::middle);
+    _stamina = &add_label("Stamina", 19, Align::begin);
+    _instruction = &add_label("Instruction", 18, Align::end);
 
     Row& row = make<Row>("Row");
     _row = &row;
@@ -62,7 +54,7 @@ PitchHud::PitchHud(PitchingPractice& practice, PerformanceProfile& quality)
     view->pressed.connect(*this, [this] { _practice.toggle_view(); });
     challenge->pressed.connect(*this, [this] { _practice.toggle_challenge(); });
     rest->pressed.connect(*this, [this] { _practice.toggle_rest(); });
-    next_quality->pressed.connect(*this, [this] { _quality.select_quality((_quality.level + 1) % 4); });
+    next_quality->pressed.connect(*this, [this] { _quality.next_quality(); });
     exit->pressed.connect(*this, [this] { _practice.exit_requested.emit(); });
 
     style = &add_button("투구폼: 오버핸드", "pill");
@@ -127,7 +119,7 @@ void PitchHud::_refresh_buttons() {
     const PitchChallenge& drill = _practice.drill;
     const bool ready = _practice.ready(), waits = rig.phase == Phase::ready, free = !drill.active && !drill.finished;
     exit->show({.shown = true, .text = _practice.exit_text});
-    next_quality->show({.shown = true, .text = std::string("화질:") + PerformanceProfile::NAMES[size_t(_quality.level)]});
+    next_quality->show({.shown = true, .text = _quality.quality_text()});
     rest->show({.shown = true,
                 .enabled = waits,
                 .text = drill.finished ? "자유 연습" : _practice.resting() ? "휴식 끝" : "휴식"});
