@@ -2,17 +2,13 @@
 
 #include <system_error>
 
-#include "engine/anim/animation_player.h"
 #include "engine/os/device.h"
-#include "engine/visual/model.h"
-#include "scripts/characters/natural_posture.h"
+#include "scripts/lobby/mannequin.h"
 #include "scripts/players/character_shape.h"
-#include "scripts/players/player_materials.h"
 
 using namespace engine;
 
 static constexpr double FOR_THE_NEXT = 0.12;   // s that an edit waits for another one
-static constexpr double POSED_AT = 0.35;       // s into the idle clip
 
 OutfitPreview::OutfitPreview() : Studio(StudioLook::OUTFIT) {
     Surface disc = shapes::cylinder(0.6f, 0.62f, 0.025f, 64);
@@ -24,20 +20,10 @@ OutfitPreview::OutfitPreview() : Studio(StudioLook::OUTFIT) {
     zooms = true;
     look_at(false);
 
-    auto model = models::instance("assets/player/fielder.glb");
-    if (!model) return;
-    _body = &table->add(std::move(model));
+    const std::optional<Mannequin> man = Mannequin::standing(*this);
+    if (!man) return;
+    _body = &man->model;
     _body->visible = false;                    // until he is dressed
-    player_materials::apply(*_body);
-    for (MeshInstance* mesh : _body->all<MeshInstance>()) {
-        mesh->shadows = ShadowMode::off;
-        if (mesh->name == "FungoBat" || mesh->name == "Hand_Left") mesh->visible = false;
-    }
-    auto& clips = *_body->find_first<AnimationPlayer>();
-    clips.set_manual(true);
-    if (clips.play("Idle")) clips.seek(POSED_AT);
-    Skeleton& skeleton = *_body->find_first<Skeleton>();
-    natural_posture::relax_shoulders(skeleton, PlayerBones(skeleton));
 }
 
 void OutfitPreview::look_at(bool face) {

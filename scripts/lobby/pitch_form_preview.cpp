@@ -3,10 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
-#include "engine/anim/animation_player.h"
-#include "engine/visual/model.h"
+#include "scripts/lobby/mannequin.h"
 #include "scripts/players/character_shape.h"
-#include "scripts/players/player_materials.h"
 
 using namespace engine;
 
@@ -22,17 +20,10 @@ PitchFormPreview::PitchFormPreview(std::string_view body_kind) : Studio(StudioLo
     ground.material = clay;
     make<MeshInstance>("Clay", Mesh::of(std::move(ground)));
 
-    auto model = models::instance("assets/player/fielder.glb");
-    if (!model) return;
-    Node3D& body = table->add(std::move(model));
-    player_materials::apply(body);
-    character_shape::apply(&body, body_kind);
-    for (const char* away : {"FungoBat", "Hand_Left"}) {
-        if (auto* mesh = body.find_first<MeshInstance>(away)) mesh->visible = false;
-    }
-    for (AnimationPlayer* clips : body.all<AnimationPlayer>()) clips->set_manual(true);
-    Skeleton& skeleton = *body.find_first<Skeleton>();
-    _pose.emplace(skeleton, hand_frames(skeleton));
+    const std::optional<Mannequin> pitcher = Mannequin::on(*this);
+    if (!pitcher) return;
+    character_shape::apply(&pitcher->model, body_kind);
+    _pose.emplace(pitcher->skeleton, hand_frames(pitcher->skeleton));
     moves = [this](double dt) { advance(dt); };
     advance(0);
 }

@@ -1,8 +1,7 @@
 #include "scripts/lobby/previews.h"
 
-#include "engine/anim/animation_player.h"
 #include "engine/visual/model.h"
-#include "scripts/characters/natural_posture.h"
+#include "scripts/lobby/mannequin.h"
 #include "scripts/players/catcher_equipment.h"
 #include "scripts/players/catcher_mitt.h"
 #include "scripts/players/character_shape.h"
@@ -10,7 +9,6 @@
 #include "scripts/players/gear_meshes.h"
 #include "scripts/players/glove_fit.h"
 #include "scripts/players/glove_swap.h"
-#include "scripts/players/player_materials.h"
 #include "scripts/players/zentrofal_equipment.h"
 #include "scripts/profile/demo_profile.h"
 
@@ -18,43 +16,12 @@ using namespace engine;
 
 namespace {
 
-constexpr double POSED_AT = 0.35;              // s into the idle clip
 constexpr float HALF_TURNED = -0.22f;          // rad
-
-struct Figure {
-    Node3D& model;
-    Skeleton& skeleton;
-    AnimationPlayer& clips;
-    PlayerBones bones;
-
-    void relax() const { natural_posture::relax_shoulders(skeleton, bones); }
-    void hide(std::initializer_list<const char*> names) const {
-        for (const char* name : names) {
-            if (auto* mesh = model.find_first<MeshInstance>(name)) mesh->visible = false;
-        }
-    }
-};
-
-std::optional<Figure> stand(Studio& studio) {
-    auto model = models::instance("assets/player/fielder.glb");
-    if (!model) return {};
-    Node3D& body = studio.table->add(std::move(model));
-    Skeleton& skeleton = *body.find_first<Skeleton>();
-    const Figure figure{body, skeleton, *body.find_first<AnimationPlayer>(), PlayerBones(skeleton)};
-    player_materials::apply(body);
-    figure.hide({"FungoBat", "Hand_Left"});
-    for (MeshInstance* mesh : body.all<MeshInstance>()) mesh->shadows = ShadowMode::off;
-    figure.clips.set_manual(true);
-    if (figure.clips.play("Idle")) figure.clips.seek(POSED_AT);
-    figure.relax();
-    return figure;
-}
-
 
 // A whole player who stands there and breathes. Personal: in what the user wears.
 void show_player(Studio& studio, const std::string& character, bool personal) {
     studio.frame({0, 1, 0}, {0, 1, 4}, 2.24f, 1.1f);
-    const std::optional<Figure> player = stand(studio);
+    const std::optional<Mannequin> player = Mannequin::standing(studio);
     if (!player) return;
     if (character == "catcher" || character == "veteran_catcher") {
         catcher_equipment::build(player->skeleton);
@@ -71,7 +38,7 @@ void show_player(Studio& studio, const std::string& character, bool personal) {
 
 void show_catcher_set(Studio& studio, const std::string& variant) {
     studio.frame({0, 1, 0}, {0, 1, 4}, 2.24f, 1.1f);
-    const std::optional<Figure> nobody = stand(studio);
+    const std::optional<Mannequin> nobody = Mannequin::standing(studio);
     if (!nobody) return;
     catcher_equipment::build(nobody->skeleton);
     for (MeshInstance* mesh : nobody->model.all<MeshInstance>()) {
@@ -160,7 +127,7 @@ Studio& Previews::portrait(const std::string& character) {
         auto studio = std::make_unique<Studio>(StudioLook::PORTRAIT);
         studio->turns = false;
         studio->frame({0, 1.65f, 0}, {0.04f, 1.65f, 3.2f}, 0.38f);
-        if (const auto player = stand(*studio)) character_shape::apply(&player->model, _body_kind(character));
+        if (const auto player = Mannequin::standing(*studio)) character_shape::apply(&player->model, _body_kind(character));
         return studio;
     });
 }

@@ -1,0 +1,38 @@
+#include "scripts/lobby/mannequin.h"
+
+#include "engine/visual/model.h"
+#include "scripts/characters/natural_posture.h"
+#include "scripts/players/player_materials.h"
+
+using namespace engine;
+
+static constexpr double POSED_AT = 0.35;  // s into the idle clip
+
+std::optional<Mannequin> Mannequin::on(Studio& studio) {
+    auto model = models::instance("assets/player/fielder.glb");
+    if (!model) return {};
+    Node3D& body = studio.table->add(std::move(model));
+    Skeleton& skeleton = *body.find_first<Skeleton>();
+    const Mannequin made{body, skeleton, *body.find_first<AnimationPlayer>(), PlayerBones(skeleton)};
+    player_materials::apply(body);
+    made.hide({"FungoBat", "Hand_Left"});
+    made.clips.set_manual(true);
+    return made;
+}
+
+std::optional<Mannequin> Mannequin::standing(Studio& studio) {
+    std::optional<Mannequin> man = on(studio);
+    if (!man) return {};
+    for (MeshInstance* mesh : man->model.all<MeshInstance>()) mesh->shadows = ShadowMode::off;
+    if (man->clips.play("Idle")) man->clips.seek(POSED_AT);
+    man->relax();
+    return man;
+}
+
+void Mannequin::relax() const { natural_posture::relax_shoulders(skeleton, bones); }
+
+void Mannequin::hide(std::initializer_list<const char*> meshes) const {
+    for (const char* name : meshes) {
+        if (auto* mesh = model.find_first<MeshInstance>(name)) mesh->visible = false;
+    }
+}
