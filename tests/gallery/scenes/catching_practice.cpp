@@ -1,35 +1,15 @@
 // Catching practice through the player's own eye: a pitch that is caught, one in the dirt, and a runner thrown out.
-#include "engine/os/device.h"
-#include "gallery/gallery.h"
+#include "gallery/whole_game.h"
 #include "scripts/ball/pitch_physics.h"
-#include "scripts/platform/i18n.h"
 #include "scripts/practice/batting.h"
 #include "scripts/practice/catching_practice.h"
-#include "scripts/runtime/stadium.h"
-#include "support/temporary_folder.h"
 
 using namespace gallery;
 
 SCENE(catching_practice) {
-    constexpr double DT = 1.0 / 60;
-    const TemporaryFolder folder;
-    i18n::setup();
-    i18n::set_language(0);
-    command_line() = {};
-    command_line().game = {"--skip-warmup"};
-    Stadium& stadium = stage.view.make<Stadium>("Stadium");
-    const auto step = [&] {
-        stage.tree.physics_tick(DT);
-        stage.tree.frame(DT);
-        stage.tree.drawn();
-    };
-    while (!stadium.runtime_ready) step();
-    stage.view.size = {1280, 720};
-    stage.view.units = stage.tree.view_size = {1600, 900};
-    stage.tree.window_size = {1280, 720};
-    stage.tree.view_resized.emit();
-    stadium.routes.go(destination::SkillPractice{destination::SkillPractice::Kind::catching});
-    auto& practice = dynamic_cast<CatchingPractice&>(*stadium.practice());
+    WholeGame game(stage);
+    Stadium& stadium = game.stadium;
+    auto& practice = game.practise<CatchingPractice>(destination::SkillPractice::Kind::catching);
     Catching& rig = practice.rig;
     const auto until = [&](const char* name, auto&& holds) {
         for (int i = 0; i < 900 && !holds(); ++i) {
@@ -37,11 +17,11 @@ SCENE(catching_practice) {
                 const DVec3 at = pitch_physics::crossing_state(stadium.batting->ball->state, rig.body->pocket_world().z).point;
                 rig.aim = {float(at.x) - rig.body->world_position().x, float(at.y)};
             }
-            step();
+            game.step();
         }
         stage.save(name);
     };
-    for (int i = 0; i < 30; ++i) step();
+    game.step(30);
     stage.save("0_ready");
     practice.next_pitch();
     until("1_windup", [&] { return rig.clock > 1.2; });
@@ -56,7 +36,7 @@ SCENE(catching_practice) {
         const Vec3 way = stadium.batting->ball->world_position() - rig.body->world_position();
         practice.move_input = limit_length(Vec2(way.x, way.z), 1);
         rig.recover();
-        step();
+        game.step();
     }
     practice.move_input = Vec2(0.0f);
     practice.cycle_drill();

@@ -1,39 +1,20 @@
 // Free roam on three shapes of screen: waiting, a ball along the ground, the throw being loaded.
-#include "engine/os/device.h"
-#include "gallery/gallery.h"
+#include "gallery/whole_game.h"
 #include "scripts/characters/first_baseman.h"
 #include "scripts/fielding/fungo.h"
 #include "scripts/fielding/hud.h"
-#include "scripts/platform/i18n.h"
-#include "scripts/runtime/stadium.h"
-#include "support/temporary_folder.h"
 
 using namespace gallery;
 
 SCENE(free_roam) {
-    constexpr double DT = 1.0 / 60;
-    const TemporaryFolder folder;
-    i18n::setup();
-    i18n::set_language(0);
-    command_line() = {};
-    command_line().game = {"--skip-warmup"};
-    Stadium& stadium = stage.view.make<Stadium>("Stadium");
-    const auto step = [&] {
-        stage.tree.physics_tick(DT);
-        stage.tree.frame(DT);
-        stage.tree.drawn();
-    };
-    while (!stadium.runtime_ready) step();
+    WholeGame game(stage);
+    Stadium& stadium = game.stadium;
     stadium.routes.go(destination::FreeRoam{});
     Fungo& fungo = *stadium.fungo;
     Player& walker = *stadium.walker;
     for (const auto& [shape, pixels] :
          {std::pair("16x9", IVec2(1280, 720)), {"phone", IVec2(1600, 720)}, {"4x3", IVec2(1280, 960)}}) {
-        stage.view.size = pixels;
-        const Vec2 per_base = Vec2(pixels) / Vec2(1600, 900);
-        stage.view.units = stage.tree.view_size = Vec2(pixels) / std::min(per_base.x, per_base.y);
-        stage.tree.window_size = Vec2(pixels);
-        stage.tree.view_resized.emit();
+        game.shape(pixels);
         const std::string name = shape;
         const Button& button = *stadium.hud->catch_buttons[0];
         stadium.goto_view(0);
@@ -43,7 +24,7 @@ SCENE(free_roam) {
         fungo.start();
         bool pressed = false, shown = false;
         while (!fungo.can_throw()) {
-            step();
+            game.step();
             if (!fungo.ball_live()) continue;
             if (!std::exchange(pressed, true)) {
                 InputEvent touch = InputEvent::touch(1, button.global_rect().centre(), true);
@@ -52,7 +33,7 @@ SCENE(free_roam) {
             if (fungo.ball_live() && fungo.intercept && fungo.intercept_time < 0.7 && !std::exchange(shown, true))
                 stage.save(name + "_ball");
         }
-        for (int i = 0; i < 8; ++i) step();
+        game.step(8);
         stage.save(name + "_caught");
         InputEvent lift = InputEvent::touch(1, button.global_rect().centre(), false),
                    again = InputEvent::touch(1, button.global_rect().centre(), true);
@@ -61,21 +42,21 @@ SCENE(free_roam) {
         for (int i = 0; i < 24; ++i) {
             const Vec2 off = fungo.aim_offset();
             if (i > 12) walker.look(Vec2(-off.x, off.y) / 0.0026f / 3.0f);
-            step();
+            game.step();
             if (i == 8) stage.save(name + "_turning");
         }
         stage.save(name + "_aimed");
         stage.tree.send(lift = InputEvent::touch(1, button.global_rect().centre(), false));
-        while (fungo.phase != Fungo::Phase::result) step();
-        step();
-        for (int i = 0; i < 12; ++i) step();
+        while (fungo.phase != Fungo::Phase::result) game.step();
+        game.step();
+        game.step(12);
         stage.save(name + "_judged");
     }
     fungo.stop();
     fungo.scripted = {"fly"};
     fungo.start();
-    while (!fungo.ball_live()) step();
-    for (int i = 0; i < 45; ++i) step();
+    while (!fungo.ball_live()) game.step();
+    game.step(45);
     stage.save("high_fly");
     const auto touch = [&](const Button& button, bool down) {
         InputEvent event = InputEvent::touch(1, button.global_rect().centre(), down);
@@ -84,12 +65,12 @@ SCENE(free_roam) {
     Hud& hud = *stadium.hud;
     touch(*hud.places_button, true);
     touch(*hud.places_button, false);
-    step();
+    game.step();
     stage.save("places");
     InputEvent escape = InputEvent::key_press(Key::escape);
     stage.tree.send(escape);
     touch(*hud.quality_button, true);
-    while (!hud.report) step();
+    while (!hud.report) game.step();
     stage.save("report");
     i18n::shutdown();
 }
