@@ -34,7 +34,7 @@ private:
         bool acted = false;                        // comes out of a catch or a throw
     };
     struct Play {                                  // begun anew with each
-        bool active = false, touched = false, throwing = false, on_the_fly = false;
+        bool active = false, touched = false, throwing = false;
         int chaser = -1;
         Vec3 planned{0.0f};
         double age = 0, gather = -1;               // s; s with the ball, below 0: he has none

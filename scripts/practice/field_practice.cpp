@@ -59,8 +59,6 @@ FieldPractice::FieldPractice(Player& walker, Fungo& fungo, const DemoProfile& pr
                              const ControlPreferences& preferences)
     : SkillPractice("FieldPractice"), _walker(walker), _fungo(fungo), _profile(profile) {
     escape_leaves = false;
-    _feeder = &make<FirstBaseman>("Feeder");
-    _feeder->visible = false;
     add_screen(std::make_unique<FieldDrillHud>(*this, walker, fungo, preferences));
     fungo.judged.connect(*this, [this](const std::string& outcome, const std::string&) { _judged(outcome); });
     fungo.relayed.connect(*this, [this](const std::string&, const std::string&) { _thrown(); });
@@ -91,6 +89,8 @@ std::optional<Vec3> FieldPractice::sent_from() const {
 
 void FieldPractice::open() {
     const FirstBaseman& receiver = *_fungo.first_baseman;
+    if (!_feeder) _feeder = &make<FirstBaseman>("Feeder");
+    _feeder->run_mode = RunMode::inherit;
     _lent = {receiver.transform(), _fungo.difficulty, _fungo.throws_enabled, _fungo.auto_throw, _fungo.manual_controls};
     _fungo.stop();
     _fungo.visible = _fungo.throws_enabled = _fungo.manual_controls = true;
@@ -121,6 +121,7 @@ void FieldPractice::close() {
     _fungo.first_baseman->set_transform(_lent.receiver);
     _fungo.first_baseman->reset();
     _feeder->visible = false;
+    _feeder->run_mode = RunMode::disabled;
 }
 
 // The coach, his ball and the runner wait with the fielder.

@@ -18,7 +18,6 @@ struct PitchRecord {
     engine::DVec3 crossing{0.0};        // there, or where it was when judged
     engine::DVec2 aim{0.0};             // course point
     double timing = 0.0;                // s from the ideal release
-    double error_cm = 0.0;              // between crossing and aim
     double speed_kph = 0.0;             // at release
     bool caught = false, blocked = false;
     int bounces = 0;

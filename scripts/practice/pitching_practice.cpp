@@ -146,7 +146,6 @@ void PitchingPractice::_judge(const DVec3& at, bool crossed) {
                    .crossing = at,
                    .aim = thrown.aim,
                    .timing = thrown.timing,
-                   .error_cm = 100 * glm::distance(DVec2(at), thrown.aim),
                    .speed_kph = 3.6 * glm::length(thrown.release.velocity),
                    .bounces = bounces};
     drill.record(*last_result);

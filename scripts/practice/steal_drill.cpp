@@ -15,16 +15,18 @@ static constexpr float REACH = 0.85f, LOW = 0.48f;               // m
 static constexpr double LOST = 5.5;                              // s of a throw
 static constexpr double SWEEP = 6.5, TURN = 7.5;                 // m/s of the tag, rad/s
 
-StealDrill::StealDrill() : Node3D("StealDrill") {
+StealDrill::StealDrill() : Node3D("StealDrill") { visible = false; }
+
+void StealDrill::_hire() {
     _runner = &make<BatterRunner>("Runner");
     _receiver = &make<FirstBaseman>("Receiver");
-    visible = false;
+    for (Node* actor : std::initializer_list<Node*>{_runner, _receiver}) actor->set_frame_steps(false);
+    _receiver->animation->set_manual(true);
+    _hands = hand_frames(*_receiver->skeleton);
 }
 
 void StealDrill::reset() {
-    if (!_hands) _hands = hand_frames(*_receiver->skeleton);
-    for (Node* actor : std::initializer_list<Node*>{_runner, _receiver}) actor->set_frame_steps(false);
-    _receiver->animation->set_manual(true);
+    if (!_runner) _hire();
     const Vec3 bag(BAGS[size_t(base)]), start(BAGS[size_t(base - 1)]), line = glm::normalize(bag - start);
     _receiver->set_position(bag + Vec3(-line.z, 0, line.x) * BESIDE_BAG);
     _receiver->face({0, 1, 1});
@@ -47,8 +49,6 @@ void StealDrill::reset() {
 }
 
 Vec3 StealDrill::target() const { return _receiver->catch_point(); }
-
-bool StealDrill::runner_home() const { return _runner->reached_bag; }
 
 void StealDrill::expect(const Vec3& at, double eta) {
     _receiver->receive(at, eta);
@@ -90,7 +90,7 @@ bool StealDrill::_tag(double dt) {
     if (!_over || !_glove.target) _glove.target = glm::distance(body, glove) < REACH ? body : waits;
     const Vec3 way = _runner->world_position() - _receiver->world_position();
     if (!_over) _receiver->set_rotation({0, move_toward_angle(_receiver->rotation().y, yaw_of(way.x, way.z), TURN * dt), 0});
-    _glove.apply(*_receiver->skeleton, *_hands, dt);
+    _glove.apply(*_receiver->skeleton, _hands, dt);
     const Vec3 now = _receiver->pocket_world();
     return glm::distance(now, _runner->tag_point(now)) < TAGGED;
 }

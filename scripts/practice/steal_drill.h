@@ -20,16 +20,15 @@ public:
     enum class Play : uint8_t { open, out, safe, wild };
     // One step, after the ball has moved. The runner goes once he may.
     Play advance(double dt, bool runs, Baseball& ball);
-    bool holds() const { return _holds; }      // the throw is in the glove that tags
-    bool runner_home() const;                  // he has the bag
 
 private:
     bool _catches(Baseball& ball);
     bool _tag(double dt);
-    BatterRunner* _runner;
-    FirstBaseman* _receiver;
+    void _hire();                              // by the first reset: who never practises has no use for them
+    BatterRunner* _runner = nullptr;
+    FirstBaseman* _receiver = nullptr;
     HomeTag _glove;
-    std::optional<HandFrames> _hands;          // of the receiver
+    HandFrames _hands;                         // of the receiver
     double _thrown_for = -1;                   // s since the throw; below 0: none yet
     bool _holds = false, _over = false;
 };

@@ -98,7 +98,7 @@ Task<void> Stadium::_create() {
     });
     stadium_audio = &make<StadiumAudio>("StadiumAudio");
     stadium_audio->setup(read_stadium(*this));
-    code_overlay = &make<CanvasLayer>("CodeOverlay", 6).add(std::make_unique<DeveloperOverlay>());
+    make<CanvasLayer>("CodeOverlay", 6).add(std::make_unique<DeveloperOverlay>());
     presence = &make<FieldPresence>("FieldPresence");
     presence->setup(*walker, [this] {
         return FieldPresence::World{runtime_ready, replay && replay->playing, performance_profile->level};

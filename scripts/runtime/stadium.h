@@ -65,7 +65,6 @@ public:
     PerformanceProfile* performance_profile = nullptr;
     UmpireDirector* officials = nullptr;
     StadiumAudio* stadium_audio = nullptr;
-    DeveloperOverlay* code_overlay = nullptr;
     FieldPresence* presence = nullptr;  // footprints, dust, steps
     ImpactFeel* impact_feel = nullptr;
     DugoutBroadcast* dugout_broadcast = nullptr;
