@@ -4,6 +4,7 @@
 #include <limits>
 
 #include "engine/visual/visual_nodes.h"
+#include "scripts/players/surface_parts.h"
 
 using namespace engine;
 
@@ -37,14 +38,12 @@ std::vector<Vec3> shoe_points(const MeshInstance& shoes, const std::string& foot
     const auto& binds = shoes.skin->binds;
     const auto bind = std::find_if(binds.begin(), binds.end(), [&](const Skin::Bind& b) { return b.bone == foot; });
     if (bind == binds.end()) return found;
-    const auto place = uint16_t(bind - binds.begin());
+    std::vector<bool> on_foot(binds.size());
+    on_foot[size_t(bind - binds.begin())] = true;
     for (const Surface& surface : shoes.mesh->surfaces) {
-        const size_t width = size_t(surface.weights_per_vertex);
-        for (size_t vertex = 0; vertex < surface.positions.size(); ++vertex) {
-            float weight = 0;
-            for (size_t i = vertex * width; i < (vertex + 1) * width; ++i) weight += surface.bones[i] == place ? surface.weights[i] : 0;
-            if (weight > BOUND_TO_FOOT) found.push_back(bind->inverse_rest * surface.positions[vertex]);
-        }
+        const std::vector<bool> hung = surface_parts::hung_on(surface, on_foot, BOUND_TO_FOOT);
+        for (size_t vertex = 0; vertex < hung.size(); ++vertex)
+            if (hung[vertex]) found.push_back(bind->inverse_rest * surface.positions[vertex]);
     }
     return found;
 }

@@ -8,6 +8,7 @@
 #include "scripts/players/bare_left_hand.h"
 #include "scripts/players/look_layers.h"
 #include "scripts/players/player_materials.h"
+#include "scripts/players/surface_parts.h"
 
 using namespace engine;
 
@@ -33,22 +34,11 @@ MeshInstance& copy_of(MeshInstance& source, const char* suffix) {
 
 // His own eye stands where the head is.
 std::shared_ptr<Mesh> without_head(const Mesh& body, const Skin& skin) {
+    std::vector<bool> head;
+    for (const Skin::Bind& bind : skin.binds) head.push_back(bind.bone == "Head");
     auto mesh = std::make_shared<Mesh>(body);
     for (Surface& surface : mesh->surfaces) {
-        const auto slots = size_t(surface.weights_per_vertex);
-        const auto on_head = [&](uint32_t vertex) {
-            float weight = 0;
-            for (size_t slot = vertex * slots; slot < (vertex + 1) * slots; ++slot) {
-                if (skin.binds[surface.bones[slot]].bone == "Head") weight += surface.weights[slot];
-            }
-            return weight >= CUT_WEIGHT;
-        };
-        std::vector<uint32_t> kept;
-        for (size_t i = 0; i + 2 < surface.indices.size(); i += 3) {
-            const uint32_t* corner = &surface.indices[i];
-            if (std::none_of(corner, corner + 3, on_head)) kept.insert(kept.end(), corner, corner + 3);
-        }
-        surface.indices = std::move(kept);
+        surface.indices = surface_parts::triangles(surface, surface_parts::hung_on(surface, head, CUT_WEIGHT), 0, 0);
         surface.lods.clear();
     }
     return mesh;

@@ -8,6 +8,7 @@
 #include "scripts/platform/mesh_lod.h"
 #include "scripts/players/glove_fit.h"
 #include "scripts/players/player_materials.h"
+#include "scripts/players/surface_parts.h"
 
 using namespace engine;
 
@@ -37,30 +38,6 @@ bool is_cut_bone(std::string_view bone, std::string_view mesh) {
         "Hand.L", "Hand.R",     "Glove_Fingers", "Glove_Thumb", "ReceivePocket"};
     return std::ranges::find(NAMES, bone) != std::end(NAMES) || bone.starts_with("Finger") ||
            (bone == "Neck" && mesh == "Body");
-}
-
-// The surface without every triangle that touches a cut bone's share of the body.
-Surface without_bones(const Surface& source, const std::vector<bool>& cut_binds) {
-    Surface left = source;
-    const size_t influences = size_t(source.weights_per_vertex);
-    const auto is_cut = [&](uint32_t vertex) {
-        float weight = 0;
-        for (size_t i = vertex * influences; i < (vertex + 1) * influences; ++i) {
-            if (source.bones[i] < cut_binds.size() && cut_binds[source.bones[i]]) weight += source.weights[i];
-        }
-        return weight > CUT_WEIGHT;
-    };
-    left.indices.clear();
-    left.lods.clear();
-    const size_t corners = source.indices.empty() ? source.positions.size() : source.indices.size();
-    for (size_t corner = 0; corner + 2 < corners; corner += 3) {
-        uint32_t triangle[3];
-        for (size_t i = 0; i < 3; ++i) {
-            triangle[i] = source.indices.empty() ? uint32_t(corner + i) : source.indices[corner + i];
-        }
-        if (std::ranges::none_of(triangle, is_cut)) left.indices.insert(left.indices.end(), triangle, triangle + 3);
-    }
-    return left;
 }
 
 }  // namespace
@@ -143,7 +120,9 @@ void Player::_cut_torso(MeshInstance& source) {
     for (size_t i = 0; i < source.mesh->surfaces.size(); ++i) {
         const Surface& surface = source.mesh->surfaces[i];
         if (surface.weights_per_vertex == 0 || surface.strip) continue;
-        Surface left = without_bones(surface, cut);
+        Surface left = surface;
+        left.indices = surface_parts::triangles(surface, surface_parts::hung_on(surface, cut, CUT_WEIGHT), 0, 0);
+        left.lods.clear();
         if (left.indices.empty()) continue;
         left.material = source.active_material(int(i));
         mesh->surfaces.push_back(std::move(left));

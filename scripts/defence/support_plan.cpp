@@ -6,6 +6,7 @@
 #include "scripts/ball/bags.h"
 #include "scripts/ball/flat.h"
 #include "scripts/defence/defense_assignments.h"
+#include "scripts/referee/slots.h"
 
 using engine::DVec3;
 
@@ -13,7 +14,7 @@ namespace support_plan {
 namespace {
 
 using Task = SupportPlan::Task;
-enum Slot { PITCHER, CATCHER, FIRST, SECOND, THIRD, SHORT, LEFT };
+using namespace slots;
 
 const DVec3& bag(int base) { return BAGS[size_t(base)]; }
 

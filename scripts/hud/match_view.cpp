@@ -21,13 +21,13 @@
 #include "scripts/practice/batting.h"
 #include "scripts/practice/pitching.h"
 #include "scripts/profile/demo_profile.h"
+#include "scripts/referee/slots.h"
 
 using namespace engine;
 using enum UserMode;
 
 namespace {
 
-constexpr int PITCHER = 0, CATCHER = 1;                    // slots
 constexpr double SWING_WORD = 1.6;                         // s that it stands
 constexpr double ON_TIME = 0.025;                          // s
 constexpr double OVER_THE_PLATE = 0.085, HIGH = 1.05, LOW = 0.72;  // m
@@ -135,8 +135,9 @@ void read_place(MatchView& view, const DemoMatch& match) {
     using enum MatchView::Place;
     const bool ready = match.phase == MatchPhase::ready;
     if (match.pitcher->returning) view.place = returning;
-    else if (ready && view.mode == fielding && match.is_user_defender(PITCHER)) view.place = away;
-    else if (ready && view.mode == catching && match.is_user_defender(CATCHER) && !match.catcher->set()) view.place = away;
+    else if (ready && view.mode == fielding && match.is_user_defender(slots::PITCHER)) view.place = away;
+    else if (ready && view.mode == catching && match.is_user_defender(slots::CATCHER) && !match.catcher->set())
+        view.place = away;
 }
 
 void read_call(MatchView& view, const DemoMatch& match) {
@@ -198,7 +199,7 @@ MatchView match_view(const DemoMatch& match) {
     view.can_reach = match.controls->can_home_control();
     if (match.controls->home_control_held()) view.hand = match.controls->home_control.x;
     if (view.mode == batting || view.mode == running) view.swing = swing_word(match.stage.batting.stroke);
-    if (view.mode == bench && match.user_position == PITCHER && match.user_team_bats()) {
+    if (view.mode == bench && match.user_position == slots::PITCHER && match.user_team_bats()) {
         view.pitcher.stamina = match.pitcher_book->stamina;
         view.recovered = match.pitcher_book->recovery.half_recovered;
     }

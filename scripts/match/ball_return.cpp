@@ -7,12 +7,12 @@
 #include "scripts/match/pitcher_book.h"
 #include "scripts/match/play_ending.h"
 #include "scripts/practice/batting.h"
+#include "scripts/referee/slots.h"
 
 using namespace engine;
 
 namespace {
 
-constexpr int PITCHER = 0;                              // slot
 constexpr double PERSON_HOLDS = 10;                     // s, unless he throws or calls time
 constexpr double TOSS_RELEASE = 0.42, TOSS_SPEED = 17;  // s, m/s
 
@@ -33,7 +33,7 @@ Vec3 lob(const Vec3& from, const Vec3& to, double share, double height) {
 bool BallReturn::holds_play() {
     const FieldPlay& defence = _match.field->play;
     if (!_match.batted() || !_match.ordinary() || _match.rules.outs >= 3) return false;
-    if (defence.possession == PITCHER || defence.possession < 0 || defence.throwing) return false;
+    if (defence.possession == slots::PITCHER || defence.possession < 0 || defence.throwing) return false;
     if (_match.field->person(defence.possession)) return _person_holds();
     if (!_toss) {
         _toss = {.holder = defence.possession};
@@ -55,10 +55,10 @@ void BallReturn::advance_toss(double dt) {
     if (defence.possession != _toss->holder || defence.throwing || _match.facts.danger()) return _toss.reset();
     _toss->age += dt;
     if (_toss->flight <= 0) {
-        _match.field->actors[size_t(_toss->holder)]->turn_to(_match.field->pocket(PITCHER), dt);
+        _match.field->actors[size_t(_toss->holder)]->turn_to(_match.field->pocket(slots::PITCHER), dt);
         if (_toss->age >= TOSS_RELEASE) _release(*_toss);
     } else if (_toss->age >= _toss->released_at + _toss->flight) {
-        _match.field->receive(PITCHER, false);
+        _match.field->receive(slots::PITCHER, false);
         _toss.reset();
     }
 }
@@ -66,11 +66,11 @@ void BallReturn::advance_toss(double dt) {
 void BallReturn::_release(Toss& toss) {
     toss.from = _match.field->pocket(toss.holder);
     toss.released_at = toss.age;
-    const double distance = glm::distance(toss.from, _match.field->pocket(PITCHER));
+    const double distance = glm::distance(toss.from, _match.field->pocket(slots::PITCHER));
     toss.flight = std::clamp(distance / TOSS_SPEED, 0.45, 1.7);
     _match.active_ball->hold([this, toss, distance] {
         const double share = _toss ? std::min(1.0, (_toss->age - toss.released_at) / toss.flight) : 1;
-        return lob(toss.from, _match.field->pocket(PITCHER), share, 0.1 * distance);
+        return lob(toss.from, _match.field->pocket(slots::PITCHER), share, 0.1 * distance);
     });
 }
 

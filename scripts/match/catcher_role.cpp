@@ -4,6 +4,7 @@
 #include "scripts/defence/match_field.h"
 #include "scripts/players/character_shape.h"
 #include "scripts/practice/batting.h"
+#include "scripts/referee/slots.h"
 
 using namespace engine;
 
@@ -32,7 +33,7 @@ CatcherRole::CatcherRole(MatchField& field, Batting& batting, Catching& catching
     _soles = base_contact::markers(*rig.body->model, *rig.body->skeleton);
 }
 
-bool CatcherRole::_has_ball() const { return _field.holds(SLOT); }
+bool CatcherRole::_has_ball() const { return _field.holds(slots::CATCHER); }
 bool CatcherRole::_behind_plate() const { return glm::distance(flat(position()), PLACE) < NEAR_PLACE; }
 
 // --- a plate
@@ -80,7 +81,7 @@ void CatcherRole::advance(double dt) {
         rig.hint = "송구 중";
         thrown(*hand);
     }
-    if (bent && rig.phase == Phase::held && !_has_ball()) _field.receive(SLOT, _field.in_flight());
+    if (bent && rig.phase == Phase::held && !_has_ball()) _field.receive(slots::CATCHER, _field.in_flight());
     const Baseball& ball = *_field.scene.active_ball;
     const Vec3 at = ball.world_position();
     const bool easy = rig.loose_ball_gap() < BY_HIMSELF && glm::length(ball.velocity()) < SLOW &&

@@ -43,6 +43,7 @@
 #include "scripts/profile/career_progress.h"
 #include "scripts/profile/demo_profile.h"
 #include "scripts/profile/season_progress.h"
+#include "scripts/referee/slots.h"
 
 using namespace engine;
 
@@ -371,8 +372,7 @@ void DemoMatch::_start(std::string_view role, std::string_view character) {
     kind = coop ? MatchKind::coop : MatchKind::match;
     _make_companions();
     const auto position = std::ranges::find(POSITIONS, role);
-    constexpr int SHORTSTOP = 5;
-    user_position = role.empty() ? -1 : position == POSITIONS.end() ? SHORTSTOP : int(position - POSITIONS.begin());
+    user_position = role.empty() ? -1 : position == POSITIONS.end() ? slots::SHORT : int(position - POSITIONS.begin());
     character_id = character;
     stats = user_position < 0 ? ProfileStats{} : stage.profile.match_stats(POSITIONS[size_t(user_position)], character_id);
     stats.body_kind = character_shape::own(stats.body_kind);

@@ -12,12 +12,13 @@
 #include "scripts/match/rulings.h"
 #include "scripts/players/team_appearance.h"
 #include "scripts/practice/batting.h"
+#include "scripts/referee/slots.h"
 
 using namespace engine;
 
 namespace {
 
-constexpr int CATCHER = 1, HOME = 4;                  // slot, base
+constexpr int HOME = 4;                               // base
 constexpr double LONGEST_CALL = 0.1, STEP = 1.0 / 120;  // s
 constexpr Vec3 RUNNER{-7, 0, -7};
 constexpr Vec3 COMPUTER_CATCHER{0.8f, 0, -0.15f}, USER_CATCHER{0.2f, 0, -0.1f};
@@ -78,7 +79,7 @@ void HomeDuel::_place_runner() {
 }
 
 void HomeDuel::_place_catcher() {
-    MatchFielder& computer = *_match.field->actors[CATCHER];
+    MatchFielder& computer = *_match.field->actors[slots::CATCHER];
     if (_duel.user_runs) {
         computer.visible = true;
         computer.place(COMPUTER_CATCHER);
@@ -165,8 +166,8 @@ void HomeDuel::_move_catcher(double dt) {
         _match.catcher->advance(dt);
         return _make_way(dt);
     }
-    MatchFielder& computer = *_match.field->actors[CATCHER];
-    const bool has_ball = _match.field->holds(CATCHER);
+    MatchFielder& computer = *_match.field->actors[slots::CATCHER];
+    const bool has_ball = _match.field->holds(slots::CATCHER);
     computer.stand(dt);
     if (!has_ball) computer.reach(dt, _duel.meets_ball, FLIGHT - _match.age, nullptr, MatchFielder::THROWN);
     else if (glm::length(flat(_match.runners->runner->world_position())) < TAGS_FROM) computer.reach_tag(TAG, dt, true);
@@ -190,10 +191,10 @@ void HomeDuel::_catch(const Vec3& ball_before) {
     MatchField& field = *_match.field;
     if (field.play.possession >= 0) return;
     const Vec3 ball = _match.active_ball->world_position();
-    const MatchFielder& slot = *field.actors[CATCHER];
+    const MatchFielder& slot = *field.actors[slots::CATCHER];
     const auto entered = slot.person ? slot.person->catches(ball_before, ball, slot.pocket_before())
                                      : slot.catches(ball_before, ball);
-    if (entered) field.receive(CATCHER, false, *entered);
+    if (entered) field.receive(slots::CATCHER, false, *entered);
 }
 
 // --- who was first
@@ -205,10 +206,11 @@ void HomeDuel::_touch(const Before& before) {
         if (std::isfinite(share)) _duel.plate_time = _match.instant(share);
     }
     const MatchField& field = *_match.field;
-    if (_duel.tag_time < INFINITY || !field.holds(CATCHER)) return;
+    if (_duel.tag_time < INFINITY || !field.holds(slots::CATCHER)) return;
     const double had_it = (field.play.last_catch.time - _match.instant(0)) / _match.step;
-    const double share = home_contact::tag_fraction(field.actors[CATCHER]->pocket_before(), field.pocket(CATCHER), before.body,
-                                                    home_contact::body(*man.skeleton, man.bones), clamp(had_it, 0.0, 1.0));
+    const double share = home_contact::tag_fraction(
+        field.actors[slots::CATCHER]->pocket_before(), field.pocket(slots::CATCHER), before.body,
+        home_contact::body(*man.skeleton, man.bones), clamp(had_it, 0.0, 1.0));
     if (std::isfinite(share)) _duel.tag_time = _match.instant(share);
 }
 

@@ -9,12 +9,12 @@
 #include "scripts/match/play_ending.h"
 #include "scripts/practice/batting.h"
 #include "scripts/practice/pitching.h"
+#include "scripts/referee/slots.h"
 
 using namespace engine;
 
 namespace {
 
-constexpr int PITCHER = 0;                                // slot
 constexpr double STEPS_OFF = 0.24, TO_RELEASE = 0.52;     // s
 constexpr double ARM_COMES = 0.16;                        // s of the throw's own time: no arm hurries that
 constexpr Vec2 STEP_BACK{0, 0.38f};                       // of the stick
@@ -42,7 +42,7 @@ void MatchPickoff::advance_ready() {
     for (int base = 1; base <= 3; ++base) {
         if (!_match.runners->ai_runners.contains(_match.rules.bases[size_t(base) - 1])) continue;
         const int slot = _match.field->throws.receiver_for(base);
-        if (slot > PITCHER) posts[slot] = bag(base) + BESIDE_BAG;
+        if (slot > slots::PITCHER) posts[slot] = bag(base) + BESIDE_BAG;
     }
 }
 
@@ -53,7 +53,8 @@ bool MatchPickoff::start(int base) {
     _attempt = {.base = base, .receiver = _match.field->throws.receiver_for(base), .startled = {}};
     stage = Stage::step;
     _match.stage.batting.moves_ball = false;
-    _match.begin_play({.origin = PlayFacts::Origin::pickoff, .outs_before = _match.rules.outs, .fair = true}, PITCHER);
+    _match.begin_play({.origin = PlayFacts::Origin::pickoff, .outs_before = _match.rules.outs, .fair = true},
+                      slots::PITCHER);
     _match.field->posts = {{_attempt.receiver, bag(base) + BESIDE_BAG}};
     Player& body = _match.stage.walker;
     body.holding_ball = true;

@@ -13,13 +13,13 @@
 #include "scripts/match/plate_cycle.h"
 #include "scripts/match/play_ending.h"
 #include "scripts/practice/batting.h"
+#include "scripts/referee/slots.h"
 
 using namespace engine;
 using Kind = MatchSituation::Setup::Kind;
 
 namespace {
 
-constexpr int SECOND_BASEMAN = 3;                    // slot
 constexpr double SETTLES = 2.8;                      // s until the ball comes
 constexpr DVec3 BAT{0, 0.8, -0.35};
 constexpr int SET_OUTS = 2, LAST = 9;                // of the clutch: outs, inning
@@ -71,8 +71,8 @@ void MatchSituation::begin(const Setup& setup) {
     _match.plate_cycle->new_plate();
     _match.plate.ready_delay = SETTLES;
     if (setup.second_baseman_at) {
-        _match.field->posts[SECOND_BASEMAN] = *setup.second_baseman_at;
-        _match.field->actors[SECOND_BASEMAN]->place(*setup.second_baseman_at);
+        _match.field->posts[slots::SECOND] = *setup.second_baseman_at;
+        _match.field->actors[slots::SECOND]->place(*setup.second_baseman_at);
     }
     if (setup.user_at) _match.fielder->begin(*setup.user_at);
     const bool clutch = setup.kind == Kind::clutch;

@@ -9,13 +9,13 @@
 #include "scripts/match/play_ending.h"
 #include "scripts/match/rulings.h"
 #include "scripts/match/runner_role.h"
+#include "scripts/referee/slots.h"
 
 using engine::Vec3;
 
 namespace {
 
 constexpr double AT_REST = 0.5;  // m/s
-constexpr int CATCHER = 1;       // slot
 
 PitchCall call_of(Batting::Result::Kind kind) {
     using enum Batting::Result::Kind;
@@ -100,7 +100,7 @@ bool PitchJudge::_stays_live(bool caught) const {
 // The match moves the ball from here on.
 void PitchJudge::_play_on(bool caught) {
     _match.stage.batting.moves_ball = false;
-    _match.begin_play(play_of_pitch(_match.play.outs_before), caught ? CATCHER : -1);
+    _match.begin_play(play_of_pitch(_match.play.outs_before), caught ? slots::CATCHER : -1);
     _match.field->play.touched = true;
 }
 

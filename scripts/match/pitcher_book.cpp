@@ -8,10 +8,10 @@
 #include "scripts/platform/i18n.h"
 #include "scripts/practice/batting.h"
 #include "scripts/profile/demo_profile.h"
+#include "scripts/referee/slots.h"
 
 namespace {
 
-constexpr int PITCHER = 0;          // slot
 constexpr double MOST_STAMINA = 100;
 constexpr double KMH = 3.6;         // of a metre a second
 
@@ -41,7 +41,7 @@ void PitcherBook::begin_match() {
     const DemoProfile& profile = _match.stage.profile;
     states[1 - MatchScene::TEAM].start_game();
     states[MatchScene::TEAM].start_game(
-        profile.signature_pitch, _match.user_position == PITCHER ? profile.pitcher_career : PitcherStats());
+        profile.signature_pitch, _match.user_position == slots::PITCHER ? profile.pitcher_career : PitcherStats());
     for (PitcherState& state : states) state.earned_runs_known = false;  // nobody judges which runs he has earned
 }
 
@@ -55,7 +55,8 @@ void PitcherBook::advance(double dt) {
 }
 
 bool PitcherBook::_recovers() const {
-    return _match.active && !_match.frozen && _match.user_position == PITCHER && _match.ordinary() && !_match.coop;
+    return _match.active && !_match.frozen && _match.ordinary() && !_match.coop &&
+           _match.user_position == slots::PITCHER;
 }
 
 void PitcherBook::_rest(double gained) { stamina = std::min(stamina + gained, MOST_STAMINA); }

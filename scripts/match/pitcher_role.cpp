@@ -8,12 +8,12 @@
 #include "scripts/practice/batting.h"
 #include "scripts/practice/pitching.h"
 #include "scripts/profile/demo_profile.h"
+#include "scripts/referee/slots.h"
 
 using namespace engine;
 
 namespace {
 
-constexpr int PITCHER = 0;                             // slot
 constexpr Vec3 RUBBER{0, 0, -18.4404f};
 constexpr float STEERED = 0.05f;                       // of the stick
 constexpr double LEFT_ALONE = 0.45;                    // s until he walks back by himself
@@ -126,7 +126,7 @@ void PitcherRole::_level_view(double dt) {
 
 void PitcherRole::return_to_rubber(double dt) {
     returning = false;
-    if (_match.mode != UserMode::fielding || !_match.is_user_defender(PITCHER)) return;
+    if (_match.mode != UserMode::fielding || !_match.is_user_defender(slots::PITCHER)) return;
     _level_view(dt);
     Player& body = _match.stage.walker;
     body.assist_input = Vec2(0.0f);

@@ -25,12 +25,12 @@
 #include "scripts/practice/batting.h"
 #include "scripts/practice/umpire_director.h"
 #include "scripts/profile/demo_profile.h"
+#include "scripts/referee/slots.h"
 
 using namespace engine;
 
 namespace {
 
-constexpr int PITCHER = 0, CATCHER = 1;  // slots
 constexpr double FARTHEST_FROM_PLACE = 6;  // m: for the next pitch he is put back there
 constexpr float LONGEST_LEAD = 4;        // m
 constexpr double USER_AT_BAT = 4.0;      // s at least, before a pitch to him
@@ -156,13 +156,15 @@ void PlateCycle::_bring_battery_back() {
         body.visible = true;
     };
     if (!batting.pitcher->visible) batting.pitcher->pose(0);  // as he will be seen at once
-    if (waits(PITCHER)) batting.pitcher->visible = false;
-    else change(*batting.pitcher, *_match.field->actors[PITCHER]);
-    if (waits(CATCHER)) batting.catcher->visible = false;
-    else change(*batting.catcher, *_match.field->actors[CATCHER]);
+    if (waits(slots::PITCHER)) batting.pitcher->visible = false;
+    else change(*batting.pitcher, *_match.field->actors[slots::PITCHER]);
+    if (waits(slots::CATCHER)) batting.catcher->visible = false;
+    else change(*batting.catcher, *_match.field->actors[slots::CATCHER]);
 }
 
-bool PlateCycle::catcher_ready() const { return _match.stage.batting.catcher->visible || _match.field->person(CATCHER); }
+bool PlateCycle::catcher_ready() const {
+    return _match.stage.batting.catcher->visible || _match.field->person(slots::CATCHER);
+}
 
 // Each half-inning the same bodies field for the other side.
 void PlateCycle::_dress_teams() {
@@ -189,7 +191,7 @@ void PlateCycle::advance_ready(double dt) {
     if (!runners_ready()) return;
     if (_match.kind == MatchKind::situation) return _match.situation->launch();
     if (!plate.play_ball_called) signal_play_ball();
-    const bool person_pitches = _match.is_user_defender(PITCHER);
+    const bool person_pitches = _match.is_user_defender(slots::PITCHER);
     if (plate.play_ball_age >= _lead() && !person_pitches && _match.pitchcom->ready_to_pitch()) begin_pitch();
 }
 

@@ -5,6 +5,7 @@
 #include "scripts/match/demo_match.h"
 #include "scripts/match/home_duel.h"
 #include "scripts/match/scripted_player.h"
+#include "scripts/referee/slots.h"
 
 using namespace engine;
 using Button = PlayerHands::Button;
@@ -30,7 +31,7 @@ void ScriptedPlayer::_catch(double dt) {
         _lead_mitt({0, 0.72f}, dt);
         return _hands->walk(Vec2(0.0f));
     }
-    if (_match.field->holds(CatcherRole::SLOT) && _tag_at_home()) return;
+    if (_match.field->holds(slots::CATCHER) && _tag_at_home()) return;
     _field(dt);
     if (_intent.meeting && _match.catcher->rig.phase == Catching::Phase::loose) _hands->press(Button::pick_up_ball);
 }
@@ -63,7 +64,7 @@ void ScriptedPlayer::_receive(double dt) {
 // The glove to a runner who comes home.
 bool ScriptedPlayer::_tag_at_home() {
     MatchControls& controls = *_match.controls;
-    const int id = _match.runners->nearest_exposed(_match.field->pocket(CatcherRole::SLOT));
+    const int id = _match.runners->nearest_exposed(_match.field->pocket(slots::CATCHER));
     const auto runner = _match.runners->where(id);
     const Vec3 self = _place_now();
     const Vec3 way = runner ? runner->position - self : Vec3(INFINITY);

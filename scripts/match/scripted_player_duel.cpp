@@ -4,6 +4,7 @@
 #include "scripts/match/demo_match.h"
 #include "scripts/match/runner_role.h"
 #include "scripts/match/scripted_player.h"
+#include "scripts/referee/slots.h"
 
 using namespace engine;
 using Button = PlayerHands::Button;
@@ -31,12 +32,12 @@ void ScriptedPlayer::_run_home(double dt) {
 // The glove lies in the runner's way before he is there.
 void ScriptedPlayer::_tag_in_duel(double dt) {
     doing = "tagging in a duel";
-    const Vec3 self = _place_now(), glove = _match.field->pocket(CatcherRole::SLOT);
+    const Vec3 self = _place_now(), glove = _match.field->pocket(slots::CATCHER);
     const Vec3 runner = _match.runners->runner->tag_point(glove), way = limit_length(flat(runner - self), BEFORE_HIM);
     if (_intent.idle) return _hands->walk(Vec2(0.0f));
     _walk_to(UP_THE_LINE);
     _look_at(runner, dt);
-    if (!_match.field->holds(CatcherRole::SLOT)) return;
+    if (!_match.field->holds(slots::CATCHER)) return;
     const Basis& eye = _match.role()->camera()->world_transform().basis;
     const Vec3 ahead = normalized_or(-flat(eye[2]), {0, 0, -1});
     _hands->reach_home(Vec2(glm::dot(way, eye[0]) / 0.7f, (glm::dot(way, ahead) - 0.28f) / 0.67f));

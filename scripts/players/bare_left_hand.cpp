@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <map>
 
-#include "scripts/players/arm_vertices.h"
+#include "scripts/players/surface_parts.h"
 
 using namespace engine;
 
@@ -45,47 +45,18 @@ std::shared_ptr<Skin> skin_of(const Skeleton& skeleton) {
     return skin;
 }
 
-// The triangles that lie on the arm, or the others.
-std::vector<uint32_t> triangles(const Surface& surface, const std::vector<bool>& arm, bool of_arm) {
-    std::vector<uint32_t> kept;
-    for (size_t i = 0; i + 2 < surface.indices.size(); i += 3) {
-        const uint32_t* corner = &surface.indices[i];
-        if ((arm[corner[0]] && arm[corner[1]] && arm[corner[2]]) == of_arm) kept.insert(kept.end(), corner, corner + 3);
-    }
-    return kept;
-}
-
 Surface left_arm(const Surface& body, const Skin& skin, const Skeleton& skeleton) {
-    // Only the arm's own vertices come along.
-    Surface arm;
-    arm.name = body.name;
-    arm.material = body.material;
-    arm.weights_per_vertex = body.weights_per_vertex;
-    const auto slots = size_t(body.weights_per_vertex);
-    std::map<uint32_t, uint32_t> taken;
     std::vector<uint16_t> left_bone;
-    for (const Skin::Bind& bind : skin.binds) left_bone.push_back(uint16_t(std::max(skeleton.find_bone(other_side(bind.bone)), 0)));
-    const auto take = [&](uint32_t vertex) {
-        const auto [known, fresh] = taken.try_emplace(vertex, uint32_t(arm.positions.size()));
-        if (!fresh) return known->second;
-        arm.positions.push_back(mirrored(body.positions[vertex]));
-        if (!body.normals.empty()) arm.normals.push_back(mirrored(body.normals[vertex]));
-        if (!body.tangents.empty()) {
-            const Vec4& tangent = body.tangents[vertex];
-            arm.tangents.emplace_back(-tangent.x, tangent.y, tangent.z, -tangent.w);
-        }
-        if (!body.uvs.empty()) arm.uvs.push_back(body.uvs[vertex]);
-        if (!body.colors.empty()) arm.colors.push_back(body.colors[vertex]);
-        for (size_t slot = vertex * slots; slot < (vertex + 1) * slots; ++slot) {
-            arm.bones.push_back(left_bone[body.bones[slot]]);
-            arm.weights.push_back(body.weights[slot]);
-        }
-        return known->second;
-    };
-    const std::vector<uint32_t> right = triangles(body, arm_vertices::find(body, skin, "R", ON_ARM), true);
-    for (size_t i = 0; i < right.size(); i += 3) {
-        for (const size_t corner : {i, i + 2, i + 1}) arm.indices.push_back(take(right[corner]));  // a mirror turns fronts round
-    }
+    for (const Skin::Bind& bind : skin.binds)
+        left_bone.push_back(uint16_t(std::max(skeleton.find_bone(other_side(bind.bone)), 0)));
+    const std::vector<bool> on_right = surface_parts::on_arms(body, skin, "R", ON_ARM);
+    Surface arm = surface_parts::cut(body, surface_parts::triangles(body, on_right, 3, 3));
+    for (Vec3& position : arm.positions) position = mirrored(position);
+    for (Vec3& normal : arm.normals) normal = mirrored(normal);
+    for (Vec4& tangent : arm.tangents) tangent = {-tangent.x, tangent.y, tangent.z, -tangent.w};
+    for (uint16_t& bone : arm.bones) bone = left_bone[bone];
+    // A mirror turns fronts round.
+    for (size_t i = 0; i < arm.indices.size(); i += 3) std::swap(arm.indices[i + 1], arm.indices[i + 2]);
     arm.generate_lods();
     return arm;
 }
@@ -108,7 +79,8 @@ Halves divide(const MeshInstance& body, const Skeleton& skeleton) {
         }
         if (Surface arm = left_arm(surface, *body.skin, skeleton); !arm.indices.empty()) made.arm->surfaces.push_back(std::move(arm));
         Surface rest = surface;
-        rest.indices = triangles(surface, arm_vertices::find(surface, *body.skin, "L", ON_ARM), false);
+        const std::vector<bool> on_left = surface_parts::on_arms(surface, *body.skin, "L", ON_ARM);
+        rest.indices = surface_parts::triangles(surface, on_left, 0, 2);
         rest.generate_lods();
         if (!rest.indices.empty()) made.body->surfaces.push_back(std::move(rest));
     }

@@ -2,7 +2,7 @@
 
 #include <map>
 
-#include "scripts/players/arm_vertices.h"
+#include "scripts/players/surface_parts.h"
 
 using namespace engine;
 
@@ -15,34 +15,8 @@ const Aabb REACH{{-2, -1, -2}, {2, 3, 2}};  // m: arms are never culled, however
 
 // With no more vertices than the arms use.
 Surface arms_of(const Surface& surface, const Skin& skin) {
-    Surface part;
-    part.name = surface.name;
-    part.material = surface.material;
-    part.weights_per_vertex = surface.weights_per_vertex;
-    const std::vector<bool> arm = arm_vertices::find(surface, skin, "LR", ON_ARMS);
-    const auto slots = size_t(surface.weights_per_vertex);
-    std::map<uint32_t, uint32_t> taken;
-    const auto take = [&](uint32_t vertex) {
-        const auto [known, fresh] = taken.try_emplace(vertex, uint32_t(part.positions.size()));
-        const auto copy = [&](auto& to, const auto& from, size_t entries = 1) {
-            if (!from.empty()) to.insert(to.end(), from.begin() + long(vertex * entries), from.begin() + long((vertex + 1) * entries));
-        };
-        if (fresh) {
-            copy(part.positions, surface.positions);
-            copy(part.normals, surface.normals);
-            copy(part.tangents, surface.tangents);
-            copy(part.uvs, surface.uvs);
-            copy(part.colors, surface.colors);
-            copy(part.bones, surface.bones, slots);
-            copy(part.weights, surface.weights, slots);
-        }
-        return known->second;
-    };
-    for (size_t i = 0; i + 2 < surface.indices.size(); i += 3) {
-        const uint32_t* corner = &surface.indices[i];
-        if (!arm[corner[0]] || !arm[corner[1]] || !arm[corner[2]]) continue;
-        for (size_t k = 0; k < 3; ++k) part.indices.push_back(take(corner[k]));
-    }
+    const std::vector<bool> arms = surface_parts::on_arms(surface, skin, "LR", ON_ARMS);
+    Surface part = surface_parts::cut(surface, surface_parts::triangles(surface, arms, 3, 3));
     part.generate_lods();
     return part;
 }

@@ -9,6 +9,7 @@
 #include "scripts/players/derived_meshes.h"
 #include "scripts/players/glove_fit.h"
 #include "scripts/players/player_bones.h"
+#include "scripts/players/surface_parts.h"
 
 using namespace engine;
 
@@ -34,28 +35,13 @@ std::shared_ptr<Material> dyed(const std::shared_ptr<Material>& own, const std::
     return made;
 }
 
-// The triangles of a surface, with only the vertices that they need.
-Surface part(const Surface& whole, const std::vector<uint32_t>& triangles, float push) {
-    Surface part;
-    part.name = whole.name;
-    part.weights_per_vertex = whole.weights_per_vertex;
-    std::vector<int> places(whole.positions.size(), -1);
-    const auto slots = size_t(whole.weights_per_vertex);
-    for (const uint32_t v : triangles) {
-        if (places[v] < 0) {
-            places[v] = int(part.positions.size());
-            const Vec3 normal = v < whole.normals.size() ? whole.normals[v] : Vec3(0, 1, 0);
-            part.positions.push_back(whole.positions[v] + push * normal);
-            part.normals.push_back(normal);
-            part.uvs.push_back(v < whole.uvs.size() ? whole.uvs[v] : Vec2(whole.positions[v]));
-            if (v < whole.tangents.size()) part.tangents.push_back(whole.tangents[v]);
-            part.bones.insert(part.bones.end(), whole.bones.begin() + long(v * slots),
-                              whole.bones.begin() + long((v + 1) * slots));
-            part.weights.insert(part.weights.end(), whole.weights.begin() + long(v * slots),
-                                whole.weights.begin() + long((v + 1) * slots));
-        }
-        part.indices.push_back(uint32_t(places[v]));
-    }
+// A little above what it was cut from, and in a colour of its own.
+Surface laid_on(Surface part, float above) {
+    part.normals.resize(part.positions.size(), {0, 1, 0});
+    for (size_t v = 0; v < part.positions.size(); ++v) part.positions[v] += above * part.normals[v];
+    if (part.uvs.empty())
+        for (const Vec3& position : part.positions) part.uvs.emplace_back(position);
+    part.colors.clear();
     return part;
 }
 
@@ -128,28 +114,11 @@ static std::shared_ptr<Mesh> cut(const Mesh& mesh, const MeshInstance& skinned, 
     std::vector<int> from;
     for (size_t at = 0; at < mesh.surfaces.size(); ++at) {
         const Surface& surface = mesh.surfaces[at];
-        const auto slots = size_t(surface.weights_per_vertex);
-        if (slots == 0) continue;
-        std::vector<bool> within(surface.positions.size());
-        for (size_t v = 0; v < within.size(); ++v) {
-            float share = 0;
-            for (size_t i = v * slots; i < (v + 1) * slots; ++i) {
-                if (surface.bones[i] < counts.size() && counts[surface.bones[i]]) share += surface.weights[i];
-            }
-            within[v] = share > threshold;
-        }
-        std::vector<uint32_t> triangles;
-        const size_t corners = surface.indices.empty() ? surface.positions.size() : surface.indices.size();
-        for (size_t i = 0; i + 2 < corners; i += 3) {
-            std::array<uint32_t, 3> triangle;
-            for (size_t k = 0; k < 3; ++k)
-                triangle[k] = surface.indices.empty() ? uint32_t(i + k) : surface.indices[i + k];
-            const auto inside = std::ranges::count_if(triangle, [&](uint32_t v) { return within[v]; });
-            if (inside == (remove ? 0 : 3)) triangles.insert(triangles.end(), triangle.begin(), triangle.end());
-        }
+        if (surface.weights_per_vertex == 0) continue;
+        const std::vector<bool> within = surface_parts::hung_on(surface, counts, threshold);
+        const auto triangles = surface_parts::triangles(surface, within, remove ? 0 : 3, remove ? 0 : 3);
         if (triangles.empty()) continue;
-        cropped->surfaces.push_back(part(surface, triangles, push));
-        cropped->surfaces.back().material = surface.material;
+        cropped->surfaces.push_back(laid_on(surface_parts::cut(surface, triangles), push));
         from.push_back(int(at));
     }
     if (cropped->surfaces.empty()) return nullptr;

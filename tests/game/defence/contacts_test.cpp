@@ -4,6 +4,7 @@
 
 #include "engine/io/files.h"
 #include "engine/scene/tree.h"
+#include "scripts/referee/slots.h"
 #include "support/live_play.h"
 #include "support/posed_fielder.h"
 
@@ -12,7 +13,7 @@ using namespace engine;
 namespace {
 
 constexpr double STEP = 0.1;
-constexpr int FIRST = 2, CATCHER = 1;
+using slots::FIRST, slots::CATCHER;
 
 // One step of a tenth of a second, with a person at that position: before it, in it, and what it came to.
 struct OneStep {
@@ -125,12 +126,11 @@ TEST(Contacts, ADodgingRunnerHasThreeFeet) {
 }
 
 TEST(Contacts, AJumpAtTheWallBringsABallBack) {
-    constexpr int CENTRE = 7;
     const double wall = ball_physics::_wall_radius(0, -1);
     for (const bool jumps : {true, false}) {
-        OneStep step(CENTRE);
+        OneStep step(slots::CENTRE);
         MatchScene& scene = step.play.scene;
-        scene.user_position = CENTRE;
+        scene.user_position = slots::CENTRE;
         step.fielder.jumps = jumps;
         step.fielder.caught = 0.5;
         BallState& ball = scene.active_ball->state;
@@ -138,7 +138,7 @@ TEST(Contacts, AJumpAtTheWallBringsABallBack) {
         step.begin();
         const Vec3 before(0, 3.4f, -wall + 0.4f), after(0, 3.2f, -wall - 0.2f);
         EXPECT_EQ(step.play.field.contacts.try_wall_catch(before, after), jumps);
-        EXPECT_EQ(step.play.field.holds(CENTRE), jumps);
+        EXPECT_EQ(step.play.field.holds(slots::CENTRE), jumps);
         EXPECT_EQ(ball.out_of_play, !jumps);
         const auto out = step.out_at();
         EXPECT_NEAR(out.value_or(0), jumps ? 0.5 : 0, 1e-6);  // a fly caught

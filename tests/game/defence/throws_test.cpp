@@ -5,6 +5,7 @@
 #include "engine/io/files.h"
 #include "engine/scene/tree.h"
 #include "scripts/defence/baserunning_read.h"
+#include "scripts/referee/slots.h"
 #include "support/live_play.h"
 #include "support/posed_fielder.h"
 
@@ -12,7 +13,7 @@ using namespace engine;
 
 namespace {
 
-constexpr int SECOND = 3, SHORT = 5, CENTRE = 7;
+using slots::SECOND, slots::SHORT, slots::CENTRE;
 
 // The play in a world of its own.
 struct Field {

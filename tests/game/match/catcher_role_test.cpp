@@ -13,6 +13,7 @@
 #include "scripts/match/scripted_player.h"
 #include "scripts/match/throw_control.h"
 #include "scripts/practice/batting.h"
+#include "scripts/referee/slots.h"
 #include "support/bare_match.h"
 
 using namespace engine;
@@ -41,12 +42,12 @@ struct Friend : MatchPartner {
     void new_plate() override {
         if (match.user_team_bats()) {
             if (hands.rig.active) hands.stop();
-            match.field->take_position(CatcherRole::SLOT, nullptr);
+            match.field->take_position(slots::CATCHER, nullptr);
             return;
         }
         hands.begin(match.plate.goes_on);
-        match.field->take_position(CatcherRole::SLOT, &hands);
-        throwing.take(CatcherRole::SLOT);
+        match.field->take_position(slots::CATCHER, &hands);
+        throwing.take(slots::CATCHER);
     }
     void before_step(double dt) override {
         if (match.user_team_bats()) return;
@@ -101,9 +102,9 @@ struct FriendsDevice {
             now.aim = Vec2(point);
             now.block = point.y < 0.3;
         }
-        if (match.phase == MatchPhase::live && match.field->holds(CatcherRole::SLOT)) {
+        if (match.phase == MatchPhase::live && match.field->holds(slots::CATCHER)) {
             const ThrowChoice choice = match.field->throws.choose();
-            if (choice.base > 0 && choice.receiver != CatcherRole::SLOT) base = choice.base;
+            if (choice.base > 0 && choice.receiver != slots::CATCHER) base = choice.base;
             const Vec3 way = Vec3(BAGS[size_t(std::max(base, 1))]) - rig.body->world_position();
             now.look = {float(yaw_of(way.x, way.z)), 0};
             if (base > 0 && match.age > pressed_at + 2) press(MatchPartner::Event::throw_begin, match.age);
@@ -161,7 +162,7 @@ TEST(CatcherRole, PlaysOnAfterAThirdStrikeThatHeDropped) {
     for (int i = 0; i < 60 * 25 && match.phase == MatchPhase::live; ++i) {
         player.step(STEP);
         match.advance(STEP);
-        had_it = had_it || match.field->holds(CatcherRole::SLOT);
+        had_it = had_it || match.field->holds(slots::CATCHER);
     }
     EXPECT_TRUE(had_it);
     EXPECT_EQ(match.phase, MatchPhase::between);
@@ -212,8 +213,8 @@ TEST(CatcherRole, CatchesForAFriendWhoPitches) {
         // The first ball in play is put into his mitt: he throws it to a base.
         const bool runs = match.phase == MatchPhase::live && !match.user_team_bats() && match.phase_age > 0.4;
         if (runs && match.batted() && match.field->play.possession < 0 && !match.field->play.touched && !threw)
-            match.field->receive(CatcherRole::SLOT, match.field->in_flight());
-        threw = threw || match.field->play.last_thrower == CatcherRole::SLOT;
+            match.field->receive(slots::CATCHER, match.field->in_flight());
+        threw = threw || match.field->play.last_thrower == slots::CATCHER;
         pitches += !match.user_team_bats() && match.phase == MatchPhase::pitch && before != match.phase;
         before = match.phase;
         ASSERT_TRUE(is_finite(rig.body->world_position()));
