@@ -192,7 +192,7 @@ SCENE(own_catch_match) {
         double from, to;  // s of the match clock
         int apart;        // steps between two pictures
     };
-    std::vector<Moment> moments = {{"steal", 8, 19.5, 26, 8}, {"force", 25, 89, 99, 12}, {"pop_up", 16, 150, 160, 12}};
+    std::vector<Moment> moments = {{"steal", 8, 19.5, 26, 20}, {"force", 25, 89, 99, 30}, {"pop_up", 16, 150, 160, 30}};
     if (const char* wanted = std::getenv("PLAY")) {  // SEED FROM TO APART
         Moment asked{"asked", 1, 0, 1, 6};
         std::sscanf(wanted, "%d %lf %lf %d", &asked.seed, &asked.from, &asked.to, &asked.apart);
