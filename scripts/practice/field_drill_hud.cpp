@@ -124,7 +124,9 @@ void FieldDrillHud::refresh() {
     _stats->set_text(_tally());
     exit->show({.shown = true});
     pause->show({.shown = !complete, .text = _practice.paused() ? "계속하기" : ""});
-    target->show({.shown = !complete, .enabled = _practice.can_change_target(), .text = std::string("목표  ") + _practice.target_name()});
+    target->show({.shown = !complete && !guided(),
+                  .enabled = _practice.can_change_target(),
+                  .text = std::string("목표  ") + _practice.target_name()});
     skip->show({.shown = _practice.can_skip(), .enabled = !_practice.frozen()});
     main->show({.shown = true, .enabled = !_practice.frozen(), .text = _main_text()});
     for (PlayButton* button : {dive, slide}) button->show({.shown = !complete, .enabled = !_practice.frozen()});
