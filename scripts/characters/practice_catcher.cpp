@@ -3,6 +3,7 @@
 #include "scripts/characters/bone_ik.h"
 #include "scripts/players/catcher_equipment.h"
 #include "scripts/players/catcher_mitt.h"
+#include "scripts/players/character_shape.h"
 
 using namespace engine;
 
@@ -270,8 +271,10 @@ PracticeCatcher::Hand PracticeCatcher::_resting_hand() const {
     // On the thigh, and between the knees when they are down.
     const Vec3 hip = rig->origin(bones.leg.right.upper), knee = rig->origin(bones.leg.right.lower);
     const Vec3 thigh = normalized_or(knee - hip, {0, 0, 1}), out = normalized_or(slide({-0.1f, 1, 0.1f}, thigh), {0, 1, 0});
-    const Vec3 elbow = rig->origin(bones.arm.right.upper) + Vec3(-0.35f, -0.3f, -0.1f);
-    const Hand on_thigh{lerp(hip, knee, 0.45) + out * 0.115f, elbow, glm::normalize(thigh + Vec3(0.5f, 0, 0)), -out};
+    const bool wide = character_shape::has_wide_trunk(*skeleton);  // the arm goes round it
+    const Vec3 elbow = rig->origin(bones.arm.right.upper) + (wide ? Vec3(-0.38f, -0.33f, 0) : Vec3(-0.35f, -0.3f, -0.1f));
+    const Hand on_thigh{lerp(hip, knee, wide ? 0.75 : 0.45) + out * 0.115f, elbow,
+                        glm::normalize(thigh + Vec3(0.5f, 0, 0)), -out};
     const Hand between{{-0.17 + body_shift, 0.36, 0.1}, elbow, glm::normalize(Vec3(0.35f, -0.65f, 0.65f)),
                        glm::normalize(Vec3(0, -1, -0.2f))};
     return _blend(on_thigh, between, block);

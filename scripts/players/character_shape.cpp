@@ -246,6 +246,8 @@ std::vector<body_sculpt::Job> to_sculpt(Node& model, std::string_view kind) {
     return jobs;
 }
 
+bool has_wide_trunk(const Skeleton& body) { return body.find_child("WideArms"); }
+
 double leg_girth(const Node& model) {
     const auto* trousers = model.find_first<MeshInstance>("Uniform_Pants");
     const auto kind = trousers ? trousers->marks.get<std::string>(KIND) : "";

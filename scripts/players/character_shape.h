@@ -23,6 +23,8 @@ std::vector<body_sculpt::Job> to_sculpt(engine::Node& model, std::string_view ki
 void warmup(engine::Node* model);
 // How much thicker than the common player's the legs of this body are, from the knee up.
 double leg_girth(const engine::Node& model);
+// Arms that cross it must be posed round it.
+bool has_wide_trunk(const engine::Skeleton& body);
 // A mesh for this instance in the build that its body has now.
 std::shared_ptr<engine::Mesh> in_shape(const engine::MeshInstance& instance, std::shared_ptr<engine::Mesh> mesh);
 // Gives a piece that is worn over a body's mesh the build of that.
