@@ -30,17 +30,18 @@ struct Visitor {
         engine::command_line() = {};
         engine::command_line().game = {"--skip-warmup"};
         engine::Ui::of(tree);
-        window = &tree.root().make<engine::View>("Window");
-        window->size = engine::IVec2(pixels);
         tree.window_size = pixels;
-        window->units = tree.view_size = pixels / std::min(pixels.x / 1600, pixels.y / 900);
+        tree.view_size = pixels / std::min(pixels.x / 1600, pixels.y / 900);
         start();
     }
     Visitor(const Visitor&) = delete;
     ~Visitor() { engine::clocks::use_system_time(); }
 
     void start() {                                        // once more, with what he has: as after a change of park
-        if (stadium) stadium->free();
+        if (window) window->free();
+        window = &tree.root().make<engine::View>("Window");
+        window->size = engine::IVec2(tree.window_size);
+        window->units = tree.view_size;
         stadium = &window->make<Stadium>("Stadium");
         for (int i = 0; i < 600 && !stadium->runtime_ready; ++i) step();
         step();
