@@ -7,6 +7,7 @@ using namespace engine;
 
 namespace {
 constexpr int STAY = 180;                                 // steps in each mode
+constexpr int LETS_GO = 130;                              // pictures until the renderer drops what died
 constexpr double MOST_GROWTH = 0.02;                      // of memory, from the first quarter on
 }
 
@@ -39,6 +40,7 @@ int change_modes(int count, bool pictures) {
         }
         if (change % std::max(1, count / 8) != 0 && change != count) continue;
         changes.see_another_park();
+        for (int i = 0; renderer && i < LETS_GO; ++i) renderer->draw(*visitor.window);
         const ModeChanges::Held now = changes.held();
         if (change <= count / 4) early = std::max(early, now.megabytes);
         if (change > count - count / 4) late = std::min(late, now.megabytes);
