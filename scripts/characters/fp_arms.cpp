@@ -472,8 +472,9 @@ void FpArms::_clear_eye(Side side) {
     const float length = glm::distance(shoulder, elbow) + glm::distance(elbow, hand);
     const Transform held = skeleton->global_pose(arm.end);
     _move_shoulder(side, lerp(shoulder, hand + limit_length(from, MOST_REACH * length), close));
-    const Vec3 below = lerp(shoulder, hand, 0.5) + Vec3(0, -0.5f, 0);
-    bone_ik::solve(*skeleton, arm, held.origin, _from_camera * lerp(elbow, below, close));
+    // The shoulder may be straight below the hand: the elbow goes aside, where it has a way to go.
+    const Vec3 aside = lerp(shoulder, hand, 0.5) + Vec3(0.25f * out(side), -0.4f, 0);
+    bone_ik::solve(*skeleton, arm, held.origin, _from_camera * lerp(elbow, aside, close));
     bone_ik::set_pose(*skeleton, arm.end, held);
 }
 

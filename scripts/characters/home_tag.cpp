@@ -4,7 +4,9 @@
 
 using namespace engine;
 
-static constexpr float DEEPEST = 0.33f;  // m of the hips
+static constexpr float DEEPEST = 0.33f;                     // m of the hips
+static constexpr double GLOVE_AHEAD = 0.32, MOST_BACK = 0.14;  // m: farther back he saw his own shoulders
+static constexpr double IN_VIEW = 0.58, DEEPEST_LOOK = 0.9;   // rad below his look, and of it below the horizon
 
 void HomeTag::reset() {
     held = false;
@@ -23,6 +25,14 @@ void HomeTag::set_input(const Vec2& new_aim, bool pressed) {
 void HomeTag::command(const Vec3& root, const Vec3& forward, const Vec3& right) {
     const auto level = [](const Vec3& v) { return normalized_or({v.x, 0, v.z}, Vec3(0.0f)); };
     target = root + level(forward) * float(lerp(0.28, 0.95, aim.y)) + level(right) * (0.7f * aim.x) + Vec3(0, 0.12f, 0);
+}
+
+double HomeTag::eye_back(double ahead) const { return weight * clamp(GLOVE_AHEAD - ahead, 0.0, MOST_BACK); }
+
+double HomeTag::nod(double ahead, double up, double pitch) const {
+    if (!held) return 0;
+    const double look = std::max(std::atan2(up, std::max(ahead, 0.1)) + IN_VIEW, -DEEPEST_LOOK);
+    return std::min(look - pitch, 0.0);
 }
 
 void HomeTag::apply(Skeleton& skeleton, const HandFrames& frames, double dt) {

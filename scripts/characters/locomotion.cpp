@@ -150,7 +150,7 @@ void Locomotion::update(double dt, const Vec3& local_velocity, bool ready_stance
     approach(move_weight, moving, moving > move_weight ? 0.095 : 0.14);
     approach(run_weight, smoothstep(2.6, 3.5, speed), 0.12);
     const double travel = speed > 0.3 ? std::atan2(flat.x, flat.y) : 0.0;
-    body_yaw = lerp_angle(body_yaw, -travel * run_weight, ease_fraction(7, dt));
+    body_yaw = wrap_angle(lerp_angle(body_yaw, -travel * run_weight, ease_fraction(7, dt)));
 
     if (sum > LEAST_WEIGHT && !frozen) {
         approach(last_rate, clamp((speed + 1.2 * turn_amount) / std::max(pace / sum, 0.05), 0.45, 1.9), 0.065);

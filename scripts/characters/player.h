@@ -207,7 +207,6 @@ private:
     // --- player_eye.cpp
     void _keep_eye_inside_fence(Vec3& eye) const;
     void _turn_eye();
-    double _nod_to_tag() const;  // rad
     void _update_ground_view(double dt);
 
     // --- player_stance.cpp: the skeleton's frame

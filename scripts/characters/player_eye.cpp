@@ -23,6 +23,8 @@ void Player::_update_camera(double dt) {
 
     raw_eye = to_local(head_attachment->world_position()) - Vec3(0, 0, HEAD_TO_EYE);
     if (adaptive_catch && (action_kind == "CatchLow" || low_backhand())) raw_eye.z += float(0.2 * catch_reach_weight);
+    const Vec3 glove = to_local(avatar_skeleton->world_pose(bones.pocket).origin);
+    raw_eye.z += float(home_tag.eye_back(raw_eye.z - glove.z));
     double seconds = speed > 0.5 ? lerp(0.16, 0.07, clamp((speed - 0.5) / 4, 0.0, 1.0)) : 0.3;
     if (action_active || throw_active) seconds = diving ? 0.06 : 0.14;
     if (dt <= 0 || !stable_eye) {
@@ -44,18 +46,10 @@ void Player::_update_camera(double dt) {
     if (pitch < MIN_PITCH) pitch = lerp(pitch, MIN_PITCH, clamp(6 * dt, 0.0, 1.0));
     pitch = std::min(pitch, MAX_PITCH);
     Vec3 wanted = _head_follow_angles();
-    if (home_tag.held) wanted.x = float(_nod_to_tag());
+    if (home_tag.held) wanted.x = float(home_tag.nod(raw_eye.z - glove.z, glove.y - raw_eye.y, pitch));
     dive_view = dt <= 0 ? wanted : lerp(dive_view, wanted, clamp(10 * dt, 0.0, 1.0));
     _turn_eye();
     _update_ground_view(dt);
-}
-
-// As far as he must to see his glove, and no farther: the runner comes from ahead.
-double Player::_nod_to_tag() const {
-    constexpr double IN_VIEW = 0.62, DEEPEST = 0.7;  // rad
-    const Vec3 way = avatar_skeleton->world_pose(bones.pocket).origin - camera->world_position();
-    const double below = std::atan2(way.y, std::max(-glm::dot(way, transform().basis[2]), 0.1f));
-    return clamp(below + IN_VIEW - pitch, -DEEPEST, 0.0);
 }
 
 void Player::_turn_eye() {

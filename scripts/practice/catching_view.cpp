@@ -17,7 +17,7 @@ constexpr double RISING = 3, TURNING = 9;              // 1/s, rad/s
 constexpr Vec3 HEAD_TO_EYE{0, 0.065f, 0.12f};          // the body's frame
 constexpr double EYE_TIME = 0.045, RUNNING_EYE_TIME = 0.1;  // s
 constexpr float SHOWS_MITT = -0.36f;                   // half heights that his view lies lower, for the mitt
-constexpr double IN_VIEW = 0.5, TAG_IN_VIEW = 0.4;     // rad below his look that he still sees
+constexpr double IN_VIEW = 0.5;                        // rad below his look that he still sees
 constexpr double DEEPEST_NOD = 0.9;                    // rad
 constexpr double NOD_SPEED = 3.5;                      // rad/s
 constexpr double NOD_TIME = 0.08, RAISES_HEAD = 0.16;  // s: a pitch is fast; nothing calls him up again
@@ -210,23 +210,27 @@ void Catching::_show_body() {
 
 // His head goes down with a low ball and with a tag, as far as it must for him to see them.
 double Catching::_nod() const {
+    const Vec3 ahead = turn_y(view.x) * Vec3(0, 0, -1), mitt = body->pocket_world() - raw_eye;
+    if (home_tag.held) return home_tag.nod(glm::dot(mitt, ahead), mitt.y, view.y);
     std::optional<Vec3> seen;
     const Vec3 ball = _ball->world_position();
     const bool meets = (phase == Phase::incoming && ball.z > PITCH_NEAR) ||
                        (phase == Phase::held && phase_time < 0.3) ||
                        (coming && glm::distance(ball, raw_eye) < THROW_NEAR);
     const bool near = (phase == Phase::loose || phase == Phase::recover) && up < 0.5 && loose_ball_gap() < 3;
-    if (meets || home_tag.held) seen = body->pocket_world();
+    if (meets) seen = body->pocket_world();
     else if (near) seen = ball;
     if (!seen) return 0;
-    const Vec3 way = *seen - raw_eye, ahead = turn_y(view.x) * Vec3(0, 0, -1);
-    const double below = std::atan2(way.y, std::max(glm::dot(way, ahead), 0.1f)) + (home_tag.held ? TAG_IN_VIEW : IN_VIEW) - view.y;
+    const Vec3 way = *seen - raw_eye;
+    const double below = std::atan2(way.y, std::max(glm::dot(way, ahead), 0.1f)) + IN_VIEW - view.y;
     return clamp(1.3 * below, -DEEPEST_NOD, 0.0);
 }
 
 void Catching::update_camera(double dt) {
     const Vec3 at = body->world_position();
-    const Vec3 eye = body->skeleton->world_pose(body->bones.head).origin + body->transform().basis * HEAD_TO_EYE - at;
+    Vec3 eye = body->skeleton->world_pose(body->bones.head).origin + body->transform().basis * HEAD_TO_EYE - at;
+    const Vec3 ahead = turn_y(view.x) * Vec3(0, 0, -1);
+    eye -= ahead * float(home_tag.eye_back(glm::dot(body->pocket_world() - at - eye, ahead)));
     _eye = dt > 0 ? lerp(_eye, eye, ease_fraction(1 / lerp(EYE_TIME, RUNNING_EYE_TIME, up), dt)) : eye;
     raw_eye = at + eye;
     camera->set_position(at + _eye);
