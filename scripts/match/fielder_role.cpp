@@ -27,6 +27,7 @@ constexpr double ROLLING = 8, KNEE_HIGH = 0.65;             // m/s, m: what a ba
 // m: his body stretches farther than the glove that he sees, down to a ball that rolls and up at the wall.
 constexpr double ON_THE_GROUND = 0.2, LAST_BEND = 0.12, OVER_THE_WALL = 0.24;
 constexpr double TAG_RANGE = 4;                             // m from home plate
+constexpr float TAG_REACH = 1.6f;                           // m from his glove to a runner
 
 }  // namespace
 
@@ -90,6 +91,7 @@ void FielderRole::give_back() {
 
 void FielderRole::advance(double dt) {
     _stretch_to_base();
+    _reach_for_runner();
     _reach_for_ball();
     _show_landing();
     _time_catch(dt);
@@ -219,6 +221,20 @@ void FielderRole::_threw(const Vec3& hand) {
 bool FielderRole::can_reach_home() const {
     return _plays() && _has_ball() && flat_distance(position(), Vec3(0.0f)) <= TAG_RANGE && !_body.throw_hold &&
            !_match.controls->throwing.committed;
+}
+
+// Elsewhere the glove goes down to the runner by itself, as every fielder's does.
+void FielderRole::_reach_for_runner() {
+    if (can_reach_home()) return;
+    HomeTag& tag = _body.home_tag;
+    tag.held = false;
+    if (!_plays() || !_has_ball() || _body.throw_active || _body.is_diving()) return;
+    const Vec3 glove = pocket();
+    const int id = _match.runners->nearest_exposed(position());
+    if (id < 0) return;
+    const Vec3 runner = _match.runners->tag_point(id, glove);
+    tag.held = glm::distance(glove, runner) <= TAG_REACH;
+    if (tag.held) tag.target = runner;
 }
 
 void FielderRole::reach_home(const Vec2& aim, bool held) {

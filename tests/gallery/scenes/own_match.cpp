@@ -11,6 +11,7 @@
 #include "scripts/practice/catching.h"
 #include "scripts/practice/pitching.h"
 #include "support/bare_match.h"
+#include "support/slide_to_second.h"
 
 using namespace gallery;
 
@@ -198,6 +199,18 @@ SCENE(own_tag) {
             if (taken % 6 == 0) own.shoot();
             own.step_alone();
         }
+    }
+    own.save("own");
+}
+
+// The glove to a runner who slides into second.
+SCENE(own_base_tag) {
+    build_park(stage);
+    OwnMatch own{stage};
+    slide_to_second(own.match);
+    for (int taken = 0; taken < 60; ++taken) {
+        own.step_alone();
+        if (taken > 12 && taken % 3 == 0) own.shoot();
     }
     own.save("own");
 }

@@ -7,6 +7,7 @@
 #include "scripts/match/scripted_player.h"
 #include "support/bare_match.h"
 #include "support/own_body.h"
+#include "support/slide_to_second.h"
 
 using namespace engine;
 
@@ -50,6 +51,25 @@ TEST(OwnField, ShowsHandsBallAndGloveWhereTheyAre) {
     }
     EXPECT_GT(catches, 20);
     for (const int shape : seen) EXPECT_GE(shape, 0.95 * catches);
+}
+
+// By itself, as the others' gloves do: he only has to stand in the way, and sees it.
+TEST(OwnField, ReachesDownToARunnerWhoSlidesPast) {
+    BareMatch bare;
+    DemoMatch& match = bare.match();
+    slide_to_second(match);
+    const int outs = match.rules.outs;
+    Player& body = match.stage.walker;
+    float lowest = INFINITY;
+    for (int taken = 0; taken < 60 && match.rules.outs == outs; ++taken) {
+        match.advance(DT);
+        lowest = std::min(lowest, body.avatar_skeleton->world_pose(body.bones.pocket).origin.y);
+    }
+    EXPECT_EQ(match.rules.outs, outs + 1);
+    EXPECT_LT(lowest, 0.8f);
+    const Camera& eye = *body.camera;
+    const Vec4 seen = eye.projection(16 / 9.0f) * Vec4(eye.to_local(body.glove_pocket_world()), 1);
+    EXPECT_LT(std::max(std::abs(seen.x), std::abs(seen.y)), seen.w);
 }
 
 // Who touches nothing looks where he looked; only for a new plate he may be put in his place.
