@@ -26,7 +26,7 @@ constexpr float THROW_NEAR = 4;                        // m: until then he watch
 constexpr float MITT_AHEAD = 0.76f;                    // m
 
 // Upright, skeleton space.
-constexpr Vec3 CARRIED{0.07f, 1.2f, 0.36f};            // the mitt with the ball in it
+constexpr Vec3 CARRIED{0.07f, 1.36f, 0.54f};           // the mitt with the ball in it: he sees it
 constexpr float HELD_OUT = 0.62f;                      // m before him
 constexpr double MITT_SPEED = 4.8;                     // m/s
 
