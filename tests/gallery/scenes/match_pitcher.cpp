@@ -33,18 +33,31 @@ struct OwnMound {
         match.advance(1 / 60.0);
         stage.tree.frame(1 / 60.0);
     }
+    bool pitch_begins() {
+        const MatchPhase before = std::exchange(_phase, match.phase);
+        return match.phase == MatchPhase::pitch && before != MatchPhase::pitch;
+    }
+    int pitches_until_a_hit(int64_t seed) {
+        int count = 0;
+        for (start(seed); match.phase != MatchPhase::live; step()) count += pitch_begins();
+        return count;
+    }
     void shoot(Sheet& sheet, int pictures, int apart) {
         for (int i = 0; i < pictures; ++i) {
             sheet.add();
             for (int frame = 0; frame < apart; ++frame) step();
         }
     }
+
+private:
+    MatchPhase _phase = MatchPhase::idle;
 };
 
 }  // namespace
 
 SCENE(match_pitcher) {
     OwnMound mound(stage);
+    const int hit = mound.pitches_until_a_hit(1);
     for (const auto& [name, size] :
          {std::pair("wide", IVec2(384, 216)), {"phone", IVec2(384, 173)}, {"old", IVec2(320, 240)}}) {
         Sheet sheet{stage, size, 6};
@@ -52,10 +65,10 @@ SCENE(match_pitcher) {
         while (mound.match.phase_age < 1.5) mound.step();
         const Pitching& rig = mound.match.stage.pitching;
         sheet.add();
-        while (mound.match.phase != MatchPhase::live) {
-            if (mound.match.phase == MatchPhase::pitch && rig.clock < 0.02) sheet.rows = {{sheet.rows[0][0]}};
-            if (mound.match.phase == MatchPhase::pitch && int(rig.clock * 60 + 0.5) % 16 == 0) sheet.add();
-            mound.step();
+        for (int pitch = 0; mound.match.phase != MatchPhase::live; mound.step()) {
+            pitch += mound.pitch_begins();
+            const bool due = mound.match.phase == MatchPhase::pitch && int(rig.clock * 60 + 0.5) % 16 == 0;
+            if (pitch == hit && due) sheet.add();
         }
         sheet.end_row();
         mound.shoot(sheet, 6, 4);
