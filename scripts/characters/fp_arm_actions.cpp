@@ -126,7 +126,7 @@ void FpArms::update_pose(std::string_view kind, double elapsed, double duration,
     }
     const bool low = kind == "CatchLow", wall = kind == "CatchJump" && _owner->wall_jump;
     const bool adaptive = _owner->adaptive_catch;
-    _begin("Catch", 0.1, _owner->action_kind);
+    _begin("Catch", 0.1, _owner->action_kind + (low ? " low" : ""));  // a backhand may turn out to be one
     _restore();
     _low_wrist = low;
 
