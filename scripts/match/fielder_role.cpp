@@ -27,7 +27,7 @@ constexpr double ROLLING = 8, KNEE_HIGH = 0.65;             // m/s, m: what a ba
 // m: his body stretches farther than the glove that he sees, down to a ball that rolls and up at the wall.
 constexpr double ON_THE_GROUND = 0.2, LAST_BEND = 0.12, OVER_THE_WALL = 0.24;
 constexpr double TAG_RANGE = 4;                             // m from home plate
-constexpr float TAG_REACH = 1.6f;                           // m from his glove to a runner
+constexpr float TAG_REACH = 1.6f, TAG_AHEAD = 0.2f;         // m from his glove to a runner, and before his feet
 
 }  // namespace
 
@@ -233,7 +233,8 @@ void FielderRole::_reach_for_runner() {
     const int id = _match.runners->nearest_exposed(position());
     if (id < 0) return;
     const Vec3 runner = _match.runners->tag_point(id, glove);
-    tag.held = glm::distance(glove, runner) <= TAG_REACH;
+    const bool ahead = _body.to_local(runner).z < -TAG_AHEAD;  // behind him he would have to wring himself
+    tag.held = ahead && glm::distance(glove, runner) <= TAG_REACH;
     if (tag.held) tag.target = runner;
 }
 
