@@ -32,7 +32,10 @@ Vec3 trunk(const Vec3& p, const Measures& m) {
     const float belly = soft(0.77f, 1.05f, p.y) * (1 - soft(1.23f, 1.51f, p.y));
     const float chest = soft(1.07f, 1.36f, p.y) * (1 - soft(1.46f, 1.6f, p.y));
     const double ahead = lerp(0.24, 0.64, soft(-0.04f, 0.07f, p.z));
-    const double wide = held(0.43 * m[MASS] + 0.25 * m[WAIST], -0.2, 0.34) * belly +
+    const double waist = held(0.43 * m[MASS] + 0.25 * m[WAIST], -0.2, 0.34);
+    // A wide belly ends below the armpits: sides that swell past the root of a sleeve fold into it.
+    const float sides = waist > 0 ? belly * (1 - soft(1.1f, 1.29f, p.y)) : belly;
+    const double wide = waist * sides +
                         held(0.27 * m[SHOULDERS] + 0.12 * m[MUSCLE], -0.1, 0.14) * chest;
     const double deep = held(m[MASS] * ahead + 0.18 * m[WAIST], -0.18, 0.5) * belly +
                         held(0.16 * m[MUSCLE], -0.1, 0.14) * chest;

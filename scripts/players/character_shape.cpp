@@ -63,7 +63,9 @@ struct Warp {
         const float belly = soft(0.79f, 1.02f, p.y) * (1 - soft(1.2f, 1.53f, p.y));
         const float chest = soft(1.12f, 1.33f, p.y) * (1 - soft(1.43f, 1.57f, p.y));
         const float belly_depth = build.belly_back + (build.belly_front - build.belly_back) * soft(-0.035f, 0.08f, p.z);
-        return {p.x * (1 + build.belly_width * belly + build.chest_width * chest), p.y,
+        // A wide belly ends below the armpits: sides that swell past the root of a sleeve fold into it.
+        const float sides = build.belly_width > 0 ? belly * (1 - soft(1.1f, 1.29f, p.y)) : belly;
+        return {p.x * (1 + build.belly_width * sides + build.chest_width * chest), p.y,
                 0.015f + (p.z - 0.015f) * (1 + belly_depth * belly + build.chest_depth * chest)};
     }
     Vec3 leg(const Vec3& p, const LegAxis& axis) const {

@@ -41,6 +41,18 @@ void expect_equal(const std::vector<body_sculpt::Surfaces>& a, const std::vector
     }
 }
 
+size_t turned_inside_out(const Surface& before, const Surface& now) {  // triangles
+    size_t turned = 0;
+    for (size_t t = 0; t + 2 < now.indices.size(); t += 3) {
+        const uint32_t* corner = &now.indices[t];
+        const auto facing = [&](const std::vector<Vec3>& at) {
+            return glm::cross(at[corner[1]] - at[corner[0]], at[corner[2]] - at[corner[0]]);
+        };
+        turned += glm::dot(facing(before.positions), facing(now.positions)) < 0;
+    }
+    return turned;
+}
+
 }  // namespace
 
 TEST(BodySculpt, ThreadSlicesAndAtOnceGiveTheSame) {
@@ -88,16 +100,23 @@ TEST(BodySculpt, HoldsTogetherAtItsLimits) {
                     const Vec3& first = places.try_emplace({was.x, was.y, was.z}, is).first->second;
                     ASSERT_LT(glm::distance(first, is), 0.0015f) << jobs[mesh].mesh->name;
                 }
-                for (size_t t = 0; t + 2 < now.indices.size(); t += 3, ++triangles) {
-                    const uint32_t* corner = &now.indices[t];
-                    const auto facing = [&](const std::vector<Vec3>& at) {
-                        return glm::cross(at[corner[1]] - at[corner[0]], at[corner[2]] - at[corner[0]]);
-                    };
-                    turned += glm::dot(facing(before.positions), facing(now.positions)) < 0;
-                }
+                turned += turned_inside_out(before, now);
+                triangles += now.triangle_count();
             }
         }
-        EXPECT_LT(double(turned), 0.01 * double(triangles)) << "more than a fold of the shirt under a stout man's arms";
+        EXPECT_LT(double(turned), 0.001 * double(triangles));
+    }
+}
+
+TEST(CharacterShape, FoldsNoShirtUnderTheArms) {
+    PlayerBody body;
+    player_materials::apply(*body.model);
+    const MeshInstance& shirt = *body.model->find_first<MeshInstance>("Uniform_Shirt");
+    const auto normal = shirt.mesh;
+    for (const char* kind : {"thin", "stocky", "five_tool", "power_slugger", "veteran_catcher"}) {
+        character_shape::apply(body.model.get(), kind);
+        ASSERT_NE(shirt.mesh, normal) << kind;
+        EXPECT_LT(turned_inside_out(normal->surfaces[0], shirt.mesh->surfaces[0]), 10u) << kind;
     }
 }
 
