@@ -6,7 +6,7 @@ static constexpr const char* SWITCHES = R"(
 The game's own, behind "--":
   --stadium=NAME    classic, community, dome, urban_night
   --assist          the fielder runs to the ball by himself, also in unattended runs
-  --skip-warmup     starts sooner; the first catch may stall
+  --skip-warmup     starts sooner; the first plays may stall
   --public-demo     the lobby opens before an unattended run, too
   --match=SS        a match at once, from that position
 Unattended runs, which check and end:

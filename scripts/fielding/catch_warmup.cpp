@@ -22,6 +22,7 @@ View& make_stage(Node& owner) {
     if (const View* shown = View::of(*owner.parent())) view.samples = shown->samples;
     Camera& camera = view.make<Camera>("Eye");
     camera.near_plane = 0.03f;
+    camera.sees |= layers::first_person;
     camera.set_position({0, 1.35f, 1.6f});
     camera.set_rotation({-0.12f, 0, 0});
     view.set_camera(&camera);

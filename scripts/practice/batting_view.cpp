@@ -50,6 +50,23 @@ void Batting::update_camera(double dt) {
     camera->set_world_transform({basis_from_euler({look_pitch, look_yaw, 0}), lerp(camera->world_position(), eye, share)});
 }
 
+Task<void> Batting::warmup_battery() {
+    const Camera* eye = engine::View::of(*this) ? engine::View::of(*this)->camera() : nullptr;
+    if (!eye) co_return;
+    const Transform place = eye->world_transform(), rubber = pitcher->transform(), box = catcher->transform();
+    const std::array shown{visible, body->visible};
+    visible = true;
+    body->visible = false;
+    const Vec3 ahead = place.origin - place.basis[2] * 2.2f - Vec3(0, 0.6f, 0);
+    pitcher->set_world_position(ahead - place.basis[0] * 0.5f);
+    catcher->set_world_position(ahead + place.basis[0] * 0.5f);
+    for (int i = 0; i < 3; ++i) co_await tree()->next_frame();
+    visible = shown[0];
+    body->visible = shown[1];
+    pitcher->set_transform(rubber);
+    catcher->set_transform(box);
+}
+
 Task<void> Batting::warmup() {
     const Camera* eye = engine::View::of(*this) ? engine::View::of(*this)->camera() : nullptr;
     if (!eye) co_return;

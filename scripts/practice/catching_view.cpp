@@ -81,12 +81,17 @@ void Catching::_make_eye() {
 Task<void> Catching::warmup() {
     const Camera* eye = engine::View::of(*this) ? engine::View::of(*this)->camera() : nullptr;
     if (!eye) co_return;
-    const Transform place = eye->world_transform(), before = body->transform();
+    const Transform place = eye->world_transform(), before = body->transform(), own_eye = camera->transform();
     const bool shown = visible;
-    visible = true;
+    visible = _whole = true;
+    _show_body();
+    camera->set_world_transform(place);  // with his arms, mitt and mask
     body->set_world_position(place.origin - place.basis[2] * 2.3f - Vec3(0, 0.5f, 0));
     for (int i = 0; i < 3; ++i) co_await tree()->next_frame();
     visible = shown;
+    _whole = false;
+    _show_body();
+    camera->set_transform(own_eye);
     body->set_transform(before);
 }
 

@@ -305,6 +305,12 @@ Task<void> Stadium::_prepare_session() {
         warmup.progress_changed.connect(*this, [this](double value) { _show_progress(0.54 + 0.12 * value); });
         warmup_report = co_await warmup.run(*walker);
         warmup.free();
+        co_await _loading_step(0.67);
+        co_await batting->warmup_battery();
+        co_await _loading_step(0.74);
+        co_await catching->warmup();
+        co_await _loading_step(0.81);
+        co_await batting->warmup();
         co_await _loading_step(0.87);
         co_await officials->warmup();
     }

@@ -274,4 +274,13 @@ TEST_F(Plate, IsAsBeforeOnceWarmedUp) {
     for (int i = 0; i < 4; ++i) tree.frame(1.0 / 60);
     EXPECT_TRUE(!other.visible && other.pitcher->visible && other.catcher->visible);
     EXPECT_EQ(other.body->transform().origin, box.origin);
+
+    const Transform rubber = other.pitcher->transform(), behind = other.catcher->transform();
+    other.run(other.warmup_battery());
+    EXPECT_TRUE(other.visible && !other.body->visible);
+    EXPECT_NE(other.pitcher->transform().origin, rubber.origin);
+    for (int i = 0; i < 4; ++i) tree.frame(1.0 / 60);
+    EXPECT_TRUE(!other.visible && other.body->visible);
+    EXPECT_EQ(other.pitcher->transform().origin, rubber.origin);
+    EXPECT_EQ(other.catcher->transform().origin, behind.origin);
 }

@@ -228,3 +228,23 @@ TEST_F(OwnCatcher, NeverLeaps) {
     act("squatting again", 1);
     EXPECT_LT(rig->up, 0.001);
 }
+
+TEST_F(OwnCatcher, IsAsBeforeOnceWarmedUp) {
+    rig->stop();
+    view.make<Camera>("Eye").make_current();
+    const auto seen = [&] {
+        std::vector<uint32_t> layers;
+        for (const MeshInstance* mesh : rig->all<MeshInstance>()) layers.push_back(mesh->layers);
+        return layers;
+    };
+    const auto layers_before = seen();
+    const Vec3 place = rig->body->world_position(), eye = rig->camera->world_position();
+    rig->run(rig->warmup());
+    EXPECT_TRUE(rig->visible);
+    EXPECT_NE(seen(), layers_before) << "his own body is hidden from a player's eye";
+    for (int i = 0; i < 4; ++i) tree.frame(dt);
+    EXPECT_FALSE(rig->visible);
+    EXPECT_EQ(seen(), layers_before);
+    EXPECT_EQ(rig->body->world_position(), place);
+    EXPECT_EQ(rig->camera->world_position(), eye);
+}
