@@ -305,6 +305,8 @@ Task<void> Stadium::_prepare_session() {
         warmup.progress_changed.connect(*this, [this](double value) { _show_progress(0.54 + 0.12 * value); });
         warmup_report = co_await warmup.run(*walker);
         warmup.free();
+        // Those to be drawn stand near; the park behind them would only take time.
+        const float far_plane = std::exchange(walker->camera->far_plane, 6.0f);
         co_await _loading_step(0.67);
         co_await batting->warmup_battery();
         co_await _loading_step(0.74);
@@ -313,6 +315,7 @@ Task<void> Stadium::_prepare_session() {
         co_await batting->warmup();
         co_await _loading_step(0.87);
         co_await officials->warmup();
+        walker->camera->far_plane = far_plane;
     }
     co_await _loading_step(0.91);
     dugout_broadcast = &make<DugoutBroadcast>("DugoutBroadcast");
