@@ -112,6 +112,52 @@ bool known_points(const Patch& patch) {
            });
 }
 
+// --- the hold under the arms
+
+// How deep in the hollow under an arm a point lies, at rest: 0 on the chest, the flank and the hem of the sleeve.
+float under_arm(const Vec3& at) {
+    constexpr Vec2 SHOULDER(0.19f, 1.425f), ALONG(0.748f, -0.663f);  // the upper arm
+    const float side = std::abs(at.x), down_the_arm = glm::dot(Vec2(side, at.y) - SHOULDER, ALONG);
+    const double top = lerp(1.42, 1.355, smoothstep(0.19, 0.22, side));  // a sleeve must keep over its arm
+    return float(smoothstep(top, top - 0.05, at.y) * smoothstep(0.13, 0.17, side) *
+                 smoothstep(0.135, 0.09, down_the_arm));
+}
+
+// A place of the cloth, whose vertices are held alike.
+struct Spot {
+    float ease = 0;           // a round: how much of its hold it takes from the spots beside it
+    std::vector<float> hold;  // by each bone
+    std::set<size_t> beside;
+};
+
+void ease(std::vector<Spot>& spots) {
+    std::vector<std::vector<float>> before;
+    for (const Spot& spot : spots) before.push_back(spot.hold);
+    for (Spot& spot : spots) {
+        if (spot.ease <= 0 || spot.beside.empty()) continue;
+        for (size_t bone = 0; bone < spot.hold.size(); ++bone) {
+            float around = 0;
+            for (const size_t other : spot.beside) around += before[other][bone];
+            spot.hold[bone] = lerp(spot.hold[bone], around / float(spot.beside.size()), spot.ease);
+        }
+    }
+}
+
+// Hangs a vertex on the bones that hold it most.
+void hang(Surface& surface, size_t vertex, const std::vector<float>& hold) {
+    const auto slots = size_t(surface.weights_per_vertex);
+    std::vector<std::pair<float, uint16_t>> most;
+    for (size_t bone = 0; bone < hold.size(); ++bone) most.emplace_back(hold[bone], uint16_t(bone));
+    std::ranges::stable_sort(most, std::greater(), &std::pair<float, uint16_t>::first);
+    most.resize(slots);
+    float total = 0;
+    for (const auto& [weight, bone] : most) total += weight;
+    for (size_t i = 0; i < slots; ++i) {
+        surface.bones[vertex * slots + i] = most[i].second;
+        surface.weights[vertex * slots + i] = most[i].first / std::max(total, 0.00001f);
+    }
+}
+
 }  // namespace
 
 std::shared_ptr<Mesh> repaired(const std::shared_ptr<Mesh>& shirt, const Patch& patch) {
@@ -178,12 +224,48 @@ std::shared_ptr<Mesh> repaired(const std::shared_ptr<Mesh>& shirt, const Patch& 
     return made;
 }
 
+std::shared_ptr<Mesh> eased(const std::shared_ptr<Mesh>& shirt) {
+    constexpr int ROUNDS = 40;
+    const Surface& source = shirt->surfaces.front();
+    if (source.bones.empty() || source.indices.empty()) return shirt;
+    const auto slots = size_t(source.weights_per_vertex);
+    const size_t bones = size_t(std::ranges::max(source.bones)) + 1;
+
+    std::map<Place, size_t> places;
+    std::vector<size_t> spot_of;  // each vertex
+    std::vector<Spot> spots;
+    for (size_t vertex = 0; vertex < source.positions.size(); ++vertex) {
+        const Vec3& at = source.positions[vertex];
+        spot_of.push_back(places.try_emplace(place_of(at), spots.size()).first->second);
+        if (spot_of.back() < spots.size()) continue;
+        Spot& spot = spots.emplace_back(Spot{0.9f * under_arm(at), std::vector<float>(bones), {}});
+        for (size_t slot = vertex * slots; slot < (vertex + 1) * slots; ++slot)
+            spot.hold[source.bones[slot]] += source.weights[slot];
+    }
+    for (size_t i = 0; i + 2 < source.indices.size(); i += 3) {
+        for (size_t corner = 0; corner < 3; ++corner) {
+            const size_t one = spot_of[source.indices[i + corner]],
+                         other = spot_of[source.indices[i + (corner + 1) % 3]];
+            spots[one].beside.insert(other);
+            spots[other].beside.insert(one);
+        }
+    }
+    for (int round = 0; round < ROUNDS; ++round) ease(spots);
+
+    const auto made = shirt->copy();
+    for (size_t vertex = 0; vertex < spot_of.size(); ++vertex) {
+        const Spot& spot = spots[spot_of[vertex]];
+        if (spot.ease > 0) hang(made->surfaces.front(), vertex, spot.hold);
+    }
+    return made;
+}
+
 void apply(Node& model) {
     auto* shirt = model.find_first<MeshInstance>("Uniform_Shirt");
     if (!shirt || !shirt->mesh || shirt->marks.get<bool>(REPAIRED) || shirt->mesh->surfaces.size() != 1) return;
     static std::map<uint64_t, std::shared_ptr<Mesh>> cache;
     std::shared_ptr<Mesh>& closed = cache[shirt->mesh->id()];
-    if (!closed) closed = repaired(shirt->mesh, table());
+    if (!closed) closed = eased(repaired(shirt->mesh, table()));
     shirt->mesh = closed;
     shirt->marks.set(REPAIRED, true);
 }

@@ -1,5 +1,5 @@
-// Closes the open seams of the players' shirt by a table that was made for exactly that mesh; any other shirt stays as it is. The
-// model's own mesh is never changed: its instances get a repaired copy, one for all.
+// Closes the open seams of the players' shirt by a table that was made for exactly that mesh, and keeps its cloth smooth
+// under the arms. The model's own mesh is never changed: its instances get a repaired copy, one for all.
 #pragma once
 
 #include <array>
@@ -22,5 +22,7 @@ void apply(engine::Node& model);  // once a shirt
 
 // The closed copy; the mesh itself, with a warning, where the table is another one's.
 std::shared_ptr<engine::Mesh> repaired(const std::shared_ptr<engine::Mesh>& shirt, const Patch& patch);
+// A copy whose cloth goes over from trunk to sleeve by and by: held too abruptly, it crumples under a raised arm.
+std::shared_ptr<engine::Mesh> eased(const std::shared_ptr<engine::Mesh>& shirt);
 
 }  // namespace player_mesh_repair

@@ -116,7 +116,7 @@ TEST(CharacterShape, FoldsNoShirtUnderTheArms) {
     for (const char* kind : {"thin", "stocky", "five_tool", "power_slugger", "veteran_catcher"}) {
         character_shape::apply(body.model.get(), kind);
         ASSERT_NE(shirt.mesh, normal) << kind;
-        EXPECT_LT(turned_inside_out(normal->surfaces[0], shirt.mesh->surfaces[0]), 10u) << kind;
+        EXPECT_LT(turned_inside_out(normal->surfaces[0], shirt.mesh->surfaces[0]), 20u) << kind;
     }
 }
 

@@ -75,6 +75,32 @@ TEST(ShirtRepair, LeavesAnotherShirtAlone) {
     }
 }
 
+// Where neighbours under an arm are held too differently, the cloth crumples as the arm goes up.
+TEST(ShirtRepair, EasesTheHoldUnderTheArms) {
+    PlayerBody body;
+    const MeshInstance& shirt = *body.model->find_first<MeshInstance>("Uniform_Shirt");
+    const auto& binds = shirt.skin->binds;
+    const auto arm = size_t(std::ranges::find(binds, "UpperArm.L", &Skin::Bind::bone) - binds.begin());
+    const auto greatest_step = [&](const Surface& cloth) {
+        const auto held = [&](uint32_t vertex) {
+            float by_arm = 0;
+            for (size_t slot = vertex * 4; slot < vertex * 4 + 4; ++slot)
+                if (cloth.bones[slot] == arm) by_arm += cloth.weights[slot];
+            return by_arm;
+        };
+        float most = 0;
+        for (size_t i = 0; i < cloth.indices.size(); ++i) {
+            const uint32_t one = cloth.indices[i], other = cloth.indices[i % 3 == 2 ? i - 2 : i + 1];
+            if (glm::distance(cloth.positions[one], {0.22f, 1.29f, 0}) < 0.06f)
+                most = std::max(most, std::abs(held(one) - held(other)));
+        }
+        return most;
+    };
+    ASSERT_EQ(shirt.mesh->surfaces[0].weights_per_vertex, 4);
+    const auto eased = player_mesh_repair::eased(shirt.mesh);
+    EXPECT_LT(greatest_step(eased->surfaces[0]), 0.5f * greatest_step(shirt.mesh->surfaces[0]));
+}
+
 TEST(SurfaceDetail, HangsOnTheClothBeneath) {
     PlayerBody body;
     player_materials::apply(*body.model);
