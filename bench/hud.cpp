@@ -2,8 +2,7 @@
 // triangles, as in every frame. It has 500 us and 12 draws.
 #include <benchmark/benchmark.h>
 
-#include <ctime>
-
+#include "bench/processor_time.h"
 #include "engine/io/files.h"
 #include "engine/ui/controls.h"
 #include "engine/ui/ui.h"
@@ -14,12 +13,6 @@
 using namespace engine;
 
 namespace {
-
-double processor_time() {
-    timespec now{};
-    clock_gettime(CLOCK_THREAD_CPUTIME_ID, &now);
-    return double(now.tv_sec) + double(now.tv_nsec) * 1e-9;
-}
 
 void match_screen(benchmark::State& state, const char* position) {
     constexpr double DT = 1.0 / 60;

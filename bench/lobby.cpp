@@ -2,8 +2,7 @@
 // dressed, the page is written. It has 50 ms.
 #include <benchmark/benchmark.h>
 
-#include <ctime>
-
+#include "bench/processor_time.h"
 #include "engine/io/files.h"
 #include "engine/os/device.h"
 #include "engine/scene/tree.h"
@@ -17,12 +16,6 @@
 using namespace engine;
 
 namespace {
-
-double processor_time() {
-    timespec now{};
-    clock_gettime(CLOCK_THREAD_CPUTIME_ID, &now);
-    return double(now.tv_sec) + double(now.tv_nsec) * 1e-9;
-}
 
 struct Game {
     TemporaryFolder files_of_a_new_player;
