@@ -197,7 +197,7 @@ private:
     void _show_lower(bool shown);
     void _show_torso(bool shown);
     void _update_visibility();
-    bool _lower_hidden = false, _body_turned = false, _low_view = false, _bent_over = false;
+    bool _lower_hidden = false, _body_turned = false, _looks_down = false, _low_view = false, _bent_over = false;
     bool _pitch_view_culling = false, _pitch_view_body_hidden = false;
     std::string _idle_clip, _walk_clip, _run_clip, _stance_clip;  // for a model without gaits
     HandFrames _hand_frames;

@@ -182,11 +182,13 @@ void Player::_update_visibility() {
     const bool hidden = !inspecting && (_body_turned || low_in_dive);
     if (hidden != _lower_hidden) _show_lower(!hidden);
     _lower_hidden = hidden;
-    // Looking down he sees his own shirt, unless he bends over: then the eye would be in it.
+    // Looking down he sees his own shirt, unless he bends over: then the eye would be in it. Looking ahead he sees none of
+    // it, however a run turns and leans his trunk.
     _bent_over = latch(_bent_over, _at(bones.neck).z - _at(bones.pelvis).z, 0.26, 0.22);
     _low_view = latch(_low_view, -pitch, 0.58, 0.46);
+    _looks_down = latch(_looks_down, -pitch, 0.28, 0.2);
     const bool wall_jumping = wall_jump && action_active;
-    _show_torso(!hidden && !inspecting && !_body_turned && !(_low_view && _bent_over) && pitch < 0.45 && !wall_jumping);
+    _show_torso(!hidden && !inspecting && !_body_turned && _looks_down && !(_low_view && _bent_over) && !wall_jumping);
 }
 
 void Player::set_pitch_view_culling(bool enabled, double look_pitch, double look_yaw) {
