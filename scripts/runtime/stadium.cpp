@@ -21,6 +21,7 @@
 #include "scripts/platform/performance_profile.h"
 #include "scripts/platform/settings_store.h"
 #include "scripts/platform/stadium_audio.h"
+#include "scripts/players/character_shape.h"
 #include "scripts/practice/batting.h"
 #include "scripts/practice/batting_hud.h"
 #include "scripts/practice/batting_practice.h"
@@ -320,7 +321,13 @@ Task<void> Stadium::_prepare_session() {
     co_await _loading_step(0.91);
     dugout_broadcast = &make<DugoutBroadcast>("DugoutBroadcast");
     dugout_broadcast->setup(dugout_tv_screens, [this] { return read_broadcast(*this); });
-    if (!command_line().engine_has("--script") || command_line().has("--public-demo")) _ensure_demo();
+    if (!command_line().engine_has("--script") || command_line().has("--public-demo")) {
+        _ensure_demo();
+        character_shape::warmup(walker->avatar);
+        character_shape::warmup(batting->body->model);
+        character_shape::warmup(catching->body->model);
+        co_await _loading_step(0.96);
+    }
     co_await _loading_step(1.0);
     walker->finish_loading();
     runtime_ready = true;
