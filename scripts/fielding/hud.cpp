@@ -80,9 +80,8 @@ void Hud::_make_row() {
     _practices = &practices;
     practices.set_gap(GAP);
     const auto button = [&](const char* text) {
-        PlayButton& made = row.add(std::make_unique<PlayButton>(text, "pill"));
+        PlayButton& made = add_choice(row, text, 21);
         made.set_min_size(SMALL);
-        made.set_font_size(21);
         return &made;
     };
     places_button = button("위치");
@@ -102,9 +101,8 @@ void Hud::_make_row() {
 }
 
 PlayButton& Hud::add_practice(const char* text) {
-    PlayButton& made = _practices->add(std::make_unique<PlayButton>(text, "pill"));
+    PlayButton& made = add_choice(*_practices, text, 21);
     made.set_min_size(PRACTICE);
-    made.set_font_size(21);
     return made;
 }
 

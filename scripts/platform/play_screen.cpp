@@ -40,6 +40,13 @@ PlayButton& PlayScreen::add_button(std::string text, std::string_view look) {
     return add(std::make_unique<PlayButton>(std::move(text), look));
 }
 
+PlayButton& PlayScreen::add_choice(Control& row, std::string text, float font, std::function<void()> pressed) {
+    PlayButton& made = row.add(std::make_unique<PlayButton>(std::move(text), "pill"));
+    made.set_font_size(font);
+    if (pressed) made.pressed.connect(*this, std::move(pressed));
+    return made;
+}
+
 Label& PlayScreen::add_label(const char* label_name, float font, Align across, const char* text) {
     Label& made = make<Label>(label_name, text);
     made.set_font_size(font);

@@ -31,6 +31,7 @@ protected:
     virtual void refresh() = 0;                    // the facts as they are now. Twice changes nothing more
 
     PlayButton& add_button(std::string text, std::string_view look);  // later ones lie on top
+    PlayButton& add_choice(engine::Control& row, std::string text, float font, std::function<void()> pressed = {});
     engine::Label& add_label(const char* label_name, float font, engine::Align across, const char* text = "");
 
     // A key presses the first of its buttons that can be pressed now. So one table serves every role: F throws, or

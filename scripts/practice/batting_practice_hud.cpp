@@ -27,18 +27,14 @@ BattingPracticeHud::BattingPracticeHud(BattingPractice& practice, PerformancePro
     _row = &row;
     row.set_gap(GAP);
     const auto in_row = [&](const char* text, void (BattingPractice::*change)()) {
-        PlayButton& made = row.add(std::make_unique<PlayButton>(text, "pill"));
-        made.set_font_size(17);
-        if (change) made.pressed.connect(*this, [this, change] { (_practice.*change)(); });
-        return &made;
+        return &add_choice(row, text, 17, [this, change] { (_practice.*change)(); });
     };
     view = in_row("시점:1인칭", &BattingPractice::toggle_view);
     style = in_row("오버핸드", &BattingPractice::cycle_style);
     kind = in_row("직구", &BattingPractice::cycle_kind);
     pace = in_row("구속:연습", &BattingPractice::cycle_pace);
     course = in_row("코스:가운데", &BattingPractice::cycle_course);
-    next_quality = in_row("화질", nullptr);
-    next_quality->pressed.connect(*this, [this] { _quality.next_quality(); });
+    next_quality = &add_choice(row, "화질", 17, [this] { _quality.next_quality(); });
     exit = &add_button("훈련", "pill");
     exit->pressed.connect(*this, [this] { _practice.exit_requested.emit(); });
     next = &add_button("투구 시작", "primary");

@@ -43,10 +43,7 @@ CatcherHud::CatcherHud(CatchingPractice& practice, const ControlPreferences& pre
     row.set_gap(GAP);
     row.set_align(Align::end);
     const auto in_row = [&](const char* text, std::function<void()> act) {
-        PlayButton& made = row.add(std::make_unique<PlayButton>(text, "pill"));
-        made.set_font_size(18);
-        made.pressed.connect(*this, std::move(act));
-        return &made;
+        return &add_choice(row, text, 18, std::move(act));
     };
     drill = in_row("포구 연습", [this] { _practice.cycle_drill(); });
     base = in_row("2루 저지", [this] { _practice.cycle_base(); });

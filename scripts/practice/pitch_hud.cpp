@@ -41,11 +41,7 @@ PitchHud::PitchHud(PitchingPractice& practice, PerformanceProfile& quality)
     _row = &row;
     row.set_gap(GAP);
     row.set_align(Align::end);
-    const auto in_row = [&](const char* text) {
-        PlayButton& made = row.add(std::make_unique<PlayButton>(text, "pill"));
-        made.set_font_size(18);
-        return &made;
-    };
+    const auto in_row = [&](const char* text) { return &add_choice(row, text, 18); };
     view = in_row("시점:1인칭");
     challenge = in_row("10구 도전");
     rest = in_row("휴식");

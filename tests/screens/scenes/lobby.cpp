@@ -1,13 +1,9 @@
-#include "screens/screens.h"
+#include "screens/lobby_stage.h"
 
 #include "engine/os/device.h"
 #include "engine/ui/text_controls.h"
-#include "scripts/lobby/demo_menu.h"
 #include "scripts/lobby/lobby_pages.h"
 #include "scripts/lobby/previews.h"
-#include "scripts/platform/performance_profile.h"
-#include "scripts/profile/career_progress.h"
-#include "scripts/profile/season_progress.h"
 #include "scripts/referee/match_checkpoint.h"
 
 // The longest names, and all that can be had.
@@ -25,13 +21,8 @@ static void fill(DemoProfile& profile) {
 }
 
 SCREEN(lobby) {
-    DemoProfile profile;
-    profile.load_profile();
-    SeasonProgress season;
-    CareerProgress career;
-    auto& quality = stage.view.add(std::make_unique<PerformanceProfile>(stage.preferences));
-    DemoMenu& lobby = stage.view.make<engine::CanvasLayer>("DemoMenu", 12).add(std::make_unique<DemoMenu>(
-        LobbyLinks{.profile = profile, .preferences = stage.preferences, .quality = quality, .season = season, .career = career}));
+    LobbyStage scene(stage);
+    auto& [profile, season, career, lobby] = scene;
     const auto show_all = [&](const std::string& before) {
         for (const LobbyPage& page : LOBBY_PAGES) {
             stage.state(before + std::string(page.id), [&] {

@@ -1,22 +1,13 @@
 // What can be had: every category of the shop with little and with everything, the boxes over it, the daily reward.
 #include "engine/core/text.h"
-#include "screens/screens.h"
-#include "scripts/lobby/demo_menu.h"
+#include "screens/lobby_stage.h"
 #include "scripts/lobby/lobby_pages.h"
-#include "scripts/platform/performance_profile.h"
-#include "scripts/profile/career_progress.h"
 #include "scripts/profile/monetization_catalog.h"
-#include "scripts/profile/season_progress.h"
 
 SCREEN(shop) {
-    DemoProfile profile;
-    profile.load_profile();
+    LobbyStage scene(stage);
+    auto& [profile, season, career, lobby] = scene;
     profile.clock = [] { return int64_t(86400) * 20000; };
-    SeasonProgress season;
-    CareerProgress career;
-    auto& quality = stage.view.add(std::make_unique<PerformanceProfile>(stage.preferences));
-    DemoMenu& lobby = stage.view.make<engine::CanvasLayer>("DemoMenu", 12).add(std::make_unique<DemoMenu>(
-        LobbyLinks{.profile = profile, .preferences = stage.preferences, .quality = quality, .season = season, .career = career}));
     lobby.show_home();
     const auto box = [&](const std::string& state, std::string_view id) {
         stage.state(state, [&] { lobby.ask(id); });
