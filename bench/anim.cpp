@@ -57,7 +57,8 @@ BENCHMARK(gait)->Unit(benchmark::kMicrosecond);
 // A body of 60 bones: the player's with fingers on the other hand as well.
 void fifteen_reaches(benchmark::State& state) {
     Body body;
-    while (body.skeleton->bone_count() < 60) body.skeleton->add_bone("Extra", body.bones.arm.left.end, Transform(Vec3(0, 0.1f, 0)));
+    while (body.skeleton->bone_count() < 60)
+        body.skeleton->add_bone("Extra", body.bones.arm.left.end, Transform(Vec3(0, 0.1f, 0)));
     float sway = 0;
     for (auto _ : state) {
         sway = std::fmod(sway + 0.01f, 0.2f);

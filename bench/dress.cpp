@@ -53,7 +53,8 @@ void change_sides(benchmark::State& state) {
         for (const MeshInstance* mesh : player.all<MeshInstance>()) {
             if (!mesh->mesh || !mesh->visible_in_tree()) continue;
             meshes.insert(mesh->mesh.get());
-            for (size_t i = 0; i < mesh->mesh->surfaces.size(); ++i) materials.insert(mesh->active_material(int(i)).get());
+            for (size_t i = 0; i < mesh->mesh->surfaces.size(); ++i)
+                materials.insert(mesh->active_material(int(i)).get());
         }
     };
     count(*team.players.front());
@@ -128,11 +129,15 @@ void match_with_all_gear(benchmark::State& state) {
     for (auto _ : state) {
         red = !red;
         for (MatchFielder* player : team.players) team_appearance::apply(player, red);
-        for (Node* own : {static_cast<Node*>(fielder.avatar), static_cast<Node*>(&batter), static_cast<Node*>(runner.model)})
+        for (Node* own :
+             {static_cast<Node*>(fielder.avatar), static_cast<Node*>(&batter), static_cast<Node*>(runner.model)})
             character_shape::apply(own, "custom:normal");
     }
 }
-BENCHMARK(match_with_all_gear)->Iterations(1)->Unit(benchmark::kMillisecond)->Name("match_with_all_gear, the first time");
+BENCHMARK(match_with_all_gear)
+    ->Iterations(1)
+    ->Unit(benchmark::kMillisecond)
+    ->Name("match_with_all_gear, the first time");
 BENCHMARK(match_with_all_gear)->Unit(benchmark::kMillisecond);
 
 }  // namespace

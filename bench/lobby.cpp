@@ -1,5 +1,5 @@
-// From the press that leads to a page of the lobby, or to an item of its shop, until it can be drawn: models are read and
-// dressed, the page is written. It has 50 ms.
+// From the press that leads to a page of the lobby, or to an item of its shop, until it can be drawn: models are read
+// and dressed, the page is written. It has 50 ms.
 #include <benchmark/benchmark.h>
 
 #include "bench/processor_time.h"

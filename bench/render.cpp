@@ -1,5 +1,5 @@
-// The processor's time for a frame of a full park. The driver is told to do nothing, as far as Mesa can be told: what remains is
-// ours and the thin layer below the calls.
+// The processor's time for a frame of a full park. The driver is told to do nothing, as far as Mesa can be told: what
+// remains is ours and the thin layer below the calls.
 #include <benchmark/benchmark.h>
 
 #include <cstdlib>

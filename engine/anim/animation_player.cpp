@@ -23,7 +23,8 @@ std::string AnimationPlayer::full_name(std::string_view name) const {
     if (name.empty()) return {};
     if (_clips.contains(name)) return std::string(name);
     const std::string ending = "/" + std::string(name);
-    const auto at = std::find_if(_names.begin(), _names.end(), [&](const std::string& known) { return known.ends_with(ending); });
+    const auto at =
+        std::find_if(_names.begin(), _names.end(), [&](const std::string& known) { return known.ends_with(ending); });
     return at == _names.end() ? std::string() : *at;
 }
 

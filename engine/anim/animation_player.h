@@ -20,7 +20,8 @@ public:
     std::string full_name(std::string_view name) const;                    // "" when there is none
     std::shared_ptr<const Clip> clip(std::string_view name) const;
 
-    // Fades over from the pose that stands; false when there is no such clip. The clip that plays goes on, unless restarted.
+    // Fades over from the pose that stands; false when there is no such clip. The clip that plays goes on, unless
+    // restarted.
     bool play(std::string_view name, double fade = 0.0, bool restart = false);
     void stop();                                     // the pose stays
     void pause() { _playing = false; }               // keeps its place

@@ -52,7 +52,8 @@ bool Clip::ends_as_it_begins() const {
 
 ClipBinding::ClipBinding(std::shared_ptr<const Clip> clip, const Skeleton& skeleton) : _clip(std::move(clip)) {
     for (const Track& track : _clip->tracks) {
-        if (const int bone = skeleton.find_bone(track.bone); bone >= 0 && !track.times.empty()) _entries.push_back({&track, bone});
+        if (const int bone = skeleton.find_bone(track.bone); bone >= 0 && !track.times.empty())
+            _entries.push_back({&track, bone});
     }
 }
 

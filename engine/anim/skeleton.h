@@ -1,5 +1,6 @@
-// The bones of one body. Poses are local (relative to the parent bone); whatever is written can be read at once as a pose in
-// skeleton space. What is drawn may differ from what was posed: modifiers change the drawn pose only and never add up.
+// The bones of one body. Poses are local (relative to the parent bone); whatever is written can be read at once as a
+// pose in skeleton space. What is drawn may differ from what was posed: modifiers change the drawn pose only and never
+// add up.
 #pragma once
 
 #include <string>

@@ -26,7 +26,8 @@ std::filesystem::path find_resources() {
     std::error_code error;
     const auto program = std::filesystem::read_symlink("/proc/self/exe", error);
     for (auto folder = program.parent_path(); !folder.empty(); folder = folder.parent_path()) {
-        if (std::filesystem::exists(folder / "shaders", error) && std::filesystem::exists(folder / "assets", error)) return folder;
+        if (std::filesystem::exists(folder / "shaders", error) && std::filesystem::exists(folder / "assets", error))
+            return folder;
         if (folder == folder.root_path()) break;
     }
     return std::filesystem::current_path(error);
@@ -34,7 +35,8 @@ std::filesystem::path find_resources() {
 
 std::filesystem::path user_folder(const std::string& name) {
     if (const char* data = std::getenv("XDG_DATA_HOME"); data && *data) return std::filesystem::path(data) / name;
-    if (const char* home = std::getenv("HOME"); home && *home) return std::filesystem::path(home) / ".local/share" / name;
+    if (const char* home = std::getenv("HOME"); home && *home)
+        return std::filesystem::path(home) / ".local/share" / name;
     return std::filesystem::temp_directory_path() / name;
 }
 
@@ -87,10 +89,12 @@ int Application::run(int count, char** texts, const Options& options, const std:
 
     const std::string fps = line.engine_value("--fixed-fps", line.engine_has("--fixed-fps") ? "60" : "");
     if (!fps.empty()) application._fixed_dt = 1.0 / clamp(std::atof(fps.c_str()), 1.0, 1000.0);
-    const bool headless = line.engine_has("--headless"), offscreen = line.engine_has("--offscreen"), embedded = line.engine_has("--es");
+    const bool headless = line.engine_has("--headless"), offscreen = line.engine_has("--offscreen"),
+               embedded = line.engine_has("--es");
     const IVec2 pixels = parse_size(line.engine_value("--size", "1600x900"));
     if (!headless) {
-        application._window = offscreen ? Window::in_memory(pixels, embedded) : Window::on_screen(options, pixels, embedded);
+        application._window =
+            offscreen ? Window::in_memory(pixels, embedded) : Window::on_screen(options, pixels, embedded);
         if (application._window) application._renderer = Renderer::create();
         if (!application._renderer) return record = before, 1;
     }
@@ -102,7 +106,8 @@ int Application::run(int count, char** texts, const Options& options, const std:
     record.set_frame_cap = [&application](int rate) { application._frame_cap = rate; };
     record.set_physics_rate = [&application](int rate) { application._physics_rate = clamp(rate, 30, 240); };
 
-    application._audio = AudioDevice::open(headless || offscreen ? AudioDevice::Output::memory : AudioDevice::Output::speakers);
+    application._audio =
+        AudioDevice::open(headless || offscreen ? AudioDevice::Output::memory : AudioDevice::Output::speakers);
     application._tree = std::make_unique<Tree>();
     running = &application;
     const auto fill = [&application] {
@@ -183,8 +188,8 @@ void Application::draw_now() {
 
 void Application::wait_for_next(double frame_start) {
     double rate = _window ? _frame_cap : std::max(_frame_cap, 60);
-    // A screen that shows no more frames than wanted does the waiting itself. Where the driver does not wait for it, this
-    // limit a little above the screen's own holds.
+    // A screen that shows no more frames than wanted does the waiting itself. Where the driver does not wait for it,
+    // this limit a little above the screen's own holds.
     const double screen = device().refresh_rate;
     if (_window && (rate <= 0 || rate >= screen - 1)) rate = screen * 1.05;
     _due = std::max(_due + 1.0 / rate, frame_start);  // a late frame does not make the next one early

@@ -9,7 +9,8 @@ namespace {
 
 class MemoryWindow : public Application::Window {
 public:
-    MemoryWindow(std::unique_ptr<OffscreenContext> context, IVec2 pixels) : _context(std::move(context)), _pixels(pixels) {
+    MemoryWindow(std::unique_ptr<OffscreenContext> context, IVec2 pixels)
+        : _context(std::move(context)), _pixels(pixels) {
         glGenTextures(1, &_picture);
         glBindTexture(GL_TEXTURE_2D, _picture);
         glTexImage2D(GL_TEXTURE_2D, 0, GL_RGBA8, pixels.x, pixels.y, 0, GL_RGBA, GL_UNSIGNED_BYTE, nullptr);

@@ -1,5 +1,5 @@
-// Reads resources beside the running game, so that a loading screen can move: pictures, models and sounds come to lie where
-// Texture, models and Sound look for them.
+// Reads resources beside the running game, so that a loading screen can move: pictures, models and sounds come to lie
+// where Texture, models and Sound look for them.
 #pragma once
 
 #include <atomic>
@@ -11,7 +11,8 @@ namespace engine {
 
 class Preload {
 public:
-    // A picture of plain numbers is named with "plain:" before it, and a model that the game cannot do without "needed:".
+    // A picture of plain numbers is named with "plain:" before it, and a model that the game cannot do without
+    // "needed:".
     explicit Preload(std::vector<std::string> resource_names);
     ~Preload();  // leaves out what has not been begun
     Preload(const Preload&) = delete;

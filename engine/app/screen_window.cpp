@@ -110,7 +110,8 @@ private:
     }
     void read_refresh_rate() {
         SDL_DisplayMode mode;
-        if (SDL_GetWindowDisplayMode(_window, &mode) == 0 && mode.refresh_rate > 0) device().refresh_rate = mode.refresh_rate;
+        if (SDL_GetWindowDisplayMode(_window, &mode) == 0 && mode.refresh_rate > 0)
+            device().refresh_rate = mode.refresh_rate;
     }
 
     float pixel_density() const {
@@ -148,7 +149,8 @@ private:
                 if (happened.key.keysym.sym == SDLK_AC_BACK) {
                     if (pressed) tree.back_requested.emit();
                 } else {
-                    send(InputEvent::key_press(key_of(happened.key.keysym.scancode), pressed, happened.key.repeat != 0));
+                    send(
+                        InputEvent::key_press(key_of(happened.key.keysym.scancode), pressed, happened.key.repeat != 0));
                 }
                 break;
             }
@@ -164,7 +166,8 @@ private:
             }
             case SDL_MOUSEBUTTONDOWN:
             case SDL_MOUSEBUTTONUP: {
-                InputEvent event = InputEvent::mouse(button_of(happened.button.button), Vec2(happened.button.x, happened.button.y) * units,
+                InputEvent event = InputEvent::mouse(button_of(happened.button.button),
+                                                     Vec2(happened.button.x, happened.button.y) * units,
                                                      happened.type == SDL_MOUSEBUTTONDOWN);
                 event.double_click = happened.button.clicks == 2;
                 send(event);
@@ -174,7 +177,8 @@ private:
                 int x = 0, y = 0;
                 SDL_GetMouseState(&x, &y);
                 const MouseButton way = happened.wheel.y > 0 ? MouseButton::wheel_up : MouseButton::wheel_down;
-                for (int i = 0; i < std::abs(happened.wheel.y); ++i) send(InputEvent::mouse(way, Vec2(x, y) * units, true));
+                for (int i = 0; i < std::abs(happened.wheel.y); ++i)
+                    send(InputEvent::mouse(way, Vec2(x, y) * units, true));
                 break;
             }
             case SDL_FINGERDOWN:
@@ -188,7 +192,8 @@ private:
         }
     }
 
-    template <class Send> void take_finger(const SDL_TouchFingerEvent& touch, bool pressed, Tree& tree, const Send& send) {
+    template <class Send>
+    void take_finger(const SDL_TouchFingerEvent& touch, bool pressed, Tree& tree, const Send& send) {
         const int index = finger(touch.fingerId);
         send(InputEvent::touch(index, Vec2(touch.x, touch.y) * tree.view_size, pressed));
         if (!pressed) _fingers[size_t(index)] = FREE;
@@ -241,8 +246,9 @@ std::unique_ptr<Application::Window> Application::Window::on_screen(const Option
         SDL_GL_SetAttribute(SDL_GL_CONTEXT_PROFILE_MASK, es ? SDL_GL_CONTEXT_PROFILE_ES : SDL_GL_CONTEXT_PROFILE_CORE);
         SDL_GL_SetAttribute(SDL_GL_CONTEXT_MAJOR_VERSION, 3);
         SDL_GL_SetAttribute(SDL_GL_CONTEXT_MINOR_VERSION, es ? 0 : 3);
-        SDL_Window* window = SDL_CreateWindow(options.title.c_str(), SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, size.x, size.y,
-                                              SDL_WINDOW_OPENGL | SDL_WINDOW_RESIZABLE | SDL_WINDOW_ALLOW_HIGHDPI);
+        SDL_Window* window =
+            SDL_CreateWindow(options.title.c_str(), SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, size.x, size.y,
+                             SDL_WINDOW_OPENGL | SDL_WINDOW_RESIZABLE | SDL_WINDOW_ALLOW_HIGHDPI);
         if (!window) continue;
         if (SDL_GLContext context = SDL_GL_CreateContext(window)) {
             SDL_GL_SetSwapInterval(1);

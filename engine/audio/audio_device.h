@@ -28,7 +28,8 @@ public:
     void set_listener(const Transform& ear) { _ear = ear; }
     const Transform& listener() const { return _ear; }
 
-    // Once a frame. Moves time on where the output is memory, and returns what was heard (stereo, 44100 Hz) if asked for.
+    // Once a frame. Moves time on where the output is memory, and returns what was heard (stereo, 44100 Hz) if asked
+    // for.
     void update(double dt, std::vector<int16_t>* heard = nullptr);
 
 private:

@@ -33,8 +33,8 @@ Error decode_wav(const Bytes& file, Sound& out) {
             out.channels = little<uint16_t>(&file[body + 2]);
             out.rate = int(little<uint32_t>(&file[body + 4]));
             bits = little<uint16_t>(&file[body + 14]);
-            if ((format != 1 && format != 0xfffe) || bits != 16 || out.channels < 1 || out.channels > 2 || out.rate < 4000 ||
-                out.rate > 192000) {
+            if ((format != 1 && format != 0xfffe) || bits != 16 || out.channels < 1 || out.channels > 2 ||
+                out.rate < 4000 || out.rate > 192000) {
                 return Error::corrupt;
             }
         } else if (std::memcmp(&file[at], "data", 4) == 0 && bits == 16) {
@@ -63,7 +63,9 @@ size_t read_some(void* into, size_t size, size_t count, void* source) {
 }
 int seek_to(void* source, ogg_int64_t offset, int whence) {
     auto& reader = *static_cast<Reader*>(source);
-    const int64_t base = whence == SEEK_SET ? 0 : whence == SEEK_CUR ? int64_t(reader.at) : int64_t(reader.file->size());
+    const int64_t base = whence == SEEK_SET   ? 0
+                         : whence == SEEK_CUR ? int64_t(reader.at)
+                                              : int64_t(reader.file->size());
     const int64_t to = base + offset;
     if (to < 0 || to > int64_t(reader.file->size())) return -1;
     reader.at = size_t(to);
@@ -74,11 +76,13 @@ long tell(void* source) { return long(static_cast<Reader*>(source)->at); }
 Error decode_ogg(const Bytes& file, Sound& out) {
     Reader reader{&file};
     OggVorbis_File stream;
-    if (ov_open_callbacks(&reader, &stream, nullptr, 0, {read_some, seek_to, nullptr, tell}) != 0) return Error::corrupt;
+    if (ov_open_callbacks(&reader, &stream, nullptr, 0, {read_some, seek_to, nullptr, tell}) != 0)
+        return Error::corrupt;
     const vorbis_info* info = ov_info(&stream, -1);
     out.channels = info ? info->channels : 0;
     out.rate = info ? int(info->rate) : 0;
-    Error error = out.channels < 1 || out.channels > 2 || out.rate < 4000 || out.rate > 192000 ? Error::corrupt : Error::ok;
+    Error error =
+        out.channels < 1 || out.channels > 2 || out.rate < 4000 || out.rate > 192000 ? Error::corrupt : Error::ok;
     char piece[8192];
     int section = 0;
     while (error == Error::ok) {

@@ -43,7 +43,9 @@ void SoundPlayer3D::place_voice() {
     const double distance = glm::length(at);
     const double near = std::min(unit_size / std::max(distance, 0.001), db_to_gain(max_db));
     apply_gain(max_distance > 0 && distance > max_distance ? 0 : near);
-    _voice.set_direction(distance > 0.01 ? std::optional(at / float(distance) * float(panning) + Vec3(0, 0, float(panning) - 1)) : std::nullopt);
+    _voice.set_direction(distance > 0.01
+                             ? std::optional(at / float(distance) * float(panning) + Vec3(0, 0, float(panning) - 1))
+                             : std::nullopt);
     _voice.set_low_pass(low_pass);
 }
 

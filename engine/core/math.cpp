@@ -66,7 +66,9 @@ Vec3 normalized_or(const Vec3& v, const Vec3& fallback) {
 
 Vec3 slide(const Vec3& v, const Vec3& normal) { return v - normal * glm::dot(v, normal); }
 
-Basis turn_about(const Vec3& unit_axis, double angle) { return glm::mat3_cast(glm::angleAxis(float(angle), unit_axis)); }
+Basis turn_about(const Vec3& unit_axis, double angle) {
+    return glm::mat3_cast(glm::angleAxis(float(angle), unit_axis));
+}
 
 Basis turn_x(double angle) {
     const float c = float(std::cos(angle)), s = float(std::sin(angle));

@@ -23,7 +23,9 @@ using Basis = glm::mat3;  // columns are the images of x, y, z
 inline constexpr double PI = std::numbers::pi;
 inline constexpr double TAU = 2.0 * std::numbers::pi;
 
-template <class T> constexpr T clamp(T value, T low, T high) { return value < low ? low : (value > high ? high : value); }
+template <class T> constexpr T clamp(T value, T low, T high) {
+    return value < low ? low : (value > high ? high : value);
+}
 constexpr double lerp(double a, double b, double t) { return a + (b - a) * t; }
 inline Vec3 lerp(const Vec3& a, const Vec3& b, double t) { return a + (b - a) * float(t); }
 inline Vec2 lerp(const Vec2& a, const Vec2& b, double t) { return a + (b - a) * float(t); }

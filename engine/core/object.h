@@ -42,7 +42,8 @@ public:
 protected:
     // A copy has the same marks and is another object: with an id of its own, and nobody points at it yet.
     Object(const Object& other) : Object() { marks = other.marks; }
-    // From here on every handle reads as empty. The destructor does it in any case; who tears down in steps does it first.
+    // From here on every handle reads as empty. The destructor does it in any case; who tears down in steps does it
+    // first.
     void end_life() { *_life = false; }
 
 private:

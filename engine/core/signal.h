@@ -25,10 +25,13 @@ public:
     // Lives as long as the signal, or until disconnected.
     Connection connect(Handler handler) { return add({}, false, std::move(handler)); }
     // Ends with the listener.
-    Connection connect(Object& listener, Handler handler) { return add(Handle<Object>(listener), true, std::move(handler)); }
+    Connection connect(Object& listener, Handler handler) {
+        return add(Handle<Object>(listener), true, std::move(handler));
+    }
     template <class T, class Base>
     Connection connect(T& listener, void (Base::*method)(Args...)) {
-        return add(Handle<Object>(listener), true, [&listener, method](Args... args) { (listener.*method)(std::move(args)...); });
+        return add(Handle<Object>(listener), true,
+                   [&listener, method](Args... args) { (listener.*method)(std::move(args)...); });
     }
     void disconnect(Connection connection) {
         for (auto& entry : _state->entries) {

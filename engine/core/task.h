@@ -1,8 +1,8 @@
-// Coroutines of the main thread. A Task runs when it is awaited or given to a TaskOwner; with its owner it ends, wherever it
-// waits. Waiting places are WaitLists; a coroutine that dies leaves them by itself.
+// Coroutines of the main thread. A Task runs when it is awaited or given to a TaskOwner; with its owner it ends,
+// wherever it waits. Waiting places are WaitLists; a coroutine that dies leaves them by itself.
 //
-// GCC 12 builds two forms wrongly: a co_await inside a condition (await into a variable first), and "co_return f();" where
-// f answers nothing (call first, then co_return).
+// GCC 12 builds two forms wrongly: a co_await inside a condition (await into a variable first), and "co_return f();"
+// where f answers nothing (call first, then co_return).
 #pragma once
 
 #include <coroutine>

@@ -100,7 +100,8 @@ std::string join(const std::vector<std::string>& parts, std::string_view mark) {
 
 std::string replaced(std::string text, std::string_view what, std::string_view by) {
     if (what.empty()) return text;
-    for (size_t at = 0; (at = text.find(what, at)) != std::string::npos; at += by.size()) text.replace(at, what.size(), by);
+    for (size_t at = 0; (at = text.find(what, at)) != std::string::npos; at += by.size())
+        text.replace(at, what.size(), by);
     return text;
 }
 

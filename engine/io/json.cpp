@@ -33,8 +33,8 @@ static bool is_too_deep(std::string_view text) {
 
 namespace {
 
-// Builds the value that the library would. That one looks through all members of an object for each new one, which takes
-// seconds for a few ten thousand matches.
+// Builds the value that the library would. That one looks through all members of an object for each new one, which
+// takes seconds for a few ten thousand matches.
 class Builder : public Json::json_sax_t {
 public:
     Json value;

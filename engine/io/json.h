@@ -14,7 +14,8 @@
 namespace engine {
 namespace json {
 
-// Nothing for damaged texts, for nesting over 128 levels and for trailing rubbish. Numbers beyond all bounds become null.
+// Nothing for damaged texts, for nesting over 128 levels and for trailing rubbish. Numbers beyond all bounds become
+// null.
 std::optional<Json> parse(std::string_view text);
 // One line, UTF-8. Numbers that are not finite become null; damaged UTF-8 is replaced.
 std::string write(const Json& value);

@@ -1,4 +1,5 @@
-// The name of a JSON value, for headers that hand one on without looking inside: the library is large, and slow to compile.
+// The name of a JSON value, for headers that hand one on without looking inside: the library is large, and slow to
+// compile.
 #pragma once
 
 #include <nlohmann/json_fwd.hpp>

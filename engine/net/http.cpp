@@ -108,7 +108,8 @@ Error HttpConnection::start(const HttpRequest& request) {
         curl_easy_setopt(easy, CURLOPT_POSTFIELDSIZE_LARGE, curl_off_t(state.request.body.size()));
         curl_easy_setopt(easy, CURLOPT_POSTFIELDS, state.request.body.data());
     }
-    if (request.method != "GET" && request.method != "POST") curl_easy_setopt(easy, CURLOPT_CUSTOMREQUEST, request.method.c_str());
+    if (request.method != "GET" && request.method != "POST")
+        curl_easy_setopt(easy, CURLOPT_CUSTOMREQUEST, request.method.c_str());
     if (!trusted().empty()) curl_easy_setopt(easy, CURLOPT_CAINFO, trusted().c_str());
     curl_easy_setopt(easy, CURLOPT_MAXFILESIZE_LARGE, curl_off_t(request.body_limit));
     curl_easy_setopt(easy, CURLOPT_WRITEFUNCTION, &State::take);

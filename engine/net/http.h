@@ -1,5 +1,5 @@
-// HTTP over TLS without waiting: start a request, poll() once a frame, read the reply when it is there. Certificates and host
-// names are always checked; which authorities are trusted can be set.
+// HTTP over TLS without waiting: start a request, poll() once a frame, read the reply when it is there. Certificates
+// and host names are always checked; which authorities are trusted can be set.
 #pragma once
 
 #include <memory>
@@ -32,7 +32,8 @@ struct HttpRequest {
 };
 
 struct HttpReply {
-    Error error = Error::ok;            // of the transfer: any status is a success. timed_out, too_large, unavailable, cannot_write
+    Error error =
+        Error::ok;  // of the transfer: any status is a success. timed_out, too_large, unavailable, cannot_write
     int status = 0;
     Bytes body;                         // what had come, also when it was cut off
     std::string text() const { return {body.begin(), body.end()}; }

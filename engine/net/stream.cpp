@@ -67,7 +67,8 @@ struct NetStream::State {
             if (descriptor < 0) continue;
             const int on = 1;
             ::setsockopt(descriptor, IPPROTO_TCP, TCP_NODELAY, &on, sizeof on);
-            if (::connect(descriptor, reinterpret_cast<const sockaddr*>(&address.storage), address.length) == 0 || errno == EINPROGRESS) {
+            if (::connect(descriptor, reinterpret_cast<const sockaddr*>(&address.storage), address.length) == 0 ||
+                errno == EINPROGRESS) {
                 return;
             }
             ::close(std::exchange(descriptor, -1));
@@ -80,13 +81,16 @@ struct NetStream::State {
         SSL_CTX_set_mode(context, SSL_MODE_ENABLE_PARTIAL_WRITE | SSL_MODE_ACCEPT_MOVING_WRITE_BUFFER);
         SSL_CTX_set_min_proto_version(context, TLS1_2_VERSION);
         SSL_CTX_set_verify(context, SSL_VERIFY_PEER, nullptr);
-        const bool trusts = trust_store().empty() ? SSL_CTX_set_default_verify_paths(context) == 1
-                                                  : SSL_CTX_load_verify_locations(context, trust_store().c_str(), nullptr) == 1;
+        const bool trusts = trust_store().empty()
+                                ? SSL_CTX_set_default_verify_paths(context) == 1
+                                : SSL_CTX_load_verify_locations(context, trust_store().c_str(), nullptr) == 1;
         ssl = SSL_new(context);
         in6_addr any{};
-        const bool numeric = inet_pton(AF_INET, host.c_str(), &any) == 1 || inet_pton(AF_INET6, host.c_str(), &any) == 1;
-        const bool named = numeric ? X509_VERIFY_PARAM_set1_ip_asc(SSL_get0_param(ssl), host.c_str()) == 1
-                                   : SSL_set1_host(ssl, host.c_str()) == 1 && SSL_set_tlsext_host_name(ssl, host.c_str()) == 1;
+        const bool numeric =
+            inet_pton(AF_INET, host.c_str(), &any) == 1 || inet_pton(AF_INET6, host.c_str(), &any) == 1;
+        const bool named =
+            numeric ? X509_VERIFY_PARAM_set1_ip_asc(SSL_get0_param(ssl), host.c_str()) == 1
+                    : SSL_set1_host(ssl, host.c_str()) == 1 && SSL_set_tlsext_host_name(ssl, host.c_str()) == 1;
         if (!trusts || !named || SSL_set_fd(ssl, descriptor) != 1) return fail("TLS cannot be set up");
         shaking = true;
     }

@@ -1,5 +1,5 @@
-// A TCP connection, plain or under TLS, that never waits: poll() once a frame, read and write what goes. Chain and host name
-// (or address) are always checked.
+// A TCP connection, plain or under TLS, that never waits: poll() once a frame, read and write what goes. Chain and host
+// name (or address) are always checked.
 #pragma once
 
 #include <memory>

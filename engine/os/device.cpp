@@ -34,7 +34,8 @@ static bool holds(const std::vector<std::string>& switches, std::string_view wan
     return std::find(switches.begin(), switches.end(), wanted) != switches.end();
 }
 
-static std::string value_in(const std::vector<std::string>& switches, std::string_view wanted, std::string_view fallback) {
+static std::string value_in(const std::vector<std::string>& switches, std::string_view wanted,
+                            std::string_view fallback) {
     const std::string start = std::string(wanted) + "=";
     for (const std::string& text : switches) {
         if (text.starts_with(start)) return text.substr(start.size());
@@ -43,7 +44,9 @@ static std::string value_in(const std::vector<std::string>& switches, std::strin
 }
 
 bool CommandLine::has(std::string_view wanted) const { return holds(game, wanted); }
-std::string CommandLine::value(std::string_view wanted, std::string_view fallback) const { return value_in(game, wanted, fallback); }
+std::string CommandLine::value(std::string_view wanted, std::string_view fallback) const {
+    return value_in(game, wanted, fallback);
+}
 bool CommandLine::engine_has(std::string_view wanted) const { return holds(engine, wanted); }
 std::string CommandLine::engine_value(std::string_view wanted, std::string_view fallback) const {
     return value_in(engine, wanted, fallback);

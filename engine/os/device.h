@@ -45,7 +45,8 @@ struct Device {
     };
     std::function<void(const KeyboardRequest&)> show_keyboard;
     std::function<void()> hide_keyboard;
-    // Asks the player where the system wants his leave ("android.permission.RECORD_AUDIO"); none: everything is allowed.
+    // Asks the player where the system wants his leave ("android.permission.RECORD_AUDIO"); none: everything is
+    // allowed.
     std::function<void(const std::string& permission, std::function<void(bool granted)> answer)> ask_permission;
     std::function<void(bool)> capture_mouse;                // hidden and kept: relative motion only
     enum class WindowMode { window, maximised, full_screen, exclusive };
@@ -62,7 +63,8 @@ struct CommandLine {
     std::vector<std::string> engine, game;
     static CommandLine parse(int count, const char* const* texts);
     bool has(std::string_view game_switch) const;                              // "--smoke"
-    std::string value(std::string_view game_switch, std::string_view fallback = "") const;  // "--stadium=dome" asks for "--stadium"
+    std::string value(std::string_view game_switch,
+                      std::string_view fallback = "") const;  // "--stadium=dome" asks for "--stadium"
     bool engine_has(std::string_view engine_switch) const;
     std::string engine_value(std::string_view engine_switch, std::string_view fallback = "") const;
 };

@@ -1,5 +1,5 @@
-// A body that walks: an upright capsule that is moved by its owner, slides along what it hits and keeps its feet on the floor.
-// Gravity, speed and everything else are the owner's.
+// A body that walks: an upright capsule that is moved by its owner, slides along what it hits and keeps its feet on the
+// floor. Gravity, speed and everything else are the owner's.
 #pragma once
 
 #include <vector>

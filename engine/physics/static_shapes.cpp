@@ -29,7 +29,8 @@ std::optional<Contact> BoxShape::contact(const Capsule& capsule, float reach) co
 
     const float above = to.y - axis.half - half.y, below = -half.y - (to.y + axis.half);
     const float rise = above > 0 ? above : below > 0 ? -below : 0.0f;
-    const Vec3 away = x * (along - clamp(along, -half.x, half.x)) + z * (across - clamp(across, -half.z, half.z)) + Vec3(0, rise, 0);
+    const Vec3 away =
+        x * (along - clamp(along, -half.x, half.x)) + z * (across - clamp(across, -half.z, half.z)) + Vec3(0, rise, 0);
     if (const float length = glm::length(away); length > 1e-6f) {
         if (length - capsule.radius > reach) return std::nullopt;
         return Contact{length - capsule.radius, away / length};
@@ -40,7 +41,8 @@ std::optional<Contact> BoxShape::contact(const Capsule& capsule, float reach) co
                                                       {half.z - across, z},
                                                       {half.z + across, -z},
                                                       {-above, Vec3(0, 1, 0)}}};
-    const auto& way = *std::min_element(ways.begin(), ways.end(), [](const auto& a, const auto& b) { return a.first < b.first; });
+    const auto& way =
+        *std::min_element(ways.begin(), ways.end(), [](const auto& a, const auto& b) { return a.first < b.first; });
     return Contact{-way.first - capsule.radius, way.second};
 }
 
@@ -52,9 +54,10 @@ std::optional<Contact> MoundShape::contact(const Capsule& capsule, float reach) 
     const Vec3 out = distance > 1e-5f ? Vec3(to.x / distance, 0, to.z / distance) : Vec3(1, 0, 0);
     const float low = to.y - axis.half, high = to.y + axis.half;
 
-    // Everything happens in the upright plane through both axes: the outline of the hill, from the middle of its top outwards
-    // and down, against an upright segment at `distance`.
-    const std::array<Vec2, 4> outline{Vec2(0, top), Vec2(top_radius, top), Vec2(rim_radius, rim), Vec2(rim_radius, bottom)};
+    // Everything happens in the upright plane through both axes: the outline of the hill, from the middle of its top
+    // outwards and down, against an upright segment at `distance`.
+    const std::array<Vec2, 4> outline{Vec2(0, top), Vec2(top_radius, top), Vec2(rim_radius, rim),
+                                      Vec2(rim_radius, bottom)};
     const float slope = (rim - top) / (rim_radius - top_radius);
     const float surface = top + slope * std::max(distance - top_radius, 0.0f);
     const bool inside = distance < rim_radius && low < surface && high > bottom;

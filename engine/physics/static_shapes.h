@@ -1,5 +1,5 @@
-// What stops bodies that walk: boxes turned about the vertical, and round mounds. They never move. A capsule that stands
-// upright asks each shape how far away it is; that is all the collision there is.
+// What stops bodies that walk: boxes turned about the vertical, and round mounds. They never move. A capsule that
+// stands upright asks each shape how far away it is; that is all the collision there is.
 #pragma once
 
 #include <optional>

@@ -37,7 +37,8 @@ bool NearRange::needed(const Camera& camera) {
 
 glm::mat4 NearRange::lens(const Camera& camera, float aspect) {
     // The two overlap a little: no gap shows between them.
-    return needed(camera) ? between(camera.projection(aspect), camera.near_plane, END * 1.01f) : camera.projection(aspect);
+    return needed(camera) ? between(camera.projection(aspect), camera.near_plane, END * 1.01f)
+                          : camera.projection(aspect);
 }
 
 glm::mat4 NearRange::lens_beyond(const Camera& camera, float aspect) {

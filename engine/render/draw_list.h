@@ -1,5 +1,5 @@
-// What one camera sees of a world, ready to be drawn: found in one walk through the nodes, culled by bounds, sorted by material.
-// Knows no OpenGL.
+// What one camera sees of a world, ready to be drawn: found in one walk through the nodes, culled by bounds, sorted by
+// material. Knows no OpenGL.
 #pragma once
 
 #include <unordered_map>
@@ -21,8 +21,8 @@ private:
     int _count = 6;
 };
 
-// An eye that sees its own hands from 3 cm on would leave too few steps of depth to tell a far window from its wall. So what stands
-// nearer than this is drawn once more, with a depth range of its own before all the rest.
+// An eye that sees its own hands from 3 cm on would leave too few steps of depth to tell a far window from its wall. So
+// what stands nearer than this is drawn once more, with a depth range of its own before all the rest.
 struct NearRange {
     static constexpr float END = 0.25f;   // m before the eye
     static constexpr float DEPTH = 0.1f;  // share of the depth buffer
@@ -31,8 +31,8 @@ struct NearRange {
     static glm::mat4 lens_beyond(const Camera& camera, float aspect);  // where none is needed: the camera's own
 };
 
-// Whether a wide still form has anything near a place. A stand's box holds the eye all the time, its steps hardly ever; so the
-// cells that a mesh fills are remembered.
+// Whether a wide still form has anything near a place. A stand's box holds the eye all the time, its steps hardly ever;
+// so the cells that a mesh fills are remembered.
 class FilledCells {
 public:
     bool any_near(const Mesh& mesh, const Vec3& at);  // at: in the mesh's frame

@@ -1,5 +1,5 @@
-// The graphics chip's copies of textures, meshes and batches of instances. Made when first drawn, made anew when their version
-// grew, and dropped some time after the original died.
+// The graphics chip's copies of textures, meshes and batches of instances. Made when first drawn, made anew when their
+// version grew, and dropped some time after the original died.
 #pragma once
 
 #include <memory>

@@ -1,4 +1,5 @@
-// An OpenGL context without a window, for pictures drawn off screen and for tests. It is current on the thread that made it.
+// An OpenGL context without a window, for pictures drawn off screen and for tests. It is current on the thread that
+// made it.
 #pragma once
 
 #include <memory>

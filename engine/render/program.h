@@ -1,5 +1,6 @@
-// The shaders of the shaders/ folder: one file holds both stages, `#include "..."` is resolved from that folder, the same text
-// serves OpenGL 3.3 and ES 3.0. One that cannot be built is told once and replaced by a plain material that can be seen.
+// The shaders of the shaders/ folder: one file holds both stages, `#include "..."` is resolved from that folder, the
+// same text serves OpenGL 3.3 and ES 3.0. One that cannot be built is told once and replaced by a plain material that
+// can be seen.
 #pragma once
 
 #include <array>

@@ -1,6 +1,6 @@
-// Draws views: the window's, and those off screen that ask for a picture. Works on the common ground of OpenGL 3.3 core and
-// OpenGL ES 3.0, on the context that is current when it is made; the application owns it. It changes no node but a view's
-// request for one picture, which it answers.
+// Draws views: the window's, and those off screen that ask for a picture. Works on the common ground of OpenGL 3.3 core
+// and OpenGL ES 3.0, on the context that is current when it is made; the application owns it. It changes no node but a
+// view's request for one picture, which it answers.
 #pragma once
 
 #include <memory>
@@ -18,8 +18,8 @@ public:
     Renderer(const Renderer&) = delete;
     Renderer& operator=(const Renderer&) = delete;
 
-    // One frame: first every off-screen view of the tree that asks for a picture (inner ones first), then the window's view,
-    // in its own size, into the given framebuffer (0: the window's).
+    // One frame: first every off-screen view of the tree that asks for a picture (inner ones first), then the window's
+    // view, in its own size, into the given framebuffer (0: the window's).
     void draw_frame(View& window_view, unsigned framebuffer = 0);
     // One view now, into its own texture, whatever its update mode says.
     void draw(View& view);

@@ -1,5 +1,5 @@
-// Where the sun's shadow maps look: one square a split, round the part of the view that it serves, in steps of whole texels so
-// that shadows do not swim when the eye moves.
+// Where the sun's shadow maps look: one square a split, round the part of the view that it serves, in steps of whole
+// texels so that shadows do not swim when the eye moves.
 #pragma once
 
 #include <array>

@@ -1,5 +1,5 @@
-// Draws surfaces into the framebuffer that is bound: their material, their place and their bones. Also the one triangle that
-// covers a whole picture. Remembers what it left set, to spare the driver.
+// Draws surfaces into the framebuffer that is bound: their material, their place and their bones. Also the one triangle
+// that covers a whole picture. Remembers what it left set, to spare the driver.
 #pragma once
 
 #include "engine/render/draw_list.h"

@@ -1,5 +1,5 @@
-// The pictures between a view's scene and its finished picture. All views share them: they grow to the largest one, and a view,
-// or a lower 3D scale, uses a corner of them. Nothing is made anew while scales change.
+// The pictures between a view's scene and its finished picture. All views share them: they grow to the largest one, and
+// a view, or a lower 3D scale, uses a corner of them. Nothing is made anew while scales change.
 #pragma once
 
 #include <array>

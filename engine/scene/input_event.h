@@ -1,5 +1,5 @@
-// One thing done by finger, mouse or keyboard, as every receiver sees it. Positions and motions are in view units, not in
-// window pixels. Made by the platform, or by a test.
+// One thing done by finger, mouse or keyboard, as every receiver sees it. Positions and motions are in view units, not
+// in window pixels. Made by the platform, or by a test.
 #pragma once
 
 #include <cstdint>

@@ -67,7 +67,8 @@ void Node::move_to(Node& new_parent, int at) {
 }
 
 void Node::move_child(Node& child, int at) {
-    const auto from = std::find_if(_children.begin(), _children.end(), [&](const auto& c) { return c.get() == &child; });
+    const auto from =
+        std::find_if(_children.begin(), _children.end(), [&](const auto& c) { return c.get() == &child; });
     if (from == _children.end()) return;
     std::unique_ptr<Node> held = std::move(*from);
     _children.erase(from);

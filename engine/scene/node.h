@@ -1,5 +1,6 @@
-// The tree that the game is made of. A node is owned by its parent; everyone else holds a Handle. Callbacks come only while
-// their switch is on, and are plain public functions: an owner may switch them off and call them himself, with his own dt.
+// The tree that the game is made of. A node is owned by its parent; everyone else holds a Handle. Callbacks come only
+// while their switch is on, and are plain public functions: an owner may switch them off and call them himself, with
+// his own dt.
 #pragma once
 
 #include <concepts>

@@ -1,5 +1,5 @@
-// A node with a place in space. Transforms are full matrices (they may mirror); the world transform is right in the line
-// after any change, in or out of a tree.
+// A node with a place in space. Transforms are full matrices (they may mirror); the world transform is right in the
+// line after any change, in or out of a tree.
 #pragma once
 
 #include "engine/scene/node.h"

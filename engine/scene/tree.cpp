@@ -29,7 +29,8 @@ void Tree::step_nodes(Stepping& stepping, bool physics, double dt) {
     }
     const std::vector<Handle<Node>> nodes = stepping.nodes;  // steps add, free and switch nodes
     for (const Handle<Node>& node : nodes) {
-        if (!node || node->_tree != this || !(physics ? node->_physics_steps : node->_frame_steps) || !node->may_run()) continue;
+        if (!node || node->_tree != this || !(physics ? node->_physics_steps : node->_frame_steps) || !node->may_run())
+            continue;
         physics ? node->physics_step(dt) : node->frame_step(dt);
     }
 }

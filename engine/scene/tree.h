@@ -1,5 +1,5 @@
-// The running tree: steps its nodes, hands out input, keeps waiting coroutines, deferred calls and the dead of the frame.
-// Knows no window and no picture: whoever runs the program calls frame(), physics_tick() and drawn().
+// The running tree: steps its nodes, hands out input, keeps waiting coroutines, deferred calls and the dead of the
+// frame. Knows no window and no picture: whoever runs the program calls frame(), physics_tick() and drawn().
 #pragma once
 
 #include <functional>
@@ -32,7 +32,9 @@ public:
     bool paused = false;
 
     // --- waiting: co_await tree.next_frame();
-    WaitList::Waiting next_frame() { return _next_frame.wait(); }  // the next frame's beginning; one drawing lies between
+    WaitList::Waiting next_frame() {
+        return _next_frame.wait();
+    }  // the next frame's beginning; one drawing lies between
     WaitList::Waiting next_drawn() { return _next_drawn.wait(); }  // after the next drawing
     WaitList::Waiting next_tick() { return _next_tick.wait(); }
     Task<void> wait_ticks(int count);

@@ -47,8 +47,8 @@ public:
     static std::shared_ptr<Font> read(Bytes file, std::string name_for_messages = {});
     // Latin letters and signs, compiled in. Stands at the end of every chain, unseen.
     static const std::shared_ptr<Font>& built_in();
-    // Chinese characters are written differently from country to country: "ja", "zh_TW"; all else as in "zh_CN". Texts that were
-    // shaped before keep their forms.
+    // Chinese characters are written differently from country to country: "ja", "zh_TW"; all else as in "zh_CN". Texts
+    // that were shaped before keep their forms.
     static void set_language(std::string_view code);
     ~Font() override;
 

@@ -89,8 +89,8 @@ public:
 
     // --- pointer. While the tree is paused only controls that run on act, like all nodes.
     PointerUse pointer_use = PointerUse::stop;
-    // Held by a finger of its own, whatever else is held; all others share one pointer. For controls of play. The finger
-    // keeps it until it lifts, also where the control is hidden meanwhile.
+    // Held by a finger of its own, whatever else is held; all others share one pointer. For controls of play. The
+    // finger keeps it until it lifts, also where the control is hidden meanwhile.
     bool own_finger = false;
     virtual bool has_point(const Vec2& own_point) const;   // the rectangle, unless its form is another
     virtual void on_pointer(PointerEvent& event) {

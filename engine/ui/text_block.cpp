@@ -13,7 +13,8 @@ float offset(Align align, float room, float taken) {
 TextLook text_look(const Control& control, ControlState state) {
     // Faint letters have a faint outline, or they would turn dark.
     const Color color = control.text_color(state), outline = control.outline_color();
-    return {control.font(), control.font_size(), color, control.outline_size(), outline.with_alpha(outline.a * color.a)};
+    return {control.font(), control.font_size(), color, control.outline_size(),
+            outline.with_alpha(outline.a * color.a)};
 }
 
 float baseline_in_line(const Font& font, float size) { return (font.line_height(size) + font.cap_height(size)) * 0.5f; }

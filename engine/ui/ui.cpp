@@ -210,8 +210,8 @@ void Ui::pointer(InputEvent& event) {
 }
 
 bool Ui::tell(Control& control, PointerEvent event, const Vec2& view_point) const {
-    // While the tree is paused a control covers what lies under it and does nothing, unless it runs on. What was held on
-    // it ends without acting.
+    // While the tree is paused a control covers what lies under it and does nothing, unless it runs on. What was held
+    // on it ends without acting.
     if (!control.may_run()) {
         if (event.kind == PointerEvent::Kind::release) event.kind = PointerEvent::Kind::cancel;
         if (event.kind != PointerEvent::Kind::cancel) return control.pointer_use == PointerUse::stop;
@@ -360,7 +360,8 @@ void Ui::drop_hidden() {
     if (gone(_held) || std::exchange(_released_elsewhere, false)) cancel_press();
     if (gone(_hovered)) hover(nullptr);
     if (gone(_focused)) focus(nullptr);
-    // A field that was freed with the focus could not close the keyboard; where another took over at once it stays open.
+    // A field that was freed with the focus could not close the keyboard; where another took over at once it stays
+    // open.
     if (std::exchange(_typing, bool(_focused)) && !_focused && device().hide_keyboard) device().hide_keyboard();
     modal();
 }

@@ -1,4 +1,5 @@
-// What the renderer draws flat over a view: triangles with colour and picture, in order. Made by the UI, read by the renderer.
+// What the renderer draws flat over a view: triangles with colour and picture, in order. Made by the UI, read by the
+// renderer.
 #pragma once
 
 #include <optional>

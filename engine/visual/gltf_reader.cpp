@@ -386,7 +386,8 @@ private:
             const tinygltf::Image& image = _file.images[size_t(from.source)];
             const bool repeat = !has(_file.samplers, from.sampler) ||
                                 _file.samplers[size_t(from.sampler)].wrapS != TINYGLTF_TEXTURE_WRAP_CLAMP_TO_EDGE;
-            texture = shared_picture(read_bytes(_file, image.bufferView), display_colors, repeat, _name + "::" + image.name);
+            texture =
+                shared_picture(read_bytes(_file, image.bufferView), display_colors, repeat, _name + "::" + image.name);
             if (!texture) _damaged = true;
         }
         return texture;
@@ -409,7 +410,8 @@ private:
         made->roughness = float(surface.roughnessFactor);
         made->metallic = float(surface.metallicFactor);
         made->roughness_texture = texture(surface.metallicRoughnessTexture.index, false);
-        if (const auto& e = from.emissiveFactor; e.size() == 3) made->emission = Color::of_linear(Vec3(e[0], e[1], e[2]));
+        if (const auto& e = from.emissiveFactor; e.size() == 3)
+            made->emission = Color::of_linear(Vec3(e[0], e[1], e[2]));
         made->emission_texture = texture(from.emissiveTexture.index, true);
         made->cull = from.doubleSided ? Cull::none : Cull::back;
         made->blend = from.alphaMode == "MASK"    ? Blend::cut_out

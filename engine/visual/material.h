@@ -1,4 +1,5 @@
-// How a surface looks. Values only: the renderer builds what it needs from them. Materials are shared; copy before changing one.
+// How a surface looks. Values only: the renderer builds what it needs from them. Materials are shared; copy before
+// changing one.
 #pragma once
 
 #include <map>
@@ -52,7 +53,9 @@ public:
     std::string shader;           // "garment" = shaders/garment.glsl
     std::map<std::string, ShaderValue, std::less<>> parameters;
 
-    void set(std::string_view parameter, ShaderValue value) { parameters.insert_or_assign(std::string(parameter), std::move(value)); }
+    void set(std::string_view parameter, ShaderValue value) {
+        parameters.insert_or_assign(std::string(parameter), std::move(value));
+    }
     template <class T> T get(std::string_view parameter, T fallback = {}) const {
         const auto at = parameters.find(parameter);
         const T* held = at == parameters.end() ? nullptr : std::get_if<T>(&at->second);

@@ -74,7 +74,8 @@ struct Skin : Object {
 namespace shapes {
 Surface box(const Vec3& size);
 Surface sphere(float radius, int segments = 24, int rings = 12);
-Surface cylinder(float top_radius, float bottom_radius, float height, int segments = 24, int rings = 1, bool caps = true);
+Surface cylinder(float top_radius, float bottom_radius, float height, int segments = 24, int rings = 1,
+                 bool caps = true);
 Surface flat_quad(float width, float depth);    // lies on the ground, faces up
 Surface upright_quad(float width, float height);  // faces +z
 }  // namespace shapes

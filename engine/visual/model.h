@@ -1,6 +1,6 @@
-// Models from .glb files, as trees of nodes with their names kept exactly: skeletons, mesh instances, one animation player.
-// A file is read once; each instance has its own nodes and shares meshes, materials, skins and clips. A clip that ends as it
-// begins plays round and round.
+// Models from .glb files, as trees of nodes with their names kept exactly: skeletons, mesh instances, one animation
+// player. A file is read once; each instance has its own nodes and shares meshes, materials, skins and clips. A clip
+// that ends as it begins plays round and round.
 #pragma once
 
 #include <memory>
@@ -19,7 +19,8 @@ std::unique_ptr<Node3D> instance(const std::string& resource_name);
 const Node3D* original(const std::string& resource_name);
 bool exists(const std::string& resource_name);
 void forget_all();  // the cache; living instances stay
-// Copy of a loaded or built subtree: skeletons with their pose, mesh instances (meshes shared), players, attachments, plain nodes.
+// Copy of a loaded or built subtree: skeletons with their pose, mesh instances (meshes shared), players, attachments,
+// plain nodes.
 std::unique_ptr<Node3D> duplicate(const Node3D& original);
 // Reads a file's bytes; for tests and tools. Errors are logged once.
 std::unique_ptr<Node3D> read(const Bytes& glb, const std::string& name_for_messages);

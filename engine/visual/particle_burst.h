@@ -1,5 +1,5 @@
-// A puff of small pictures that fly off and fade, like dust: all born within a moment. They keep their places in the world when the
-// node moves on. Its mesh is one particle; its material should turn to the eye and blend.
+// A puff of small pictures that fly off and fade, like dust: all born within a moment. They keep their places in the
+// world when the node moves on. Its mesh is one particle; its material should turn to the eye and blend.
 #pragma once
 
 #include "engine/core/random.h"

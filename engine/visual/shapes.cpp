@@ -23,7 +23,8 @@ void add_quad(Surface& surface, const Vec3& middle, const Vec3& right, const Vec
     for (const uint32_t corner : {0u, 1u, 2u, 0u, 2u, 3u}) surface.indices.push_back(first + corner);
 }
 
-// A net of rows (counted down) and columns (counted round against the clock seen from above), columns + 1 vertices a row.
+// A net of rows (counted down) and columns (counted round against the clock seen from above), columns + 1 vertices a
+// row.
 void add_net(Surface& surface, uint32_t first, int columns, int rows) {
     for (int row = 0; row < rows; ++row) {
         for (int column = 0; column < columns; ++column) {

@@ -1,5 +1,5 @@
-// Draws the simple vector pictures that icons are made of: paths, circles, rectangles and lines, filled and stroked in plain
-// colours. Texts, gradients, styles and transforms are left out.
+// Draws the simple vector pictures that icons are made of: paths, circles, rectangles and lines, filled and stroked in
+// plain colours. Texts, gradients, styles and transforms are left out.
 #pragma once
 
 #include "engine/visual/texture.h"

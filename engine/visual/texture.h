@@ -1,4 +1,5 @@
-// Pictures on the processor's side. The renderer uploads a texture when it first meets it and again when its version grows.
+// Pictures on the processor's side. The renderer uploads a texture when it first meets it and again when its version
+// grows.
 #pragma once
 
 #include <memory>
@@ -38,8 +39,8 @@ public:
     bool smooth = true;  // linear filter
     bool display_colors = true;  // sRGB values; off for normals, masks and other plain numbers
 
-    // Rows from x up to y, all that differs from the version before; x == y: anything may. Saves uploading a large picture for a
-    // small change.
+    // Rows from x up to y, all that differs from the version before; x == y: anything may. Saves uploading a large
+    // picture for a small change.
     IVec2 changed_rows{0, 0};
 
     void set_image(Image new_image) {
@@ -58,8 +59,10 @@ public:
     static std::shared_ptr<Texture> of(Image image);
     // PNG or JPEG; nothing is decoded where nothing is drawn. Nothing for a damaged file.
     static std::shared_ptr<Texture> of_file(Bytes file, Error& error);
-    // Cached by name; nothing (and one warning a name) where there is no such picture. SVG is drawn at svg_height pixels.
-    static std::shared_ptr<Texture> load(const std::string& resource_name, bool display_colors = true, int svg_height = 128);
+    // Cached by name; nothing (and one warning a name) where there is no such picture. SVG is drawn at svg_height
+    // pixels.
+    static std::shared_ptr<Texture> load(const std::string& resource_name, bool display_colors = true,
+                                         int svg_height = 128);
 
 private:
     Bytes _file;

@@ -1,4 +1,5 @@
-// One picture: the window's, or one drawn off screen and shown elsewhere. Controls below a view are drawn over its 3D picture.
+// One picture: the window's, or one drawn off screen and shown elsewhere. Controls below a view are drawn over its 3D
+// picture.
 #pragma once
 
 #include <functional>

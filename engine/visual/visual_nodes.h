@@ -1,5 +1,5 @@
-// The nodes that a camera sees: mesh instances, batches of instances, lights, cameras, the environment. They hold values; the
-// renderer collects them under a view's world each time it draws.
+// The nodes that a camera sees: mesh instances, batches of instances, lights, cameras, the environment. They hold
+// values; the renderer collects them under a view's world each time it draws.
 #pragma once
 
 #include <array>

@@ -74,7 +74,9 @@ void Ballpark::_finish_architecture() {
     for (const auto& child : children()) {
         // Chalk, beams too thin for the shadow maps, and the hall that would shut out its own sun.
         const auto is = [&](const char* start) { return child->name.starts_with(start); };
-        if (!is("Architecture_chalk") && !is("Architecture_steel") && !is("Architecture_darksteel") && !is("Architecture_dome_")) continue;
+        if (!is("Architecture_chalk") && !is("Architecture_steel") && !is("Architecture_darksteel") &&
+            !is("Architecture_dome_"))
+            continue;
         if (auto* mesh = dynamic_cast<VisualNode*>(child.get())) mesh->shadows = ShadowMode::off;
     }
 }

@@ -11,7 +11,8 @@ namespace bag_feet {
 
 void time_stride(Locomotion& gait, const Vec3& at, const Vec3& velocity, double stride_rate, double dt) {
     constexpr double SEEN = 10, BESIDE = 0.45;      // m: from here on; not for bags that he runs past
-    constexpr double LANDS = 0.2, LANDS_AT = 0.03;  // m before the body; of the stride for the right foot, half a one later the left
+    constexpr double LANDS = 0.2,
+                     LANDS_AT = 0.03;  // m before the body; of the stride for the right foot, half a one later the left
     constexpr double MOST = 0.2;                    // of the stride's pace
     const double speed = glm::length(velocity);
     if (speed < 3 || dt <= 0) return;

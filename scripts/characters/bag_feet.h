@@ -1,5 +1,6 @@
-// How the feet of a runner meet a bag: steps that bring one down on it, shoes on its top instead of in it, the getting up
-// from a slide over the foot that lies there. For every body that runs the bases, after its pose is written. Stateless.
+// How the feet of a runner meet a bag: steps that bring one down on it, shoes on its top instead of in it, the getting
+// up from a slide over the foot that lies there. For every body that runs the bases, after its pose is written.
+// Stateless.
 #pragma once
 
 #include <span>
@@ -13,13 +14,13 @@ namespace bag_feet {
 // strides a second.
 void time_stride(Locomotion& gait, const engine::Vec3& at, const engine::Vec3& velocity, double stride_rate, double dt);
 
-// Shoes stand on the ground and on the top of a bag. With both feet up there the whole body stands higher, else one knee
-// bends. The model is a child of the node whose y is the ground; raised: m that it stands above.
+// Shoes stand on the ground and on the top of a bag. With both feet up there the whole body stands higher, else one
+// knee bends. The model is a child of the node whose y is the ground; raised: m that it stands above.
 void lift(engine::Node3D& model, engine::Skeleton& skeleton, const PlayerBones& bones,
           std::span<const base_contact::Marker> soles, double& raised, bool stands, double dt);
 
-// Feet first on a bag, the heel lies on its edge: LYING m from the hips to its middle. Getting up by itself would take the
-// foot back; so the foot stays, and the body comes forward over it. Answers by how many m it should have by now.
+// Feet first on a bag, the heel lies on its edge: LYING m from the hips to its middle. Getting up by itself would take
+// the foot back; so the foot stays, and the body comes forward over it. Answers by how many m it should have by now.
 inline constexpr double LYING = 1.08;
 double get_up(engine::Skeleton& skeleton, const PlayerBones& bones, double recovery);
 

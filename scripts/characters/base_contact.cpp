@@ -48,17 +48,19 @@ std::vector<Vec3> shoe_points(const MeshInstance& shoes, const std::string& foot
     return found;
 }
 
-void add_sole(std::vector<Marker>& markers, const std::vector<Vec3>& shoe, const Skeleton& skeleton, int bone, Side side) {
+void add_sole(std::vector<Marker>& markers, const std::vector<Vec3>& shoe, const Skeleton& skeleton, int bone,
+              Side side) {
     const Transform& rest = skeleton.global_rest(bone);
     float lowest = std::numeric_limits<float>::infinity();
     for (const Vec3& point : shoe) lowest = std::min(lowest, (rest * point).y);
     std::vector<Vec3> sole;
-    std::copy_if(shoe.begin(), shoe.end(), std::back_inserter(sole), [&](const Vec3& p) { return (rest * p).y < lowest + SOLE_DEPTH; });
+    std::copy_if(shoe.begin(), shoe.end(), std::back_inserter(sole),
+                 [&](const Vec3& p) { return (rest * p).y < lowest + SOLE_DEPTH; });
     Vec3 middle(0.0f);
     for (const Vec3& point : sole) middle += point / float(sole.size());
     markers.push_back({bone, middle, true, side});
-    for (const Vec3 way : {Vec3(1, 0, 0), Vec3(-1, 0, 0), Vec3(0, 0, 1), Vec3(0, 0, -1), Vec3(1, 0, 1), Vec3(1, 0, -1), Vec3(-1, 0, 1),
-                           Vec3(-1, 0, -1)}) {
+    for (const Vec3 way : {Vec3(1, 0, 0), Vec3(-1, 0, 0), Vec3(0, 0, 1), Vec3(0, 0, -1), Vec3(1, 0, 1), Vec3(1, 0, -1),
+                           Vec3(-1, 0, 1), Vec3(-1, 0, -1)}) {
         const auto outermost = std::max_element(sole.begin(), sole.end(), [&](const Vec3& a, const Vec3& b) {
             return glm::dot(rest * a, way) < glm::dot(rest * b, way);
         });
@@ -76,7 +78,8 @@ std::vector<Marker> markers(Node3D& model, const Skeleton& skeleton, bool includ
             const std::string foot = side == Side::L ? "Foot.L" : "Foot.R";
             const int bone = skeleton.find_bone(foot);
             if (!shoes || bone < 0) continue;
-            if (const std::vector<Vec3> shoe = shoe_points(*shoes, foot); !shoe.empty()) add_sole(soles, shoe, skeleton, bone, side);
+            if (const std::vector<Vec3> shoe = shoe_points(*shoes, foot); !shoe.empty())
+                add_sole(soles, shoe, skeleton, bone, side);
         }
         model.marks.set(CACHE, std::move(soles));
     }
@@ -91,7 +94,8 @@ std::vector<Marker> markers(Node3D& model, const Skeleton& skeleton, bool includ
 std::vector<Vec3> points(const Skeleton& skeleton, std::span<const Marker> markers) {
     std::vector<Vec3> world;
     world.reserve(markers.size());
-    for (const Marker& marker : markers) world.push_back(skeleton.to_world(skeleton.global_pose(marker.bone) * marker.local));
+    for (const Marker& marker : markers)
+        world.push_back(skeleton.to_world(skeleton.global_pose(marker.bone) * marker.local));
     return world;
 }
 
@@ -116,15 +120,18 @@ std::optional<Interval> interval(const Vec3& from, const Vec3& to, const Vec3& b
 }
 
 bool current(std::span<const Vec3> points, const Vec3& bag, int number) {
-    return std::any_of(points.begin(), points.end(), [&](const Vec3& point) { return interval(point, point, bag, number).has_value(); });
+    return std::any_of(points.begin(), points.end(),
+                       [&](const Vec3& point) { return interval(point, point, bag, number).has_value(); });
 }
 
-std::vector<Contact> contacts(std::span<const Vec3> before, std::span<const Vec3> after, const Vec3& bag, int number, double teleport_limit) {
+std::vector<Contact> contacts(std::span<const Vec3> before, std::span<const Vec3> after, const Vec3& bag, int number,
+                              double teleport_limit) {
     std::vector<Contact> found;
     for (size_t i = 0; i < after.size(); ++i) {
         const bool ran = i < before.size() && glm::distance(before[i], after[i]) <= teleport_limit;
         const Vec3& from = ran ? before[i] : after[i];
-        if (const auto inside = interval(from, after[i], bag, number)) found.push_back({*inside, lerp(from, after[i], inside->enter), int(i)});
+        if (const auto inside = interval(from, after[i], bag, number))
+            found.push_back({*inside, lerp(from, after[i], inside->enter), int(i)});
     }
     return found;
 }

@@ -1,5 +1,6 @@
-// When a shoe is on a bag: the soles of a body as points, the bags and the plate as volumes, and the moment within a tick at which
-// one meets the other. World frame of the ballpark, m. Moments are shares (0..1) of the tick; infinity: not in this tick. Stateless.
+// When a shoe is on a bag: the soles of a body as points, the bags and the plate as volumes, and the moment within a
+// tick at which one meets the other. World frame of the ballpark, m. Moments are shares (0..1) of the tick; infinity:
+// not in this tick. Stateless.
 #pragma once
 
 #include <optional>
@@ -35,8 +36,8 @@ struct Contact : Interval {
     int marker;          // place in the list
 };
 // A point that went further than the limit was put there, it did not run: only its new place counts.
-std::vector<Contact> contacts(std::span<const engine::Vec3> before, std::span<const engine::Vec3> after, const engine::Vec3& bag, int number,
-                              double teleport_limit = 1.2);
+std::vector<Contact> contacts(std::span<const engine::Vec3> before, std::span<const engine::Vec3> after,
+                              const engine::Vec3& bag, int number, double teleport_limit = 1.2);
 // When a point that moves relative to a sphere's centre first reaches it; 0 when it is inside already.
 double sphere_entry(const engine::Vec3& relative_start, const engine::Vec3& relative_end, double radius);
 

@@ -60,7 +60,8 @@ void BatterActor::_take_bat(MeshInstance& built_in) {
     built_in.visible = false;
     if (!built_in.skin) return;
     for (const Skin::Bind& bind : built_in.skin->binds) {
-        if (bind.bone == "Hand.R" || (bind.bone.empty() && bind.bone_index == bones.arm.right.end)) _bat_bind = bind.inverse_rest;
+        if (bind.bone == "Hand.R" || (bind.bone.empty() && bind.bone_index == bones.arm.right.end))
+            _bat_bind = bind.inverse_rest;
     }
     bat = &make<MeshInstance>("Bat", zentrofal_equipment::bat_mesh(KNOB, TIP));
 }
@@ -97,8 +98,10 @@ void BatterActor::pose(double t, bool swinging, const Vec3& world_offset, double
     _sample(t, swinging, age);
     bat_local = skeleton->global_pose(bones.arm.right.end) * _bat_bind;
     if (right_handed) _mirror();
-    const Vec3 offset = swinging ? _swung.offset = world_offset : lerp(_swung.offset, world_offset, _back_in_stance(age));
-    const Sided<Transform> hands = _hold(glm::transpose(orthonormalized(skeleton->world_transform().basis)) * offset, t);
+    const Vec3 offset =
+        swinging ? _swung.offset = world_offset : lerp(_swung.offset, world_offset, _back_in_stance(age));
+    const Sided<Transform> hands =
+        _hold(glm::transpose(orthonormalized(skeleton->world_transform().basis)) * offset, t);
     _shift(hands, t);
     _lean(hands);
     bone_ik::set_rotation(*skeleton, bones.head, turn_y(PI - rotation().y) * skeleton->global_rest(bones.head).basis);
@@ -136,7 +139,8 @@ void BatterActor::_sample(double t, bool swinging, double age) {
         for (size_t i = 0; i < poses.size(); ++i) {
             const Quat sway = glm::conjugate(_idle[i].rotation) * now[i].rotation;
             poses[i].rotation = glm::normalize(poses[i].rotation * slerp(Quat(1, 0, 0, 0), sway, SWAY));
-            if (skeleton->bone_parent(int(i)) < 0) poses[i].position += (now[i].position - _idle[i].position) * float(SHIFT);
+            if (skeleton->bone_parent(int(i)) < 0)
+                poses[i].position += (now[i].position - _idle[i].position) * float(SHIFT);
         }
     });
     _ready = skeleton->poses();
@@ -172,8 +176,8 @@ void BatterActor::_mirror() {
     bat_local.basis = MIRROR * bat_local.basis * (Basis(1.0f) - 2.0f * glm::outerProduct(across, across));
 }
 
-// The bat lies across both palms and goes with them by the offset. For low pitches its barrel drops, for high ones it rises, as far as
-// that spares the arms; the sweet spot stays where it was asked to be.
+// The bat lies across both palms and goes with them by the offset. For low pitches its barrel drops, for high ones it
+// rises, as far as that spares the arms; the sweet spot stays where it was asked to be.
 Sided<Transform> BatterActor::_hold(const Vec3& offset, double t) {
     constexpr double DOWN = 1.0, UP = 0.4;  // rad a metre
     constexpr double RISE = 0.5, BELOW = 0.008;  // m a metre; m under the middle of the ball
@@ -188,13 +192,16 @@ Sided<Transform> BatterActor::_hold(const Vec3& offset, double t) {
     const Vec3 low = hands[bottom] * PALM[bottom], recorded = normalized_or(hands[top] * PALM[top] - low, {0, 1, 0});
     const float reach = sweet_spot - BOTTOM_PALM - float(grip_offset);
     const float pitcher = right_handed ? 1.0f : -1.0f;  // is on that side
-    // Through the ball the barrel turns steadily and rises on a plane: who is early or late, misses by as much as he should.
+    // Through the ball the barrel turns steadily and rises on a plane: who is early or late, misses by as much as he
+    // should.
     _now = {low + recorded * reach, std::atan2(recorded.x * pitcher, recorded.z)};
     const Barrel contact = _contact.value_or(_now);
     const double hitting = smoothstep(0.62, 0.655, t) * (1 - smoothstep(0.66, 0.8, t));
-    const Basis turned = turn_y(hitting * (contact.yaw + BARREL_TURN * (std::min(t, 0.69) - CONTACT) - _now.yaw) * pitcher);
+    const Basis turned =
+        turn_y(hitting * (contact.yaw + BARREL_TURN * (std::min(t, 0.69) - CONTACT) - _now.yaw) * pitcher);
     Vec3 meets = low + turned * recorded * reach;
-    meets.y = float(lerp(meets.y, contact.sweet_spot.y - BELOW + RISE * (meets.x - contact.sweet_spot.x) * pitcher, hitting));
+    meets.y =
+        float(lerp(meets.y, contact.sweet_spot.y - BELOW + RISE * (meets.x - contact.sweet_spot.x) * pitcher, hitting));
     meets += offset;
     const double through = smoothstep(0.45, 0.6, t) * (1 - smoothstep(0.68, 0.84, t));
     const Basis tilt = turned * turn_x(-(offset.y < 0 ? DOWN : UP) * offset.y * through);
@@ -210,7 +217,8 @@ Sided<Transform> BatterActor::_hold(const Vec3& offset, double t) {
     return hands;
 }
 
-// The body on its planted feet goes a part of the way that the hands go: down as far as knees like to bend, up until the legs are straight.
+// The body on its planted feet goes a part of the way that the hands go: down as far as knees like to bend, up until
+// the legs are straight.
 void BatterActor::_shift(const Sided<Transform>& hands, double t) {
     constexpr float DEEPEST = 0.18f, STRAIGHT = 0.012f;  // m; short of the whole leg
     const Vec3 recorded = skeleton->global_pose(bones.arm[_bottom()].end).origin;
@@ -218,14 +226,17 @@ void BatterActor::_shift(const Sided<Transform>& hands, double t) {
     Vec3 shift = moved * 0.6f;
     if (moved.y < 0) shift.y = DEEPEST * (std::exp(moved.y * 0.82f * float(drop_scale) / DEEPEST) - 1);
     for (const Side side : BOTH_SIDES) {
-        const float far = glm::distance(skeleton->global_pose(bones.arm[side].upper).origin + shift, hands[side].origin) - FAR;
+        const float far =
+            glm::distance(skeleton->global_pose(bones.arm[side].upper).origin + shift, hands[side].origin) - FAR;
         shift.y = std::min(shift.y, std::max(shift.y - std::max(far, 0.0f), -DEEPEST));
     }
-    const Sided<Transform> feet = {skeleton->global_pose(bones.leg.left.end), skeleton->global_pose(bones.leg.right.end)};
+    const Sided<Transform> feet = {skeleton->global_pose(bones.leg.left.end),
+                                   skeleton->global_pose(bones.leg.right.end)};
     for (const Side side : BOTH_SIDES) {
         const Limb& leg = bones.leg[side];
         const Vec3 hip = skeleton->global_pose(leg.upper).origin + shift, way = hip - feet[side].origin;
-        const float length = glm::length(skeleton->rest(leg.lower).origin) + glm::length(skeleton->rest(leg.end).origin) - STRAIGHT;
+        const float length =
+            glm::length(skeleton->rest(leg.lower).origin) + glm::length(skeleton->rest(leg.end).origin) - STRAIGHT;
         const float highest = std::sqrt(std::max(0.0f, length * length - way.x * way.x - way.z * way.z));
         shift.y -= std::max(0.0f, way.y - highest);
     }
@@ -243,7 +254,8 @@ void BatterActor::_lean(const Sided<Transform>& hands) {
         const Vec3 hips = skeleton->global_pose(bones.spine).origin;
         Vec3 shoulders(0.0f), pull(0.0f);
         for (const Side side : BOTH_SIDES) {
-            const Vec3 shoulder = skeleton->global_pose(bones.arm[side].upper).origin, way = hands[side].origin - shoulder;
+            const Vec3 shoulder = skeleton->global_pose(bones.arm[side].upper).origin,
+                       way = hands[side].origin - shoulder;
             const float length = glm::length(way);
             shoulders += shoulder * 0.5f;
             pull += way * (1 - clamp(length, NEAR, FAR) / length);
@@ -272,13 +284,15 @@ void BatterActor::close_fingers(Side side, const Vec3& knob, const Vec3& axis) {
         const Vec3 way = side == Side::R ? hinge : -hinge;
         const float radius = HANDLE + (thumb ? THUMB : FINGER);
         // Knuckles of a fist are bent, even where the handle lies right before them.
-        Vec3 before = thumb ? glm::normalize(skeleton->global_pose(finger.upper).basis[1]) : turn_about(way, 0.6) * palm[1];
+        Vec3 before =
+            thumb ? glm::normalize(skeleton->global_pose(finger.upper).basis[1]) : turn_about(way, 0.6) * palm[1];
         const float* most = MOST_BEND;
         for (const int bone : {finger.upper, finger.lower, finger.end}) {
             // From each joint straight on until it touches the handle.
             const Transform now = skeleton->global_pose(bone);
             const Vec3 centre = knob + axis * (glm::dot(now.origin - knob, hinge) / glm::dot(axis, hinge));
-            const float distance = std::max(glm::distance(now.origin, centre), 0.001f), touch = std::min(radius / distance, 1.0f);
+            const float distance = std::max(glm::distance(now.origin, centre), 0.001f),
+                        touch = std::min(radius / distance, 1.0f);
             const Vec3 radial = (now.origin - centre) / distance;
             Vec3 wanted = glm::cross(way, radial) * touch - radial * std::sqrt(1 - touch * touch);
             const float bend = std::acos(clamp(glm::dot(before, wanted), -1.0f, 1.0f));
@@ -328,7 +342,8 @@ void BatterActor::set_award_fp_culling(bool enabled) {
     if (!model || _award_key == key) return;
     _award_key = key;
     for (MeshInstance* arm : fp_meshes) {
-        if (arm->name == "Uniform_Shirt_BatFP" || arm->name == "Sleeve_Trim_BatFP") arm->visible = first_person_enabled && !enabled;
+        if (arm->name == "Uniform_Shirt_BatFP" || arm->name == "Sleeve_Trim_BatFP")
+            arm->visible = first_person_enabled && !enabled;
     }
     const uint32_t inside = first_person_enabled ? (enabled ? layers::first_person : 0) : layers::world;
     for (const char* cloth : {"Uniform_Shirt", "Sleeve_Trim", "Uniform_Pants", "Cleat_Pair", "Belt", "Belt_Buckle"}) {

@@ -1,7 +1,8 @@
-// The batter: the common player with a bat in both hands and a guard on his lead shin. His owner stands him in the box, poses him anew
-// in every step and reads from him where the bat is. He knows nothing of pitch, ball or rules.
+// The batter: the common player with a bat in both hands and a guard on his lead shin. His owner stands him in the box,
+// poses him anew in every step and reads from him where the bat is. He knows nothing of pitch, ball or rules.
 //
-// The swing was recorded left-handed; a right-hander is its mirror image. Whole body for others' eyes, arms alone for his own.
+// The swing was recorded left-handed; a right-hander is its mirror image. Whole body for others' eyes, arms alone for
+// his own.
 #pragma once
 
 #include <string>
@@ -36,8 +37,8 @@ public:
     HandFrames hand_frames;
 
     // --- set by the owner
-    // Puts him there, the middle of his feet over the point, the pitcher at -z. Answers where his sweet spot meets a ball that he
-    // need not reach for, with the grip that he has now; world.
+    // Puts him there, the middle of his feet over the point, the pitcher at -z. Answers where his sweet spot meets a
+    // ball that he need not reach for, with the grip that he has now; world.
     engine::Vec3 stand(bool right, const engine::Vec3& feet);
     bool right_handed = false;  // the node is turned with it: pi/2 about y, a left-hander -pi/2
     double drop_scale = 1;      // how much of a reach downwards the body shares, of the usual
@@ -46,7 +47,8 @@ public:
     void set_batting_equipment(const BattingEquipment& options);
 
     // --- one pose; all that follows tells of the last one
-    // t: s into the swing; swinging false: waits for the pitch, `age` s already. The hands reach by world_offset (m, world).
+    // t: s into the swing; swinging false: waits for the pitch, `age` s already. The hands reach by world_offset (m,
+    // world).
     void pose(double t, bool swinging, const engine::Vec3& world_offset, double age = 0);
     engine::Vec3 point(double share) const;  // world, on the bat's axis: 0 the knob, 1 the tip
     engine::Vec3 head_world() const;

@@ -64,7 +64,10 @@ void recover_pose(PracticeCatcher& catcher, const Vec3& ball_world, double t) {
     rig.orient(bones.spine, {0.65 * down, 0, 0});
     rig.orient(bones.neck, {-0.35 * down, 0, 0});
     rig.pocket_at(glove, {0.48f, 0.4f, 0.35f}, {0, -0.8f, 0.6f}, glm::normalize(Vec3(0, 0.65f, 0.76f)));
-    catcher.place({glove + Vec3(-0.15f, 0.14f, -0.06f), {-0.5f, 0.5f, 0.1f}, {0.15f, -0.8f, 0.5f}, {0.8f, 0, 0.5f}});  // by the ball
+    catcher.place({glove + Vec3(-0.15f, 0.14f, -0.06f),
+                   {-0.5f, 0.5f, 0.1f},
+                   {0.15f, -0.8f, 0.5f},
+                   {0.8f, 0, 0.5f}});  // by the ball
     if (catcher.mitt) catcher.mitt->set_shape_weight(0, float(smoothstep(0.35, 0.46, t)));
     catcher.entering.apply(*catcher.skeleton, 0);
     // He gets up again from here.

@@ -1,5 +1,6 @@
-// What the player's own catcher does after the catch, each as a pose at a time: the snap throw to a base and the crouch that picks
-// up a loose ball. Stateless; the owner runs the clock, moves the ball and calls these in place of the body's own pose().
+// What the player's own catcher does after the catch, each as a pose at a time: the snap throw to a base and the crouch
+// that picks up a loose ball. Stateless; the owner runs the clock, moves the ball and calls these in place of the
+// body's own pose().
 #pragma once
 
 #include "scripts/characters/practice_catcher.h"

@@ -168,8 +168,8 @@ void CatcherMask::_turn_wrist(const Quat& own) {
     }
 }
 
-// From the mask into whatever the body does with the hand now. What lies between the two is taken once, and fades: a way
-// chosen anew in each step might lead round the other side at any time.
+// From the mask into whatever the body does with the hand now. What lies between the two is taken once, and fades: a
+// way chosen anew in each step might lead round the other side at any time.
 void CatcherMask::_leave_mask(PitchPose& rig) {
     const bool first = _let_go_age < 0;
     if (first) _let_go_age = _age;

@@ -1,4 +1,5 @@
-// A player whom the computer moves: the common model, dressed, with its bones found. Base of the bodies that know how to play.
+// A player whom the computer moves: the common model, dressed, with its bones found. Base of the bodies that know how
+// to play.
 #pragma once
 
 #include "engine/anim/animation_player.h"

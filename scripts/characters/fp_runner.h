@@ -1,6 +1,6 @@
-// The body in which the human runs the bases, seen from its own eyes: it goes by stick and keys where he looks, brakes, slides and
-// stands up, and tells at which instant a shoe or a hand meets a bag and leaves it. A match makes one and steps it; a drill lets it
-// step itself. It never decides who is safe and writes nothing but itself.
+// The body in which the human runs the bases, seen from its own eyes: it goes by stick and keys where he looks, brakes,
+// slides and stands up, and tells at which instant a shoe or a hand meets a bag and leaves it. A match makes one and
+// steps it; a drill lets it step itself. It never decides who is safe and writes nothing but itself.
 //
 // World frame: m, y up. The node never turns: the model in it does, by body_yaw + pi. Bases: 1 to 3, home is 4.
 #pragma once
@@ -79,7 +79,8 @@ public:
     std::array<engine::Vec3, 12> tag_points() const;              // joints where a tag can hit; world
     engine::Vec3 tag_point(const engine::Vec3& glove) const;      // the nearest of them
     // Whether a point on this way touches the bag; base 0: the one that lies there.
-    static bool segment_hits_bag(const engine::Vec3& from, const engine::Vec3& to, const engine::Vec3& bag, int base = 0);
+    static bool segment_hits_bag(const engine::Vec3& from, const engine::Vec3& to, const engine::Vec3& bag,
+                                 int base = 0);
 
     // --- slides
     static constexpr double GET_UP = 1.35;  // s into one feet first
@@ -165,7 +166,7 @@ private:
     bool _first_base_next = false;          // the next touch of first protects him there
     bool _home_ignored = false;             // until he has left the plate
     double _step_start = 0, _step_span = 1; // of the present advance
-    uint64_t _run = 0;                      // counts starts and stops: a handler may end the run in the middle of a step
+    uint64_t _run = 0;  // counts starts and stops: a handler may end the run in the middle of a step
 
     // --- fp_runner_eye.cpp: the node's frame
     Vec3 _eye_point() const;

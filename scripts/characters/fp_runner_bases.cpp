@@ -1,4 +1,5 @@
-// When the runner is on a bag: the way of every point of his shoes (and hands, in a slide) against the bags, at each step.
+// When the runner is on a bag: the way of every point of his shoes (and hands, in a slide) against the bags, at each
+// step.
 #include <algorithm>
 
 #include "scripts/ball/bags.h"
@@ -52,7 +53,8 @@ bool FpRunner::segment_hits_bag(const Vec3& from, const Vec3& to, const Vec3& ba
 void FpRunner::_watch_first_base(const Vec3& wish) {
     if (!first_base_overrun_protected || glm::length(wish) < 0.3f) return;
     const Vec3 first(BAGS[1]), to_second = glm::normalize(Vec3(BAGS[2]) - first);
-    if (glm::dot(glm::normalize(wish), to_second) > 0.55f && glm::dot(world_position() - first, to_second) > TRIES_FOR_SECOND) {
+    if (glm::dot(glm::normalize(wish), to_second) > 0.55f &&
+        glm::dot(world_position() - first, to_second) > TRIES_FOR_SECOND) {
         first_base_overrun_protected = false;
     }
 }

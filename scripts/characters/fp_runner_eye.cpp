@@ -17,7 +17,8 @@ double FpRunner::_head_roll() const {
 void FpRunner::_keep_in_band(Vec3& eye) const {
     const Vec3 at = world_position() + eye;
     const float ground = float(ball_physics::ground_height(at.x, at.z)) - world_position().y;
-    eye.y = clamp(eye.y, ground + MIN_SLIDE_EYE_HEIGHT, std::max(ground + MIN_SLIDE_EYE_HEIGHT, float(eye_height) + ABOVE_STANDING));
+    eye.y = clamp(eye.y, ground + MIN_SLIDE_EYE_HEIGHT,
+                  std::max(ground + MIN_SLIDE_EYE_HEIGHT, float(eye_height) + ABOVE_STANDING));
 }
 
 Vec3 FpRunner::_eye_point() const {
@@ -51,12 +52,14 @@ void FpRunner::_update_camera(double dt) {
     camera->fov = float(lerp(camera->fov, fov, dt > 0 ? ease_fraction(6, dt) : 1));
     double roll = 0.006 * std::sin(TAU * locomotion.phase) * smoothstep(0.2, top_speed, speed) * camera_bob;
     if (sliding) {
-        roll = clamp(SLIDE_ROLL_SHARE * (_head_roll() - _standing_roll), -MAX_SLIDE_ROLL, MAX_SLIDE_ROLL) * std::min(1.0, camera_bob);
+        roll = clamp(SLIDE_ROLL_SHARE * (_head_roll() - _standing_roll), -MAX_SLIDE_ROLL, MAX_SLIDE_ROLL) *
+               std::min(1.0, camera_bob);
     }
     _roll = lerp(_roll, roll, share(0.1));
 
     const double aside = std::abs(wrap_angle(look_yaw - body_yaw));
-    if (const bool back = aside > (_looks_back ? 1.2 : 1.45); back != _looks_back) _show_own_body(!(_looks_back = back));
+    if (const bool back = aside > (_looks_back ? 1.2 : 1.45); back != _looks_back)
+        _show_own_body(!(_looks_back = back));
 
     Vec3 shown = _eye - Vec3(0, feedback_strength * TOUCH_DIP * camera_bob, 0);
     _keep_in_band(shown);

@@ -16,9 +16,10 @@ constexpr struct {
     BodyPoint from, to;
     double radius;
 } LIMBS[] = {
-    {PELVIS, CHEST, 0.16},          {CHEST, NECK, 0.13},           {NECK, HEAD, 0.11},
-    {UPPER_ARM_L, FOREARM_L, 0.07}, {FOREARM_L, HAND_L, 0.052},    {UPPER_ARM_R, FOREARM_R, 0.07}, {FOREARM_R, HAND_R, 0.052},
-    {THIGH_L, SHIN_L, 0.09},        {SHIN_L, FOOT_L, 0.065},       {THIGH_R, SHIN_R, 0.09},        {SHIN_R, FOOT_R, 0.065},
+    {PELVIS, CHEST, 0.16},          {CHEST, NECK, 0.13},        {NECK, HEAD, 0.11},
+    {UPPER_ARM_L, FOREARM_L, 0.07}, {FOREARM_L, HAND_L, 0.052}, {UPPER_ARM_R, FOREARM_R, 0.07},
+    {FOREARM_R, HAND_R, 0.052},     {THIGH_L, SHIN_L, 0.09},    {SHIN_L, FOOT_L, 0.065},
+    {THIGH_R, SHIN_R, 0.09},        {SHIN_R, FOOT_R, 0.065},
 };
 
 }  // namespace
@@ -49,15 +50,16 @@ std::vector<Sample> body(const Skeleton& skeleton, const PlayerBones& bones) {
     return samples;
 }
 
-double tag_fraction(const Vec3& glove_before, const Vec3& glove_after, std::span<const Sample> before, std::span<const Sample> after,
-                    double possessed_fraction) {
+double tag_fraction(const Vec3& glove_before, const Vec3& glove_after, std::span<const Sample> before,
+                    std::span<const Sample> after, double possessed_fraction) {
     if (!is_finite(glove_before) || !is_finite(glove_after) || possessed_fraction > 1) return NEVER;
     const double start = std::max(possessed_fraction, 0.0);
     const Vec3 glove = lerp(glove_before, glove_after, start);
     double earliest = NEVER;
     for (size_t i = 0; i < after.size(); ++i) {
         const Vec3 now = after[i].point, then = i < before.size() ? before[i].point : now;
-        const double entry = base_contact::sphere_entry(glove - lerp(then, now, start), glove_after - now, GLOVE_RADIUS + after[i].radius);
+        const double entry = base_contact::sphere_entry(glove - lerp(then, now, start), glove_after - now,
+                                                        GLOVE_RADIUS + after[i].radius);
         earliest = std::min(earliest, start + (1 - start) * entry);
     }
     return earliest;

@@ -1,5 +1,5 @@
-// Plays at the plate: when the glove first touches a runner's body, and when the runner touches home. World frame, m; moments are
-// shares (0..1) of the tick, infinity: not in this tick. Stateless.
+// Plays at the plate: when the glove first touches a runner's body, and when the runner touches home. World frame, m;
+// moments are shares (0..1) of the tick, infinity: not in this tick. Stateless.
 #pragma once
 
 #include <span>
@@ -16,7 +16,7 @@ struct Sample {
     double radius;
 };
 std::vector<engine::Vec3> hands(const engine::Skeleton& skeleton, const PlayerBones& bones);  // fingertips and palms
-std::vector<Sample> body(const engine::Skeleton& skeleton, const PlayerBones& bones);         // spheres all over the runner
+std::vector<Sample> body(const engine::Skeleton& skeleton, const PlayerBones& bones);  // spheres all over the runner
 // Counts from the moment at which the fielder has the ball.
 double tag_fraction(const engine::Vec3& glove_before, const engine::Vec3& glove_after, std::span<const Sample> before,
                     std::span<const Sample> after, double possessed_fraction = 0);

@@ -11,10 +11,14 @@ static constexpr double HAND_SPEED = 3.3;                  // m/s
 
 void HomeSlide::setup(Skeleton& skeleton, const AnimationPlayer& player) {
     _rig = std::make_unique<PitchPose>(skeleton, hand_frames(skeleton));
-    if (const auto clip = player.clip("DiveForward"); clip && clip->length > 0) _dive = BodyMotion(MotionFrames::of(clip), skeleton);
+    if (const auto clip = player.clip("DiveForward"); clip && clip->length > 0)
+        _dive = BodyMotion(MotionFrames::of(clip), skeleton);
     const PlayerBones& bones = _rig->bones;
     const Limb &left = bones.arm.left, &right = bones.arm.right;
-    _arms = {{{bones.clavicle.left, bones.clavicle.right}, {left.upper, right.upper}, {left.lower, right.lower}, {left.end, right.end}}};
+    _arms = {{{bones.clavicle.left, bones.clavicle.right},
+              {left.upper, right.upper},
+              {left.lower, right.lower},
+              {left.end, right.end}}};
 }
 
 void HomeSlide::begin() {
@@ -64,7 +68,8 @@ void HomeSlide::apply(double age, double dt) {
 void HomeSlide::_reach(Side side, double weight, double dt) {
     Skeleton& skeleton = *_rig->skeleton;
     const double out = side == Side::L ? 1 : -1, amount = side == Side::L ? side_weight : 1 - side_weight;
-    const Vec3 target(lerp(0.29 * out, -0.36 * aim.x, amount), lerp(0.14, 0.065, amount), lerp(0.68, 1.04, amount * aim.y));
+    const Vec3 target(lerp(0.29 * out, -0.36 * aim.x, amount), lerp(0.14, 0.065, amount),
+                      lerp(0.68, 1.04, amount * aim.y));
     const int hand = _rig->bones.arm[side].end;
     const Vec3 wrist = _rig->origin(hand), elbow = _rig->origin(_rig->bones.arm[side].lower);
     const Quat turned = quat_of(skeleton.global_pose(hand).basis);
@@ -76,7 +81,8 @@ void HomeSlide::_reach(Side side, double weight, double dt) {
     for (const Limb& finger : _rig->bones.fingers[side]) {  // an open hand
         for (const int joint : {finger.upper, finger.lower, finger.end}) {
             if (joint < 0) continue;
-            skeleton.set_pose_rotation(joint, slerp(skeleton.pose(joint).rotation, skeleton.rest_pose(joint).rotation, weight));
+            skeleton.set_pose_rotation(
+                joint, slerp(skeleton.pose(joint).rotation, skeleton.rest_pose(joint).rotation, weight));
         }
     }
 }

@@ -1,5 +1,6 @@
-// The head-first slide home: the dive of the model at a pace of its own, and over it the arms, one of which the player steers
-// to the plate. Owned by the first-person runner. It moves no body and judges no touch: its owner reads the hands.
+// The head-first slide home: the dive of the model at a pace of its own, and over it the arms, one of which the player
+// steers to the plate. Owned by the first-person runner. It moves no body and judges no touch: its owner reads the
+// hands.
 #pragma once
 
 #include <memory>
@@ -17,8 +18,8 @@ public:
     void setup(engine::Skeleton& skeleton, const engine::AnimationPlayer& player);  // with bare hands
 
     void begin();  // from the pose that the body has now
-    // x: -1 far to the left with the left hand, 1 to the right with the right one; y: 0..1 of the reach ahead. Held: the player
-    // stretches; else the hand stays near.
+    // x: -1 far to the left with the left hand, 1 to the right with the right one; y: 0..1 of the reach ahead. Held:
+    // the player stretches; else the hand stays near.
     void set_input(const engine::Vec2& wanted, bool pressed);
     void apply(double age, double dt);  // poses the body; age in s since begin
     static bool done(double age) { return age > LENGTH; }

@@ -21,8 +21,8 @@ public:
     void command(const engine::Vec3& root, const engine::Vec3& forward, const engine::Vec3& right);
     void apply(engine::Skeleton& skeleton, const HandFrames& frames, double dt);  // after the body's own pose
 
-    // For his own eye. Bent over the runner, his head is above the glove: the eye stays so far behind it, m, and bows so
-    // far, rad, that he sees the glove and who comes. Level way from eye to glove: ahead, and up.
+    // For his own eye. Bent over the runner, his head is above the glove: the eye stays so far behind it, m, and bows
+    // so far, rad, that he sees the glove and who comes. Level way from eye to glove: ahead, and up.
     double eye_back(double ahead) const;
     double nod(double ahead, double up, double pitch) const;
 

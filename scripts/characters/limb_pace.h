@@ -1,5 +1,5 @@
-// Keeps a limb from moving faster than a man can, whatever the layers of his pose have made of it. One for each limb; it
-// comes last in the frame. Skeleton space, metres, seconds.
+// Keeps a limb from moving faster than a man can, whatever the layers of his pose have made of it. One for each limb;
+// it comes last in the frame. Skeleton space, metres, seconds.
 #pragma once
 
 #include <optional>

@@ -40,8 +40,8 @@ double distance_to_segment(const Vec3& point, const Vec3& a, const Vec3& b) {
 
 }  // namespace
 
-std::optional<Hit> sweep(const Vec3& ball_before, const Vec3& ball_after, const BodyPoints& before, const BodyPoints& after,
-                         std::optional<Side> guard) {
+std::optional<Hit> sweep(const Vec3& ball_before, const Vec3& ball_after, const BodyPoints& before,
+                         const BodyPoints& after, std::optional<Side> guard) {
     std::optional<Hit> first;
     for (const Capsule& part : CAPSULES) {
         const Vec3 &from0 = before[part.from], &from1 = after[part.from], &to0 = before[part.to], &to1 = after[part.to];
@@ -49,11 +49,13 @@ std::optional<Hit> sweep(const Vec3& ball_before, const Vec3& ball_after, const 
         const bool guarded = guard && part.from == (*guard == Side::L ? SHIN_L : SHIN_R);
         const double radius = guarded ? GUARDED_SHIN : part.radius;
         // No nearer than this in the whole tick: go on by what the gap allows, until it is closed.
-        const double closing = glm::distance(ball_before, ball_after) + std::max(glm::distance(from0, from1), glm::distance(to0, to1));
+        const double closing =
+            glm::distance(ball_before, ball_after) + std::max(glm::distance(from0, from1), glm::distance(to0, to1));
         double t = 0;
         for (int i = 0; i < 96 && t <= 1 && !(first && t >= first->f); ++i) {
             const Vec3 ball = lerp(ball_before, ball_after, t);
-            const double gap = distance_to_segment(ball, lerp(from0, from1, t), lerp(to0, to1, t)) - radius - ball_physics::RADIUS;
+            const double gap =
+                distance_to_segment(ball, lerp(from0, from1, t), lerp(to0, to1, t)) - radius - ball_physics::RADIUS;
             if (gap <= 0.00001) {
                 first = Hit{t, ball, part.region, radius};
                 break;
@@ -70,7 +72,8 @@ bool in_strike_zone(const Vec3& ball) {
     if (ball.y + R < pitch_physics::ZONE_LOW || ball.y - R > pitch_physics::ZONE_HIGH) return false;
     constexpr float half = float(pitch_physics::ZONE_HALF_WIDTH);
     // Corners against the clock as seen from above, back point first.
-    constexpr Vec3 plate[] = {{0, 0, 0}, {half, 0, -half}, {half, 0, -2 * half}, {-half, 0, -2 * half}, {-half, 0, -half}};
+    constexpr Vec3 plate[] = {
+        {0, 0, 0}, {half, 0, -half}, {half, 0, -2 * half}, {-half, 0, -2 * half}, {-half, 0, -half}};
     const Vec3 ground(ball.x, 0, ball.z);
     bool inside = true;
     for (size_t i = 0; i < std::size(plate); ++i) {

@@ -14,8 +14,8 @@ struct Hit {
     double body_radius;
 };
 // The earliest touch of the tick. Take body_points before and after it; a guard widens the shin of its side.
-std::optional<Hit> sweep(const engine::Vec3& ball_before, const engine::Vec3& ball_after, const BodyPoints& before, const BodyPoints& after,
-                         std::optional<Side> guard = {});
+std::optional<Hit> sweep(const engine::Vec3& ball_before, const engine::Vec3& ball_after, const BodyPoints& before,
+                         const BodyPoints& after, std::optional<Side> guard = {});
 bool in_strike_zone(const engine::Vec3& ball);  // touches the zone standing over the plate
 
 }  // namespace pitch_body_contact

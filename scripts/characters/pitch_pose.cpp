@@ -45,7 +45,8 @@ void PitchPose::_set_palm(Side side, const Basis& palm) {
     bone_ik::set_rotation(*skeleton, bones.arm[side].end, palm * glm::transpose(frames[side]));
 }
 
-void PitchPose::arm(Side side, const Vec3& hand, const Vec3& pole, const Vec3& long_axis, const Vec3& normal, double most_bend) {
+void PitchPose::arm(Side side, const Vec3& hand, const Vec3& pole, const Vec3& long_axis, const Vec3& normal,
+                    double most_bend) {
     const Limb& limb = bones.arm[side];
     bone_ik::solve(*skeleton, limb, hand, pole);
     const Vec3 forearm = normalized_or(origin(limb.end) - origin(limb.lower), {0, 1, 0});
@@ -65,9 +66,10 @@ void PitchPose::arm_with_stable_wrist(Side side, const Vec3& hand, const Vec3& p
     _set_palm(side, throwing_frame * basis_of(shortest_arc({1, 0, 0}, in_chest)) * along_x * turn_y(wrist_roll));
 }
 
-void PitchPose::pocket_at(const Vec3& target, const Vec3& pole, const Vec3& long_axis, const Vec3& normal, double most_bend) {
-    // The way from the wrist to the pocket turns with the hand. For a mitt held out to the side it turns so far that the plain step
-    // would swing to and fro for ever: each step is as long as the last one has shown to be right.
+void PitchPose::pocket_at(const Vec3& target, const Vec3& pole, const Vec3& long_axis, const Vec3& normal,
+                          double most_bend) {
+    // The way from the wrist to the pocket turns with the hand. For a mitt held out to the side it turns so far that
+    // the plain step would swing to and fro for ever: each step is as long as the last one has shown to be right.
     Vec3 wrist = origin(bones.arm[Side::L].end), missing = target - origin(bones.pocket), step = missing;
     for (int pass = 0; pass < 6 && (pass == 0 || glm::length(missing) > 0.001f); ++pass) {
         wrist += step;

@@ -48,7 +48,8 @@ public:
     void pocket_at(const engine::Vec3& target, const engine::Vec3& pole, const engine::Vec3& long_axis = {0, 1, 0},
                    const engine::Vec3& normal = {0, 0, 1}, double most_bend = MOST_BEND);
     void grip(double amount);         // right hand round the ball, 0..1
-    // A finger of the right hand, thumb first: its last joint towards the point, its tip that way in the palm's frame; 0..1.
+    // A finger of the right hand, thumb first: its last joint towards the point, its tip that way in the palm's frame;
+    // 0..1.
     void curl(size_t finger, const engine::Vec3& joint, double amount, const engine::Vec3& tip = {0, -0.45f, -1});
     void close_glove(double amount);  // 0 open
     // Crouch behind the plate with the glove at the target; block 0..1 goes down on the knees.

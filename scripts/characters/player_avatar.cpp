@@ -182,8 +182,8 @@ void Player::_update_visibility() {
     const bool hidden = !inspecting && (_body_turned || low_in_dive);
     if (hidden != _lower_hidden) _show_lower(!hidden);
     _lower_hidden = hidden;
-    // Looking down he sees his own shirt, unless he bends over: then the eye would be in it. Looking ahead he sees none of
-    // it, however a run turns and leans his trunk.
+    // Looking down he sees his own shirt, unless he bends over: then the eye would be in it. Looking ahead he sees none
+    // of it, however a run turns and leans his trunk.
     _bent_over = latch(_bent_over, _at(bones.neck).z - _at(bones.pelvis).z, 0.26, 0.22);
     _low_view = latch(_low_view, -pitch, 0.58, 0.46);
     _looks_down = latch(_looks_down, -pitch, 0.28, 0.2);

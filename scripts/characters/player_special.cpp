@@ -147,7 +147,8 @@ void Player::_pose_base_stretch(double dt) {
     const Vec3 goal = Vec3(anchor.x, goes.origin.y, anchor.z) + way * STRIDE;
     const Vec3 hip = _at(bones.pelvis);
     const float deep = receive ? clamp((1.45f - receive->y) * 0.55f, 0.1f, 0.4f) : 0.38f;
-    const float drop = _stretch_drop = _stretch_weight <= 4 * dt ? deep : move_toward(_stretch_drop, deep, float(2 * dt));
+    const float drop = _stretch_drop =
+        _stretch_weight <= 4 * dt ? deep : move_toward(_stretch_drop, deep, float(2 * dt));
     _move_pelvis((Vec3(anchor.x, hip.y - drop, anchor.z) + way * (0.52f * STRIDE) - hip) * weight);
     const auto step = [&](const Limb& leg, const Transform& from, const Vec3& to, float knee) {
         const Vec3 foot = lerp(from.origin, to, weight);

@@ -63,7 +63,8 @@ void Player::_slow_limbs(double dt) {
             _leg_pace[side].note(*avatar_skeleton, leg);
         }
         const bool throwing = throw_active && side == Side::R;
-        _arm_pace[side].follow(*avatar_skeleton, bones.arm[side], dt, throwing ? LimbPace::THROWING : LimbPace::FASTEST);
+        _arm_pace[side].follow(*avatar_skeleton, bones.arm[side], dt,
+                               throwing ? LimbPace::THROWING : LimbPace::FASTEST);
     }
 }
 

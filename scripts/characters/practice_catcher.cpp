@@ -13,7 +13,8 @@ struct Receive {
     const char* clip;
     double contact;  // s into the clip at which the ball meets the mitt
 };
-constexpr Receive FRONT{"CatcherFront", 1.05}, HIGH{"CatcherHigh", 1.15}, LEFT{"CatcherLeft", 0.7}, RIGHT{"CatcherRight", 0.72};
+constexpr Receive FRONT{"CatcherFront", 1.05}, HIGH{"CatcherHigh", 1.15}, LEFT{"CatcherLeft", 0.7},
+    RIGHT{"CatcherRight", 0.72};
 
 const Receive& receive_for(const Vec3& target) {
     return target.y > 1.05f ? HIGH : target.x > 0.2f ? LEFT : target.x < -0.2f ? RIGHT : FRONT;
@@ -75,7 +76,8 @@ bool PracticeCatcher::block_contact(const Vec3& world) const {
 Vec3 PracticeCatcher::block_point() const { return skeleton->to_world(_blocked_ball()); }
 
 PracticeCatcher::Hand PracticeCatcher::_blend(const Hand& a, const Hand& b, double share) {
-    return {lerp(a.wrist, b.wrist, share), lerp(a.elbow, b.elbow, share), slerp(a.along, b.along, share), slerp(a.palm, b.palm, share)};
+    return {lerp(a.wrist, b.wrist, share), lerp(a.elbow, b.elbow, share), slerp(a.along, b.along, share),
+            slerp(a.palm, b.palm, share)};
 }
 
 void PracticeCatcher::take_ball(const Vec3& ball, Hand hand, double weight) {
@@ -97,7 +99,8 @@ void PracticeCatcher::pose(const Vec3& world_target, double return_time, double 
     _follow(skeleton->to_local(world_target), return_time, dt, in_flight);
     _crouch(return_time);
     _stand(dt);
-    if (received_block) _lean(Side::R, _blocked_ball(), smoothstep(0, 0.2, return_time) * (1 - smoothstep(0.27, 0.5, return_time)));
+    if (received_block)
+        _lean(Side::R, _blocked_ball(), smoothstep(0, 0.2, return_time) * (1 - smoothstep(0.27, 0.5, return_time)));
     _hold_mitt(return_time, dt);
     _place_hand(return_time, dt, sign_count > 0 && return_time <= 0 && receive_age > 2 && !in_flight);
     _settle(dt);
@@ -117,8 +120,8 @@ void PracticeCatcher::_leave_pose() {
     _left_age = -1;
 }
 
-// What the left pose had over the first new one is carried along and fades: an arm that turns far meanwhile never takes the other way
-// round, as it might between two poses.
+// What the left pose had over the first new one is carried along and fades: an arm that turns far meanwhile never takes
+// the other way round, as it might between two poses.
 void PracticeCatcher::_settle(double dt) {
     if (_left.empty()) return;
     const bool first = _left_age < 0;
@@ -206,18 +209,22 @@ void PracticeCatcher::plant(const Sided<Transform>& standing, double knees) {
         Vec3 foot = lerp(standing[side].origin, Vec3(0.31 * out + 0.4 * body_shift, 0.075, -0.22), knees);
         foot.y = std::max(foot.y, 0.075f) + 0.13f * float(std::sin(knees * PI));  // it leaves the ground on the way
         const Limb& leg = bones.leg[side];
-        bone_ik::solve(*skeleton, leg, foot, lerp(rig->origin(leg.lower), Vec3(0.52 * out + body_shift, 0.19, 0.5), knees));
+        bone_ik::solve(*skeleton, leg, foot,
+                       lerp(rig->origin(leg.lower), Vec3(0.52 * out + body_shift, 0.19, 0.5), knees));
         bone_ik::set_rotation(*skeleton, leg.end, standing[side].basis * turn_x(2.6 * knees));
     }
 }
 
 void PracticeCatcher::_lean(Side side, const Vec3& wrist, double weight) {
-    const auto turn = [&](double angle, const Vec3& axis, double head) {  // spine and chest share it; the head keeps out of it
+    const auto turn = [&](double angle, const Vec3& axis,
+                          double head) {  // spine and chest share it; the head keeps out of it
         bone_ik::turn(*skeleton, bones.spine, glm::angleAxis(float(0.5 * angle * weight), axis));
         bone_ik::turn(*skeleton, bones.chest, glm::angleAxis(float(0.5 * angle * weight), axis));
         bone_ik::turn(*skeleton, bones.neck, glm::angleAxis(float(-head * angle * weight), axis));
     };
-    const auto missing = [&] { return std::max(glm::distance(rig->origin(bones.arm[side].upper), wrist) - 0.54f, 0.0f); };
+    const auto missing = [&] {
+        return std::max(glm::distance(rig->origin(bones.arm[side].upper), wrist) - 0.54f, 0.0f);
+    };
     // The shoulder comes forward first, which leaves the eyes where they are; then the trunk bends.
     turn(std::min(missing() / 0.2f, 0.55f), {0, side == Side::L ? -1 : 1, 0}, 1);
     const Vec3 shoulder = rig->origin(bones.arm[side].upper), waist = rig->origin(bones.spine);
@@ -225,8 +232,8 @@ void PracticeCatcher::_lean(Side side, const Vec3& wrist, double weight) {
     turn(std::min(1.2f * missing() / glm::distance(shoulder, waist), 0.8f), axis, 0.7);
 }
 
-// Open to the pitcher all the way, the mitt rolls over from fingers up to fingers down (low 0..1); across the body they lead the
-// forearm.
+// Open to the pitcher all the way, the mitt rolls over from fingers up to fingers down (low 0..1); across the body they
+// lead the forearm.
 Basis PracticeCatcher::_open_mitt(const Vec3& pocket, double low) const {
     const Vec3 palm = slerp(Vec3(0, 0, 1), glm::normalize(Vec3(0, 0.65f, 0.76f)), low);
     const double roll = lerp(clamp(0.45 - 1.3 * pocket.x, -0.3, 1.2), PI, low);
@@ -249,7 +256,8 @@ void PracticeCatcher::reach_out(const Vec3& pocket, double weight) {
 void PracticeCatcher::_hold_mitt(double return_time, double dt) {
     // Caught balls are drawn to the chest; a player's own stays where he sees it.
     const Vec3 chest = manual_control ? Vec3(0.035 + body_shift, 0.84, 0.7) : Vec3(0.035 + body_shift, 0.72, 0.35);
-    const double gathered = smoothstep(0.12, 0.42, receive_age) * (1 - smoothstep(GATHERED - 0.5, GATHERED, receive_age)) *
+    const double gathered = smoothstep(0.12, 0.42, receive_age) *
+                            (1 - smoothstep(GATHERED - 0.5, GATHERED, receive_age)) *
                             (1 - smoothstep(1.2, 1.7, return_time));
     Vec3 pocket = lerp(_given(), chest, gathered);
     if (mask.state() == CatcherMask::State::removing) {  // it makes way for the cage
@@ -261,7 +269,8 @@ void PracticeCatcher::_hold_mitt(double return_time, double dt) {
     const Vec3 &along = open[1], &palm = open[2];
     _lean(Side::L, pocket - open * TO_POCKET);
     // The elbow comes in to the side when the ball does.
-    const Vec3 elbow = lerp(Vec3(0.45 + body_shift, 0.65 - 0.3 * block, 0.3), Vec3(0.35 + body_shift, 0.5, -0.1), gathered);
+    const Vec3 elbow =
+        lerp(Vec3(0.45 + body_shift, 0.65 - 0.3 * block, 0.3), Vec3(0.35 + body_shift, 0.5, -0.1), gathered);
     rig->pocket_at(pocket, elbow, along, palm, MITT_BEND);
     const double closed = smoothstep(0, 0.065, receive_age) * (1 - smoothstep(1.75, 2, receive_age));
     if (mitt) mitt->set_shape_weight(0, float(closed * (1 - smoothstep(0.28, 0.52, return_time))));
@@ -270,9 +279,11 @@ void PracticeCatcher::_hold_mitt(double return_time, double dt) {
 PracticeCatcher::Hand PracticeCatcher::_resting_hand() const {
     // On the thigh, and between the knees when they are down.
     const Vec3 hip = rig->origin(bones.leg.right.upper), knee = rig->origin(bones.leg.right.lower);
-    const Vec3 thigh = normalized_or(knee - hip, {0, 0, 1}), out = normalized_or(slide({-0.1f, 1, 0.1f}, thigh), {0, 1, 0});
+    const Vec3 thigh = normalized_or(knee - hip, {0, 0, 1}),
+               out = normalized_or(slide({-0.1f, 1, 0.1f}, thigh), {0, 1, 0});
     const bool wide = character_shape::has_wide_trunk(*skeleton);  // the arm goes round it
-    const Vec3 elbow = rig->origin(bones.arm.right.upper) + (wide ? Vec3(-0.38f, -0.33f, 0) : Vec3(-0.35f, -0.3f, -0.1f));
+    const Vec3 elbow =
+        rig->origin(bones.arm.right.upper) + (wide ? Vec3(-0.38f, -0.33f, 0) : Vec3(-0.35f, -0.3f, -0.1f));
     const Hand on_thigh{lerp(hip, knee, wide ? 0.75 : 0.45) + out * 0.115f, elbow,
                         glm::normalize(thigh + Vec3(0.5f, 0, 0)), -out};
     const Hand between{{-0.17 + body_shift, 0.36, 0.1}, elbow, glm::normalize(Vec3(0.35f, -0.65f, 0.65f)),

@@ -1,10 +1,10 @@
-// The catcher's body behind the plate, computer's or player's own: it crouches, brings the mitt to a point with body, legs and arm,
-// goes down before low balls, throws back to the pitcher and shows him a sign. Made by the battery's and the batter's nodes, which
-// place it, turn it by half a turn to face the pitcher and call pose() in every frame. It has no steps of its own and decides
-// nothing about the ball: they judge catch and block by its pocket and its block.
+// The catcher's body behind the plate, computer's or player's own: it crouches, brings the mitt to a point with body,
+// legs and arm, goes down before low balls, throws back to the pitcher and shows him a sign. Made by the battery's and
+// the batter's nodes, which place it, turn it by half a turn to face the pitcher and call pose() in every frame. It has
+// no steps of its own and decides nothing about the ball: they judge catch and block by its pocket and its block.
 //
-// Points are in skeleton space unless called world: m, y up from the ground, the pitcher at +z, the body's left at +x. The mitt is
-// on the left hand.
+// Points are in skeleton space unless called world: m, y up from the ground, the pitcher at +z, the body's left at +x.
+// The mitt is on the left hand.
 #pragma once
 
 #include "scripts/characters/baked_motion.h"
@@ -24,8 +24,8 @@ public:
     CatcherMask mask;
 
     // --- what the owner says
-    // The whole body for this frame, the mitt on its way to the target. return_time: s since the throw back to the pitcher began,
-    // 0 without one. A step of a second settles the body at once.
+    // The whole body for this frame, the mitt on its way to the target. return_time: s since the throw back to the
+    // pitcher began, 0 without one. A step of a second settles the body at once.
     void pose(const engine::Vec3& world_target, double return_time, double dt = 1.0 / 60, bool in_flight = false);
     void receive() { receive_age = 0; }             // the ball is in the mitt
     void receive_block() { received_block = true; }  // the ball is off the body
@@ -33,8 +33,8 @@ public:
     void take_over(const ComputerBody& before);      // he was in that body, in the same place: goes on from its pose
     void begin_mask_removal() { mask.remove(); }     // a batted ball: he wants to see it
     void reset_mask() { mask.reset(); }
-    // pose() does this itself; for those who pose the body otherwise, after it. The hand must be free to take the mask off.
-    // Of a body that a player controls pose() only advances the mask: he stands up, too, before it has the hand.
+    // pose() does this itself; for those who pose the body otherwise, after it. The hand must be free to take the mask
+    // off. Of a body that a player controls pose() only advances the mask: he stands up, too, before it has the hand.
     void advance_mask(double dt, bool hand_free = true);
     void apply_mask_pose(bool hand_free = true) { mask.apply_hand(*rig, hand_free); }
     bool manual_control = false;      // a player moves the mitt; he alone asks for the block

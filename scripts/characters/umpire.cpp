@@ -37,7 +37,8 @@ void Umpire::setup(const HandFrames& hand_frames, bool behind_plate) {
     model = &add(std::move(body));
     rig = std::make_unique<PitchPose>(*skeleton, hand_frames);
     if (plate_umpire) {
-        zentrofal_equipment::attach_prop(*skeleton, "Head", "Umpire_Mask", {Basis(0.9f), {0, 1.68f, 0.055f}}, "UmpireMask");
+        zentrofal_equipment::attach_prop(*skeleton, "Head", "Umpire_Mask", {Basis(0.9f), {0, 1.68f, 0.055f}},
+                                         "UmpireMask");
         zentrofal_equipment::attach_prop(*skeleton, "Pelvis", "Ball_Pouch", Transform(Vec3(-0.24f, 1.01f, 0.015f)),
                                          "UmpireBallPouch");
     }

@@ -1,5 +1,5 @@
-// One official on the field: he crouches while he watches, stands up to make a call, shows it with his arms and shouts it.
-// Posed from a few points, without clips. The umpire director owns, places and steps the four of them; he decides
+// One official on the field: he crouches while he watches, stands up to make a call, shows it with his arms and shouts
+// it. Posed from a few points, without clips. The umpire director owns, places and steps the four of them; he decides
 // nothing himself.
 //
 // Points are in his own frame: m, x to his left, y up, z ahead.

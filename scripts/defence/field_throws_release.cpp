@@ -129,7 +129,8 @@ bool FieldThrows::_release_to_relay(const ThrowChoice& choice, const Vec3& from)
     if (_field.play.possession < 6 || relay < 0 || relay == choice.receiver) return false;
     const Vec3 goal = bag(choice.base), feet = _field.position(relay);
     const double distance = flat_distance(from, goal);
-    if (distance <= 48.0 || flat_distance(feet, goal) <= 8.0 || flat_distance(from, feet) >= 0.82 * distance) return false;
+    if (distance <= 48.0 || flat_distance(feet, goal) <= 8.0 || flat_distance(from, feet) >= 0.82 * distance)
+        return false;
     const Vec3 target = feet + Vec3(0, AT_CHEST, 0) + towards(feet, from) * AHEAD;
     const double speed = baserunning_read::throw_speed(glm::distance(from, target), true);
     launch_throw({from, relay, choice.base, speed, target, feet});

@@ -221,7 +221,8 @@ void MatchField::_loose(double dt, const Vec3& ball_before) {
         const bool low = play.chase.planned.y < MatchFielder::LOW_BALL;
         // For a ball that lies there he takes the step that his glove lacks.
         Vec3 lacks = ball - chaser->pocket_world();
-        lacks = scene.active_ball->state.stopped && reaches ? limit_length(Vec3(lacks.x, 0, lacks.z), 0.3f) : Vec3(0.0f);
+        lacks =
+            scene.active_ball->state.stopped && reaches ? limit_length(Vec3(lacks.x, 0, lacks.z), 0.3f) : Vec3(0.0f);
         chaser->move(std::min(dt, since), {.goal = play.chase.feet + lacks,
                                            .top_speed = top_speed,
                                            .stop = 0.06,

@@ -330,7 +330,8 @@ void MatchRunner::_plant_foot(double dt) {
     const auto gap = [&](const base_contact::Marker& marker) {
         return bag - skeleton->to_world(skeleton->global_pose(marker.bone) * marker.local);
     };
-    const auto nearest = std::ranges::min_element(_soles, {}, [&](const auto& marker) { return glm::length(gap(marker)); });
+    const auto nearest =
+        std::ranges::min_element(_soles, {}, [&](const auto& marker) { return glm::length(gap(marker)); });
     if (nearest == _soles.end()) return;
     const Vec3 way = limit_length(gap(*nearest), FARTHEST) * float(smoothstep(0, 0.18, _planted));
     const Limb& leg = bones.leg[nearest->side];

@@ -18,7 +18,8 @@ BorderMark border_mark::of(const Vec3& place, const Camera& camera, const Fitted
 }
 
 void border_mark::arrow(Canvas& canvas, const Vec2& tip, const Vec2& way, const Color& color, float size) {
-    const Vec2 across = Vec2(-way.y, way.x) * (0.8f * size), back = tip - way * (2 * size), notch = tip - way * (1.5f * size);
+    const Vec2 across = Vec2(-way.y, way.x) * (0.8f * size), back = tip - way * (2 * size),
+               notch = tip - way * (1.5f * size);
     const std::array<Vec2, 4> form{tip, back + across, notch, back - across};
     canvas.polygon(form, color);
     canvas.polyline(form, Color(0, 0, 0, 0.55f * color.a), 2, true);

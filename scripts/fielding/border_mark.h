@@ -1,5 +1,5 @@
-// A place in the world as a screen of play marks it: where it is seen, or with an arrow at the border of the view when it
-// lies beyond. Values and functions only.
+// A place in the world as a screen of play marks it: where it is seen, or with an arrow at the border of the view when
+// it lies beyond. Values and functions only.
 #pragma once
 
 #include "scripts/platform/fitted_screen.h"
@@ -13,6 +13,7 @@ struct BorderMark {
 namespace border_mark {
 
 BorderMark of(const engine::Vec3& place, const engine::Camera& camera, const FittedScreen& screen, float margin);
-void arrow(engine::Canvas& canvas, const engine::Vec2& tip, const engine::Vec2& way, const engine::Color& color, float size);
+void arrow(engine::Canvas& canvas, const engine::Vec2& tip, const engine::Vec2& way, const engine::Color& color,
+           float size);
 
 }  // namespace border_mark

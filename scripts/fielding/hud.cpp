@@ -21,7 +21,8 @@ static constexpr Color GOLD = ui_kit::STRIKE, PALE = ui_kit::rgb(0xfff3bd), ORAN
 static constexpr Vec2 SMALL{110, 54}, PRACTICE{180, 60};
 static constexpr float EDGE = 16, GAP = 10;
 static constexpr float STATUS_FONT = 22, HELP_FONT = 19;
-static constexpr float LEAST_TEXT = 15, MOST_GROWTH = 1.4f;  // window pixels that the help's letters keep in a small window
+static constexpr float LEAST_TEXT = 15,
+                       MOST_GROWTH = 1.4f;  // window pixels that the help's letters keep in a small window
 static constexpr double LONG_PRESS = 0.65;                   // s
 
 Hud::Hud(Player& walker, Fungo& fungo, FielderAi& assist, const ControlPreferences& preferences,

@@ -77,7 +77,9 @@ void CallCard::show(const MatchView& view) {
                          .text = has ? std::string(pitch_physics::TYPES[size_t(_kinds[i])].name) : "",
                          .chosen = has && _call.kind_chosen && _call.kind == _kinds[i]});
     }
-    send->show({.shown = true, .enabled = _call.kind_chosen && _call.course && !_call.sent, .text = _call.sent ? "사인 보냄" : ""});
+    send->show({.shown = true,
+                .enabled = _call.kind_chosen && _call.course && !_call.sent,
+                .text = _call.sent ? "사인 보냄" : ""});
     set_opacity(_call.sent ? SENT : 1);               // it may still be changed, and stands in nobody's way
     request_redraw();
 }

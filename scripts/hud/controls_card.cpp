@@ -62,8 +62,8 @@ ControlsCard::ControlsCard(DemoProfile& profile, std::function<std::optional<Han
     forward->pressed.connect(*this, [this] { next(); });
 }
 
-// In an upper corner: the middle of the sky belongs to the ball. At bat it is the left one, below the clock of the guess,
-// as the strike zone has the other.
+// In an upper corner: the middle of the sky belongs to the ball. At bat it is the left one, below the clock of the
+// guess, as the strike zone has the other.
 void ControlsCard::place_all() {
     constexpr float EDGE = 28, UNDER = 12, PAD = 14;
     const float finger = 48 * pixel(), button = std::max(54.0f, finger);

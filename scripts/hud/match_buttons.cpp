@@ -165,7 +165,8 @@ MatchFaces match_faces(const MatchView& now, std::string_view quality) {
     const bool asked = now.request == MatchView::Request::pending;
     const bool ready = now.phase == MatchPhase::ready;
 
-    show(fast_forward, now.mode == bench && !to_dugout && now.phase != MatchPhase::finished, true, now.fast_forward ? "빨리 감는 중… 눌러서 보기" : "");
+    show(fast_forward, now.mode == bench && !to_dugout && now.phase != MatchPhase::finished, true,
+         now.fast_forward ? "빨리 감는 중… 눌러서 보기" : "");
     const char* hand = !now.hand ? "" : *now.hand < -0.12 ? "왼손" : "오른손";
     show(reach_home, now.can_reach, true, now.mode == running ? hand : "태그");
     show(slide_to_base, now.mode == running && !now.can_reach && !to_dugout);
@@ -188,7 +189,8 @@ MatchFaces match_faces(const MatchView& now, std::string_view quality) {
     const char* release = now.mode == catching ? (now.steal ? "도루\n저지" : "") : now.throwing.loading ? "놓기" : "";
     show(throw_ball, fields && now.has_ball && !duel, now.throwing.possible || now.throwing.loading, release);
     for (int base = 1; base <= 4; ++base)
-        show(throw_to(base), fields && now.has_ball && !duel, !now.throwing.committed).chosen = now.throwing.chosen_base == base;
+        show(throw_to(base), fields && now.has_ball && !duel, !now.throwing.committed).chosen =
+            now.throwing.chosen_base == base;
 
     const bool now_tap = now.pitcher.release.winding_up && !now.pitcher.release.tapped;
     show(pitch, now.mode == pitching, now.can_pitch, now_tap ? "지금!" : ready ? "" : "…");

@@ -38,7 +38,7 @@ std::span<const MatchButtonRow> match_buttons();      // in the order in which t
 
 struct MatchFaces {
     std::array<ButtonFace, size_t(MatchButton::count)> buttons;
-    std::string hint;                                 // what to do now; follows the outs and runners in the situation line
+    std::string hint;  // what to do now; follows the outs and runners in the situation line
     ButtonFace& operator[](MatchButton button) { return buttons[size_t(button)]; }
     const ButtonFace& operator[](MatchButton button) const { return buttons[size_t(button)]; }
 };

@@ -166,7 +166,8 @@ void MatchHud::refresh() {
 
 // Fielder and runner read these keys themselves.
 void MatchHud::_walk_by_keys() {
-    const bool reads = _view.mode == UserMode::catching || _view.mode == UserMode::pitching || _view.mode == UserMode::bench;
+    const bool reads =
+        _view.mode == UserMode::catching || _view.mode == UserMode::pitching || _view.mode == UserMode::bench;
     const Vec2 keys = reads && _view.can_walk && has_keyboard() ? key_direction() : Vec2(0.0f);
     if (keys == _keys) return;
     _keys = keys;

@@ -10,7 +10,7 @@ using enum MatchButton;
 namespace {
 
 constexpr float FINGER = 48;                          // window pixels
-constexpr Vec2 MAIN{158, 152};                        // leftwards and upwards from the lower right corner, as the others:
+constexpr Vec2 MAIN{158, 152};  // leftwards and upwards from the lower right corner, as the others:
 constexpr Vec2 BESIDE{352, 122}, ABOVE{318, 262}, TOP{214, 346}, FAR{430, 300};
 
 // Sized about the main button, faded and shifted as the player likes it.
@@ -132,7 +132,8 @@ void Maker::take_custom() {
     const bool asks_elsewhere = custom.contains("request");
     const MatchLayout::Place& ask = layout.buttons[size_t(ask_for_ball)];
     const float height = std::max(50.0f, ask.rect.size.y);
-    layout.ask_catching = asks_elsewhere ? ask : MatchLayout::Place{{size.x - 240, size.y - 560 - height, 150, height}, ask.font};
+    layout.ask_catching =
+        asks_elsewhere ? ask : MatchLayout::Place{{size.x - 240, size.y - 560 - height, 150, height}, ask.font};
 }
 
 void Maker::keep_for_thumbs() {

@@ -89,7 +89,8 @@ std::optional<MatchView::Way> way_of_runner(const DemoMatch& match) {
     const FpRunner& body = *match.runners->runner;
     if (!body.active) return {};
     if (match.runner->returning_to_dugout) {
-        return MatchView::Way{.to = match.runner->dugout_navigation_target(), .distance = match.runner->dugout_distance()};
+        return MatchView::Way{.to = match.runner->dugout_navigation_target(),
+                              .distance = match.runner->dugout_distance()};
     }
     const RunnerRecord* man = match.rules.runner(match.runners->human_runner_id);
     if (!man || man->out || man->scored) return {};

@@ -1,6 +1,6 @@
 // Four drills that a new player does once, each by really doing it in the real practice: field and throw, hit, slide,
-// catch. What was done is remembered at once, so a course that was left goes on where it stopped. The stadium root makes
-// it, hands it the drills, and sends a first match through it. It lies over the practice's own screen.
+// catch. What was done is remembered at once, so a course that was left goes on where it stopped. The stadium root
+// makes it, hands it the drills, and sends a first match through it. It lies over the practice's own screen.
 #pragma once
 
 #include <functional>

@@ -13,14 +13,16 @@ static constexpr int WEEK = int(attendance_rewards::GOLD.size());
 
 static void day_card(PageSheet& page, const Attendance& now, int day, const PageSheet::Rect& place) {
     const bool week_just_done = !now.ready && now.count > 0 && now.slot == 0;
-    const bool received = week_just_done || day < now.slot, today = now.ready && day == now.slot, last = day == WEEK - 1;
+    const bool received = week_just_done || day < now.slot, today = now.ready && day == now.slot,
+               last = day == WEEK - 1;
     page.panel(place, today ? game_ui::BACK : game_ui::SURFACE, today ? game_ui::RED : game_ui::LINE);
     const float width = place.size.x - 20;
     const auto line = [&](float y, float high) { return PageSheet::Rect(place.position + Vec2(10, y), {width, high}); };
     page.muted(format("DAY %d", day + 1), line(12, 34), 20, Align::middle);
     page.glyph(last ? "glove" : "coin", {place.centre().x - 26, place.position.y + 58, 52, 52},
                received ? game_ui::LINE : game_ui::TEXT);
-    page.label(format("%d 코인", int(attendance_rewards::GOLD[size_t(day)])), line(122, 40), 26, game_ui::TEXT, Align::middle);
+    page.label(format("%d 코인", int(attendance_rewards::GOLD[size_t(day)])), line(122, 40), 26, game_ui::TEXT,
+               Align::middle);
     if (last) {
         page.muted("네이비 글러브", line(162, 32), 19, Align::middle);
         page.label(format("다이아 +%d", int(balance_rules::WEEKLY_ATTENDANCE_DIAMONDS)), line(194, 32), 19, game_ui::RED,
@@ -74,7 +76,9 @@ void lobby_pages::stadiums(PageSheet& page) {
     const float width = (page.w - 128 - gap * float(ids.size() - 1)) / float(ids.size()), high = page.h - 470;
     for (size_t i = 0; i < ids.size(); ++i) {
         const Vec2 at(64 + float(i) * (width + gap), top);
-        const auto line = [&](float y, float size) { return PageSheet::Rect(at + Vec2(4, high + y), {width - 8, size}); };
+        const auto line = [&](float y, float size) {
+            return PageSheet::Rect(at + Vec2(4, high + y), {width - 8, size});
+        };
         page.picture("assets/menu/parks/" + std::string(ids[i]) + ".jpg", {at, {width, high}});
         game_ui::gradient(page.paper, {at + Vec2(0, high - 130), {width, 130}}, Color(0.02f, 0.035f, 0.05f, 0),
                           Color(0.02f, 0.035f, 0.05f, 0.95f));

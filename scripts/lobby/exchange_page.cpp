@@ -59,7 +59,8 @@ static void ask_for(PageSheet& box, const CoinPack& pack) {
     box.row("사용 다이아", std::to_string(pack.diamonds), {30, 156}, 640);
     box.row("교환 후 다이아", std::to_string(left), {30, 216}, 640);
     box.muted("코인은 능력치 강화에만 사용할 수 있습니다.", {30, 284, 640, 44}, 20);
-    answers(box, "교환", left >= 0, [&pack](DemoProfile& profile) { return profile.exchange_diamonds_for_coins(pack.id); });
+    answers(box, "교환", left >= 0,
+            [&pack](DemoProfile& profile) { return profile.exchange_diamonds_for_coins(pack.id); });
 }
 
 static void ask_for(PageSheet& box, const ShopItem& item) {

@@ -28,7 +28,8 @@ constexpr std::array<Spot, 9> SPOTS = {{{"P", "투수", 0, 0.27f},
                                         {"RF", "우익수", 29, 0.84f}}};
 
 struct Ground {
-    explicit Ground(const Vec2& size) : home(0.5f * size.x, 0.94f * size.y), radius(std::min(0.9f * size.y, 0.68f * size.x)) {}
+    explicit Ground(const Vec2& size)
+        : home(0.5f * size.x, 0.94f * size.y), radius(std::min(0.9f * size.y, 0.68f * size.x)) {}
     Vec2 at(float degrees, float share) const {
         const float angle = degrees * float(PI) / 180;
         return home + Vec2(std::sin(angle), -std::cos(angle)) * radius * share;
@@ -57,9 +58,11 @@ public:
         for (int k = 1; k < 6; ++k) canvas.polyline(ground.arc(float(k) / 6, 45, 33), mown, 0.035f * ground.radius);
         fan(ground.arc(1.62f * base, 50, 25), dirt);
         const float d = base * ground.radius;
-        const Vec2 first = ground.at(45, base), second = ground.at(0, base * std::sqrt(2.0f)), third = ground.at(-45, base);
+        const Vec2 first = ground.at(45, base), second = ground.at(0, base * std::sqrt(2.0f)),
+                   third = ground.at(-45, base);
         canvas.polygon({ground.home + Vec2(0, -0.12f * d), glm::mix(ground.home, first, 0.7f) + Vec2(0, -0.06f * d),
-                        glm::mix(ground.home, second, 0.7f), glm::mix(ground.home, third, 0.7f) + Vec2(0, -0.06f * d)}, grass);
+                        glm::mix(ground.home, second, 0.7f), glm::mix(ground.home, third, 0.7f) + Vec2(0, -0.06f * d)},
+                       grass);
         for (const float side : {-45.0f, 45.0f}) canvas.line(ground.home, ground.at(side, 1), ui_kit::white(0.85f), 3);
         canvas.circle(ground.at(0, 0.27f), 0.05f * ground.radius, dirt);
         for (const Vec2& bag : {first, second, third, ground.home}) {
@@ -69,7 +72,8 @@ public:
 };
 
 void skin(Button& button, float breadth, bool chosen) {
-    const Color fill = chosen ? game_ui::BACK : Color(1, 1, 1), rim = chosen ? ui_kit::rgb(0xc72c37) : Color(0, 0, 0, 0.2f);
+    const Color fill = chosen ? game_ui::BACK : Color(1, 1, 1),
+                rim = chosen ? ui_kit::rgb(0xc72c37) : Color(0, 0, 0, 0.2f);
     StyleBox box = StyleBox::flat(fill, 999, rim, chosen ? 5.0f : 2.0f);
     box.shadow = {0, 0, 0, 0.3f};
     box.shadow_size = 6;

@@ -61,7 +61,8 @@ void cap(PageSheet& page, const Cap& cap, const PageSheet::Rect& place) {
     }
     page.panel(place, colors.empty() ? ui_kit::rgb(0x111920) : ui_kit::rgb(0x22303c), game_ui::LINE);
     const PageSheet::Rect room(place.position + Vec2(12, 4), place.size - Vec2(16, 18));
-    page.label(std::string(cap.key), room, colors.empty() ? 18 : 22, colors.empty() ? ui_kit::rgb(0x56636e) : game_ui::TEXT)
+    page.label(std::string(cap.key), room, colors.empty() ? 18 : 22,
+               colors.empty() ? ui_kit::rgb(0x56636e) : game_ui::TEXT)
         .set_translate(false);
     const float breadth = (place.size.x - 20) / std::max(1.0f, float(colors.size()));
     float x = place.position.x + 10;

@@ -10,7 +10,8 @@ namespace {
 
 // Made by art/notices/make_licenses.py out of what is installed with the libraries.
 const Json& register_of_rights() {
-    static const Json notices = json::parse(engine::files::read_resource_text("assets/licenses.json").value_or("")).value_or(Json());
+    static const Json notices =
+        json::parse(engine::files::read_resource_text("assets/licenses.json").value_or("")).value_or(Json());
     return notices;
 }
 
@@ -31,7 +32,8 @@ std::string component_texts() {
         }
         out += "\n";
     }
-    for (const auto& [license, text] : json::at(notices, "texts").items()) out += license + "\n" + json::text(text) + "\n\n";
+    for (const auto& [license, text] : json::at(notices, "texts").items())
+        out += license + "\n" + json::text(text) + "\n\n";
     return out;
 }
 

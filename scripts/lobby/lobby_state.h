@@ -1,5 +1,5 @@
-// All that the lobby keeps while its pages come and go: where the player is and what he has chosen. Plain values; a page
-// reads them, changes them and asks for a rebuild.
+// All that the lobby keeps while its pages come and go: where the player is and what he has chosen. Plain values; a
+// page reads them, changes them and asks for a rebuild.
 #pragma once
 
 #include <map>

@@ -1,4 +1,5 @@
-// The common player's model as the lobby's studios show it. Kinds of body and what is worn come after it (character_shape).
+// The common player's model as the lobby's studios show it. Kinds of body and what is worn come after it
+// (character_shape).
 #pragma once
 
 #include <initializer_list>

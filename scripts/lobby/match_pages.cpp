@@ -83,7 +83,11 @@ void results(PageSheet& page) {
         page.label(std::move(text), {90, y, w - 180, height}, size, color, Align::middle);
     };
     const bool practised = !match.practice.empty();
-    centred(practised ? "연습 완료" : match.outcome == "win" ? "승리" : match.outcome == "draw" ? "무승부" : "경기 종료", 136, 70, 52, game_ui::RED);
+    centred(practised                 ? "연습 완료"
+            : match.outcome == "win"  ? "승리"
+            : match.outcome == "draw" ? "무승부"
+                                      : "경기 종료",
+            136, 70, 52, game_ui::RED);
     centred(match.score_text, 214, 88, 64, game_ui::TEXT);
 
     const std::pair<const char*, int64_t> cells[] = {
@@ -108,12 +112,15 @@ void results(PageSheet& page) {
     }
     std::string paid = format("+%d 코인 · +%d 다이아", int(match.reward), int(match.diamond_reward));
     if (const auto& season = match.season_result) {
-        paid = season->error.empty() ? format("%d경기 · +%d XP · ", int(season->round), int(season->xp)) + paid : season->error;
+        paid = season->error.empty() ? format("%d경기 · +%d XP · ", int(season->round), int(season->xp)) + paid
+                                     : season->error;
     }
     if (!practised) centred(paid, h - 220, 44, 26, game_ui::TEXT);
 
     PlayReplay* const replay = menu.links.replay;
-    if (replay && replay->available()) page.button("리플레이", {w - 264, 134, 200, 62}, [replay] { replay->open(); }, "tab");
+    if (replay && replay->available())
+        page.button(
+            "리플레이", {w - 264, 134, 200, 62}, [replay] { replay->open(); }, "tab");
     const float breadth = std::min(360.0f, 0.28f * w);
     const Rect again(w / 2 - breadth - 10, h - 138, breadth, 76);
     const auto try_again = [&menu] { menu.leave(destination::Situation{menu.state.results.practice}); };

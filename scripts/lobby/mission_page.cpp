@@ -14,8 +14,8 @@ static void mission_row(PageSheet& page, const QuestState& quest, const Rect& pl
     page.panel(place);
     page.label(std::string(quest.title), {at, Vec2(room, 48)}, 30);
     page.muted(std::string(quest.detail), {at + Vec2(0, 56), Vec2(room - 130, 40)}, 22);
-    page.label(format("%d / %d", int(quest.progress), int(quest.target)), {at + Vec2(room - 120, 56), Vec2(110, 40)}, 24,
-               quest.ready ? game_ui::RED : game_ui::TEXT, Align::end);
+    page.label(format("%d / %d", int(quest.progress), int(quest.target)), {at + Vec2(room - 120, 56), Vec2(110, 40)},
+               24, quest.ready ? game_ui::RED : game_ui::TEXT, Align::end);
     const std::string text = quest.claimed ? "보상 받음" : format("%d 코인 · %d 다이아", int(quest.reward), DIAMONDS);
     const auto claim = [&menu = page.lobby, id = quest.id] { menu.transact(menu.links.profile.claim_quest(id)); };
     page.button(text, {place.end().x - 338, place.position.y + 29, 306, place.size.y - 58}, claim,

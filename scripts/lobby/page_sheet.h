@@ -37,7 +37,8 @@ public:
     engine::Button& link(std::string text, const Rect& place, std::string page, std::string_view kind = "row");
     engine::Button& choice(std::string text, const Rect& place, bool chosen, Do act);   // red while it holds
     engine::Button& tab(std::string text, const Rect& place, bool chosen, Do act);
-    void tabs(std::initializer_list<std::pair<const char*, const char*>> text_and_page);  // of pages that belong together
+    void tabs(
+        std::initializer_list<std::pair<const char*, const char*>> text_and_page);  // of pages that belong together
     void stepper(std::string text, std::string value, const Rect& place, std::function<void(int)> step);  // -1, 1
 
     // --- grounds and pictures
@@ -48,7 +49,7 @@ public:
     void art(const std::string& file, const Rect& place, float opacity);                // darker to its foot
     void glyph(std::string_view symbol, const Rect& place, const engine::Color& color = game_ui::TEXT);
     void stage(const Rect& place);           // lit floor under what is shown in 3D
-    void show(Studio& studio, const Rect& place);                                       // in 3D: lobby.previews has them
+    void show(Studio& studio, const Rect& place);  // in 3D: lobby.previews has them
 
     // --- what all pages have; the shell calls them
     void backdrop();

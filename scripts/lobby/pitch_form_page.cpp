@@ -48,9 +48,8 @@ struct Editor {
             menu.rebuild();
         };
     }
-    template <size_t N>
-    void choices(const std::array<std::string_view, N>& names, int PitchForm::*field, const Rect& place, size_t a_row = N,
-                 float size = 20) const {
+    template <size_t N> void choices(const std::array<std::string_view, N>& names, int PitchForm::*field,
+                                     const Rect& place, size_t a_row = N, float size = 20) const {
         const float each = (place.size.x + 8) / float(a_row);
         for (size_t i = 0; i < N; ++i) {
             const Rect key(place.position + Vec2(each * float(i % a_row), ROW * float(i / a_row)), Vec2(each - 8, KEY));
@@ -103,7 +102,8 @@ void Editor::basic(const Rect& room) const {
     for (size_t i = 0; i < std::size(steps); ++i) {
         const Vec2 at = cell(i);
         const auto stepped = [&](double sign) {
-            return changes([field = steps[i].field, by = sign * steps[i].by](PitchForm& edited) { edited.*field += by; });
+            return changes(
+                [field = steps[i].field, by = sign * steps[i].by](PitchForm& edited) { edited.*field += by; });
         };
         page.button("−", {at, Vec2(72, KEY)}, stepped(-1));
         page.label(steps[i].text, {at + Vec2(80, 0), Vec2(half - 160, KEY)}, 22, game_ui::TEXT, Align::middle);

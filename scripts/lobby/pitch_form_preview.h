@@ -1,5 +1,5 @@
-// A lone pitcher on a patch of clay who goes through his routine and delivery again and again, in the form that is being
-// edited. Moves only while a page shows him. Made and kept by Previews; the editor writes the form.
+// A lone pitcher on a patch of clay who goes through his routine and delivery again and again, in the form that is
+// being edited. Moves only while a page shows him. Made and kept by Previews; the editor writes the form.
 #pragma once
 
 #include <optional>

@@ -127,7 +127,8 @@ Studio& Previews::portrait(const std::string& character) {
         auto studio = std::make_unique<Studio>(StudioLook::PORTRAIT);
         studio->turns = false;
         studio->frame({0, 1.65f, 0}, {0.04f, 1.65f, 3.2f}, 0.38f);
-        if (const auto player = Mannequin::standing(*studio)) character_shape::apply(&player->model, _body_kind(character));
+        if (const auto player = Mannequin::standing(*studio))
+            character_shape::apply(&player->model, _body_kind(character));
         return studio;
     });
 }

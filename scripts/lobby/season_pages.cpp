@@ -77,7 +77,8 @@ static void fixture_line(PageSheet& page, const Json& fixture, float y, float he
     page.label(season.team_name(home + away), {170, y, room * 0.5f - 110, height}, 25);
     page.muted(home == 0 ? "홈 경기" : "원정 경기", {80 + room * 0.52f, y, room * 0.2f, height}, 21);
     page.label(played ? format("%d : %d", whole(fixture, "home_score"), whole(fixture, "away_score")) : "예정",
-               {80 + room * 0.75f, y, room * 0.25f, height}, 24, played ? game_ui::TEXT : game_ui::MUTED, Align::middle);
+               {80 + room * 0.75f, y, room * 0.25f, height}, 24, played ? game_ui::TEXT : game_ui::MUTED,
+               Align::middle);
 }
 
 void league_schedule(PageSheet& page) {
@@ -119,7 +120,8 @@ void league_table(PageSheet& page) {
         page.label(row.team, {150, y, room * 0.5f - 80, 54}, 26);
         const std::array counts = {row.w, row.d, row.l, row.points};
         for (size_t i = 0; i < counts.size(); ++i) {
-            page.label(std::to_string(counts[i]), {80 + room * columns[i], y, breadth, 54}, 26, game_ui::TEXT, Align::middle);
+            page.label(std::to_string(counts[i]), {80 + room * columns[i], y, breadth, 54}, 26, game_ui::TEXT,
+                       Align::middle);
         }
         y += 64;
     }
@@ -138,8 +140,8 @@ void league_new(PageSheet& page) {
     page.muted("난이도", {80, 336, room * 0.43f, 64}, 21);
     const float breadth = (room * 0.56f - 24) / 3;
     for (int i = 0; i < int(DIFFICULTIES.size()); ++i) {
-        page.choice(DIFFICULTIES[size_t(i)], {80 + room * 0.44f + float(i) * (breadth + 12), 336, breadth, 64}, i == level,
-                    [&menu, i] { menu.transact(menu.links.profile.set_difficulty(i)); });
+        page.choice(DIFFICULTIES[size_t(i)], {80 + room * 0.44f + float(i) * (breadth + 12), 336, breadth, 64},
+                    i == level, [&menu, i] { menu.transact(menu.links.profile.set_difficulty(i)); });
     }
     page.row("경기 길이", "3이닝 · 연장 포함", {80, 432}, room);
     page.row("구장", stadium_definitions::current().name, {80, 518}, room);

@@ -1,4 +1,5 @@
-// The shop: one item large, and five small ones to choose from. What is bought is asked for again first (exchange_page).
+// The shop: one item large, and five small ones to choose from. What is bought is asked for again first
+// (exchange_page).
 #include <algorithm>
 #include <cmath>
 
@@ -117,7 +118,8 @@ void chosen_item(PageSheet& page, const ShopItem& item, float top) {
     eyebrow(page, item, {x, top, width, 30});
     page.label(std::string(item.name), {x, top + 32, width, 50}, 35);
     page.muted(std::string(item.detail), {x, top + 86, width, 64}, 21).set_fit(Label::Fit::wrap);
-    if (item.category == "character") page.label(ratings(profile.stats(item.value, false)), {x, top + 168, width, 36}, 22);
+    if (item.category == "character")
+        page.label(ratings(profile.stats(item.value, false)), {x, top + 168, width, 36}, 22);
     const bool owned = profile.shop_owns(item.id);
     page.label(owned ? "보유 중" : format("%d 다이아", int(item.price)), {x, price, width / 2, 36}, 26);
     const int64_t won = monetization_catalog::reference_krw(item.price);
@@ -176,12 +178,14 @@ void lobby_pages::shop(PageSheet& page) {
     chosen_item(page, selected, shop.category == "equipment" ? 282 : 222);
 
     const float width = (page.w - 128) / A_ROW;
-    for (size_t i = first; i < end; ++i) card(page, *items[i], {48 + float(i - first) * (width + 8), page.h - 308, width, 154});
+    for (size_t i = first; i < end; ++i)
+        card(page, *items[i], {48 + float(i - first) * (width + 8), page.h - 308, width, 154});
 
     const float y = page.h - 146;
     page.button("‹", {48, y, 78, 50}, [&menu, to = shop.page - 1] { turn_to(menu, to); }).set_disabled(shop.page == 0);
     page.muted(format("%d / %d", shop.page + 1, last + 1), {136, y, 126, 50}, 22, Align::middle);
-    page.button("›", {272, y, 78, 50}, [&menu, to = shop.page + 1] { turn_to(menu, to); }).set_disabled(shop.page == last);
+    page.button("›", {272, y, 78, 50}, [&menu, to = shop.page + 1] { turn_to(menu, to); })
+        .set_disabled(shop.page == last);
     page.muted(selected.slot == "pitch_card" ? "구매한 구종은 영구 보유 · 중복 구매 없음" : "장비는 외형만 변경됩니다",
                {400, y, page.w - 464, 50}, 20);
     purchase_box(page);

@@ -35,7 +35,11 @@ const StudioLook StudioLook::DELIVERY{
 };
 
 Studio::Studio(const StudioLook& look)
-    : View("Studio"), table(&make<Node3D>("Table")), ground(look.ground), _camera(&make<Camera>("Camera")), _fixed_size(look.pixels.x > 0) {
+    : View("Studio"),
+      table(&make<Node3D>("Table")),
+      ground(look.ground),
+      _camera(&make<Camera>("Camera")),
+      _fixed_size(look.pixels.x > 0) {
     own_world = smooth_edges = transparent = true;
     if (_fixed_size) size = look.pixels;
     else samples = 2;

@@ -46,8 +46,9 @@ void lobby_pages::practice(PageSheet& page) {
         page.label(row.name, {x + 88, y, width - 300, 50}, 31);
         page.muted(row.note, {x + 88, y + 50, width - 300, 36}, 21);
         const PageSheet::Rect key(x + width - 200, y + 10, 200, 70);
-        Button& way = row.kind == Kind::fielding ? page.link("입장  ›", key, "field_practice", "primary")  // has drills to choose from
-                                                 : enter(page, "입장  ›", key, destination::SkillPractice{row.kind});
+        Button& way = row.kind == Kind::fielding
+                          ? page.link("입장  ›", key, "field_practice", "primary")  // has drills to choose from
+                          : enter(page, "입장  ›", key, destination::SkillPractice{row.kind});
         way.accessible_name = row.name;
         page.line({x, y + pitch - 16, width, 1});
         y += pitch;
@@ -65,7 +66,8 @@ void lobby_pages::field_practice(PageSheet& page) {
     subtitle(page, "타구 판단부터 송구까지.");
     page.link("신규 수비 도전", {page.w - 404, 130, 340, 66}, "defense_challenges", "primary");
 
-    const auto choose = [&](std::string& chosen, std::initializer_list<std::pair<const char*, const char*>> all, float y) {
+    const auto choose = [&](std::string& chosen, std::initializer_list<std::pair<const char*, const char*>> all,
+                            float y) {
         const float each = (width + 16) / float(all.size());
         float x = 64;
         for (const auto& [name, id] : all) {
@@ -87,7 +89,8 @@ void lobby_pages::field_practice(PageSheet& page) {
     enter(page, "외야 타구", {64 + 2 * third, plays, third - 16, 84}, situation("outfield"));
 
     const float half = (width + 16) / 2, foot = page.h - 170;
-    enter(page, "10구 도전", {64, foot, half - 16, 96}, destination::FieldDrill{drill.position, drill.drill + "_10"}, "primary");
+    enter(page, "10구 도전", {64, foot, half - 16, 96}, destination::FieldDrill{drill.position, drill.drill + "_10"},
+          "primary");
     enter(page, "자유 연습", {64 + half, foot, half - 16, 96}, destination::FieldDrill{drill.position, drill.drill});
 }
 

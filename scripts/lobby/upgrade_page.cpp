@@ -43,7 +43,8 @@ static void stat_row(PageSheet& page, size_t stat, const Vec2& at, float width) 
         page.line({at + Vec2(float(i) * pip, 52), Vec2(pip - 5, 7)}, i < level ? game_ui::RED : game_ui::LINE);
     }
     const std::string text = for_pitchers ? "투수 전용" : cost < 0 ? "최대 단계" : format("강화 %d 코인", int(cost));
-    page.button(text, {at + Vec2(width - 224, 0), Vec2(224, 64)}, [&menu, id] { menu.transact(menu.links.profile.upgrade(id)); })
+    page.button(text, {at + Vec2(width - 224, 0), Vec2(224, 64)},
+                [&menu, id] { menu.transact(menu.links.profile.upgrade(id)); })
         .set_disabled(cost < 0 || cost > profile.gold);
 }
 

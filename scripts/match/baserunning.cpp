@@ -18,7 +18,7 @@ namespace {
 constexpr double STEAL_FROM_FIRST = 0.18, STEAL_FROM_SECOND = 0.08;  // chance a pitch
 constexpr double STEAL_AT = 0.65;                    // s of the windup
 constexpr double LONGEST_STEAL = 4.0;               // s
-constexpr double START = 7.2, ON_HIS_WAY = 5.6;      // m/s²: of a batter or thief, of one who only now makes up his mind
+constexpr double START = 7.2, ON_HIS_WAY = 5.6;  // m/s²: of a batter or thief, of one who only now makes up his mind
 constexpr double BLEND_FROM = 0.1, BAT_GONE = 0.15, BLEND_TO = 0.42;  // s after the hit
 constexpr double READ_AGAIN = 0.15;                  // s
 constexpr double SEES_A_FLY = 0.6;                   // s
@@ -36,7 +36,8 @@ double from_bag(const Vec3& at, int base) { return flat_distance(at, Vec3(BAGS[s
 void Baserunning::plan_steals() {
     _scene.pitch.steal_goals.clear();
     for (const auto& [id, man] : _scene.rules.runners) {
-        if (!_runners.ai_runners.contains(id) || !man.running() || !man.on_base || man.base < 1 || man.base > 2) continue;
+        if (!_runners.ai_runners.contains(id) || !man.running() || !man.on_base || man.base < 1 || man.base > 2)
+            continue;
         if (_scene.rules.bases[size_t(man.base)] >= 0) continue;
         const double chance = (man.base == 1 ? STEAL_FROM_FIRST : STEAL_FROM_SECOND) * steal_factor;
         if (_scene.rng.uniform() < chance && _may_steal(id, man.base + 1)) _scene.pitch.steal_goals[id] = man.base + 1;
@@ -153,7 +154,8 @@ int Baserunning::_next_target(const RunnerRecord& man) const {
     const int next = man.base + 1;
     const DVec3& goal_bag = BAGS[size_t(next)];
     const double run = baserunning_read::runner_eta(DVec3(at->position), at->speed, goal_bag, at->top_speed) + 0.18;
-    return run + (next == 3 && man.start_base == 0 ? THIRD_IS_SURE : 0.65) < _field.throws.arrival_time(next) ? next : 0;
+    return run + (next == 3 && man.start_base == 0 ? THIRD_IS_SURE : 0.65) < _field.throws.arrival_time(next) ? next
+                                                                                                              : 0;
 }
 
 bool Baserunning::_should_retreat(const RunnerRecord& man) const {
@@ -181,7 +183,8 @@ bool Baserunning::_extra_base(const RunnerRecord& man, int reached) const {
     const double until_there = from_bag(at->position, reached) / std::max(at->speed, 1.0);
     const DVec3 &from = BAGS[size_t(reached)], &to = BAGS[size_t(next)];
     const double run = baserunning_read::runner_eta(from, at->speed, to, at->top_speed) + 0.12;
-    return until_there + run + (next == 3 && man.start_base == 0 ? THIRD_IS_SURE : 0.35) < _field.throws.arrival_time(next);
+    return until_there + run + (next == 3 && man.start_base == 0 ? THIRD_IS_SURE : 0.35) <
+           _field.throws.arrival_time(next);
 }
 
 void Baserunning::_decide(int id) {
@@ -272,7 +275,10 @@ void Baserunning::_move(int id, double dt, const SpacingLimit& limit) {
     const int base = std::exchange(runner.goal, 0);
     const bool goes_on = body.rounds && !_taken(base + 1, id);
     _runners.physical_bases[id] = base;
-    _scene.facts.report({.kind = FieldFact::Kind::touch, .time = _scene.instant(0) + *touched, .runner = id, .base = base,
+    _scene.facts.report({.kind = FieldFact::Kind::touch,
+                         .time = _scene.instant(0) + *touched,
+                         .runner = id,
+                         .base = base,
                          .is_protected = base == 1 && man.base == 0});
     if (!goes_on || !_runners.ai_runners.contains(id)) return;
     runner.goal = base + 1;

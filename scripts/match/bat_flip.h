@@ -1,5 +1,6 @@
-// After a big hit the human batter runs with the bat still in his hand and may toss it away; else he drops it. The match owns one,
-// offers it every ball that he hits, and steps it. It moves the bat and the runner's right arm, and decides nothing.
+// After a big hit the human batter runs with the bat still in his hand and may toss it away; else he drops it. The
+// match owns one, offers it every ball that he hits, and steps it. It moves the bat and the runner's right arm, and
+// decides nothing.
 //
 // World frame: m, y up. Speeds in m/s.
 #pragma once

@@ -1,5 +1,5 @@
-// The commentator: one caption at a time, with a voice where there is a recording. Says what he is told unless something
-// weightier stands; knows nothing of the game. The match makes one, his screen shows the caption.
+// The commentator: one caption at a time, with a voice where there is a recording. Says what he is told unless
+// something weightier stands; knows nothing of the game. The match makes one, his screen shows the caption.
 #pragma once
 
 #include <initializer_list>

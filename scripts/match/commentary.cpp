@@ -122,7 +122,8 @@ void Commentary::_fly_caught(const RuledFact& ruled) {
 
 void Commentary::_user_caught() {
     const Player& man = _match.stage.walker;
-    const bool leaps = man.action_active && is_one_of(man.action_kind, {"CatchJump", "CatchOverhead"}) && !man.on_floor();
+    const bool leaps =
+        man.action_active && is_one_of(man.action_kind, {"CatchJump", "CatchOverhead"}) && !man.on_floor();
     if (_match.field->play.last_catch.wall_robbery || (man.action_active && man.wall_jump)) {
         _match.play.highlight = "wall";
         _say("wall_me", 3, 3.2);

@@ -172,7 +172,8 @@ void DemoMatch::_step(double dt) {
     pickoff->advance(dt);
     if (UserRole* user_body = role()) user_body->advance(dt);
     _advance_play(dt);
-    bat_flip->advance(dt, runner->carrier(), mode == UserMode::running && phase == MatchPhase::live && !play.fly_caught);
+    bat_flip->advance(dt, runner->carrier(),
+                      mode == UserMode::running && phase == MatchPhase::live && !play.fly_caught);
     recorder->advance(dt);
 }
 
@@ -374,7 +375,8 @@ void DemoMatch::_start(std::string_view role, std::string_view character) {
     const auto position = std::ranges::find(POSITIONS, role);
     user_position = role.empty() ? -1 : position == POSITIONS.end() ? slots::SHORT : int(position - POSITIONS.begin());
     character_id = character;
-    stats = user_position < 0 ? ProfileStats{} : stage.profile.match_stats(POSITIONS[size_t(user_position)], character_id);
+    stats =
+        user_position < 0 ? ProfileStats{} : stage.profile.match_stats(POSITIONS[size_t(user_position)], character_id);
     stats.body_kind = character_shape::own(stats.body_kind);
     const int harder = stage.career && !stage.profile.read_only ? stage.career->difficulty_offset() : 0;
     difficulty = std::clamp(stage.profile.difficulty + harder, 0, 2);
@@ -406,7 +408,9 @@ void DemoMatch::_start(std::string_view role, std::string_view character) {
     caster->enabled = stage.preferences.values.caster;
     caster->voice_enabled = stage.preferences.values.caster_voice;
     stage.batting.start();
-    stage.batting.launch_filter = [this](const DVec3& at, const DVec3& velocity) { return computer_batter->steer(at, velocity); };
+    stage.batting.launch_filter = [this](const DVec3& at, const DVec3& velocity) {
+        return computer_batter->steer(at, velocity);
+    };
     fielder->prepare();
     runners->stats = RunnerStats(stats);
     bat_flip->clear();

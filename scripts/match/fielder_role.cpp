@@ -134,7 +134,8 @@ std::optional<double> FielderRole::catches(const Vec3& ball_before, const Vec3& 
     if (bare && !easy) return std::nullopt;
     const bool rolls = _match.play.ground_touched && ball.y < ON_THE_GROUND;
     const double stretch = rolls ? LAST_BEND : robs_wall() ? OVER_THE_WALL : 0;
-    const double radius = stretch + (bare ? BAREHAND_RADIUS : _body.catch_assist_radius() + catch_timing.radius_bonus());
+    const double radius =
+        stretch + (bare ? BAREHAND_RADIUS : _body.catch_assist_radius() + catch_timing.radius_bonus());
     const Vec3 now = pocket(), before = glm::distance(now, pocket_before) > TELEPORT ? now : pocket_before;
     const double share = base_contact::sphere_entry(ball_before - before, ball - now, clamp(radius, 0.18, 0.64));
     return share <= 1 ? std::optional(share) : std::nullopt;

@@ -174,7 +174,8 @@ void FielderRole::_reach_for_ball() {
 // Where a fly will come down; decided once a play, and only for those who still learn.
 void FielderRole::_show_landing() {
     Baseball& ball = *_match.active_ball;
-    if (!_chases() || _match.difficulty > 1 || !_match.batted() || _match.play.ground_touched) return ball.hide_marker();
+    if (!_chases() || _match.difficulty > 1 || !_match.batted() || _match.play.ground_touched)
+        return ball.hide_marker();
     if (_marked_play == _match.rules.play_serial) return;
     _marked_play = _match.rules.play_serial;
     const std::vector<DVec3> path = ball_physics::simulate(ball.state.p, ball.state.v, 7.0);

@@ -126,7 +126,8 @@ void HomeDuel::advance(double dt) {
 
 void HomeDuel::_step(double dt) {
     const FpRunner& man = *_match.runners->runner;
-    const Before before{man.contact_points(), home_contact::body(*man.skeleton, man.bones), _match.active_ball->world_position()};
+    const Before before{man.contact_points(), home_contact::body(*man.skeleton, man.bones),
+                        _match.active_ball->world_position()};
     _match.field->begin_step();
     _match.step = dt;
     _match.age += dt;

@@ -1,6 +1,6 @@
 // A runner, a throw and a tag at home, and nothing else: a set piece in which the user is the runner or the catcher.
-// Takes the match's whole step and cuts it finer, so that who was first is true to the millisecond. The match makes one;
-// it is on from begin() to stop(), and goes on moving them while the result stands.
+// Takes the match's whole step and cuts it finer, so that who was first is true to the millisecond. The match makes
+// one; it is on from begin() to stop(), and goes on moving them while the result stands.
 #pragma once
 
 #include "scripts/characters/home_contact.h"
@@ -18,7 +18,7 @@ public:
 
 private:
     enum class Outcome : uint8_t { open, safe, out, miss };
-    struct Duel {                                         // begun anew with each. s of the match clock; infinite: not yet
+    struct Duel {  // begun anew with each. s of the match clock; infinite: not yet
         bool user_runs = true;
         double plate_time = INFINITY, tag_time = INFINITY, resolved_at = INFINITY;
         int runner = -1;                                  // the rules' id

@@ -26,7 +26,8 @@ void MatchControls::set_move(const Vec2& stick) {
 
 void MatchControls::drag_look(const Vec2& delta) {
     UserRole* body = _match.role();
-    if (body && !_match.frozen && std::isfinite(delta.x + delta.y)) body->look(_match.stage.preferences.look_delta(delta));
+    if (body && !_match.frozen && std::isfinite(delta.x + delta.y))
+        body->look(_match.stage.preferences.look_delta(delta));
 }
 
 void MatchControls::clear(bool keep_look) {
@@ -110,7 +111,8 @@ void MatchControls::begin_home_control() {
 
 void MatchControls::drag_home_control(const Vec2& delta) {
     if (!can_home_control() || !std::isfinite(delta.x + delta.y)) return;
-    home_control = {clamp(home_control.x + delta.x / 110, -1.0f, 1.0f), clamp(home_control.y - delta.y / 140, 0.0f, 1.0f)};
+    home_control = {clamp(home_control.x + delta.x / 110, -1.0f, 1.0f),
+                    clamp(home_control.y - delta.y / 140, 0.0f, 1.0f)};
     _home_held = true;
     _match.role()->reach_home(home_control, true);
 }

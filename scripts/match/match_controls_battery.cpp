@@ -28,7 +28,8 @@ void MatchControls::pitch_release() {
 
 void MatchControls::pitch_aim(const DVec2& course) {
     const bool a_number = std::isfinite(course.x + course.y);
-    if (_pitches() && a_number && _match.pitchcom->manual_pitch_selection_allowed()) _match.stage.pitching.set_aim(course);
+    if (_pitches() && a_number && _match.pitchcom->manual_pitch_selection_allowed())
+        _match.stage.pitching.set_aim(course);
 }
 
 void MatchControls::cycle_kind() {

@@ -30,9 +30,10 @@ Vec3 bag(int base) { return Vec3(BAGS[size_t(base)]); }
 }  // namespace
 
 bool MatchPickoff::available(int base) const {
-    return base >= 1 && base <= 3 && _match.active && !_match.frozen && !active() && _match.mode == UserMode::pitching &&
-           _match.phase == MatchPhase::ready && _match.plate_cycle->play_ball_ready() &&
-           _match.rules.bases[size_t(base) - 1] >= 0 && _match.stage.pitching.phase == Pitching::Phase::ready;
+    return base >= 1 && base <= 3 && _match.active && !_match.frozen && !active() &&
+           _match.mode == UserMode::pitching && _match.phase == MatchPhase::ready &&
+           _match.plate_cycle->play_ball_ready() && _match.rules.bases[size_t(base) - 1] >= 0 &&
+           _match.stage.pitching.phase == Pitching::Phase::ready;
 }
 
 void MatchPickoff::advance_ready() {

@@ -19,7 +19,7 @@ public:
     std::optional<PitchSign> before_pitch();              // what the pitch must be; none: the pitcher's own choice
 
     // --- of a pitcher who is a person
-    void advise();                                        // once he stands ready: kind and aim are as the catcher wants them
+    void advise();  // once he stands ready: kind and aim are as the catcher wants them
     bool shake_off(int kind);                             // true: the catcher shows another sign now
     int shown_fingers() const;                            // by the catcher, 0 none
 

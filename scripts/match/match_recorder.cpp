@@ -104,7 +104,8 @@ void MatchRecorder::_find_user() {
 
 void MatchRecorder::_find_others() {
     const auto add = [this](const ComputerBody* body) {
-        if (body && body->visible && body->skeleton) _actors.push_back({.model = body->model, .skeleton = body->skeleton});
+        if (body && body->visible && body->skeleton)
+            _actors.push_back({.model = body->model, .skeleton = body->skeleton});
     };
     for (const MatchFielder* fielder : _match.field->actors) add(fielder);
     for (const auto& child : _match.runners->children()) add(dynamic_cast<const MatchRunner*>(child.get()));

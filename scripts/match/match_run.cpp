@@ -40,8 +40,8 @@ std::string table(const Tally& t) {
     const auto of = [](const char* name, int part, int whole) {
         return engine::format("  %-28s %6d of %6d   %3.0f%%\n", name, part, whole, 100 * share(part, whole));
     };
-    std::string text = engine::format("%d matches, %d half-innings, %.1f min each, %d pitches, %d live balls\n", t.matches,
-                                      t.halves, t.seconds / 60 / std::max(1, t.matches), t.pitches, t.plays);
+    std::string text = engine::format("%d matches, %d half-innings, %.1f min each, %d pitches, %d live balls\n",
+                                      t.matches, t.halves, t.seconds / 60 / std::max(1, t.matches), t.pitches, t.plays);
     text += rate("runs", sum(t.runs)) + rate("hits", sum(t.hits)) + rate("home runs", sum(t.home_runs));
     text += rate("strikeouts", t.strikeouts) + rate("walks", t.walks) + rate("hit batters", t.hit_batters);
     text += rate("steals", t.steals) + rate("double plays", t.double_plays) + rate("fouls", t.fouls);
@@ -69,7 +69,8 @@ Report play(DemoMatch& match, const Order& order) {
     return std::move(watch.report);
 }
 
-std::optional<MatchSummary> practise(DemoMatch& match, std::string_view situation, int64_t seed, bool idle, double step) {
+std::optional<MatchSummary> practise(DemoMatch& match, std::string_view situation, int64_t seed, bool idle,
+                                     double step) {
     constexpr double LONGEST = 90;                        // s
     std::optional<MatchSummary> summary;
     const engine::Connection told = match.match_finished.connect([&](const MatchSummary& found) { summary = found; });

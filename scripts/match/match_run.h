@@ -47,6 +47,7 @@ struct Order {
 Report play(DemoMatch& match, const Order& order);
 
 // One set piece to its end; idle: he only watches. None: it went on for ever.
-std::optional<MatchSummary> practise(DemoMatch& match, std::string_view situation, int64_t seed, bool idle, double step);
+std::optional<MatchSummary> practise(DemoMatch& match, std::string_view situation, int64_t seed, bool idle,
+                                     double step);
 
 }  // namespace match_run

@@ -120,7 +120,8 @@ void MatchWatch::_begin_play() {
         });
         on += held ? std::to_string(base) : "-";
     }
-    _play.text = format("%d%s %d out %s ", _match.rules.inning, _match.rules.half == 0 ? "t" : "b", _play.outs, on.c_str());
+    _play.text =
+        format("%d%s %d out %s ", _match.rules.inning, _match.rules.half == 0 ? "t" : "b", _play.outs, on.c_str());
     if (!_match.batted()) {
         _play.text += _match.play.origin == PlayFacts::Origin::pitch ? "pitch" : "pick-off";
         return;
@@ -243,7 +244,8 @@ void MatchWatch::_check_progress(double dt) {
         return fielder->speed() > SLOW;
     });
     _loose = loose && !anybody ? _loose + dt : 0;
-    if (_loose > LONGEST_STILL && _loose - dt <= LONGEST_STILL) _fault("standstill: a ball lies there, and nobody goes");
+    if (_loose > LONGEST_STILL && _loose - dt <= LONGEST_STILL)
+        _fault("standstill: a ball lies there, and nobody goes");
     if (_match.phase_age > LONGEST_PHASE) {
         _fault(format("endless: phase %d, %s", int(_match.phase), _play.text.c_str()));
         stuck = true;

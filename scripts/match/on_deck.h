@@ -1,5 +1,5 @@
-// The next batter of the team at bat: he waits beside its dugout and swings now and then. The match owns one and tells him who is at
-// bat; nothing that he does counts.
+// The next batter of the team at bat: he waits beside its dugout and swings now and then. The match owns one and tells
+// him who is at bat; nothing that he does counts.
 #pragma once
 
 #include <functional>

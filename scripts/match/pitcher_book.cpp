@@ -171,7 +171,8 @@ PitcherBook::Shown PitcherBook::pitcher_hud_state() const {
     const double total = double(std::max<int64_t>(1, pitcher.total_pitches));
     for (int kind = 0; kind < int(pitcher.pitch_usage.size()); ++kind) {
         const int64_t count = pitcher.pitch_usage[size_t(kind)];
-        if (count > 0) shown.mix.push_back({kind, PitcherState::pitch_name(kind), count, 100.0 * double(count) / total});
+        if (count > 0)
+            shown.mix.push_back({kind, PitcherState::pitch_name(kind), count, 100.0 * double(count) / total});
     }
     std::ranges::stable_sort(shown.mix, std::ranges::greater(), &PitcherIntro::Mix::count);
     return shown;

@@ -152,7 +152,8 @@ std::string PlayEnding::_notice(const std::string& label, const Before& before, 
 
 // The pitcher's motion is played to its end, at least.
 double PlayEnding::_pause() const {
-    if (_match.pitcher->gets_ball_back()) return std::max(1.45, PitchPose::DURATION + 0.05 - _match.stage.pitching.clock);
+    if (_match.pitcher->gets_ball_back())
+        return std::max(1.45, PitchPose::DURATION + 0.05 - _match.stage.pitching.clock);
     const bool quick = _match.plate_cycle->quick_tempo();
     return std::max(quick ? 1.0 : 1.45, (quick ? 3.5 : 4.3) - _match.stage.batting.clock);
 }

@@ -123,7 +123,8 @@ void PlayRecording::_dress(Man& man, const Actor& actor) {
 void PlayRecording::_put_on(Man& man, const MeshInstance& mesh) {
     constexpr size_t BITS = 64;
     if (!mesh.mesh || man.garments.size() == BITS) return;
-    Garment garment{.worn = mesh, .mesh = mesh_lod::full_mesh(mesh), .skin = mesh.skin, .material = man.materials.size()};
+    Garment garment{
+        .worn = mesh, .mesh = mesh_lod::full_mesh(mesh), .skin = mesh.skin, .material = man.materials.size()};
     const BoneAttachment* attachment = mesh.skin ? nullptr : attachment_of(mesh);
     if (attachment) garment.bone = man.skeleton->find_bone(attachment->bone_name());
     for (size_t surface = 0; surface < garment.mesh->surfaces.size(); ++surface) {

@@ -1,5 +1,6 @@
-// One play as it was seen: the bodies with their clothes and gear, the ball, and what was called, sampled often enough to
-// be shown again. Filled by the replay. Its room is taken once and kept from play to play: a sample allocates nothing.
+// One play as it was seen: the bodies with their clothes and gear, the ball, and what was called, sampled often enough
+// to be shown again. Filled by the replay. Its room is taken once and kept from play to play: a sample allocates
+// nothing.
 //
 // World frame, metres; times are seconds of the match clock.
 #pragma once
@@ -18,7 +19,8 @@ public:
     struct Actor {
         const engine::Node3D* model = nullptr;
         const engine::Skeleton* skeleton = nullptr;       // by which he is known again
-        // Of which he consists, where the model has copies for his own eye that look the same; none: what others see of it.
+        // Of which he consists, where the model has copies for his own eye that look the same; none: what others see of
+        // it.
         std::array<std::span<engine::MeshInstance* const>, 2> meshes{};
     };
     struct Moment {

@@ -158,7 +158,8 @@ PlayReplay::Ghost PlayReplay::_make_ghost(const Recording::Man& man) {
         skeleton.add_bone(own->bone_name(bone), own->bone_parent(bone), own->rest(bone));
     }
     for (const auto& child : own->children()) {
-        if (auto* modifier = dynamic_cast<SkeletonModifier*>(child.get())) skeleton.make<AsDrawn>(child->name, *modifier);
+        if (auto* modifier = dynamic_cast<SkeletonModifier*>(child.get()))
+            skeleton.make<AsDrawn>(child->name, *modifier);
     }
     ghost.skeleton = &skeleton;
     ghost.pose = skeleton.poses();
@@ -246,7 +247,9 @@ ReplayFace PlayReplay::_face() const {
 // A ball that is hit away leaves nothing to look at where it lands.
 Vec3 PlayReplay::_last_in_park() const {
     size_t frame = _last.size() - 1;
-    const auto gone = [](const Vec3& ball) { return std::hypot(ball.x, ball.z) > ball_physics::_wall_radius(ball.x, ball.z); };
+    const auto gone = [](const Vec3& ball) {
+        return std::hypot(ball.x, ball.z) > ball_physics::_wall_radius(ball.x, ball.z);
+    };
     while (frame > 0 && gone(_last[frame].ball)) --frame;
     const Vec3 ball = _last[frame].ball;
     return {ball.x, std::min(ball.y, HIGHEST), ball.z};
@@ -301,7 +304,8 @@ void PlayReplay::_pose(Ghost& ghost, const Seen& from, const Seen& to, double sh
         MeshInstance& mesh = *ghost.meshes[i];
         mesh.visible = from.body.seen >> i & 1;
         if (mesh.skin) continue;
-        const Recording::Rigid &a = from.frame.rigids[from.body.rigid + rigid], &b = to.frame.rigids[to.body.rigid + rigid];
+        const Recording::Rigid &a = from.frame.rigids[from.body.rigid + rigid],
+                               &b = to.frame.rigids[to.body.rigid + rigid];
         ++rigid;
         mesh.set_transform(interpolate(a.place, b.place, share));
         mesh.set_shape_weight(0, a.shape);

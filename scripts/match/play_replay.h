@@ -1,6 +1,7 @@
 // The last play once more: records what is on the field while one is live, and shows it as ghosts, slowly, from three
-// sides. The stadium root makes one for the whole run; the match says what to record. Pause, results page and the match's
-// own highlights open it. It moves nothing but its ghosts: who owns the world stops and hides it while one watches.
+// sides. The stadium root makes one for the whole run; the match says what to record. Pause, results page and the
+// match's own highlights open it. It moves nothing but its ghosts: who owns the world stops and hides it while one
+// watches.
 #pragma once
 
 #include <functional>

@@ -15,7 +15,8 @@ void Rulings::call(Verdict verdict, int base, std::optional<double> at) {
     _match.last_call = {verdict, base, _match.last_call.serial + 1};
     using enum PlayRecording::Mark;
     const bool at_bases = verdict == Verdict::out || verdict == Verdict::safe;
-    if (at_bases) _match.recorder->mark(verdict == Verdict::out ? out : safe, base, at.value_or(_match.facts.now(_match.age)));
+    if (at_bases)
+        _match.recorder->mark(verdict == Verdict::out ? out : safe, base, at.value_or(_match.facts.now(_match.age)));
     _match.verdict_called.emit(_match.last_call);
 }
 

@@ -62,14 +62,18 @@ void RunnerRole::_touched(int base) {
     if (id < 0) return;
     if (_match.phase == MatchPhase::award) return _match.awards->touch(id, base);
     if (_match.phase != MatchPhase::pitch && _match.phase != MatchPhase::live) return;
-    _match.facts.report({.kind = FieldFact::Kind::touch, .time = _match.instant(_body.base_event_fraction), .runner = id,
-                         .base = base, .is_protected = _body.first_base_overrun_protected});
+    _match.facts.report({.kind = FieldFact::Kind::touch,
+                         .time = _match.instant(_body.base_event_fraction),
+                         .runner = id,
+                         .base = base,
+                         .is_protected = _body.first_base_overrun_protected});
 }
 
 void RunnerRole::_left(int) {
     const int id = _match.runners->human_runner_id;
     if (id < 0 || (_match.phase != MatchPhase::pitch && _match.phase != MatchPhase::live)) return;
-    _match.facts.report({.kind = FieldFact::Kind::leave, .time = _match.instant(_body.base_event_fraction), .runner = id});
+    _match.facts.report(
+        {.kind = FieldFact::Kind::leave, .time = _match.instant(_body.base_event_fraction), .runner = id});
 }
 
 void RunnerRole::come_home() { _home_at = _match.age; }

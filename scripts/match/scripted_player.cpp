@@ -90,7 +90,8 @@ ScriptedPlayer::Meeting ScriptedPlayer::_meeting() const {
         const Vec3 point(path[i]);
         if (point.y > EASY_HEIGHT || (_skill.tosses && flat_distance(self, point) > STANDS)) continue;
         const Vec3 way = i + 2 < path.size() ? flat(Vec3(path[i + 2]) - point) : Vec3(0.0f);
-        const Vec3 travel = glm::length(way) > 0.02f ? glm::normalize(way) : normalized_or(flat(self - point), Vec3(0.0f));
+        const Vec3 travel =
+            glm::length(way) > 0.02f ? glm::normalize(way) : normalized_or(flat(self - point), Vec3(0.0f));
         const Vec3 feet = flat(point + travel * float(ARMS));
         const double fence = ball_physics::_wall_radius(point.x, point.z) - 0.35;
         Meeting here{.point = point, .feet = limit_length(feet, fence), .eta = double(i) / 60};
@@ -131,7 +132,8 @@ void ScriptedPlayer::_stretch_for(const Vec3& ball) {
     if (_intent.dived || glm::distance(ball, self) > 28) return;
     const BallState& state = _match.active_ball->state;
     const std::vector<DVec3> path = ball_physics::simulate(state.p, state.v, 0.7);
-    const auto nearest = std::ranges::min_element(path, {}, [&](const DVec3& at) { return flat_distance(Vec3(at), self); });
+    const auto nearest =
+        std::ranges::min_element(path, {}, [&](const DVec3& at) { return flat_distance(Vec3(at), self); });
     const Vec3 passes(*nearest);
     const double time = double(nearest - path.begin()) / 60, aside = flat_distance(passes, self);
     const double height = passes.y - self.y, leap = _match.controls->wall_jump_available() ? WALL_JUMP : JUMP;
@@ -178,7 +180,7 @@ void ScriptedPlayer::_hold_ball(double dt) {
         _intent.had_ball = true;
         _intent.acts_at = _match.age + 0.5 * _skill.reaction;  // he knew already what he would do
         _intent.base = 0;
-        _intent.miss = Vec2(_random.normal(0, _skill.aim_error), _random.normal(0, _skill.aim_error));
+        _intent.miss = Vec2{_random.normal(0, _skill.aim_error), _random.normal(0, _skill.aim_error)};
         return;
     }
     const ThrowChoice choice = _match.field->throws.choose();

@@ -37,14 +37,15 @@ void ScriptedPlayer::_bat(double dt) {
     if (_match.phase == MatchPhase::ready) {
         if (_at_bat.pitch == _match.pitch.started_at) return;
         _at_bat = {.pitch = _match.pitch.started_at};
-        if (_random.uniform() < GUESSES) _hands->guess(int(_random.integer(0, int64_t(pitch_physics::TYPES.size()) - 1)));
+        if (_random.uniform() < GUESSES)
+            _hands->guess(int(_random.integer(0, int64_t(pitch_physics::TYPES.size()) - 1)));
         if (_random.uniform() < BUNTS) _hands->press(Button::bunt);
         return;
     }
     if (!rig.pitch.launched || !rig.can_swing()) return;
     if (!_at_bat.read) {
         _at_bat.read = true;
-        const DVec3 seen = rig.pitch.expected + DVec3(_random.normal(0, EYE), _random.normal(0, EYE), 0);
+        const DVec3 seen = rig.pitch.expected + DVec3{_random.normal(0, EYE), _random.normal(0, EYE), 0};
         const bool swings = pitch_physics::strike(seen, 0) || _random.uniform() < CHASES;
         const double lead = (BattingSwing::CONTACT - BattingSwing::LOAD) / rig.stroke.nominal_rate();
         _at_bat.swing_at = swings ? rig.pitch.arrival_clock - lead + _random.normal(0, _skill.timing_error) : INFINITY;

@@ -52,7 +52,7 @@ void ScriptedPlayer::_receive(double dt) {
     if (!ball.live || _match.catcher->rig.phase != Catching::Phase::incoming) return;
     if (_pitch_seen < 0) {
         _pitch_seen = _match.age;
-        _intent.miss = Vec2(_random.normal(0, _skill.aim_error), _random.normal(0, _skill.aim_error));
+        _intent.miss = Vec2{_random.normal(0, _skill.aim_error), _random.normal(0, _skill.aim_error)};
     }
     if (_match.age - _pitch_seen < _skill.reaction) return;
     const Vec3 self = _place_now();

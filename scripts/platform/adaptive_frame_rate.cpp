@@ -5,7 +5,8 @@
 int AdaptiveFrameRate::step(double dt, double smoothed_ms, bool at_floor, int target) {
     if (dt <= 0 || dt > 0.25) return target;
     if (target >= 60) {
-        overloaded_seconds = at_floor && smoothed_ms > 24 ? overloaded_seconds + dt : std::max(0.0, overloaded_seconds - 2 * dt);
+        overloaded_seconds =
+            at_floor && smoothed_ms > 24 ? overloaded_seconds + dt : std::max(0.0, overloaded_seconds - 2 * dt);
         if (overloaded_seconds < 5) return target;
         reset();
         return 30;

@@ -1,5 +1,5 @@
-// Decides from frame times whether a device should aim at 60 frames a second or at 30. Owned by the performance profile; touches
-// nothing itself.
+// Decides from frame times whether a device should aim at 60 frames a second or at 30. Owned by the performance
+// profile; touches nothing itself.
 #pragma once
 
 class AdaptiveFrameRate {

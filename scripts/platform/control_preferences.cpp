@@ -41,7 +41,9 @@ constexpr Switch SWITCHES[] = {
 
 ButtonPlace read_place(std::string_view slot, const Json& entry) {
     // Two controls do not rest in the middle.
-    const ButtonPlace usual = slot == "joystick" ? ButtonPlace{0.1, 0.8} : slot == "swing" ? ButtonPlace{0.8, 0.8} : ButtonPlace();
+    const ButtonPlace usual = slot == "joystick" ? ButtonPlace{0.1, 0.8}
+                              : slot == "swing"  ? ButtonPlace{0.8, 0.8}
+                                                 : ButtonPlace();
     return {engine::clamp(json::real(json::at(entry, "x"), usual.x), 0.0, 1.0),
             engine::clamp(json::real(json::at(entry, "y"), usual.y), 0.0, 1.0),
             engine::clamp(json::real(json::at(entry, "s"), usual.s), 0.7, 1.5)};
@@ -98,7 +100,8 @@ Error ControlPreferences::save() const {
         for (const Switch& item : SWITCHES) file.set(SECTION, item.key, values.*item.field);
         file.set(SECTION, "match_style", values.match_style);
         Json layout = Json::object();
-        for (const auto& [slot, place] : values.custom_layout) layout[slot] = {{"x", place.x}, {"y", place.y}, {"s", place.s}};
+        for (const auto& [slot, place] : values.custom_layout)
+            layout[slot] = {{"x", place.x}, {"y", place.y}, {"s", place.s}};
         file.set(SECTION, "custom_layout", std::move(layout));
     });
 }

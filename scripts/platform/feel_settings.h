@@ -12,7 +12,7 @@ struct FeelSettings {
     bool auto_skip = true;     // a match runs fast while he sits on the bench
 
     static FeelSettings load();
-    // Volume and vibration are in force at once, also where the file could not be written. Music and crowd have switches
-    // of their own: set_enabled of MenuMusic and StadiumAudio.
+    // Volume and vibration are in force at once, also where the file could not be written. Music and crowd have
+    // switches of their own: set_enabled of MenuMusic and StadiumAudio.
     engine::Error save() const;
 };

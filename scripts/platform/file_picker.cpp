@@ -42,7 +42,8 @@ void FilePicker::open(const fs::path& folder) { _show(folder); }
 void FilePicker::_show(const fs::path& folder) {
     std::vector<fs::path> folders, found;
     std::error_code error;
-    for (fs::directory_iterator at(folder, fs::directory_options::skip_permission_denied, error), end; !error && at != end; at.increment(error)) {
+    for (fs::directory_iterator at(folder, fs::directory_options::skip_permission_denied, error), end;
+         !error && at != end; at.increment(error)) {
         std::error_code ignored;
         const std::string name = at->path().filename().string();
         if (name.starts_with(".")) continue;

@@ -1,5 +1,5 @@
-// Lets the player choose one file of the device: folders and files of one kind in a list, 80 % of the view. Whoever opens it frees
-// it after the answer.
+// Lets the player choose one file of the device: folders and files of one kind in a list, 80 % of the view. Whoever
+// opens it frees it after the answer.
 #pragma once
 
 #include <filesystem>

@@ -28,7 +28,8 @@ struct Tier {
     int shadow_filter;
     float contrast;
 };
-constexpr std::array<Tier, 4> TIERS{{{2, false, 28, 0, 1.03f}, {2, false, 28, 0, 1.03f}, {2, false, 36, 1, 1.05f}, {4, true, 42, 2, 1.05f}}};
+constexpr std::array<Tier, 4> TIERS{
+    {{2, false, 28, 0, 1.03f}, {2, false, 28, 0, 1.03f}, {2, false, 36, 1, 1.05f}, {4, true, 42, 2, 1.05f}}};
 
 double rounded(double value, double steps) { return std::round(value * steps) / steps; }
 
@@ -39,7 +40,8 @@ PerformanceProfile::PerformanceProfile(const ControlPreferences& preferences)
     const CommandLine& line = command_line();
     _web_mobile = device().is_mobile_web() || (device().is_web() && line.has("--web-mobile"));
     _mobile_safe = device().is_web() || device().is_android() || line.has("--mobile-safe");
-    _automated = line.engine_has("--script") || line.engine_has("--fixed-fps") || !line.engine_value("--fixed-fps").empty();
+    _automated =
+        line.engine_has("--script") || line.engine_has("--fixed-fps") || !line.engine_value("--fixed-fps").empty();
     if (device().is_web()) {
         level = 0;
         target_fps = 30;

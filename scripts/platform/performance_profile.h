@@ -1,5 +1,5 @@
-// How much picture the device can carry: four quality tiers, a 3D resolution that follows the frame times, and the frame rate to
-// aim at. Made by the stadium root, which lets bodies and screens follow; also measures and reports.
+// How much picture the device can carry: four quality tiers, a 3D resolution that follows the frame times, and the
+// frame rate to aim at. Made by the stadium root, which lets bodies and screens follow; also measures and reports.
 #pragma once
 
 #include <array>

@@ -102,7 +102,8 @@ void PlayButton::_light(bool chosen) {
 MoveStick::MoveStick() { own_finger = true; }
 
 bool MoveStick::has_point(const Vec2& own_point) const {
-    return glm::distance(position() + own_point, rest) <= rules.reach || (rules.floats && Control::has_point(own_point));
+    return glm::distance(position() + own_point, rest) <= rules.reach ||
+           (rules.floats && Control::has_point(own_point));
 }
 
 void MoveStick::on_pointer(PointerEvent& event) {

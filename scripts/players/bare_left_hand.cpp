@@ -30,7 +30,8 @@ void add_fingers(Skeleton& skeleton) {
             const std::string name = std::string("Finger") + finger + '_' + joint;
             const int right = skeleton.find_bone(name + ".R"), under = skeleton.find_bone(parent);
             if (right < 0 || under < 0 || skeleton.find_bone(name + ".L") >= 0) break;
-            skeleton.add_bone(name + ".L", under, skeleton.global_rest(under).inverse() * mirrored(skeleton.global_rest(right)));
+            skeleton.add_bone(name + ".L", under,
+                              skeleton.global_rest(under).inverse() * mirrored(skeleton.global_rest(right)));
             parent = name + ".L";
         }
     }
@@ -77,7 +78,8 @@ Halves divide(const MeshInstance& body, const Skeleton& skeleton) {
             made.body->surfaces.push_back(surface);
             continue;
         }
-        if (Surface arm = left_arm(surface, *body.skin, skeleton); !arm.indices.empty()) made.arm->surfaces.push_back(std::move(arm));
+        if (Surface arm = left_arm(surface, *body.skin, skeleton); !arm.indices.empty())
+            made.arm->surfaces.push_back(std::move(arm));
         Surface rest = surface;
         const std::vector<bool> on_left = surface_parts::on_arms(surface, *body.skin, "L", ON_ARM);
         rest.indices = surface_parts::triangles(surface, on_left, 0, 2);

@@ -1,5 +1,5 @@
-// The guard that every batter wears on his lead shin: a plain shell with two straps. The caller owns it, hangs it under the batter and
-// keeps it on the leg.
+// The guard that every batter wears on his lead shin: a plain shell with two straps. The caller owns it, hangs it under
+// the batter and keeps it on the leg.
 #pragma once
 
 #include <memory>

@@ -66,7 +66,8 @@ MeshInstance* add_arm_copy(MeshInstance& source, Skeleton& poses) {
     }
     if (from.empty()) return nullptr;
     auto& copy = source.parent()->make<MeshInstance>(source.name + "_BatFP", mesh);
-    for (size_t i = 0; i < from.size(); ++i) copy.set_surface_override(int(i), before_the_eye(source.active_material(from[i])));
+    for (size_t i = 0; i < from.size(); ++i)
+        copy.set_surface_override(int(i), before_the_eye(source.active_material(from[i])));
     copy.set_transform(source.transform());
     copy.skin = source.skin;
     copy.set_skeleton(&poses);

@@ -71,7 +71,8 @@ struct Warp {
     Vec3 leg(const Vec3& p, const LegAxis& axis) const {
         const auto& [hip, knee, ankle] = axis;
         const Vec3 &above = p.y >= knee.y ? hip : knee, &below = p.y >= knee.y ? knee : ankle;
-        const Vec3 middle = lerp(above, below, clamp((above.y - p.y) / std::max(0.001f, above.y - below.y), 0.0f, 1.0f));
+        const Vec3 middle =
+            lerp(above, below, clamp((above.y - p.y) / std::max(0.001f, above.y - below.y), 0.0f, 1.0f));
         const float girth = build.legs * soft(0.22f, 0.58f, p.y);
         return {middle.x + (p.x - middle.x) * (1 + girth), p.y, middle.z + (p.z - middle.z) * (1 + 0.9f * girth)};
     }
@@ -87,7 +88,8 @@ struct Warp {
 std::vector<Share> bind_shares(const Skin& skin, const Skeleton* skeleton) {
     std::vector<Share> shares;
     for (const Skin::Bind& bind : skin.binds) {
-        const bool by_place = bind.bone.empty() && skeleton && bind.bone_index >= 0 && bind.bone_index < skeleton->bone_count();
+        const bool by_place =
+            bind.bone.empty() && skeleton && bind.bone_index >= 0 && bind.bone_index < skeleton->bone_count();
         const std::string& bone = by_place ? skeleton->bone_name(bind.bone_index) : bind.bone;
         Share& share = shares.emplace_back();
         if (bone == "Pelvis" || bone == "Spine" || bone == "Chest") share.trunk = 1;
@@ -150,12 +152,15 @@ std::shared_ptr<Mesh> reshaped(const std::shared_ptr<Mesh>& source, const std::s
 class WideArms : public SkeletonModifier {
 public:
     void modify(const Skeleton& skeleton, std::vector<BonePose>& poses) override {
-        constexpr float ROOM = 0.34f, UPPER_ARM = 0.295f;  // m: from the middle of the body to the elbow; to it from the shoulder
+        constexpr float ROOM = 0.34f,
+                        UPPER_ARM = 0.295f;  // m: from the middle of the body to the elbow; to it from the shoulder
         const int chest = skeleton.find_bone("Chest");
         if (chest < 0) return;
-        const Transform trunk = skeleton.global_pose(chest) * skeleton.global_rest(chest).inverse(), to_rest = trunk.inverse();
+        const Transform trunk = skeleton.global_pose(chest) * skeleton.global_rest(chest).inverse(),
+                        to_rest = trunk.inverse();
         for (const auto& [side, out] : {std::pair("L", 1.0f), std::pair("R", -1.0f)}) {
-            const int upper = skeleton.find_bone(std::string("UpperArm.") + side), fore = skeleton.find_bone(std::string("Forearm.") + side);
+            const int upper = skeleton.find_bone(std::string("UpperArm.") + side),
+                      fore = skeleton.find_bone(std::string("Forearm.") + side);
             if (upper < 0 || fore < 0) continue;
             const Vec3 elbow = to_rest * skeleton.global_pose(fore).origin;
             const float beside = soft(1.42f, 1.28f, elbow.y) * soft(0.24f, 0.12f, std::abs(elbow.z));
@@ -166,7 +171,8 @@ public:
             // The elbow goes out, the forearm hangs on almost as before.
             const auto turn = [&](int bone, int frame, float by) {
                 const Quat to = quat_of(skeleton.global_pose(frame).basis);
-                poses[size_t(bone)].rotation = glm::inverse(to) * glm::angleAxis(by, ahead) * to * poses[size_t(bone)].rotation;
+                poses[size_t(bone)].rotation =
+                    glm::inverse(to) * glm::angleAxis(by, ahead) * to * poses[size_t(bone)].rotation;
             };
             turn(upper, skeleton.bone_parent(upper), angle);
             turn(fore, upper, -0.8f * angle);
@@ -270,7 +276,8 @@ void follow_build(MeshInstance& piece, const MeshInstance& worn_over) {
 void warmup(Node* model) {
     if (!model) return;
     const auto worn = model->marks.get<std::string>(KIND, "normal");
-    for (const std::string& kind : {std::string("thin"), std::string("stocky"), worn}) character_shape::apply(model, kind);
+    for (const std::string& kind : {std::string("thin"), std::string("stocky"), worn})
+        character_shape::apply(model, kind);
 }
 
 }  // namespace character_shape

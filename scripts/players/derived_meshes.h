@@ -1,5 +1,5 @@
-// Meshes that were worked out of others, by whatever tells them apart. Each is kept as long as those others live: a body
-// that is made anew brings meshes of its own.
+// Meshes that were worked out of others, by whatever tells them apart. Each is kept as long as those others live: a
+// body that is made anew brings meshes of its own.
 #pragma once
 
 #include <algorithm>

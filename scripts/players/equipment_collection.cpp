@@ -89,7 +89,8 @@ std::shared_ptr<Mesh> hung_on_hand(const std::shared_ptr<Mesh>& glove, const Tra
         surface.weights_per_vertex = 4;
         for (const Vec3& vertex : surface.positions) {
             const Vec2 share = articulated ? fingers_and_thumb(to_glove * vertex) : Vec2(0.0f);
-            surface.bones.insert(surface.bones.end(), {0, uint16_t(articulated ? 1 : 0), uint16_t(articulated ? 2 : 0), 0});
+            surface.bones.insert(surface.bones.end(),
+                                 {0, uint16_t(articulated ? 1 : 0), uint16_t(articulated ? 2 : 0), 0});
             surface.weights.insert(surface.weights.end(), {1 - share.x - share.y, share.x, share.y, 0});
         }
     }

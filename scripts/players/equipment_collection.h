@@ -1,5 +1,5 @@
-// The ten bats and gloves that the shop sells by rarity: their meshes, and how a glove of theirs sits on a player's left hand. What
-// it hands out is shared and kept for the run, but for the skins.
+// The ten bats and gloves that the shop sells by rarity: their meshes, and how a glove of theirs sits on a player's
+// left hand. What it hands out is shared and kept for the run, but for the skins.
 #pragma once
 
 #include <memory>

@@ -103,7 +103,9 @@ struct Sleeve {                                // the skin round the limb, as fe
         const int side = int(turn), row = std::min(int(up), std::max(0, high - 2));
         const float s = turn - float(side), t = up - float(row);
         const auto mix = [&](auto Felt::*what) {
-            const auto cell = [&](int r, int k) { return felt[size_t(std::min(r, high - 1))][size_t(k % ROUND)].*what; };
+            const auto cell = [&](int r, int k) {
+                return felt[size_t(std::min(r, high - 1))][size_t(k % ROUND)].*what;
+            };
             return (cell(row, side) * (1 - s) + cell(row, side + 1) * s) * (1 - t) +
                    (cell(row + 1, side) * (1 - s) + cell(row + 1, side + 1) * s) * t;
         };

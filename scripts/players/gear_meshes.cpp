@@ -101,7 +101,8 @@ std::string bind_name(const MeshInstance& skinned, int at) {
                : "";
 }
 
-static std::shared_ptr<Mesh> cut(const Mesh& mesh, const MeshInstance& skinned, bool hands, const std::string& side, bool remove) {
+static std::shared_ptr<Mesh> cut(const Mesh& mesh, const MeshInstance& skinned, bool hands, const std::string& side,
+                                 bool remove) {
     std::vector<bool> counts;
     for (size_t i = 0; i < skinned.skin->binds.size(); ++i) {
         const std::string bone = bind_name(skinned, int(i));

@@ -328,8 +328,8 @@ private:
             const gear_fit::Ring chain{gear_meshes::prop(std::string(necklace->value), std::string(necklace->color)),
                                        {0.0521f, 0.0613f}, {0, -0.0287f}, 0.001f};
             const Transform place(rest_origin("Neck") + Vec3(0, -0.065f, 0.015f));
-            hang(*_rig, gear_fit::round_limb(*_rig, skins_on(*_rig), chain, place, {"Chest", "Neck", "Head"}), "Chest", world,
-                 "necklace");
+            hang(*_rig, gear_fit::round_limb(*_rig, skins_on(*_rig), chain, place, {"Chest", "Neck", "Head"}), "Chest",
+                 world, "necklace");
         }
 
         const MeshInstance* trousers = _model.find_first<MeshInstance>("Uniform_Pants");
@@ -342,9 +342,11 @@ private:
                                 Vec3(0, 0, 1));
             attach(*_rig, "Foot." + side, *cleats, {as_high, {foot.x, -0.005f, foot.z + 0.06f}}, seen, "cleats");
             if (trousers) {  // a sock that stays inside their leg
-                const gear_fit::Ring sock{gear_meshes::prop("ankle_sock", ""), {0.035f, 0.043f}, {0, -0.012f}, -0.007f, 1};
-                hang(*_rig, gear_fit::round_limb(*_rig, std::span(&trousers, 1), sock, Transform(Vec3(foot.x, 0, foot.z)),
-                                                 {"Shin." + side, "Foot." + side}),
+                const gear_fit::Ring sock{
+                    gear_meshes::prop("ankle_sock", ""), {0.035f, 0.043f}, {0, -0.012f}, -0.007f, 1};
+                hang(*_rig,
+                     gear_fit::round_limb(*_rig, std::span(&trousers, 1), sock, Transform(Vec3(foot.x, 0, foot.z)),
+                                          {"Shin." + side, "Foot." + side}),
                      "Foot." + side, seen, "cleats");
             }
         }

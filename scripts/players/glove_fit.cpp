@@ -13,7 +13,8 @@ namespace glove_fit {
 
 Transform correction(std::string_view kind) {
     constexpr float SCALE = 0.94f;
-    if (kind == "kesto") return {turn_x(glm::radians(5.0)) * turn_z(glm::radians(-6.0)) * SCALE, {-0.02f, -0.006f, -0.012f}};
+    if (kind == "kesto")
+        return {turn_x(glm::radians(5.0)) * turn_z(glm::radians(-6.0)) * SCALE, {-0.02f, -0.006f, -0.012f}};
     return {turn_z(glm::radians(-3.0)) * SCALE, {-0.035f, -0.006f, -0.002f}};
 }
 

@@ -52,7 +52,8 @@ void apply_glove(Node* model) {
         const Skeleton* skeleton = glove->name.starts_with("Glove_Left") ? glove->skeleton() : nullptr;
         if (!skeleton) continue;
         look_layers::take_off(*glove, Layer::shop_glove);
-        if (equipment_collection::has(active_glove)) equipment_collection::apply_native(*glove, *skeleton, active_glove);
+        if (equipment_collection::has(active_glove))
+            equipment_collection::apply_native(*glove, *skeleton, active_glove);
         else if (active_glove == "kesto") put_on_branded(*glove, *skeleton);
         else glove_fit::native(*glove, *skeleton);
     }

@@ -26,7 +26,8 @@ void dye(Look& look, const Dye& with) {
     for (size_t i = 0; i < look.materials.size(); ++i) {
         const auto& own = look.mesh->surfaces[i].material;
         if (!own) continue;
-        if (auto dyed = with(look.materials[i] ? *look.materials[i] : *own, *own, i)) look.materials[i] = std::move(dyed);
+        if (auto dyed = with(look.materials[i] ? *look.materials[i] : *own, *own, i))
+            look.materials[i] = std::move(dyed);
     }
 }
 

@@ -1,5 +1,6 @@
-// What a mesh instance of a body shows, in layers. Each component lays its own over the model and takes it off again; what is seen
-// is worked out from all that are on, so they may come and go in any order. Marks and overrides of the file stay untouched below.
+// What a mesh instance of a body shows, in layers. Each component lays its own over the model and takes it off again;
+// what is seen is worked out from all that are on, so they may come and go in any order. Marks and overrides of the
+// file stay untouched below.
 #pragma once
 
 #include <functional>
@@ -31,7 +32,8 @@ struct Look {
 void put_on(engine::MeshInstance& instance, Layer layer, Look look);
 void take_off(engine::MeshInstance& instance, Layer layer);
 bool wears(const engine::MeshInstance& instance, Layer layer);
-// What would be seen without this layer and all above it: the full mesh, its skin, and the materials that are not the mesh's own.
+// What would be seen without this layer and all above it: the full mesh, its skin, and the materials that are not the
+// mesh's own.
 Look below(const engine::MeshInstance& instance, Layer layer);
 
 // The material in another colour (linear light), shared by all who wear it.

@@ -1,5 +1,5 @@
-// Lays the player's own look over a model and takes it off again. Body and face are the same for all, so only colours change:
-// skin, hair, and the glove that was won by attendance.
+// Lays the player's own look over a model and takes it off again. Body and face are the same for all, so only colours
+// change: skin, hair, and the glove that was won by attendance.
 #pragma once
 
 #include "engine/scene/node.h"

@@ -14,7 +14,9 @@ using namespace engine;
 
 namespace player_materials {
 
-static std::shared_ptr<Texture> weave_normal() { return Texture::load("assets/surfaces/cloth_weave_normal.png", false); }
+static std::shared_ptr<Texture> weave_normal() {
+    return Texture::load("assets/surfaces/cloth_weave_normal.png", false);
+}
 static std::shared_ptr<Texture> grain() { return Texture::load("assets/ground_grain.png", false); }
 
 std::shared_ptr<Material> skin(const StandardMaterial& own, bool first_person) {

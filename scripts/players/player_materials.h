@@ -1,5 +1,6 @@
-// Gives a loaded player model the game's own leather, skin, cloth and hair in place of the file's plain materials. Every model
-// passes here once, before it is posed, dressed or coloured. Models of one file share what is made; meshes are left as they are.
+// Gives a loaded player model the game's own leather, skin, cloth and hair in place of the file's plain materials.
+// Every model passes here once, before it is posed, dressed or coloured. Models of one file share what is made; meshes
+// are left as they are.
 #pragma once
 
 #include "engine/visual/visual_nodes.h"

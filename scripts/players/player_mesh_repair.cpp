@@ -22,7 +22,8 @@ std::vector<std::array<int, 3>> triples(const Json& list) {
     std::vector<std::array<int, 3>> made;
     for (const Json& triangle : list) {
         if (triangle.size() == 3)
-            made.push_back({int(json::whole(triangle[0])), int(json::whole(triangle[1])), int(json::whole(triangle[2]))});
+            made.push_back(
+                {int(json::whole(triangle[0])), int(json::whole(triangle[1])), int(json::whole(triangle[2]))});
     }
     return made;
 }
@@ -36,7 +37,8 @@ const Patch& table() {
         patch.vertex_count = size_t(json::whole(json::at(*stored, "VERTEX_COUNT")));
         patch.index_count = size_t(json::whole(json::at(*stored, "INDEX_COUNT")));
         for (const Json& point : json::at(*stored, "POINTS")) {
-            if (point.size() == 3) patch.points.emplace_back(json::real(point[0]), json::real(point[1]), json::real(point[2]));
+            if (point.size() == 3)
+                patch.points.emplace_back(json::real(point[0]), json::real(point[1]), json::real(point[2]));
         }
         patch.remove = triples(json::at(*stored, "REMOVE"));
         for (const Json& ring : json::at(*stored, "CENTERS")) {
@@ -107,8 +109,9 @@ bool known_points(const Patch& patch) {
     const auto all_known = [&](const auto& list) { return std::ranges::all_of(list, known); };
     return std::ranges::all_of(patch.remove, all_known) && std::ranges::all_of(patch.add, all_known) &&
            std::ranges::all_of(patch.centers, [&](const std::vector<int>& ring) {
-               return !ring.empty() &&
-                      std::ranges::all_of(ring, [&](int point) { return point >= 0 && point < int(patch.points.size()); });
+               return !ring.empty() && std::ranges::all_of(ring, [&](int point) {
+                   return point >= 0 && point < int(patch.points.size());
+               });
            });
 }
 
@@ -162,7 +165,8 @@ void hang(Surface& surface, size_t vertex, const std::vector<float>& hold) {
 
 std::shared_ptr<Mesh> repaired(const std::shared_ptr<Mesh>& shirt, const Patch& patch) {
     const Surface& source = shirt->surfaces.front();
-    if (source.positions.size() != patch.vertex_count || source.indices.size() != patch.index_count || !known_points(patch)) {
+    if (source.positions.size() != patch.vertex_count || source.indices.size() != patch.index_count ||
+        !known_points(patch)) {
         log_warning("Garment topology changed: skipping version-specific seam repair.");
         return shirt;
     }

@@ -1,5 +1,5 @@
-// Closes the open seams of the players' shirt by a table that was made for exactly that mesh, and keeps its cloth smooth
-// under the arms. The model's own mesh is never changed: its instances get a repaired copy, one for all.
+// Closes the open seams of the players' shirt by a table that was made for exactly that mesh, and keeps its cloth
+// smooth under the arms. The model's own mesh is never changed: its instances get a repaired copy, one for all.
 #pragma once
 
 #include <array>

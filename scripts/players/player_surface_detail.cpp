@@ -49,7 +49,8 @@ void hang_on(Surface& detail, const Surface& cloth) {
             if (distance2 < least) least = distance2, nearest = i;
         }
         detail.bones.insert(detail.bones.end(), &cloth.bones[nearest * slots], &cloth.bones[nearest * slots] + slots);
-        detail.weights.insert(detail.weights.end(), &cloth.weights[nearest * slots], &cloth.weights[nearest * slots] + slots);
+        detail.weights.insert(detail.weights.end(), &cloth.weights[nearest * slots],
+                              &cloth.weights[nearest * slots] + slots);
     }
 }
 

@@ -1,5 +1,5 @@
-// Small things that a player's model lacks: stitches and buttons down the shirt, laces on low-cut shoes. They hang on the bones of
-// the cloth beneath. Made once a model file, and never for what a player sees of himself.
+// Small things that a player's model lacks: stitches and buttons down the shirt, laces on low-cut shoes. They hang on
+// the bones of the cloth beneath. Made once a model file, and never for what a player sees of himself.
 #pragma once
 
 #include "engine/scene/node.h"

@@ -30,7 +30,8 @@ std::string uniform_kind(const std::string& instance, const Material& own, size_
     return {};
 }
 
-std::shared_ptr<Material> made_red(const Material& base, const std::shared_ptr<Texture>& picture, const std::string& kind) {
+std::shared_ptr<Material> made_red(const Material& base, const std::shared_ptr<Texture>& picture,
+                                   const std::string& kind) {
     if (kind == "letters") return player_materials::letters(Texture::load("assets/player/opponent_letters.png"), IVORY);
     if (picture && kind == "cap") {
         const auto marked = std::make_shared<ShaderMaterial>("team_fabric");
@@ -52,7 +53,8 @@ std::shared_ptr<Material> red_variant(const Material& base, const Material& own,
     const auto* standard = dynamic_cast<const StandardMaterial*>(&own);
     const auto picture = standard ? standard->albedo_texture : nullptr;
     static std::map<std::tuple<std::string, std::string, uint64_t>, std::shared_ptr<Material>> cache;
-    std::shared_ptr<Material>& variant = cache[{kind, shaded ? shaded->shader : "standard", picture ? picture->id() : 0}];
+    std::shared_ptr<Material>& variant =
+        cache[{kind, shaded ? shaded->shader : "standard", picture ? picture->id() : 0}];
     if (!variant) {
         variant = made_red(base, picture, kind);
         variant->name = "Opponent_" + kind;

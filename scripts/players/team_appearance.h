@@ -1,5 +1,5 @@
-// Puts a prepared body into the other team's red, with that team's name and letter, and back into its own clothes. Meshes are left as they
-// are, and so is all that is no uniform. The red materials are made once and shared.
+// Puts a prepared body into the other team's red, with that team's name and letter, and back into its own clothes.
+// Meshes are left as they are, and so is all that is no uniform. The red materials are made once and shared.
 #pragma once
 
 #include "engine/scene/node.h"

@@ -13,7 +13,9 @@ using namespace engine;
 
 namespace zentrofal_equipment {
 
-std::unique_ptr<Node3D> instance_asset(const std::string& name) { return models::instance("assets/zentrofal/" + name + ".glb"); }
+std::unique_ptr<Node3D> instance_asset(const std::string& name) {
+    return models::instance("assets/zentrofal/" + name + ".glb");
+}
 
 std::shared_ptr<Mesh> in_one_piece(const Node3D& model) {
     const auto whole = std::make_shared<Mesh>();
@@ -39,9 +41,10 @@ std::shared_ptr<Mesh> prop_mesh(const std::string& name) {
     return prop;
 }
 
-MeshInstance& attach_prop(Skeleton& skeleton, const std::string& bone, const std::string& asset, const Transform& placement,
-                          const std::string& name, uint32_t layers) {
-    MeshInstance& prop = skeleton.make<BoneAttachment>(name + "_Attach", bone).make<MeshInstance>(name, prop_mesh(asset));
+MeshInstance& attach_prop(Skeleton& skeleton, const std::string& bone, const std::string& asset,
+                          const Transform& placement, const std::string& name, uint32_t layers) {
+    MeshInstance& prop =
+        skeleton.make<BoneAttachment>(name + "_Attach", bone).make<MeshInstance>(name, prop_mesh(asset));
     prop.layers = layers;
     const int at = skeleton.find_bone(bone);
     prop.set_transform(at < 0 ? placement : skeleton.global_rest(at).inverse() * placement);
@@ -72,7 +75,8 @@ std::shared_ptr<Skin> fitted_skin(const GloveRow& row, const Skeleton& skeleton,
     if (skin) return skin;
     skin = row.skin->copy();
     for (Skin::Bind& bind : skin->binds) {
-        if (bind.bone.empty() && bind.bone_index >= 0 && size_t(bind.bone_index) < row.bones.size()) bind.bone = row.bones[size_t(bind.bone_index)];
+        if (bind.bone.empty() && bind.bone_index >= 0 && size_t(bind.bone_index) < row.bones.size())
+            bind.bone = row.bones[size_t(bind.bone_index)];
         if (skeleton.find_bone(bind.bone) < 0) bind.bone = "Pelvis";
         bind.bone_index = skeleton.find_bone(bind.bone);
     }
@@ -89,8 +93,8 @@ void set_glove(Node* root, std::string_view role) {
     for (MeshInstance* glove : root->all<MeshInstance>()) {
         if (!glove->name.starts_with("Glove_Left")) continue;
         look_layers::put_on(*glove, look_layers::Layer::role_glove,
-                            {glove_fit::on_hand(row.mesh, glove->transform(), *skeleton), fitted_skin(row, *skeleton, variant),
-                             glove_fit::materials(*row.mesh, *glove), true});
+                            {glove_fit::on_hand(row.mesh, glove->transform(), *skeleton),
+                             fitted_skin(row, *skeleton, variant), glove_fit::materials(*row.mesh, *glove), true});
     }
     root->marks.set("equipment_glove", variant);
 }
@@ -113,7 +117,8 @@ std::shared_ptr<Mesh> bat_mesh(const Vec3& knob, const Vec3& tip, const std::str
 
 std::shared_ptr<Mesh> skinned_bat(const Vec3& knob, const Vec3& tip, const std::string& colour, const Skin& skin) {
     const auto bat = bat_mesh(knob, tip, colour)->copy();
-    const auto hand = std::find_if(skin.binds.begin(), skin.binds.end(), [](const Skin::Bind& bind) { return bind.bone == "Hand.R"; });
+    const auto hand = std::find_if(skin.binds.begin(), skin.binds.end(),
+                                   [](const Skin::Bind& bind) { return bind.bone == "Hand.R"; });
     const auto bind = uint16_t(hand == skin.binds.end() ? 0 : hand - skin.binds.begin());
     for (Surface& surface : bat->surfaces) {
         surface.weights_per_vertex = 4;

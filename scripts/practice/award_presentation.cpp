@@ -101,8 +101,8 @@ void AwardPresentation::_pose(const Moment& now) {
         _rig->leg(leg, foot, foot + Vec3(leg == Side::L ? 0.2f : -0.2f, 0.3f, 0.35f));
     }
     _rig->arm(_free(), _free_hand(now, side), {0.48f * side, 1 - 0.35 * bend, 0.22f}, {0, -0.85f, 0.32f}, {0, 0, -1});
-    _rig->arm(other(_free()), {-0.29f * side, 0.94 - 0.16 * bend - 0.31 * lower, 0.22f}, {-0.49f * side, 0.94 - 0.2 * lower, 0.19f},
-              {0, -0.8f, 0.4f}, {0, 0, -1});
+    _rig->arm(other(_free()), {-0.29f * side, 0.94 - 0.16 * bend - 0.31 * lower, 0.22f},
+              {-0.49f * side, 0.94 - 0.2 * lower, 0.19f}, {0, -0.8f, 0.4f}, {0, 0, -1});
     _body.skeleton->edit_poses([&](auto& poses) { blend_from(_scene.from, poses, smoothstep(0, SETTLE, _scene.age)); });
     _body.update_batting_guard();
 }
@@ -130,7 +130,8 @@ void AwardPresentation::_carry_bat() {
     const Side hand = other(_free());
     const float side = _free() == Side::L ? 1 : -1;
     const double share = smoothstep(0, SETTLE, _scene.age);
-    const Vec3 wanted = orthonormalized(_body.world_transform().basis) * glm::normalize(Vec3(-0.97f * side, -0.2f, 0.14f));
+    const Vec3 wanted =
+        orthonormalized(_body.world_transform().basis) * glm::normalize(Vec3(-0.97f * side, -0.2f, 0.14f));
     const Quat turn = shortest_arc(glm::normalize(_scene.bat_from.basis * AXIS), wanted);
     const Basis basis = basis_of(slerp(Quat(1, 0, 0, 0), turn, share)) * _scene.bat_from.basis;
     const float up = float(lerp(TOP_HAND, CARRIED, share) + _body.grip_offset);

@@ -175,7 +175,8 @@ void Batting::incoming(const PitchRelease& release) {
 
 void Batting::_foresee(const PitchRelease& release, double released_at) {
     pitch.release = release;
-    const PitchCrossing arrival = pitch_physics::crossing(release.origin, release.velocity, release.kind, BattingSwing::PLANE);
+    const PitchCrossing arrival =
+        pitch_physics::crossing(release.origin, release.velocity, release.kind, BattingSwing::PLANE);
     pitch.arrival = arrival.point;
     pitch.arrival_clock = released_at + arrival.time;
     pitch.expected = pitch_physics::crossing(release.origin, release.velocity, release.kind).point;
@@ -198,7 +199,10 @@ void Batting::end_pitch(bool was_caught) {
     phase = Phase::result;
     _ended_at = clock;
     using Kind = Result::Kind;
-    pitch_resolved.emit({stroke.swung ? Kind::swinging_strike : pitch.strike ? Kind::called_strike : Kind::ball, was_caught});
+    pitch_resolved.emit({stroke.swung   ? Kind::swinging_strike
+                         : pitch.strike ? Kind::called_strike
+                                        : Kind::ball,
+                         was_caught});
 }
 
 void Batting::end_play() {
@@ -353,9 +357,12 @@ void Batting::_pose_batter(double dt) {
     _waiting += dt;
     if (award->active) return;
     // Between the pitches he moves the bat about; after one that he let go he comes back to that.
-    const double relaxed = phase == Phase::ready ? 1 : phase == Phase::result ? smoothstep(0.3, 1, clock - _ended_at) : 0;
+    const double relaxed = phase == Phase::ready    ? 1
+                           : phase == Phase::result ? smoothstep(0.3, 1, clock - _ended_at)
+                                                    : 0;
     const double a = _waiting, loose = std::max(relaxed, 1 - smoothstep(0, 0.5, clock));
-    const DVec3 waggle = DVec3(0.022 * std::sin(2.4 * a), 0.012 * std::sin(4.8 * a + 0.6), 0.018 * std::cos(2.4 * a)) * loose;
+    const DVec3 waggle =
+        DVec3(0.022 * std::sin(2.4 * a), 0.012 * std::sin(4.8 * a + 0.6), 0.018 * std::cos(2.4 * a)) * loose;
     body->drop_scale = stroke.drop_scale();
     if (phase == Phase::ready) return body->pose(0, false, Vec3(BattingSwing::WAITING_HANDS + waggle), a);
     stroke.pose_time(clock);
@@ -378,7 +385,8 @@ bool Batting::swing() {
 }
 
 bool Batting::bunt() {
-    if (!active || frozen || !_timed() || stroke.swung || phase == Phase::batted || phase == Phase::result) return false;
+    if (!active || frozen || !_timed() || stroke.swung || phase == Phase::batted || phase == Phase::result)
+        return false;
     bunt_armed = !bunt_armed;
     return true;
 }

@@ -123,7 +123,9 @@ void BattingDefense::_run(Fielder& fielder, double dt, bool chases) {
 
 bool BattingDefense::_catch(FirstBaseman& body, const Vec3& ball_before) {
     const Vec3 pocket = body.pocket_world(), ball = _ball.world_position();
-    if (glm::distance(Vec3(batting_physics::closest(DVec3(pocket), DVec3(ball_before), DVec3(ball)).p), pocket) > CAUGHT) return false;
+    if (glm::distance(Vec3(batting_physics::closest(DVec3(pocket), DVec3(ball_before), DVec3(ball)).p), pocket) >
+        CAUGHT)
+        return false;
     _pop->set_world_position(pocket);
     _pop->play();
     _ball.hold([&body] { return body.pocket_world(); });

@@ -54,7 +54,8 @@ void BattingHud::refresh() {
     const bool may_choose = _rig.can_choose();
     _guess_open = _guess_open && may_choose;
     const bool bunts = _rig.bunt_armed || _rig.stroke.bunt_active;
-    const bool can_bunt = !_rig.stroke.swung && _rig.phase != Batting::Phase::batted && _rig.phase != Batting::Phase::result;
+    const bool can_bunt =
+        !_rig.stroke.swung && _rig.phase != Batting::Phase::batted && _rig.phase != Batting::Phase::result;
     swing->show({.shown = idle_swing || !may_choose, .enabled = _rig.can_swing()});
     bunt->show({.shown = true, .enabled = can_bunt, .tint = bunts ? BLUE : Color()});
     grip->show({.shown = may_choose, .text = _rig.grip_mode == "short" ? "짧게 잡기" : ""});
@@ -70,7 +71,8 @@ void BattingHud::refresh() {
                            : _rig.pitch.guess_hit ? "예측 적중 · 통과 지점 표시"
                                                   : "예측 빗나감 · 기본 판정 유지");
     _guess_title->set_visible(!_guess_open);
-    _strength_title->set_text(format("%s  %d%%", strength_word(_rig.swing_strength), int(std::lround(100 * _rig.swing_strength))));
+    _strength_title->set_text(
+        format("%s  %d%%", strength_word(_rig.swing_strength), int(std::lround(100 * _rig.swing_strength))));
     _strength_title->set_text_color(may_choose ? ui_kit::WHITE : PALE);
 }
 
@@ -91,7 +93,8 @@ void BattingHud::place_all() {
     bunt->put({w - 120, h - 326, 80, 80}, 19);
 
     Rect panel(w - 430, h - 230, 174, 180);
-    if (panel.intersected(swing->rect()).has_area()) panel.position.x = std::max(EDGE, swing->rect().position.x - 20 - panel.size.x);
+    if (panel.intersected(swing->rect()).has_area())
+        panel.position.x = std::max(EDGE, swing->rect().position.x - 20 - panel.size.x);
     strength->set_rect(panel);
     _rail_from = panel.position + Vec2(32, 145);
     _rail_to = panel.position + Vec2(136, 40);

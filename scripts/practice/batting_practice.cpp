@@ -86,7 +86,7 @@ bool BattingPractice::next_pitch(std::optional<DVec2> target) {
     int kind = kind_select;
     if (kind == MIXED_KIND) kind = known[size_t(_random.integer(0, int64_t(known.size()) - 1))];
     else if (!std::ranges::count(known, kind)) kind = known.front();
-    if (!target) target = practice_center ? CENTRE : DVec2(_random.range(-0.36, 0.36), _random.range(0.48, 1.28));
+    if (!target) target = practice_center ? CENTRE : DVec2{_random.range(-0.36, 0.36), _random.range(0.48, 1.28)};
     _defense->reset();
     _hit = {};
     _body_contact = false;
@@ -212,7 +212,8 @@ void BattingPractice::_end(const std::string& told) {
 
 std::optional<UmpireDirector::Practice> BattingPractice::seen_by_umpires() const {
     using Stage = UmpireDirector::Stage;
-    constexpr std::array STAGES{Stage::rest, Stage::windup, Stage::pitch, Stage::play, Stage::result};  // by the rig's phase
+    constexpr std::array STAGES{Stage::rest, Stage::windup, Stage::pitch, Stage::play,
+                                Stage::result};  // by the rig's phase
     return UmpireDirector::Practice{.kind = UmpireDirector::Practice::Kind::batting,
                                     .stage = STAGES[size_t(rig.phase)],
                                     .clock = rig.clock,

@@ -59,7 +59,8 @@ void BattingPracticeHud::refresh() {
 
     _status->set_text(_practice.result.empty() && ready ? "타석에 들어섰습니다" : _practice.result);
     _hint->set_text(_practice.frozen() ? "일시 정지" : _practice.hint);
-    _stats->set_text(format("%d구   컨택 %d   안타 %d   아웃 %d", _practice.total, rig.contacts, _practice.hits, _practice.outs));
+    _stats->set_text(
+        format("%d구   컨택 %d   안타 %d   아웃 %d", _practice.total, rig.contacts, _practice.hits, _practice.outs));
 }
 
 void BattingPracticeHud::place_all() {

@@ -35,7 +35,8 @@ void BattingSwing::reset() {
     swing_plane = PLANE;
 }
 
-void BattingSwing::swing(double clock, const DVec2& aim, const BallState* ball, double arrival, const DVec3& predicted) {
+void BattingSwing::swing(double clock, const DVec2& aim, const BallState* ball, double arrival,
+                         const DVec3& predicted) {
     reset();
     swung = true;
     swing_at = clock;
@@ -56,7 +57,8 @@ void BattingSwing::swing(double clock, const DVec2& aim, const BallState* ball, 
 void BattingSwing::_judge(const DVec3& zone) {
     const double rating = clamp(batter.contact, 0.8, 1.4) * (batter.short_grip ? 1.06 : 1);
     timing_zone = zone;
-    swing_window = batting_physics::timing_window(batter.difficulty, zone, rating) * batting_physics::effort_window(batter.strength);
+    swing_window = batting_physics::timing_window(batter.difficulty, zone, rating) *
+                   batting_physics::effort_window(batter.strength);
 }
 
 // A late swing meets the ball nearer the plate, an early one farther out.
@@ -96,8 +98,9 @@ double BattingSwing::pose_time(double clock) {
     if (swung) {
         const double rate = batter.timed ? swing_rate : RATE, to_contact = (CONTACT - LOAD - _head_start) / rate;  // s
         const double quick = batter.timed ? to_contact + 0.1 : 0.24;  // s before the follow-through
-        time = bunt_active ? LOAD + (CONTACT - LOAD) * smoothstep(0, BUNT_SQUARE, swing_age)
-                           : LOAD + std::min(swing_age, quick) * rate + std::max(0.0, swing_age - quick) * FOLLOW_THROUGH;
+        time = bunt_active
+                   ? LOAD + (CONTACT - LOAD) * smoothstep(0, BUNT_SQUARE, swing_age)
+                   : LOAD + std::min(swing_age, quick) * rate + std::max(0.0, swing_age - quick) * FOLLOW_THROUGH;
         time += _head_start * smoothstep(0, 0.8 * to_contact, swing_age);
         // Out of a half loaded stance he catches up instead of jumping.
         time -= (LOAD - std::min(_from_time, LOAD)) * (1 - smoothstep(0, 0.12, swing_age));
@@ -109,7 +112,8 @@ DVec3 BattingSwing::hand_offset(const DVec2& aim, const DVec3& waggle) const {
     const double w = smoothstep(0.35, 0.6, sample_time) * (1 - smoothstep(0.82, 1.12, sample_time));
     DVec3 target(aim, PLANE);
     // The loaded hands are on their way already: from there on to the ball.
-    if (swung) target = lerp(DVec3(_from_aim, PLANE), DVec3(locked_aim, swing_plane), smoothstep(LOAD, 0.6, sample_time));
+    if (swung)
+        target = lerp(DVec3(_from_aim, PLANE), DVec3(locked_aim, swing_plane), smoothstep(LOAD, 0.6, sample_time));
     const double waiting = 1 - smoothstep(0.1, 0.45, sample_time) + smoothstep(1.9, END, sample_time);
     return (target - nominal_contact) * w + WAITING_HANDS * waiting + waggle;
 }
@@ -117,7 +121,8 @@ DVec3 BattingSwing::hand_offset(const DVec2& aim, const DVec3& waggle) const {
 std::optional<BatContact> BattingSwing::meet(const DVec3& ball_before, const DVec3& ball_after, const Bat& bat_before,
                                              const Bat& bat_after, double dt) const {
     if (!swung || sample_time < 0.48 || sample_time > 0.9) return std::nullopt;
-    return batting_physics::sweep(ball_before, ball_after, bat_before.knob, bat_before.tip, bat_after.knob, bat_after.tip, dt);
+    return batting_physics::sweep(ball_before, ball_after, bat_before.knob, bat_before.tip, bat_after.knob,
+                                  bat_after.tip, dt);
 }
 
 DVec3 BattingSwing::launch(const BatContact& contact, const DVec3& incoming) const {

@@ -1,8 +1,10 @@
-// One swing or bunt: when the bat gets where, whether it meets the ball between two steps, and how the ball leaves it. Owned by the
-// batting node, which steps it, poses the batter by it and hands it the bat of the posed body. Knows no body, scene or screen.
+// One swing or bunt: when the bat gets where, whether it meets the ball between two steps, and how the ball leaves it.
+// Owned by the batting node, which steps it, poses the batter by it and hands it the bat of the posed body. Knows no
+// body, scene or screen.
 //
-// A timed swing is a human's: begun within its window it is played faster or slower, so that the bat meets the ball. A plain one runs at
-// its own pace and lets the collision decide. World frame, metres, seconds; clip times are those of the swing as it was recorded.
+// A timed swing is a human's: begun within its window it is played faster or slower, so that the bat meets the ball. A
+// plain one runs at its own pace and lets the collision decide. World frame, metres, seconds; clip times are those of
+// the swing as it was recorded.
 #pragma once
 
 #include <optional>
@@ -44,8 +46,10 @@ public:
 
     double nominal_rate() const;
     void reset();  // before each pitch
-    // `arrival` is the pitch's clock when the ball reaches PLANE, there at `predicted`. No ball: it is not in flight yet.
-    void swing(double clock, const engine::DVec2& aim, const BallState* ball, double arrival, const engine::DVec3& predicted);
+    // `arrival` is the pitch's clock when the ball reaches PLANE, there at `predicted`. No ball: it is not in flight
+    // yet.
+    void swing(double clock, const engine::DVec2& aim, const BallState* ball, double arrival,
+               const engine::DVec3& predicted);
     void bunt(double clock);
 
     // --- each step, in this order: the time, the aim, then the pose
@@ -62,15 +66,15 @@ public:
         engine::DVec3 knob, tip;
     };
     // Both as they were before and are after the step.
-    std::optional<BatContact> meet(const engine::DVec3& ball_before, const engine::DVec3& ball_after, const Bat& bat_before,
-                                   const Bat& bat_after, double dt) const;
+    std::optional<BatContact> meet(const engine::DVec3& ball_before, const engine::DVec3& ball_after,
+                                   const Bat& bat_before, const Bat& bat_after, double dt) const;
     engine::DVec3 launch(const BatContact& contact, const engine::DVec3& incoming) const;  // m/s
 
 private:
     void _time(const BallState& ball);
     void _judge(const engine::DVec3& zone);
 
-    double _head_start = 0;            // clip s that a swing gains on its way: so late that even the fastest one would miss
+    double _head_start = 0;  // clip s that a swing gains on its way: so late that even the fastest one would miss
     double _from_time = 0;             // clip time at which the swing began
     engine::DVec2 _from_aim{0, 0.95};  // and what the hands reached for then
 };

@@ -23,7 +23,8 @@ void Batting::drag_view(const Vec2& delta) {
         const double off = std::abs(wrap_angle(yaw - sight_yaw));
         if (off <= look_limit || off <= std::abs(wrap_angle(look_yaw - sight_yaw))) look_yaw = yaw;
         look_pitch = clamp(look_pitch - 0.003 * delta.y, glm::radians(-60.0), glm::radians(65.0));
-        if (view == View::own_eye) return camera->set_basis(basis_from_euler({look_pitch, look_yaw, 0}));  // he stands still
+        if (view == View::own_eye)
+            return camera->set_basis(basis_from_euler({look_pitch, look_yaw, 0}));  // he stands still
     }
     update_camera(0);
 }
@@ -40,14 +41,16 @@ void Batting::update_camera(double dt) {
     if (view == View::orbit) {
         camera->fov = 55;
         const Vec3 middle = body->world_position() + Vec3(0, 1, 0);
-        camera->set_world_position(middle + Vec3(3.7 * std::sin(_orbit), 1 + 2 * _orbit_height, 3.7 * std::cos(_orbit)));
+        camera->set_world_position(middle +
+                                   Vec3(3.7 * std::sin(_orbit), 1 + 2 * _orbit_height, 3.7 * std::cos(_orbit)));
         return camera->look_at(middle + Vec3(0, 0.05f, -0.3f));
     }
     // His head goes with the swing; the eye hardly does.
     const Vec3 raw = _raw_eye(), eye = award->active ? raw : _eye_home + limit_length(raw - _eye_home, 0.08f);
     const double share = dt > 0 ? ease_fraction(1 / 0.055, dt) : 1;
     camera->fov = 72;
-    camera->set_world_transform({basis_from_euler({look_pitch, look_yaw, 0}), lerp(camera->world_position(), eye, share)});
+    camera->set_world_transform(
+        {basis_from_euler({look_pitch, look_yaw, 0}), lerp(camera->world_position(), eye, share)});
 }
 
 Task<void> Batting::warmup_battery() {

@@ -93,7 +93,8 @@ void CatcherHud::_refresh_buttons() {
     next->show({.shown = ready});
     throw_ball->show({.shown = !ready && steals && (phase == Phase::held || phase == Phase::transfer),
                       .enabled = phase == Phase::held || _practice.rig.snap.hold});
-    pick_up->show({.shown = !ready && (phase == Phase::loose || phase == Phase::recover), .enabled = phase == Phase::loose});
+    pick_up->show(
+        {.shown = !ready && (phase == Phase::loose || phase == Phase::recover), .enabled = phase == Phase::loose});
     block->show({.shown = !over && phase != Phase::held && phase != Phase::recover && !_practice.rig.throws()});
 }
 
@@ -139,7 +140,9 @@ void CatcherHud::draw(Canvas& canvas) {
     if (!share) return;
     const Rect button = throw_ball->rect(), bar(button.position.x, button.position.y - 34, button.size.x, 16);
     canvas.rounded(bar.grown(2), INK, 4);
-    canvas.rect({bar.position + Vec2(bar.size.x * float(GOOD_FROM), 0), {bar.size.x * float(GOOD_TO - GOOD_FROM), bar.size.y}}, GOLD);
+    canvas.rect(
+        {bar.position + Vec2(bar.size.x * float(GOOD_FROM), 0), {bar.size.x * float(GOOD_TO - GOOD_FROM), bar.size.y}},
+        GOLD);
     const float at = bar.position.x + bar.size.x * float(*share);
     canvas.line({at, bar.position.y - 5}, {at, bar.end().y + 5}, ui_kit::WHITE, 3);
 }

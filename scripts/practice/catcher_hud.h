@@ -1,5 +1,5 @@
-// The screen of catching practice: what to practise, the stick on the left, the mitt dragged on the right, block, throw and
-// the gauge that says when to let go. Made by the practice, which decides what may be done.
+// The screen of catching practice: what to practise, the stick on the left, the mitt dragged on the right, block, throw
+// and the gauge that says when to let go. Made by the practice, which decides what may be done.
 #pragma once
 
 #include "scripts/platform/play_screen.h"

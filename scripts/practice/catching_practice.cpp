@@ -16,7 +16,8 @@ constexpr double PACE = 0.9;                           // of the kind's own spee
 constexpr double RUNNER_GOES = 0.5;                    // s into the windup
 constexpr double RUN = 5.8;                            // m/s, after a loose ball
 constexpr double SHOWN_HOLD = 0.85;                    // s that the gauge spans
-constexpr OutsideView::From FROM{.focus = {0, 0.85f, 0}, .offset = {2.8f, 0, -3.4f}, .height = 4.4, .lowest = -0.02, .start = 0.17};
+constexpr OutsideView::From FROM{
+    .focus = {0, 0.85f, 0}, .offset = {2.8f, 0, -3.4f}, .height = 4.4, .lowest = -0.02, .start = 0.17};
 
 // Where pitches go: x across the plate, y above it.
 struct Targets {
@@ -239,8 +240,13 @@ std::optional<UmpireDirector::Practice> CatchingPractice::seen_by_umpires() cons
                         : rig.phase == Phase::incoming ? Stage::pitch
                         : steals && _strike            ? Stage::play
                                                        : Stage::rest;
-    return UmpireDirector::Practice{.kind = UmpireDirector::Practice::Kind::catching, .stage = stage, .clock = rig.clock,
-                                    .frozen = frozen(), .strike = _strike, .result = result, .steal_throw = steals};
+    return UmpireDirector::Practice{.kind = UmpireDirector::Practice::Kind::catching,
+                                    .stage = stage,
+                                    .clock = rig.clock,
+                                    .frozen = frozen(),
+                                    .strike = _strike,
+                                    .result = result,
+                                    .steal_throw = steals};
 }
 
 StrikeZoneGuide::Show CatchingPractice::zone_guide() const {

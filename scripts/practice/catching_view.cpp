@@ -140,7 +140,8 @@ void Catching::_pose(double dt) {
     else body->apply_mask_pose();
     for (const Side side : BOTH_SIDES) {
         const bool hurls = side == Side::R && _threw;
-        _arm_pace[side].follow(*body->skeleton, body->bones.arm[side], dt, hurls ? LimbPace::THROWING : LimbPace::FASTEST);
+        _arm_pace[side].follow(*body->skeleton, body->bones.arm[side], dt,
+                               hurls ? LimbPace::THROWING : LimbPace::FASTEST);
     }
     _show_body();
     update_camera(dt);

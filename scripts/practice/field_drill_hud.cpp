@@ -16,8 +16,13 @@ using Phase = FieldPractice::Phase;
 static constexpr Color GOLD = ui_kit::STRIKE, PALE = ui_kit::rgb(0xfff3bd);
 static constexpr float EDGE = 16, FINGER = 48;  // units; window pixels
 
-FieldDrillHud::FieldDrillHud(FieldPractice& practice, Player& walker, Fungo& fungo, const ControlPreferences& preferences)
-    : PlayScreen("FieldDrillHud", {1280, 720}), _practice(practice), _walker(walker), _fungo(fungo), _preferences(preferences) {
+FieldDrillHud::FieldDrillHud(FieldPractice& practice, Player& walker, Fungo& fungo,
+                             const ControlPreferences& preferences)
+    : PlayScreen("FieldDrillHud", {1280, 720}),
+      _practice(practice),
+      _walker(walker),
+      _fungo(fungo),
+      _preferences(preferences) {
     _make_pads();
     _card = &make<Panel>("Card", ui_kit::panel());
     _card->pointer_use = PointerUse::ignore;
@@ -53,7 +58,8 @@ FieldDrillHud::FieldDrillHud(FieldPractice& practice, Player& walker, Fungo& fun
     };
     main->drag = [this](const Touch& touch) { _walker.look(_preferences.look_delta(touch.by)); };
     main->up = [this](const Touch& touch) { touch.cancelled ? _practice.cancel() : _practice.release(); };
-    key_rules = {{Key::e, {main}}, {Key::space, {main}}, {Key::q, {dive}}, {Key::c, {slide}}, {Key::r, {target}}, {Key::n, {skip}}};
+    key_rules = {{Key::e, {main}},  {Key::space, {main}}, {Key::q, {dive}},
+                 {Key::c, {slide}}, {Key::r, {target}},   {Key::n, {skip}}};
     left_click = {main};
 }
 
@@ -88,7 +94,8 @@ void FieldDrillHud::place_all() {
     pause->put({w - EDGE - 320, EDGE, 155, pill}, 21);
 
     // The player may have these three larger, or elsewhere.
-    std::array places = {Rect(w - 190, h - 190, 166, 166), Rect(w - 312, h - 126, 104, 104), Rect(w - 312, h - 246, 104, 104)};
+    std::array places = {Rect(w - 190, h - 190, 166, 166), Rect(w - 312, h - 126, 104, 104),
+                         Rect(w - 312, h - 246, 104, 104)};
     const Vec2 anchor = places[0].centre();
     _preferences.layout_group(places, anchor, 1, {{0, 0}, size()});
     const std::array buttons = {main, dive, slide};

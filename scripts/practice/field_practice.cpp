@@ -298,12 +298,16 @@ void FieldPractice::cancel() {
 void FieldPractice::dive(bool feet_first) {
     if (frozen() || phase == Phase::complete || _walker.holding_ball) return;
     const double aside = _walker.own_input().x;
-    const char* const kind = feet_first ? "SlideCatch" : aside < -0.2 ? "DiveGlove" : aside > 0.2 ? "DiveBackhand" : "DiveForward";
+    const char* const kind = feet_first     ? "SlideCatch"
+                             : aside < -0.2 ? "DiveGlove"
+                             : aside > 0.2  ? "DiveBackhand"
+                                            : "DiveForward";
     _walker.start_dive(kind, 0.65 * aside);
 }
 
 bool FieldPractice::can_change_target() const {
-    return !frozen() && (phase == Phase::prepare || phase == Phase::throwing) && !_fungo.charging && !_walker.throw_active;
+    return !frozen() && (phase == Phase::prepare || phase == Phase::throwing) && !_fungo.charging &&
+           !_walker.throw_active;
 }
 
 void FieldPractice::next_target() {

@@ -15,7 +15,8 @@ class DemoProfile;
 class FieldPractice : public SkillPractice {
 public:
     FieldPractice(Player& walker, Fungo& fungo, const DemoProfile& profile, const ControlPreferences& preferences);
-    // For the next enter(): "SS" or "CF"; "mixed", "relay", "grounder" or "fly", with "_10" behind it for the ten balls.
+    // For the next enter(): "SS" or "CF"; "mixed", "relay", "grounder" or "fly", with "_10" behind it for the ten
+    // balls.
     void choose(std::string_view position, std::string_view drill);
 
     enum class Phase : uint8_t { prepare, countdown, feed, receive, throwing, complete } phase = Phase::prepare;
@@ -46,7 +47,9 @@ public:
     void skip_ball();
     void again();                                        // the ten balls once more
 
-    std::optional<UmpireDirector::Practice> seen_by_umpires() const override { return {}; }  // they see the coach's plays
+    std::optional<UmpireDirector::Practice> seen_by_umpires() const override {
+        return {};
+    }  // they see the coach's plays
 
 protected:
     void open() override;

@@ -2,7 +2,8 @@
 
 using namespace engine;
 
-OutsideView::OutsideView(Node3D& practice, const From& from) : _from(from), _camera(&practice.make<Camera>("FromOutside")) {
+OutsideView::OutsideView(Node3D& practice, const From& from)
+    : _from(from), _camera(&practice.make<Camera>("FromOutside")) {
     _camera->fov = float(from.fov);
 }
 

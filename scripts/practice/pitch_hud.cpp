@@ -94,8 +94,9 @@ void PitchHud::refresh() {
     aim->show(view_of(_practice.rig, _practice.resting()));
 
     const PitchChallenge& drill = _practice.drill;
-    _note->set_text(drill.active ? format("10구 제구 도전   %02d / 10    %d점", std::min(drill.index + 1, 10), drill.total_score())
-                                 : "투구");
+    _note->set_text(
+        drill.active ? format("10구 제구 도전   %02d / 10    %d점", std::min(drill.index + 1, 10), drill.total_score())
+                     : "투구");
     _stamina->set_text(format("체력 %d%%   /   %d구   스트라이크 %d", int(std::lround(rig.stamina)), _practice.total,
                               _practice.strikes));
     _instruction->set_text(drill.finished             ? "상단 ‘다시 도전’으로 재시작"
@@ -166,7 +167,8 @@ PitchHud::Words PitchHud::_words_after() const {
                                                        : "포수에게 돌려받는 중"};
     if (last) {
         words.result = last->strike ? "스트라이크" : "볼";
-        words.detail = format("%s   %.0f km/h    릴리스 %s", std::string(last->kind).c_str(), last->speed_kph, rig.release_feedback());
+        words.detail = format("%s   %.0f km/h    릴리스 %s", std::string(last->kind).c_str(), last->speed_kph,
+                              rig.release_feedback());
         if (last->blocked) words.detail += "   블로킹";
         else if (!last->caught && !ready && rig.clock > NOT_CAUGHT) words.detail += "   포구 실패";
     } else if (ready && _practice.drill.active) {
@@ -233,6 +235,7 @@ void PitchHud::draw(Canvas& canvas) {
     canvas.rect({whole.position, {whole.size.x, height}}, BAND);
     canvas.rect({whole.position + Vec2(0, height), {whole.size.x, 1}}, ui_kit::white(0.18f));
     if (_result->visible() && !_result->text().empty()) canvas.rounded(_result_panel(), BAND, 14);
-    const auto target = _practice.drill.active && _practice.ready() ? aim->seen_at(_practice.drill.target()) : std::nullopt;
+    const auto target =
+        _practice.drill.active && _practice.ready() ? aim->seen_at(_practice.drill.target()) : std::nullopt;
     if (target) canvas.ring(*target, 18, ui_kit::WHITE, 2);
 }

@@ -28,7 +28,11 @@ DVec3 crossing(const DVec3& from, const DVec3& to, double plane) {
 }  // namespace
 
 PitchingPractice::PitchingPractice(const PracticeStage& stage)
-    : SkillPractice("PitchingPractice"), rig(stage.pitching), _stage(stage), _walker(stage.walker), _plate(stage.batting) {
+    : SkillPractice("PitchingPractice"),
+      rig(stage.pitching),
+      _stage(stage),
+      _walker(stage.walker),
+      _plate(stage.batting) {
     _camera = &make<Camera>("FromOutside");
     _camera->fov = 48;
     const auto sound = [this](const char* sound_name, double volume, std::shared_ptr<Sound> made) {
@@ -118,7 +122,8 @@ void PitchingPractice::advance(double dt) {
 }
 
 void PitchingPractice::_recover(double dt) {
-    if (rig.phase == Pitching::Phase::ready) rig.stamina = std::min(100.0, rig.stamina + dt * (_resting ? RESTS : RECOVERS));
+    if (rig.phase == Pitching::Phase::ready)
+        rig.stamina = std::min(100.0, rig.stamina + dt * (_resting ? RESTS : RECOVERS));
 }
 
 void PitchingPractice::_fly(double dt) {

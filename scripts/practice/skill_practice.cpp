@@ -65,7 +65,9 @@ void SkillPractice::physics_step(double dt) {
 }
 
 void SkillPractice::input(InputEvent& event) {
-    if (!escape_leaves || event.kind != InputEvent::Kind::key || event.key != Key::escape || !event.pressed || event.repeat) return;
+    if (!escape_leaves || event.kind != InputEvent::Kind::key || event.key != Key::escape || !event.pressed ||
+        event.repeat)
+        return;
     event.handled = true;
     exit_requested.emit();
 }

@@ -76,7 +76,8 @@ StealDrill::Play StealDrill::advance(double dt, bool runs, Baseball& ball) {
 
 bool StealDrill::_catches(Baseball& ball) {
     if (_thrown_for < 0 || !ball.live) return false;
-    const double off = fielding_receive::distance_to_segment(_receiver->pocket_world(), ball.previous_position, ball.world_position());
+    const double off =
+        fielding_receive::distance_to_segment(_receiver->pocket_world(), ball.previous_position, ball.world_position());
     if (off > GLOVE) return false;
     ball.hold([this] { return _receiver->pocket_world(); });
     return true;
@@ -84,12 +85,15 @@ bool StealDrill::_catches(Baseball& ball) {
 
 // Waits low before the bag, and goes to the runner as soon as he is within reach.
 bool StealDrill::_tag(double dt) {
-    const Vec3 bag(BAGS[size_t(base)]), glove = _glove.goal.value_or(_receiver->pocket_world()), body = _runner->tag_point(glove);
-    const Vec3 waits = bag + normalized_or(Vec3(BAGS[size_t(base - 1)]) - bag, Vec3(0.0f)) * BEFORE_BAG + Vec3(0, LOW, 0);
+    const Vec3 bag(BAGS[size_t(base)]), glove = _glove.goal.value_or(_receiver->pocket_world()),
+                                        body = _runner->tag_point(glove);
+    const Vec3 waits =
+        bag + normalized_or(Vec3(BAGS[size_t(base - 1)]) - bag, Vec3(0.0f)) * BEFORE_BAG + Vec3(0, LOW, 0);
     _glove.held = true;
     if (!_over || !_glove.target) _glove.target = glm::distance(body, glove) < REACH ? body : waits;
     const Vec3 way = _runner->world_position() - _receiver->world_position();
-    if (!_over) _receiver->set_rotation({0, move_toward_angle(_receiver->rotation().y, yaw_of(way.x, way.z), TURN * dt), 0});
+    if (!_over)
+        _receiver->set_rotation({0, move_toward_angle(_receiver->rotation().y, yaw_of(way.x, way.z), TURN * dt), 0});
     _glove.apply(*_receiver->skeleton, _hands, dt);
     const Vec3 now = _receiver->pocket_world();
     return glm::distance(now, _runner->tag_point(now)) < TAGGED;

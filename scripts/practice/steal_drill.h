@@ -1,5 +1,5 @@
-// Somebody steals on the pitch, and the man who covers the bag catches the throw and tags him. Part of catching practice,
-// which steps it and flies the ball.
+// Somebody steals on the pitch, and the man who covers the bag catches the throw and tags him. Part of catching
+// practice, which steps it and flies the ball.
 #pragma once
 
 #include "scripts/characters/home_tag.h"

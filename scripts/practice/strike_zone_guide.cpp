@@ -95,7 +95,8 @@ void StrikeZoneGuide::_draw_card(Canvas& canvas) const {
     std::string label = "판정은 공이 홈을 지날 때";
     if (_crossed() && _age < CARD_STANDS) {
         const DVec3& crossing = *_batting.pitch.crossing;
-        const Vec2 at(zone.centre().x + float(crossing.x) * SCALE, zone.position.y + float(ZONE_HIGH - crossing.y) * SCALE);
+        const Vec2 at(zone.centre().x + float(crossing.x) * SCALE,
+                      zone.position.y + float(ZONE_HIGH - crossing.y) * SCALE);
         const Rect room(corner + Vec2(12, 39), {166, 142});
         const Color tone = _batting.pitch.strike ? CARD_STRIKE : CARD_BALL;
         const float radius = float(Baseball::RADIUS) * SCALE;

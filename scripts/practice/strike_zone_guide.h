@@ -1,5 +1,5 @@
-// Helps the player read pitches: the zone's outline for who pitches or catches; for who bats a small card with the place
-// where the last pitch crossed. The stadium root makes one and says what to show; it takes no input.
+// Helps the player read pitches: the zone's outline for who pitches or catches; for who bats a small card with the
+// place where the last pitch crossed. The stadium root makes one and says what to show; it takes no input.
 #pragma once
 
 #include <functional>

@@ -14,7 +14,7 @@ using namespace engine;
 namespace {
 
 constexpr double PLATE_DELAY = 0.18;                      // s from the pitch's judgement to the call
-constexpr double BUSY = 0.55, NEXT_CALL = 0.65;           // s of a call in which no other starts; then a waiting one may
+constexpr double BUSY = 0.55, NEXT_CALL = 0.65;  // s of a call in which no other starts; then a waiting one may
 constexpr double LOOK_AGAIN = 2.3, PLAY_CALLED = 1;       // s after a call, and after "play ball"
 constexpr float CLOSE = 10;                               // m from the camera: smooth, with real shadows
 

@@ -1,6 +1,6 @@
-// Gives every verdict to the official whose call it is, when he is free to make it. Owns the four umpires: places them, shows those
-// who belong to the mode, tells them when to watch, and steps them, the far ones less often. Decides nothing: pitches
-// and plays are judged by practices and match. The stadium root makes one for the whole run.
+// Gives every verdict to the official whose call it is, when he is free to make it. Owns the four umpires: places them,
+// shows those who belong to the mode, tells them when to watch, and steps them, the far ones less often. Decides
+// nothing: pitches and plays are judged by practices and match. The stadium root makes one for the whole run.
 //
 // World frame of the ballpark: m, home plate at the origin, y up, -z to centre field, first base on the +x side.
 #pragma once

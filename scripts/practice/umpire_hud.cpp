@@ -40,7 +40,8 @@ UmpireHud::UmpireHud(UmpireMode& game) : PlayScreen("UmpireHud", {1280, 720}), _
     strike = button("스트라이크", "action", [this] { _game.call_pitch(true); });
     exit = button("훈련", "pill", [this] { _game.exit_requested.emit(); });
     again = button("한 번 더", "primary", [this] { _game.again(); });
-    key_rules = {{Key::left, {ball}}, {Key::a, {ball}}, {Key::right, {strike}}, {Key::d, {strike}}, {Key::enter, {again}}};
+    key_rules = {
+        {Key::left, {ball}}, {Key::a, {ball}}, {Key::right, {strike}}, {Key::d, {strike}}, {Key::enter, {again}}};
 }
 
 void UmpireHud::refresh() {
@@ -50,8 +51,8 @@ void UmpireHud::refresh() {
     ball->show({.shown = !over, .enabled = may});
     strike->show({.shown = !over, .enabled = may});
     again->show({.shown = over});
-    _score->set_text(format("판정  %d / %d      정확도  %d%%      연속  %d", round.pitches, UmpireMode::ROUND, _game.accuracy(),
-                            round.streak));
+    _score->set_text(format("판정  %d / %d      정확도  %d%%      연속  %d", round.pitches, UmpireMode::ROUND,
+                            _game.accuracy(), round.streak));
     _refresh_told();
     _grade->set_visible(over);
     _line->set_visible(over);
@@ -93,7 +94,8 @@ void UmpireHud::draw(Canvas& canvas) {
     const float middle = size().x / 2;
     canvas.rounded({middle - BAR.x / 2, 14, BAR.x, BAR.y}, ui_kit::NAVY_GLASS, 14, ui_kit::LINE, 1);
     if (_game.state == State::summary) {
-        canvas.rounded({middle - PANEL.x / 2, (size().y - PANEL.y) / 2, PANEL.x, PANEL.y}, ui_kit::NAVY_GLASS, 22, ui_kit::LINE, 1);
+        canvas.rounded({middle - PANEL.x / 2, (size().y - PANEL.y) / 2, PANEL.x, PANEL.y}, ui_kit::NAVY_GLASS, 22,
+                       ui_kit::LINE, 1);
     } else if (_game.state == State::reveal && _game.called) {
         const Rect& call = (*_game.called ? strike : ball)->rect();
         canvas.ring(call.centre(), call.size.x / 2 + 5, _game.last_right ? RIGHT : WRONG, 7);

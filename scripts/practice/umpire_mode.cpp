@@ -68,7 +68,7 @@ void UmpireMode::_next_pitch() {
 
 // Most are hard to tell: near one edge of the zone, wherever they are along it.
 DVec2 UmpireMode::_target() {
-    DVec2 target(random.range(-0.34, 0.34), random.range(0.42, 1.32));
+    DVec2 target{random.range(-0.34, 0.34), random.range(0.42, 1.32)};
     if (random.uniform() >= AT_THE_EDGE) return target;
     const bool aside = random.uniform() < 0.5, far_edge = random.uniform() < 0.5;
     if (aside) target.x = (far_edge ? 1 : -1) * (ZONE_HALF_WIDTH + random.range(-0.09, 0.09));

@@ -1,5 +1,5 @@
-// A human pitcher who stands still and looks in to home plate sees it nearer, until he moves or the pitch is under way. A match or
-// practice owns one and asks it in each frame. It changes a camera's field of view and nothing else.
+// A human pitcher who stands still and looks in to home plate sees it nearer, until he moves or the pitch is under way.
+// A match or practice owns one and asks it in each frame. It changes a camera's field of view and nothing else.
 #pragma once
 
 #include "engine/visual/visual_nodes.h"

@@ -1,5 +1,6 @@
-// First of the game's nodes and parent of all others: sets the language, puts up the loading screen, gets what is missing, reads
-// the main scene's resources and hands over to the stadium root. Afterwards it keeps the key for full screen.
+// First of the game's nodes and parent of all others: sets the language, puts up the loading screen, gets what is
+// missing, reads the main scene's resources and hands over to the stadium root. Afterwards it keeps the key for full
+// screen.
 #pragma once
 
 #include "engine/scene/node.h"

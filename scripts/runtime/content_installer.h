@@ -1,5 +1,5 @@
-// Fetches the match data that a small build ships without: downloads the pack or copies one that the player has, checks size and
-// SHA-256 against the build's manifest, and mounts it. Made by the boot node, which waits for finished.
+// Fetches the match data that a small build ships without: downloads the pack or copies one that the player has, checks
+// size and SHA-256 against the build's manifest, and mounts it. Made by the boot node, which waits for finished.
 #pragma once
 
 #include <filesystem>

@@ -1,5 +1,5 @@
-// Place of the developers' figures over the picture. Players' builds have none: it stays hidden whatever it is told, and others may
-// switch it off without asking whether it is there.
+// Place of the developers' figures over the picture. Players' builds have none: it stays hidden whatever it is told,
+// and others may switch it off without asking whether it is there.
 #pragma once
 
 #include "engine/ui/control.h"

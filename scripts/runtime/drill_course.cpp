@@ -153,4 +153,6 @@ CourseDrill run(Stadium& stadium) {
 
 }  // namespace
 
-std::vector<CourseDrill> drill_course(Stadium& stadium) { return {field(stadium), bat(stadium), run(stadium), receive(stadium)}; }
+std::vector<CourseDrill> drill_course(Stadium& stadium) {
+    return {field(stadium), bat(stadium), run(stadium), receive(stadium)};
+}

@@ -166,7 +166,8 @@ void FieldPresence::_step(const Player& walker, double speed) {
     step_left = !step_left;
     Vec3 foot = walker.world_position();
     if (const Skeleton* body = walker.avatar_skeleton) {
-        if (const int bone = body->find_bone(step_left ? "Foot.L" : "Foot.R"); bone >= 0) foot = body->world_pose(bone).origin;
+        if (const int bone = body->find_bone(step_left ? "Foot.L" : "Foot.R"); bone >= 0)
+            foot = body->world_pose(bone).origin;
     }
     stamp(foot, yaw_of(walker.velocity.x, walker.velocity.z));
     if (speed > 4) puff(foot);

@@ -1,5 +1,5 @@
-// Traces of the player's own walking and sliding: footprints and streaks in the clay, dust, and the sound of steps. Child of the
-// stadium root; follows the first-person fielder alone.
+// Traces of the player's own walking and sliding: footprints and streaks in the clay, dust, and the sound of steps.
+// Child of the stadium root; follows the first-person fielder alone.
 #pragma once
 
 #include <array>

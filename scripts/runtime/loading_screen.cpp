@@ -35,13 +35,16 @@ LoadingScreen::LoadingScreen() : CanvasLayer(30, "LoadingScreen") {
     set_frame_steps(true);
     _cover = &make<Control>("Cover");
     _cover->fill_parent();
-    auto& picture = _cover->make<Picture>("Picture", Texture::load("assets/menu/stadium_evening.png"), Picture::Fit::cover);
+    auto& picture =
+        _cover->make<Picture>("Picture", Texture::load("assets/menu/stadium_evening.png"), Picture::Fit::cover);
     picture.fill_parent();
     auto& tint = _cover->make<ColorRect>("Tint", Color(0.03f, 0.06f, 0.12f, 0.18f));
     tint.fill_parent();
     tint.pointer_use = PointerUse::ignore;
     auto& shade = _cover->make<Picture>(
-        "Shade", Texture::of(linear_gradient(2, 128, {{0, {0, 0, 0, 0}}, {0.5f, {0, 0, 0, 0.1f}}, {1, {0, 0, 0, 0.75f}}}, true)), Picture::Fit::stretch);
+        "Shade",
+        Texture::of(linear_gradient(2, 128, {{0, {0, 0, 0, 0}}, {0.5f, {0, 0, 0, 0.1f}}, {1, {0, 0, 0, 0.75f}}}, true)),
+        Picture::Fit::stretch);
     shade.fill_parent();
 
     const auto label = [&](const char* name, const char* text, const Color& color) {

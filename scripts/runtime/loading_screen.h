@@ -1,5 +1,5 @@
-// Covers everything while the game gets ready: a gauge that only grows, what is being done, a tip. Others find it through the
-// group "game_loading_screen" and report to it; whoever made it frees it.
+// Covers everything while the game gets ready: a gauge that only grows, what is being done, a tip. Others find it
+// through the group "game_loading_screen" and report to it; whoever made it frees it.
 #pragma once
 
 #include "engine/ui/controls.h"

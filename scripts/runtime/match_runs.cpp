@@ -83,8 +83,8 @@ Task<void> match(Stadium& stadium, std::string position) {
     const bool finished = match.phase == MatchPhase::finished;
     if (one_play && finished) log_info("SET_PIECE " + position + ": " + match.message);
     window.draws_3d = true;
-    log_info(format("MATCH_%s %d:%d in %d innings, %.0f s, %d presses", finished ? "DONE" : "STANDS", match.rules.score[0],
-                    match.rules.score[1], match.rules.inning, match.age, told.presses));
+    log_info(format("MATCH_%s %d:%d in %d innings, %.0f s, %d presses", finished ? "DONE" : "STANDS",
+                    match.rules.score[0], match.rules.score[1], match.rules.inning, match.age, told.presses));
     if (!finished) log_info("MATCH_STANDS_AT " + moment(stadium.match_hud->view()) + " " + match.message);
     for (const auto& [name, times] : told.missing) log_info(format("MATCH_MISSED %s %d", name.c_str(), times));
     device().quit(finished ? 0 : 1);

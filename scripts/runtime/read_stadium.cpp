@@ -45,7 +45,8 @@ std::optional<HandsSeen> read_hands(const Stadium& root) {
     now.catching = fielder.catch_hold || fielder.action_active;
     now.throwing = fielder.throw_released_flag;
     if (!match.active) return now;
-    const bool plate = match.mode == UserMode::batting || match.mode == UserMode::catching || match.mode == UserMode::pitching;
+    const bool plate =
+        match.mode == UserMode::batting || match.mode == UserMode::catching || match.mode == UserMode::pitching;
     now.on_foot = !plate;
     now.bats = match.mode == UserMode::batting;
     now.fields = match.mode == UserMode::fielding || match.mode == UserMode::catching;

@@ -27,7 +27,8 @@ static constexpr double RESULT_STANDS = 4, TRY_STANDS = 1.5;  // s, over the fie
 
 void Routes::from_lobby(const Destination& to) {
     OnboardingDrills& course = *_stadium.drill_course;
-    const bool match = std::holds_alternative<destination::Match>(to) || std::holds_alternative<destination::SeasonMatch>(to);
+    const bool match =
+        std::holds_alternative<destination::Match>(to) || std::holds_alternative<destination::SeasonMatch>(to);
     if (!match || course.bypassed || course.completed()) return go(to);
     course.start([this, to] { go(to); });
 }

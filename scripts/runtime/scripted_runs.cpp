@@ -179,7 +179,8 @@ bool wanted() {
     const CommandLine& line = command_line();
     for (const std::string& argument : line.game) {
         if (argument.starts_with("--capture-dir=") || argument.starts_with("--fungo-") ||
-            argument.starts_with("--demo") || argument.starts_with("--match=") || argument == "--smoke" || argument == "--catch-probe") {
+            argument.starts_with("--demo") || argument.starts_with("--match=") || argument == "--smoke" ||
+            argument == "--catch-probe") {
             return true;
         }
     }

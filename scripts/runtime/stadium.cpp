@@ -224,21 +224,24 @@ static StrikeZoneGuide::Show shown_zone(const Stadium& root) {
     const DemoMatch& match = *root.demo_match;
     if (root.demo_menu->visible() || root.replay->playing) return nothing;
     if (!match.active) return root.practice() ? root.practice()->zone_guide() : nothing;
-    const bool plate = match.phase == MatchPhase::ready || match.phase == MatchPhase::pitch || match.phase == MatchPhase::between;
+    const bool plate =
+        match.phase == MatchPhase::ready || match.phase == MatchPhase::pitch || match.phase == MatchPhase::between;
     if (!plate || match.presenting()) return nothing;
     if (match.mode == UserMode::batting) return card;
     return match.mode == UserMode::catching || match.mode == UserMode::pitching ? outline : nothing;
 }
 
 void Stadium::_make_zone_guide() {
-    make<CanvasLayer>("ZoneGuide", 1).add(std::make_unique<StrikeZoneGuide>(*batting, [this] { return shown_zone(*this); }));
+    make<CanvasLayer>("ZoneGuide", 1).add(std::make_unique<StrikeZoneGuide>(*batting, [this] {
+        return shown_zone(*this);
+    }));
 }
 
 // A practice more is a line here.
 void Stadium::_make_practices() {
     using Kind = destination::SkillPractice::Kind;
-    const PracticeStage stage{*walker, *batting, *pitching, *catching, *demo_profile, control_preferences, *performance_profile,
-                              impact_feel};
+    const PracticeStage stage{
+        *walker, *batting, *pitching, *catching, *demo_profile, control_preferences, *performance_profile, impact_feel};
     _add_practice(Kind::pitching, "투수 연습", std::make_unique<PitchingPractice>(stage));
     _add_practice(Kind::batting, "타격 연습", std::make_unique<BattingPractice>(stage));
     auto drills = std::make_unique<FieldPractice>(*walker, *fungo, *demo_profile, control_preferences);
@@ -249,7 +252,8 @@ void Stadium::_make_practices() {
 }
 
 // name: on the button that leads there from free roam; nullptr: none does.
-void Stadium::_add_practice(destination::SkillPractice::Kind kind, const char* name, std::unique_ptr<SkillPractice> made) {
+void Stadium::_add_practice(destination::SkillPractice::Kind kind, const char* name,
+                            std::unique_ptr<SkillPractice> made) {
     SkillPractice& added = add(std::move(made));
     practices[size_t(kind)] = &added;
     added.exit_requested.connect(*this, [this] { routes.leave_practice(); });
@@ -271,7 +275,8 @@ void Stadium::_make_lobby() {
     demo_menu->previews->warmup();
     controls_card = &make<CanvasLayer>("ControlsCard", 16).add(
         std::make_unique<ControlsCard>(*demo_profile, [this] { return read_hands(*this); }));
-    drill_course = &make<CanvasLayer>("DrillCourse", 24).add(std::make_unique<OnboardingDrills>(*demo_profile, ::drill_course(*this)));
+    drill_course = &make<CanvasLayer>("DrillCourse", 24)
+                        .add(std::make_unique<OnboardingDrills>(*demo_profile, ::drill_course(*this)));
     drill_course->ended.connect(*this, [this] { routes.home(); });
 }
 

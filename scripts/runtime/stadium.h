@@ -1,6 +1,6 @@
-// Root of the main scene and spine of the game: builds the ballpark, makes every component in a fixed order and hands each
-// its neighbours. Everyone reaches his neighbours through the fields below. The ways from one mode to the next are the
-// routes'.
+// Root of the main scene and spine of the game: builds the ballpark, makes every component in a fixed order and hands
+// each its neighbours. Everyone reaches his neighbours through the fields below. The ways from one mode to the next are
+// the routes'.
 #pragma once
 
 #include "scripts/ballpark/ballpark.h"
@@ -81,8 +81,8 @@ public:
     // 0 shortstop, 1 behind home plate, 2 centre field, 3 high in the stands, 4 the player's own body.
     void goto_view(int index);
     void set_move_assist(bool on);  // kept in the settings
-    // Saves the park in the player's profile and starts anew in it. invalid_parameter: there is no such park; busy: a match is on;
-    // unconfigured: there is no profile yet; cannot_create: it could not be saved.
+    // Saves the park in the player's profile and starts anew in it. invalid_parameter: there is no such park; busy: a
+    // match is on; unconfigured: there is no profile yet; cannot_create: it could not be saved.
     engine::Error apply_stadium_selection(std::string_view id);
 
 private:

@@ -1,5 +1,5 @@
-// Shows each feature of the engine as a picture. A scene is one small file in scenes/ that names itself with SCENE; the program
-// draws all of them, or those asked for, into tests/out/.
+// Shows each feature of the engine as a picture. A scene is one small file in scenes/ that names itself with SCENE; the
+// program draws all of them, or those asked for, into tests/out/.
 #pragma once
 
 #include <string>

@@ -9,7 +9,9 @@
 
 int main(int count, char** arguments) {
     if (count < 4) {
-        std::fputs("own_body SEED MATCHES POSITION ...    what is wrong with the user's own body, as he and others see it\n", stderr);
+        std::fputs(
+            "own_body SEED MATCHES POSITION ...    what is wrong with the user's own body, as he and others see it\n",
+            stderr);
         return 2;
     }
     constexpr double STEP = 1.0 / 60;
@@ -30,13 +32,15 @@ int main(int count, char** arguments) {
                 own.after_step();
             }
         }
-        std::printf("%s: %d catches, glove seen at %d %d %d; ball off %.3f m, %s\n", arguments[i], own.catches, own.seen[0],
-                    own.seen[1], own.seen[2], own.ball_off.size, own.ball_off.when.c_str());
+        std::printf("%s: %d catches, glove seen at %d %d %d; ball off %.3f m, %s\n", arguments[i], own.catches,
+                    own.seen[0], own.seen[1], own.seen[2], own.ball_off.size, own.ball_off.when.c_str());
         for (const std::string& when : own.unseen) std::printf("  unseen: %s\n", when.c_str());
-        for (const auto& [joint, leap] : own.leaps) std::printf("  %-16s %.2f m, %s\n", joint.c_str(), leap.size, leap.when.c_str());
+        for (const auto& [joint, leap] : own.leaps)
+            std::printf("  %-16s %.2f m, %s\n", joint.c_str(), leap.size, leap.when.c_str());
         std::sort(own.all.begin(), own.all.end(), [](const auto& a, const auto& b) { return a.size > b.size; });
         std::printf("  %zu leaps\n", own.all.size());
-        for (size_t k = 0; k < own.all.size() && k < 40; ++k) std::printf("    %.2f m %s\n", own.all[k].size, own.all[k].when.c_str());
+        for (size_t k = 0; k < own.all.size() && k < 40; ++k)
+            std::printf("    %.2f m %s\n", own.all[k].size, own.all[k].when.c_str());
         good = good && own.all.empty() && own.ball_off.size < OwnBody::IN_HAND;
     }
     return good ? 0 : 1;

@@ -53,9 +53,11 @@ match_run::Tally play_share(const Options& options, int first) {
     match_run::Tally all;
     BareMatch bare;
     for (int i = first; i < options.count; i += options.jobs) {
-        match_run::Order order{.role = options.position, .seed = options.seed + i, .step = 1 / options.rate, .told = {}};
+        match_run::Order order{
+            .role = options.position, .seed = options.seed + i, .step = 1 / options.rate, .told = {}};
         const std::string seed = engine::format("%lld", static_cast<long long>(order.seed));
-        if (options.verbose) order.told = [&](const std::string& line) { std::printf("%s %s\n", seed.c_str(), line.c_str()); };
+        if (options.verbose)
+            order.told = [&](const std::string& line) { std::printf("%s %s\n", seed.c_str(), line.c_str()); };
         const match_run::Report report = bare.play(order);
         std::printf("seed %s: %s in %d innings, %.1f min, %d pitches, log %08x\n", seed.c_str(),
                     report.summary.score_text.c_str(), int(report.summary.innings), report.tally.seconds / 60,
@@ -97,7 +99,8 @@ int practise_all(const Options& options) {
         double longest = 0, margins = 0;
         for (int round = 0; round < options.count; ++round) {
             const bool idle = round % 2 == 1;
-            const auto summary = match_run::practise(bare.match(), setup.id, options.seed + round, idle, 1 / options.rate);
+            const auto summary =
+                match_run::practise(bare.match(), setup.id, options.seed + round, idle, 1 / options.rate);
             if (!summary) {
                 ++endless;
                 continue;
@@ -111,8 +114,9 @@ int practise_all(const Options& options) {
             for (const std::string& line : summary->highlights) std::printf("  %s", line.c_str());
             std::printf("  (%.1f s)\n", summary->play_seconds);
         }
-        std::printf("%-14s won %3d of %3d, watching %3d of %3d, never ended %d, longest %4.1f s", std::string(setup.id).c_str(), won,
-                    (options.count + 1) / 2, won_idle, options.count / 2, endless, longest);
+        std::printf("%-14s won %3d of %3d, watching %3d of %3d, never ended %d, longest %4.1f s",
+                    std::string(setup.id).c_str(), won, (options.count + 1) / 2, won_idle, options.count / 2, endless,
+                    longest);
         if (touched > 0) std::printf(", %.0f ms apart", margins / touched);
         std::printf("\n");
         faults += endless;
@@ -133,7 +137,7 @@ int main(int count, char** arguments) {
     const auto began = engine::clocks::unix_seconds();
     const match_run::Tally all = play_all(options);
     const double took = engine::clocks::unix_seconds() - began;
-    std::printf("\n%s  %.0f times as fast as played, %.3f ms a step\n", match_run::table(all).c_str(), all.seconds / took,
-                1000 * took * options.jobs / std::max(1, all.steps));
+    std::printf("\n%s  %.0f times as fast as played, %.3f ms a step\n", match_run::table(all).c_str(),
+                all.seconds / took, 1000 * took * options.jobs / std::max(1, all.steps));
     return all.faults > 0 || all.matches < options.count;
 }

@@ -1,4 +1,5 @@
-// Runs a first-person runner about the bases as a player would: he looks where he wants to go and pushes the stick ahead.
+// Runs a first-person runner about the bases as a player would: he looks where he wants to go and pushes the stick
+// ahead.
 #pragma once
 
 #include "scripts/ball/bags.h"

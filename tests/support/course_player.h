@@ -157,7 +157,8 @@ private:
         engine::Vec2 way = engine::Vec2(ball.x - rig.body->world_position().x, ball.y) - rig.aim;
         if (clumsy) way = {1, 1};
         const CatcherHud& screen = *_stadium.practice()->find_first<CatcherHud>();
-        _hands.drag(screen, *screen.find_first<DragPad>(), engine::limit_length(engine::Vec2(way.x, -way.y) * 300.0f, 40));
+        _hands.drag(screen, *screen.find_first<DragPad>(),
+                    engine::limit_length(engine::Vec2(way.x, -way.y) * 300.0f, 40));
     }
 
     Stadium& _stadium;

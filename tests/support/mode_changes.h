@@ -1,5 +1,6 @@
 // Goes through the modes of the game, over and over and in ever other orders. A mode must come up the same wherever one
-// came from: what shows, what moves and what sounds then is written down, and told where it differs from the first time.
+// came from: what shows, what moves and what sounds then is written down, and told where it differs from the first
+// time.
 #pragma once
 
 #include <algorithm>
@@ -29,10 +30,13 @@ public:
 
     explicit ModeChanges(Visitor& visitor) : _visitor(visitor) {
         using Kind = destination::SkillPractice::Kind;
-        for (const char* position : {"P", "C", "SS", "CF"}) _add(format("match %s", position), destination::Match{position});
-        for (const auto& piece : MatchSituation::all()) _add("set piece " + std::string(piece.id), destination::Situation{std::string(piece.id)});
+        for (const char* position : {"P", "C", "SS", "CF"})
+            _add(format("match %s", position), destination::Match{position});
+        for (const auto& piece : MatchSituation::all())
+            _add("set piece " + std::string(piece.id), destination::Situation{std::string(piece.id)});
         for (const Kind kind : {Kind::pitching, Kind::catching, Kind::batting, Kind::umpire}) {
-            if (visitor.stadium->practices[size_t(kind)]) _add(format("practice %d", int(kind)), destination::SkillPractice{kind});
+            if (visitor.stadium->practices[size_t(kind)])
+                _add(format("practice %d", int(kind)), destination::SkillPractice{kind});
         }
         _add("drill SS", destination::FieldDrill{"SS", "mixed"});
         _add("drill CF", destination::FieldDrill{"CF", "relay_10"});
@@ -87,7 +91,8 @@ public:
         std::set<const engine::Mesh*> meshes;
         _visitor.tree.root().visit([&](engine::Node& node) {
             ++now.nodes;
-            if (const auto* const form = dynamic_cast<const engine::MeshInstance*>(&node)) meshes.insert(form->mesh.get());
+            if (const auto* const form = dynamic_cast<const engine::MeshInstance*>(&node))
+                meshes.insert(form->mesh.get());
             return true;
         });
         now.models = meshes.size();
@@ -112,7 +117,8 @@ private:
             if (part->physics_steps()) face.insert(part->name + " plays");
             const auto seen = [&](const engine::Node& node, const std::string& path) {
                 if (!node.visible_in_tree()) return;
-                const bool shows = dynamic_cast<const engine::Control*>(&node) || dynamic_cast<const engine::Node3D*>(&node);
+                const bool shows =
+                    dynamic_cast<const engine::Control*>(&node) || dynamic_cast<const engine::Node3D*>(&node);
                 if (shows) face.insert(path + " shows");
             };
             seen(*part, part->name);
@@ -120,7 +126,8 @@ private:
         }
         const auto read = [&](const auto& written) {
             for (const auto* text : written) {
-                const bool seen = text->visible_in_tree() && text->opacity() > 0 && engine::View::of(*text) == _visitor.window;
+                const bool seen =
+                    text->visible_in_tree() && text->opacity() > 0 && engine::View::of(*text) == _visitor.window;
                 if (seen && !text->text().empty()) face.insert(text->parent()->name + " says " + text->text());
             }
         };

@@ -50,12 +50,15 @@ std::string OwnBody::_when() const {
         default:
             return at + format("fielding, %s %.2f/%.2f%s%s%s", body.action_kind.c_str(), body.action_time,
                                body.action_duration, body.action_active ? " acting" : "",
-                               body.throw_active ? format(", throwing %s %.2f", body.throw_name.c_str(), body.throw_time).c_str() : "",
+                               body.throw_active
+                                   ? format(", throwing %s %.2f", body.throw_name.c_str(), body.throw_time).c_str()
+                                   : "",
                                body.adaptive_catch ? ", adaptive" : "");
     }
 }
 
-void OwnBody::_add(std::vector<Joint>& to, const Skeleton& skeleton, const char* const (&names)[4], const int (&bones)[4]) {
+void OwnBody::_add(std::vector<Joint>& to, const Skeleton& skeleton, const char* const (&names)[4],
+                   const int (&bones)[4]) {
     for (size_t i = 0; i < 4; ++i) {
         const Vec3 own = skeleton.global_pose(bones[i]).origin;
         to.push_back({names[i], own, skeleton.world_transform() * own});
@@ -64,7 +67,8 @@ void OwnBody::_add(std::vector<Joint>& to, const Skeleton& skeleton, const char*
 
 void OwnBody::after_step() {
     const UserMode mode = _match.mode;
-    const bool on_foot = mode == UserMode::fielding || mode == UserMode::pitching, catching = mode == UserMode::catching;
+    const bool on_foot = mode == UserMode::fielding || mode == UserMode::pitching,
+               catching = mode == UserMode::catching;
     if (!on_foot && !catching) return _last.clear();
 
     const Catching& rig = _match.stage.catching;
@@ -98,7 +102,8 @@ void OwnBody::after_step() {
     const bool put = !_last.empty() && glm::distance(now[8].world, _last[8].world) > 1;
     for (size_t i = 0; !put && i < _last.size(); ++i) {
         // From one role into the next the frame is another; the place in the park is not.
-        const float moved = std::min(glm::distance(now[i].own, _last[i].own), glm::distance(now[i].world, _last[i].world));
+        const float moved =
+            std::min(glm::distance(now[i].own, _last[i].own), glm::distance(now[i].world, _last[i].world));
         Leap& widest = leaps[now[i].name];
         if (moved > widest.size) widest = {moved, _when()};
         const bool throws = catching ? rig.throws() : body.throw_active;

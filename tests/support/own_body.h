@@ -1,5 +1,5 @@
-// Looks at the user's own body in a match, in every step and whatever his role: through his eye and from outside. Counts
-// the catches at which he sees his glove, and notes joints that leap and a ball that is not where his hands are.
+// Looks at the user's own body in a match, in every step and whatever his role: through his eye and from outside.
+// Counts the catches at which he sees his glove, and notes joints that leap and a ball that is not where his hands are.
 #pragma once
 
 #include <array>
@@ -13,9 +13,11 @@
 class OwnBody {
 public:
     static constexpr float MOST_MOVE = 0.25f;  // m of a joint in 1/60 s
-    static constexpr float MOST_THROWN = 0.46f;  // of the hand that throws, from outside: the ball leaves it at 20 to 30 m/s
+    static constexpr float MOST_THROWN =
+        0.46f;  // of the hand that throws, from outside: the ball leaves it at 20 to 30 m/s
     static constexpr float IN_HAND = 0.01f;    // m from where a held ball sits
-    static constexpr std::array<float, 3> SHAPES = {16 / 9.0f, 20 / 9.0f, 4 / 3.0f};  // a wide screen, a phone, an old one
+    static constexpr std::array<float, 3> SHAPES = {16 / 9.0f, 20 / 9.0f,
+                                                    4 / 3.0f};  // a wide screen, a phone, an old one
 
     explicit OwnBody(DemoMatch& match) : _match(match) {}
     void begin(int64_t seed);                  // a match has just begun
@@ -38,7 +40,8 @@ private:
         engine::Vec3 own, world;               // in his skeleton's frame, and not
     };
     void _caught(const engine::Vec3& pocket);
-    void _add(std::vector<Joint>& to, const engine::Skeleton& skeleton, const char* const (&names)[4], const int (&bones)[4]);
+    void _add(std::vector<Joint>& to, const engine::Skeleton& skeleton, const char* const (&names)[4],
+              const int (&bones)[4]);
     std::string _when() const;
 
     DemoMatch& _match;

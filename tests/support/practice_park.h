@@ -1,5 +1,5 @@
-// The whole park as the game runs it, without graphics, for tests that practise in it: made once a suite, with a finger,
-// the mouse and keys.
+// The whole park as the game runs it, without graphics, for tests that practise in it: made once a suite, with a
+// finger, the mouse and keys.
 #pragma once
 
 #include <gtest/gtest.h>

@@ -265,4 +265,6 @@ std::string ScreenFault::told() const {
     return line;
 }
 
-std::vector<ScreenFault> find_faults(View& view, const ScreenLimits& limits) { return Inspector(view, limits).faults(); }
+std::vector<ScreenFault> find_faults(View& view, const ScreenLimits& limits) {
+    return Inspector(view, limits).faults();
+}

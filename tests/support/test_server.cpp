@@ -23,7 +23,8 @@ X509* certificate(EVP_PKEY* key, const char* name, X509* issuer, EVP_PKEY* issue
     X509_gmtime_adj(X509_getm_notBefore(made), -3600);
     X509_gmtime_adj(X509_getm_notAfter(made), 86400);
     X509_set_pubkey(made, key);
-    X509_NAME_add_entry_by_txt(X509_get_subject_name(made), "CN", MBSTRING_ASC, reinterpret_cast<const uint8_t*>(name), -1, -1, 0);
+    X509_NAME_add_entry_by_txt(X509_get_subject_name(made), "CN", MBSTRING_ASC, reinterpret_cast<const uint8_t*>(name),
+                               -1, -1, 0);
     X509_set_issuer_name(made, X509_get_subject_name(issuer ? issuer : made));
     X509V3_CTX context;
     X509V3_set_ctx(&context, issuer ? issuer : made, made, nullptr, nullptr, 0);
@@ -95,8 +96,8 @@ std::string Connection::read_http() {
 }
 
 void Connection::reply_http(int status, const std::string& body, const std::string& more_headers) {
-    write("HTTP/1.1 " + std::to_string(status) + " X\r\nContent-Length: " + std::to_string(body.size()) + "\r\n" + more_headers +
-          "\r\n" + body);
+    write("HTTP/1.1 " + std::to_string(status) + " X\r\nContent-Length: " + std::to_string(body.size()) + "\r\n" +
+          more_headers + "\r\n" + body);
 }
 
 TestServer::TestServer(Serve serve, const std::string& trust_file) : _serve(std::move(serve)) {

@@ -1,5 +1,5 @@
-// A small server on 127.0.0.1 for tests, plain or under TLS with an authority of its own. Each connection is answered by the
-// given function in a thread; what a peer does wrong is a few lines there.
+// A small server on 127.0.0.1 for tests, plain or under TLS with an authority of its own. Each connection is answered
+// by the given function in a thread; what a peer does wrong is a few lines there.
 #pragma once
 
 #include <atomic>

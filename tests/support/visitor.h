@@ -1,5 +1,5 @@
-// The whole game as it runs, without a window, from a first start on; and somebody who uses it by pressing what he sees,
-// with a finger or the mouse. For tests and the tours.
+// The whole game as it runs, without a window, from a first start on; and somebody who uses it by pressing what he
+// sees, with a finger or the mouse. For tests and the tours.
 #pragma once
 
 #include "engine/audio/audio_device.h"
@@ -22,8 +22,8 @@ struct Visitor {
     double now = 0;
     bool with_mouse = false;
 
-    explicit Visitor(const engine::Vec2& pixels = {1600, 900}, engine::Device::Build build = engine::Device::Build::desktop,
-                     bool drawn = false) {
+    explicit Visitor(const engine::Vec2& pixels = {1600, 900},
+                     engine::Device::Build build = engine::Device::Build::desktop, bool drawn = false) {
         engine::files::set_resource_root(SOURCE_DIR);
         engine::device().headless = !drawn;
         engine::device().build = build;

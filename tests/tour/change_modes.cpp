@@ -28,7 +28,8 @@ int change_modes(int count, bool pictures) {
         last = mode;
         const auto tell = [&](const std::vector<std::string>& found, const std::string& came_from) {
             for (const std::string& fault : found) {
-                if (faults.insert(fault).second) std::printf("change %d, after %s, %s\n", change, came_from.c_str(), fault.c_str());
+                if (faults.insert(fault).second)
+                    std::printf("change %d, after %s, %s\n", change, came_from.c_str(), fault.c_str());
             }
         };
         tell(changes.enter(mode, STAY), before);
@@ -44,8 +45,8 @@ int change_modes(int count, bool pictures) {
         const ModeChanges::Held now = changes.held();
         if (change <= count / 4) early = std::max(early, now.megabytes);
         if (change > count - count / 4) late = std::min(late, now.megabytes);
-        std::printf("%4d changes: %7.1f MB, %7.1f MB in use, %6lld nodes, %5zu forms (%s)\n", change, now.megabytes, now.in_use,
-                    static_cast<long long>(now.nodes), now.models, changes.name(mode).c_str());
+        std::printf("%4d changes: %7.1f MB, %7.1f MB in use, %6lld nodes, %5zu forms (%s)\n", change, now.megabytes,
+                    now.in_use, static_cast<long long>(now.nodes), now.models, changes.name(mode).c_str());
         std::fflush(stdout);
     }
     const bool grew = late > early * (1 + MOST_GROWTH);

@@ -30,8 +30,11 @@ Vec2 pixels_of(const std::string& size) {
 class Day {
 public:
     explicit Day(const FirstDay& how)
-        : _how(how), _context(OffscreenContext::create()), _renderer(_context ? Renderer::create() : nullptr),
-          _visitor(pixels_of(how.size), how.keys ? Device::Build::desktop : Device::Build::android, _renderer != nullptr),
+        : _how(how),
+          _context(OffscreenContext::create()),
+          _renderer(_context ? Renderer::create() : nullptr),
+          _visitor(pixels_of(how.size), how.keys ? Device::Build::desktop : Device::Build::android,
+                   _renderer != nullptr),
           _folder(std::filesystem::path(SOURCE_DIR) / "tests/out/newcomer") {
         _visitor.with_mouse = how.keys;
         std::filesystem::create_directories(_folder);
@@ -43,7 +46,8 @@ private:
         if (_visitor.press(text)) return;
         std::string all;
         for (const Button* const button : _visitor.tree.root().all<Button>()) {
-            if (button->visible_in_tree()) all += " [" + (button->text().empty() ? button->accessible_name : button->text()) + "]";
+            if (button->visible_in_tree())
+                all += " [" + (button->text().empty() ? button->accessible_name : button->text()) + "]";
         }
         expect(false, std::string(text) + " is not there, but" + all);
     }
@@ -116,7 +120,8 @@ void Day::take_course() {
 }
 
 void Day::play_match(const std::string& name, bool whole) {
-    static constexpr std::array<const char*, ROLES> IN_ROLE = {"bench", "batting", "running", "dugout", "fielding", "catching", "pitching"};
+    static constexpr std::array<const char*, ROLES> IN_ROLE = {"bench",    "batting",  "running", "dugout",
+                                                               "fielding", "catching", "pitching"};
     Stadium& stadium = *_visitor.stadium;
     DemoMatch& match = *stadium.demo_match;
     std::unique_ptr<PlayerHands> hands;

@@ -20,7 +20,8 @@ int main(int count, char** texts) {
         return otherwise;
     };
     const std::string tour = count > 1 ? texts[1] : "";
-    if (tour == "changes") return change_modes(std::atoi(value("--count=", "200")), value("--pictures", nullptr) != nullptr);
+    if (tour == "changes")
+        return change_modes(std::atoi(value("--count=", "200")), value("--pictures", nullptr) != nullptr);
     if (tour == "newcomer") {
         return first_day({.keys = value("--keys", nullptr) != nullptr, .size = value("--size=", "1600x900")});
     }

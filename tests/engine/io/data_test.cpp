@@ -70,7 +70,8 @@ TEST(Json, Reads_a_long_record_as_fast_as_a_long_list) {
     text.back() = '}';
     const auto start = std::chrono::steady_clock::now();
     EXPECT_EQ(json::parse(text)->size(), 200'000u);
-    EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(5));  // a minute, were each member looked for among the others
+    EXPECT_LT(std::chrono::steady_clock::now() - start,
+              std::chrono::seconds(5));  // a minute, were each member looked for among the others
 }
 
 TEST(Json, Writes_what_any_reader_takes) {

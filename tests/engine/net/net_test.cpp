@@ -14,7 +14,8 @@ using test_support::TestServer;
 namespace {
 
 struct Net : testing::Test {
-    std::string trust = (std::filesystem::temp_directory_path() / ("trust" + std::to_string(getpid()) + ".pem")).string();
+    std::string trust =
+        (std::filesystem::temp_directory_path() / ("trust" + std::to_string(getpid()) + ".pem")).string();
     void TearDown() override {
         set_trust_store("");
         std::filesystem::remove(trust);
@@ -37,7 +38,8 @@ struct Net : testing::Test {
 
 void echo(Connection& connection) {
     for (std::string request; !(request = connection.read_http()).empty();) {
-        connection.reply_http(request.starts_with("GET /missing") ? 404 : 200, request.substr(request.find("\r\n\r\n") + 4) + "!");
+        connection.reply_http(request.starts_with("GET /missing") ? 404 : 200,
+                              request.substr(request.find("\r\n\r\n") + 4) + "!");
     }
 }
 

@@ -14,7 +14,10 @@ struct Pad : Control {
         if (e.kind == K::cancel) log += "C";
     }
 };
-static void touch(Tree& t, int i, Vec2 p, bool down, bool cancel = false) { auto e = InputEvent::touch(i, p, down, cancel); t.send(e); }
+static void touch(Tree& t, int i, Vec2 p, bool down, bool cancel = false) {
+    auto e = InputEvent::touch(i, p, down, cancel);
+    t.send(e);
+}
 static void drag(Tree& t, int i, Vec2 p, Vec2 r) { auto e = InputEvent::drag(i, p, r); t.send(e); }
 TEST(Fingers, ThreeAtOnceInAFittedScreen) {
     Tree tree;

@@ -1,5 +1,5 @@
-// Files with flipped, cut and exchanged bytes: an error is fine, a crash is not. DAMAGE_ROUNDS=3000 with the sanitizers' build
-// looks more closely.
+// Files with flipped, cut and exchanged bytes: an error is fine, a crash is not. DAMAGE_ROUNDS=3000 with the
+// sanitizers' build looks more closely.
 #include <gtest/gtest.h>
 
 #include <cstdlib>

@@ -31,7 +31,8 @@ struct Hit {
         for (const Skin::Bind& bound : built_in->skin->binds) {
             if (bound.bone == "Hand.R" || bound.bone_index == skeleton->find_bone("Hand.R")) bind = bound.inverse_rest;
         }
-        auto& bat = stage.view.make<MeshInstance>("Bat", zentrofal_equipment::bat_mesh(BatFlip::KNOB, BatFlip::TIP, "Brown"));
+        auto& bat =
+            stage.view.make<MeshInstance>("Bat", zentrofal_equipment::bat_mesh(BatFlip::KNOB, BatFlip::TIP, "Brown"));
         bat.set_transform(skeleton->world_pose(skeleton->find_bone("Hand.R")) * bind);
         runner.set_frame_steps(false);
         runner.reset();
@@ -103,7 +104,8 @@ SCENE(bat_flip_eye) {
     }
     const auto look = [&](const char* name) {
         const Vec3 way = glm::normalize(Vec3(hit.velocity.x, 0, hit.velocity.z));
-        const Vec3 eye = hit.runner.skeleton->world_pose(hit.runner.bones.head).origin + Vec3(0, 0.07f, 0) + way * 0.13f;
+        const Vec3 eye =
+            hit.runner.skeleton->world_pose(hit.runner.bones.head).origin + Vec3(0, 0.07f, 0) + way * 0.13f;
         Camera& camera = stage.look(eye, eye + way + Vec3(0, -0.1f, 0), 76);
         camera.near_plane = 0.03f;
         stage.save(name);

@@ -10,7 +10,10 @@ constexpr double DT = 1.0 / 60;
 
 struct Motion {
     Motion(Stage& shown, bool right, bool short_grip = false)
-        : stage(shown), batter(shown.view.make<BatterActor>("Batter")), box(batter, right, short_grip), side(right ? 1 : -1) {
+        : stage(shown),
+          batter(shown.view.make<BatterActor>("Batter")),
+          box(batter, right, short_grip),
+          side(right ? 1 : -1) {
         batter.visible = false;
     }
     // A copy in the strip, seen from the given side.
@@ -21,7 +24,8 @@ struct Motion {
             if (mesh->name.ends_with("_BatFP")) mesh->free();
         }
         const Transform home = Transform(-BatterBox::FEET * Vec3(side, 1, 1));
-        const Vec3 place((float(column) - float(strip.columns - 1) / 2) * strip.spacing, 0, -strip.row_depth * float(strip.row));
+        const Vec3 place((float(column) - float(strip.columns - 1) / 2) * strip.spacing, 0,
+                         -strip.row_depth * float(strip.row));
         twin->set_transform(Transform(turn_y(yaw), place) * home);
         body->set_transform(batter.transform() * batter.model->transform());
         auto guard = models::duplicate(*batter.shin_guard);
@@ -120,7 +124,8 @@ void hands_sheet(Stage& stage, bool right, bool short_grip) {
     Sheet sheet{stage, {480, 400}, 4};
     const auto show = [&] {
         const Vec3 at = field.batter.point((0.14 + box.batter.grip_offset) / 0.809);
-        for (const Vec3& from : {Vec3(0.7f, 0.1f, 0), Vec3(0, 0.1f, -0.7f), Vec3(-0.7f, 0.1f, 0.1f), Vec3(0.1f, 0.65f, 0.3f)}) {
+        for (const Vec3& from :
+             {Vec3(0.7f, 0.1f, 0), Vec3(0, 0.1f, -0.7f), Vec3(-0.7f, 0.1f, 0.1f), Vec3(0.1f, 0.65f, 0.3f)}) {
             stage.look(at + from, at, 23);
             sheet.add();
         }
@@ -145,7 +150,8 @@ void corners(Stage& stage, bool right) {
     BatterBox& box = field.box;
     Sheet sheet{stage, {320, 400}, 5};
     for (const Vec3& from : {Vec3(1, 1.3f, -5), Vec3(right ? 5.0f : -5.0f, 1.2f, 0)}) {
-        for (const DVec2& target : {DVec2(-0.2, 1.15), DVec2(0.2, 1.15), DVec2(0, 0.875), DVec2(-0.2, 0.58), DVec2(0.2, 0.58)}) {
+        for (const DVec2& target :
+             {DVec2(-0.2, 1.15), DVec2(0.2, 1.15), DVec2(0, 0.875), DVec2(-0.2, 0.58), DVec2(0.2, 0.58)}) {
             box.pitch(target, 0.133);
             box.begin_swing();
             for (int i = 0; i < 40 && !box.hit; ++i) box.run(1.0 / 120);

@@ -1,4 +1,5 @@
-// The catcher at work, as strips: what he does with each pitch, the throws, the loose ball; from outside and through his own eye.
+// The catcher at work, as strips: what he does with each pitch, the throws, the loose ball; from outside and through
+// his own eye.
 #include "gallery/strip.h"
 #include "scripts/characters/catcher_actions.h"
 #include "scripts/characters/fp_arms.h"
@@ -10,9 +11,11 @@ namespace {
 
 constexpr double DT = 1.0 / 60;
 
-// One catcher, moved here and now, and copied into the picture every few frames. The pitcher stands where the camera is.
+// One catcher, moved here and now, and copied into the picture every few frames. The pitcher stands where the camera
+// is.
 struct Film {
-    explicit Film(Stage& s, double turned = 0.55, int columns = 10, float spacing = 1.25f) : strip{s, columns, spacing}, yaw(turned) {
+    explicit Film(Stage& s, double turned = 0.55, int columns = 10, float spacing = 1.25f)
+        : strip{s, columns, spacing}, yaw(turned) {
         body = &s.view.make<PracticeCatcher>("Catcher");
         body->setup(HandFrames{Basis(1.0f), Basis(1.0f)});
         body->visible = false;
@@ -20,7 +23,8 @@ struct Film {
     // The ball as it is now, skeleton space; none where it is far off.
     void shot(std::optional<Vec3> ball = {}) {
         strip.copy(*body->model, column, yaw);
-        const Vec3 place((float(column) - float(strip.columns - 1) / 2) * strip.spacing, 0, -strip.row_depth * float(strip.row));
+        const Vec3 place((float(column) - float(strip.columns - 1) / 2) * strip.spacing, 0,
+                         -strip.row_depth * float(strip.row));
         if (ball) strip.stage.put(shapes::sphere(0.0366f, 16, 8), Color::hex("#f6f2e8"), place + turn_y(yaw) * *ball);
         if (++column < strip.columns) return;
         column = 0;
@@ -59,14 +63,16 @@ void receive(Film& film, const Vec3& to, std::initializer_list<double> shots, bo
 
 SCENE(catcher_receive) {
     Film film(stage);
-    for (const Vec3 to : {Vec3(0, 0.8f, 0.5f), Vec3(0.05f, 1.2f, 0.5f), Vec3(0.5f, 0.8f, 0.5f), Vec3(-0.5f, 0.8f, 0.5f), Vec3(0.1f, 0.52f, 0.5f)})
+    for (const Vec3 to : {Vec3(0, 0.8f, 0.5f), Vec3(0.05f, 1.2f, 0.5f), Vec3(0.5f, 0.8f, 0.5f), Vec3(-0.5f, 0.8f, 0.5f),
+                          Vec3(0.1f, 0.52f, 0.5f)})
         receive(film, to, {-0.45, -0.3, -0.2, -0.1, 0, 0.05, 0.1, 0.25, 0.5, 1.2});
     film.strip.save();
 }
 
 SCENE(catcher_block) {
     Film film(stage);
-    for (const float x : {0.0f, 0.4f, -0.4f}) receive(film, {x, 0.12f, 0.5f}, {-0.45, -0.4, -0.35, -0.3, -0.2, 0, 0.1, 0.3, 0.5, 0.8}, true);
+    for (const float x : {0.0f, 0.4f, -0.4f})
+        receive(film, {x, 0.12f, 0.5f}, {-0.45, -0.4, -0.35, -0.3, -0.2, 0, 0.1, 0.3, 0.5, 0.8}, true);
     film.strip.save();
 }
 
@@ -85,7 +91,9 @@ SCENE(catcher_return) {
             body.pose({0, 0.8f, 0.5f}, t, DT);
             if (t < shots[next] - DT / 2) continue;
             ++next;
-            film.shot(t < 0.25 ? film.pocket() : t <= 0.78 ? film.hand() : film.hand() + Vec3(0, 1, 20) * float(t - 0.78));
+            film.shot(t < 0.25    ? film.pocket()
+                      : t <= 0.78 ? film.hand()
+                                  : film.hand() + Vec3(0, 1, 20) * float(t - 0.78));
         }
     }
     film.strip.save();
@@ -107,7 +115,9 @@ SCENE(catcher_throw) {
             catcher_actions::throw_pose(body, t, start);
             if (t < shots[next] - DT / 2) continue;
             ++next;
-            film.shot(t <= catcher_actions::PICKUP ? film.pocket() : t <= catcher_actions::RELEASE ? film.hand() : film.hand() + Vec3(0, 0.3f, 29) * float(t - 0.94));
+            film.shot(t <= catcher_actions::PICKUP    ? film.pocket()
+                      : t <= catcher_actions::RELEASE ? film.hand()
+                                                      : film.hand() + Vec3(0, 0.3f, 29) * float(t - 0.94));
         }
     }
     film.strip.save();
@@ -192,7 +202,8 @@ struct OwnEye : Node3D, FpArmsOwner {
         camera->sees = layers::world | layers::first_person;
         camera->make_current();
         arms = &camera->make<FpArms>("Arms");
-        for (MeshInstance* mesh : arms->model->all<MeshInstance>()) mesh->visible = mesh->visible && !mesh->name.starts_with("Glove");
+        for (MeshInstance* mesh : arms->model->all<MeshInstance>())
+            mesh->visible = mesh->visible && !mesh->name.starts_with("Glove");
         mitt = &catcher_mitt::build(*arms->skeleton, arms->hand_frames.left);
         mitt->layers = layers::first_person;
         mitt->shadows = ShadowMode::off;
@@ -226,8 +237,9 @@ SCENE(catcher_view) {
     const auto settle = [&](const Vec3& to, int frames, bool flying = false) {
         for (int i = 0; i < frames; ++i) body.pose(to, 0, DT, flying);
     };
-    for (const auto& [name, to] : {std::pair("01_waits", at(0, 0.84f)), std::pair("02_right", at(0.5f, 0.8f)), std::pair("03_left", at(-0.5f, 0.8f)),
-                                   std::pair("04_high", at(0, 1.3f)), std::pair("05_low", at(0, 0.45f))}) {
+    for (const auto& [name, to] : {std::pair("01_waits", at(0, 0.84f)), std::pair("02_right", at(0.5f, 0.8f)),
+                                   std::pair("03_left", at(-0.5f, 0.8f)), std::pair("04_high", at(0, 1.3f)),
+                                   std::pair("05_low", at(0, 0.45f))}) {
         body.reset_reaction();
         settle(to, 60, true);
         eye.see(name, {});
@@ -244,7 +256,8 @@ SCENE(catcher_view) {
         catcher_actions::throw_pose(body, t, start);
         const double shots[] = {0.3, 0.6, 0.8, 0.94, 1.2};
         if (shot < 13 && t >= shots[shot - 8] - DT / 2) {
-            eye.see((shot < 10 ? "0" : "") + std::to_string(shot) + "_throws", t < 0.94 ? std::optional(body.hand_world()) : std::nullopt);
+            eye.see((shot < 10 ? "0" : "") + std::to_string(shot) + "_throws",
+                    t < 0.94 ? std::optional(body.hand_world()) : std::nullopt);
             ++shot;
         }
     }

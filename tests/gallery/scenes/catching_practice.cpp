@@ -14,7 +14,8 @@ SCENE(catching_practice) {
     const auto until = [&](const char* name, auto&& holds) {
         for (int i = 0; i < 900 && !holds(); ++i) {
             if (rig.phase == Catching::Phase::incoming) {
-                const DVec3 at = pitch_physics::crossing_state(stadium.batting->ball->state, rig.body->pocket_world().z).point;
+                const DVec3 at =
+                    pitch_physics::crossing_state(stadium.batting->ball->state, rig.body->pocket_world().z).point;
                 rig.aim = {float(at.x) - rig.body->world_position().x, float(at.y)};
             }
             game.step();

@@ -27,8 +27,9 @@ SCENE(gaits) {
     const struct {
         Vec3 velocity;
         double apart, yaw;
-    } shown[] = {{{0, 0, -1.5f}, 0.107, -PI / 2}, {{0, 0, -3}, 0.077, -PI / 2},   {{0, 0, -5}, 0.067, -PI / 2}, {{0, 0, -7.2f}, 0.053, -PI / 2},
-                 {{0, 0, 1.2f}, 0.11, -PI / 2},   {{0, 0, 2.6f}, 0.075, -PI / 2}, {{2, 0, 0}, 0.07, PI},        {{1.5f, 0, -1.5f}, 0.09, -PI / 2}};
+    } shown[] = {{{0, 0, -1.5f}, 0.107, -PI / 2}, {{0, 0, -3}, 0.077, -PI / 2},     {{0, 0, -5}, 0.067, -PI / 2},
+                 {{0, 0, -7.2f}, 0.053, -PI / 2}, {{0, 0, 1.2f}, 0.11, -PI / 2},    {{0, 0, 2.6f}, 0.075, -PI / 2},
+                 {{2, 0, 0}, 0.07, PI},           {{1.5f, 0, -1.5f}, 0.09, -PI / 2}};
     for (const auto& [velocity, apart, yaw] : shown) {
         Locomotion gait;
         gait.setup(*fielder.skeleton, *fielder.animation);
@@ -150,7 +151,8 @@ SCENE(delivery) {
             const bool in_hand = times[size_t(column)] <= rig.RELEASE || times[size_t(column)] >= rig.TRANSFER_PICKUP;
             const bool in_glove = returned && !in_hand && times[size_t(column)] >= rig.RETURN_CONTACT;
             if (!in_hand && !in_glove) continue;
-            stage.put(shapes::sphere(0.0366f, 16, 8), Color::hex("#f6f2e8"), place + turn_y(turned) * (in_hand ? rig.ball_point() : rig.pocket_world()));
+            stage.put(shapes::sphere(0.0366f, 16, 8), Color::hex("#f6f2e8"),
+                      place + turn_y(turned) * (in_hand ? rig.ball_point() : rig.pocket_world()));
         }
         ++strip.row;
     };

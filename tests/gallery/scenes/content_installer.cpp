@@ -10,7 +10,11 @@ SCENE(content_installer) {
     stage.view.draws_3d = false;
     stage.view.size = {1600, 900};
     stage.tree.view_size = stage.tree.window_size = Vec2(1600, 900);
-    const Json manifest{{"required", true}, {"version", "1"}, {"sha256", std::string(64, 'a')}, {"bytes", 58'400'000}, {"url", "https://game.invalid/core.zip"}};
+    const Json manifest{{"required", true},
+                        {"version", "1"},
+                        {"sha256", std::string(64, 'a')},
+                        {"bytes", 58'400'000},
+                        {"url", "https://game.invalid/core.zip"}};
     files::set_user_root(std::filesystem::temp_directory_path() / "gallery_user");
     installer.begin(manifest);
     for (int i = 0; i < 5; ++i) stage.tree.frame(1.0 / 60);

@@ -24,7 +24,8 @@ SCENE(drill_course) {
     while (!stadium.runtime_ready) wait(1);
     stadium.routes.go(destination::DrillCourse{});
     const OnboardingDrills& course = *stadium.drill_course;
-    Sheet sheet{.stage = stage, .size = only ? IVec2(width / 2, 450) : IVec2(width * 2 / 5, 360), .columns = only ? 2 : 0};
+    Sheet sheet{
+        .stage = stage, .size = only ? IVec2(width / 2, 450) : IVec2(width * 2 / 5, 360), .columns = only ? 2 : 0};
     while (course.active()) {
         CoursePlayer player(stadium, std::getenv("KEYS"));
         const int drill = course.stage;

@@ -3,7 +3,8 @@
 
 using namespace gallery;
 
-static void place(Node& world, const std::string& name, const Vec3& at, double turn = 0, const Vec3& stretch = Vec3(1)) {
+static void place(Node& world, const std::string& name, const Vec3& at, double turn = 0,
+                  const Vec3& stretch = Vec3(1)) {
     auto piece = models::instance("assets/" + name + ".glb");
     if (!piece) return;
     piece->set_transform({turn_y(turn), at});
@@ -16,10 +17,11 @@ SCENE(dugout) {
     stage.view.size = {960, 600};
     stage.view.samples = 4;
     stage.put(shapes::flat_quad(80, 80), Color::hex("#8f6a4a"), {0, -0.03f, 0});
-    for (const auto& [name, at] : {std::pair("Dugout_Shell", Vec3(0)), std::pair("Dugout_Bench", Vec3(-3, 0, -1.95f)), std::pair("Dugout_Bench", Vec3(0, 0, -1.95f)),
-                                   std::pair("Dugout_Bench", Vec3(3, 0, -1.95f)), std::pair("Bat_Rack", Vec3(-5.5f, 0, -0.6f)),
-                                   std::pair("Helmet_Shelf", Vec3(5.3f, 0, -1.95f)), std::pair("Water_Cooler", Vec3(5.5f, 0.76f, 0.4f)),
-                                   std::pair("Dugout_TV", Vec3(0, 1.77f, -2.51f))})
+    for (const auto& [name, at] :
+         {std::pair("Dugout_Shell", Vec3(0)), std::pair("Dugout_Bench", Vec3(-3, 0, -1.95f)),
+          std::pair("Dugout_Bench", Vec3(0, 0, -1.95f)), std::pair("Dugout_Bench", Vec3(3, 0, -1.95f)),
+          std::pair("Bat_Rack", Vec3(-5.5f, 0, -0.6f)), std::pair("Helmet_Shelf", Vec3(5.3f, 0, -1.95f)),
+          std::pair("Water_Cooler", Vec3(5.5f, 0.76f, 0.4f)), std::pair("Dugout_TV", Vec3(0, 1.77f, -2.51f))})
         place(stage.view, std::string("stadium_pack/") + name, at);
     Light& lamp = stage.view.make<Light>("Lamp");
     lamp.kind = Light::Kind::point;
@@ -56,7 +58,8 @@ SCENE(boundary) {
         place(stage.view, "stadium_pack/Fence_Frame", {x, 0, -0.18f}, 0, {4.2f / 3.6f, 3.25f / 1.95f, 1});
     }
     place(stage.view, "stadium_pack/Foul_Pole", {4.2f, 0, 0});
-    for (int i = 0; i < 5; ++i) place(stage.view, "stadium_pack/Backstop_Module", {-16 + float(i) * 3.3f, 1.2f, 6}, 0, {0.55f, 1, 1});
+    for (int i = 0; i < 5; ++i)
+        place(stage.view, "stadium_pack/Backstop_Module", {-16 + float(i) * 3.3f, 1.2f, 6}, 0, {0.55f, 1, 1});
     for (int i = 0; i < 3; ++i) place(stage.view, "stadium_pack/Grandstand_Module", {12 + float(i) * 6, 0, -7});
     stage.look({2, 1.7f, 16}, {1, 4.5f, 0}, 62);
     stage.save("wall");
@@ -64,7 +67,9 @@ SCENE(boundary) {
     stage.save("stand");
     stage.look({1.5f, 1.7f, 1.2f}, {-1.2f, 1.3f, 0}, 75);
     stage.save("pad");
-    for (int i = 0; i < 3; ++i) place(stage.view, "zentrofal/Base_" + std::to_string(i + 1), {float(i) * 0.7f - 0.7f, 0.018f, 30}, 0.3 * i + 0.2, {1.2f, 1, 1.2f});
+    for (int i = 0; i < 3; ++i)
+        place(stage.view, "zentrofal/Base_" + std::to_string(i + 1), {float(i) * 0.7f - 0.7f, 0.018f, 30},
+              0.3 * i + 0.2, {1.2f, 1, 1.2f});
     place(stage.view, "zentrofal/Home_Plate", {-0.4f, 0.035f, 31});
     place(stage.view, "zentrofal/Pitching_Rubber", {0.5f, 0.03f, 30.8f});
     stage.look({-0.15f, 0.5f, 30.75f}, {0, 0, 30.1f}, 60);

@@ -30,9 +30,11 @@ SCENE(field_drills) {
     };
     until("1_feed", [&] { return practice.phase == FieldPractice::Phase::feed; });
     until("2_comes", [&] { return fungo.ball_live() && fungo.live_time > 0.4; });
-    until("3_near", [&] { return fungo.ball_live() && fungo.intercept && fungo.intercept_time < 0.15 && fungo.live_time > 0.5; });
+    until("3_near",
+          [&] { return fungo.ball_live() && fungo.intercept && fungo.intercept_time < 0.15 && fungo.live_time > 0.5; });
     until("4_has_it", [&] { return practice.throws(); });
     until("5_loads", [&] { return fungo.charging && fungo.power() > 0.5; });
     until("6_thrown", [&] { return fungo.phase == Fungo::Phase::relay; });
-    until("7_told", [&] { return practice.phase == FieldPractice::Phase::throwing && fungo.phase == Fungo::Phase::result; });
+    until("7_told",
+          [&] { return practice.phase == FieldPractice::Phase::throwing && fungo.phase == Fungo::Phase::result; });
 }

@@ -1,4 +1,5 @@
-// Gloves before the fielder's own eye, as he stands ready and as he holds the ball; bats, armour and worn gear side by side.
+// Gloves before the fielder's own eye, as he stands ready and as he holds the ball; bats, armour and worn gear side by
+// side.
 #include "engine/anim/skeleton.h"
 #include "gallery/gallery.h"
 
@@ -36,7 +37,8 @@ Node3D* wear(Stage& stage, const std::string& file, const Transform& on, float s
     }
     const auto* skeleton = glove->find_first<Skeleton>();
     const float turn = glm::radians(-3.0f);
-    const Basis fit = Basis(Vec3(std::cos(turn), std::sin(turn), 0), Vec3(-std::sin(turn), std::cos(turn), 0), Vec3(0, 0, 1)) * 0.94f;
+    const Basis fit =
+        Basis(Vec3(std::cos(turn), std::sin(turn), 0), Vec3(-std::sin(turn), std::cos(turn), 0), Vec3(0, 0, 1)) * 0.94f;
     const Transform rest = skeleton->global_rest(skeleton->find_bone("Hand.L"));
     glove->set_transform(on * Transform(fit, {-0.035f, -0.006f, -0.002f}) * rest.inverse());
     return glove;
@@ -67,16 +69,19 @@ SCENE(gear) {
     MeshInstance& ball = stage.put(shapes::sphere(0.0366f, 32, 16), Color::hex("#f6f2e8"), HOLD * POCKET);
     ball.override_material = std::make_shared<ShaderMaterial>("baseball");
 
-    const std::pair<const char*, float> gloves[] = {{"zentrofal/Fielder_Glove_Game", 0},     {"zentrofal/Pitcher_Glove_Game", 0},       {"zentrofal/FirstBase_Mitt_Game", 0},
-                                                    {"equipment_0320/glove_sand_01", 0.96f}, {"equipment_0320/glove_choco_02", 1.02f},  {"equipment_0320/glove_black_03", 0.99f},
-                                                    {"equipment_0320/glove_navy_04", 1.0f},  {"equipment_0320/glove_burgundy_05", 1.035f}};
+    const std::pair<const char*, float> gloves[] = {
+        {"zentrofal/Fielder_Glove_Game", 0},      {"zentrofal/Pitcher_Glove_Game", 0},
+        {"zentrofal/FirstBase_Mitt_Game", 0},     {"equipment_0320/glove_sand_01", 0.96f},
+        {"equipment_0320/glove_choco_02", 1.02f}, {"equipment_0320/glove_black_03", 0.99f},
+        {"equipment_0320/glove_navy_04", 1.0f},   {"equipment_0320/glove_burgundy_05", 1.035f}};
     for (const auto& [file, size] : gloves) {
         const std::string name = std::string(file).substr(std::string(file).find('/') + 1);
         for (const bool holding : {false, true}) {
             Node3D* glove = wear(stage, file, holding ? HOLD : READY, size);
             if (!glove) continue;
             ball.visible = holding;
-            picture(stage, name + (holding ? "_hold" : "_ready"), EYE, EYE + (holding ? Vec3(-0.05f, -0.24f, -0.45f) : Vec3(-0.12f, -0.42f, -0.60f)), 34, {720, 540});
+            picture(stage, name + (holding ? "_hold" : "_ready"), EYE,
+                    EYE + (holding ? Vec3(-0.05f, -0.24f, -0.45f) : Vec3(-0.12f, -0.42f, -0.60f)), 34, {720, 540});
             glove->visible = false;
         }
     }
@@ -85,30 +90,36 @@ SCENE(gear) {
         ball.set_position(HOLD * (POCKET + Vec3(0, 0, 0.02f)));
         for (const float closed : {0.0f, 1.0f}) {
             for (MeshInstance* mesh : mitt->all<MeshInstance>()) mesh->set_shape_weight(0, closed);
-            picture(stage, closed > 0 ? "mitt_closed" : "mitt_open", EYE, EYE + Vec3(-0.05f, -0.24f, -0.45f), 42, {720, 540});
+            picture(stage, closed > 0 ? "mitt_closed" : "mitt_open", EYE, EYE + Vec3(-0.05f, -0.24f, -0.45f), 42,
+                    {720, 540});
         }
         mitt->visible = false;
     }
     ball.visible = false;
     int row = 0;
-    for (const char* bat : {"zentrofal/Baseball_Bat_Natural", "equipment_0320/bat_maple_01", "equipment_0320/bat_ash_02", "equipment_0320/bat_birch_03",
-                            "equipment_0320/bat_walnut_04", "equipment_0320/bat_royal_05"}) {
-        bring(stage, bat, {Basis(Vec3(0, -1, 0), Vec3(1, 0, 0), Vec3(0, 0, 1)), {-0.43f, 1.75f - 0.09f * float(row++), -4}});
+    for (const char* bat :
+         {"zentrofal/Baseball_Bat_Natural", "equipment_0320/bat_maple_01", "equipment_0320/bat_ash_02",
+          "equipment_0320/bat_birch_03", "equipment_0320/bat_walnut_04", "equipment_0320/bat_royal_05"}) {
+        bring(stage, bat,
+              {Basis(Vec3(0, -1, 0), Vec3(1, 0, 0), Vec3(0, 0, 1)), {-0.43f, 1.75f - 0.09f * float(row++), -4}});
     }
     picture(stage, "bats", {0, 1.52f, -3.1f}, {0, 1.52f, -4}, 38, {1000, 620});
 
     // worn gear on a shelf, its dyed surfaces in one of the shop's colours
     int column = 0;
     const Basis aside = basis_of(Quat(Vec3(0.35f, 0.7f, 0)));
-    for (const char* piece : {"wrist_short", "wrist_long", "wrist_tape", "glove_details", "sliding_mitt", "elbow_compact", "elbow_wrap", "sunglasses", "cleats_low",
-                              "cleats_mid", "shin_guard", "foot_guard", "arm_sleeve"}) {
-        Node3D* node = bring(stage, std::string("equipment_0240/") + piece, {aside, {-20 + 0.25f * float(column % 7), 1.9f - 0.36f * float(column / 7), 0}});
+    for (const char* piece :
+         {"wrist_short", "wrist_long", "wrist_tape", "glove_details", "sliding_mitt", "elbow_compact", "elbow_wrap",
+          "sunglasses", "cleats_low", "cleats_mid", "shin_guard", "foot_guard", "arm_sleeve"}) {
+        Node3D* node = bring(stage, std::string("equipment_0240/") + piece,
+                             {aside, {-20 + 0.25f * float(column % 7), 1.9f - 0.36f * float(column / 7), 0}});
         ++column;
         if (!node) continue;
         for (MeshInstance* mesh : node->all<MeshInstance>()) {
             for (const Surface& surface : mesh->mesh->surfaces) {
                 const auto material = std::dynamic_pointer_cast<StandardMaterial>(surface.material);
-                if (material && material->name.find("Dye") != std::string::npos) material->albedo = Color::hex("#962f3d");
+                if (material && material->name.find("Dye") != std::string::npos)
+                    material->albedo = Color::hex("#962f3d");
             }
         }
     }
@@ -123,7 +134,8 @@ SCENE(gear) {
         for (const char* side : {"L", "R"}) {
             const Transform& shin = bones->global_rest(bones->find_bone(std::string("Shin.") + side));
             const Vec3 y = -shin.basis[1], z = glm::normalize(Vec3(0, 0, -1) + y * y.z);
-            bring(stage, std::string("player/catcher_rare/leg_guard_") + (side[0] == 'L' ? "left" : "right") + "_mobile",
+            bring(stage,
+                  std::string("player/catcher_rare/leg_guard_") + (side[0] == 'L' ? "left" : "right") + "_mobile",
                   {Basis(glm::cross(y, z), y, z), at + shin.origin + Vec3(0, 0, 0.004f)});
         }
         const Transform& hand = bones->global_rest(bones->find_bone("Hand.L"));

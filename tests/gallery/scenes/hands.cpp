@@ -1,4 +1,5 @@
-// The hands of the posing rig, close: grips by kind of pitch, the glove open and closed, the ball going from one to the other.
+// The hands of the posing rig, close: grips by kind of pitch, the glove open and closed, the ball going from one to the
+// other.
 #include "gallery/gallery.h"
 #include "scripts/characters/first_baseman.h"
 #include "scripts/characters/pitch_pose.h"
@@ -42,6 +43,7 @@ SCENE(hands) {
         const bool in_glove = time == 5.0;
         const Vec3 at = in_glove ? rig.pocket_world() : rig.ball_point();
         ball.set_position(at);
-        close("pitch_" + std::to_string(int(time * 100)), at, time < 1 ? Vec3(-1.1f, 0.3f, 0.7f) : Vec3(-0.5f, 0.35f, 1.2f));
+        close("pitch_" + std::to_string(int(time * 100)), at,
+              time < 1 ? Vec3(-1.1f, 0.3f, 0.7f) : Vec3(-0.5f, 0.35f, 1.2f));
     }
 }

@@ -1,5 +1,5 @@
-// Day, night and dome as the broadcast's cameras and the player see them: haze, contrast, far faces that lie close together, and
-// what stands right before the eye.
+// Day, night and dome as the broadcast's cameras and the player see them: haze, contrast, far faces that lie close
+// together, and what stands right before the eye.
 #include "engine/io/json.h"
 #include "engine/os/device.h"
 #include "gallery/gallery.h"

@@ -107,8 +107,8 @@ SCENE(looks_gloves) {
     stage.view.size = {800, 640};
     Node3D& arms = dressed(stage, {0, 0, 0}, PI, "assets/player/fp_arms.glb", "Ready", true);
     Node3D& body = dressed(stage, {3, 0, 0}, 0.3, "assets/player/fielder.glb", "FieldStance");
-    for (const char* glove :
-         {"default", "kesto", "glove_sand_01", "glove_choco_02", "glove_black_03", "glove_navy_04", "glove_burgundy_05"}) {
+    for (const char* glove : {"default", "kesto", "glove_sand_01", "glove_choco_02", "glove_black_03", "glove_navy_04",
+                              "glove_burgundy_05"}) {
         shop_catalog::active_glove = glove;
         shop_catalog::apply_glove(&arms);
         shop_catalog::apply_glove(&body);
@@ -158,7 +158,8 @@ static void draw_in_park(Stage& stage, const char* park) {
     look("group", {0.4f, 1.6f, -16.6f}, {0.6f, 1.0f, -20.2f}, 46);
     look("close", {-0.2f, 1.5f, -18.6f}, {-0.68f, 1.3f, -20}, 40);
     look("back", {-3.2f, 1.7f, -22.6f}, {0.2f, 1.0f, -20}, 46);
-    for (const auto& [light, turn, x] : {std::tuple("sun", 0.0, 12.0f), {"shade", PI, 15.0f}}) {  // under floodlights: both sides
+    for (const auto& [light, turn, x] :
+         {std::tuple("sun", 0.0, 12.0f), {"shade", PI, 15.0f}}) {  // under floodlights: both sides
         dressed(stage, {x, 0, -24}, turn);
         const Vec3 eyes(x, 1.66f, -24), before = turn_y(turn + 0.35) * Vec3(0, 0, 1);
         for (const auto& [far, fov] : {std::pair(0.5f, 44.0f), {2.0f, 20.0f}, {6.0f, 12.0f}}) {

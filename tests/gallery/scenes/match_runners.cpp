@@ -10,7 +10,9 @@ SCENE(match_runners) {
     stage.afternoon();
     stage.put(shapes::flat_quad(160, 160), Color::hex("#a5683f"), {0, 0, 0});
     for (int base = 1; base <= 3; ++base) {
-        stage.put(shapes::box({0.46f, 0.098f, 0.46f}), Color::hex("#f4f1e6"), Vec3(BAGS[size_t(base)]) + Vec3(0, 0.049f, 0))
+        stage
+            .put(shapes::box({0.46f, 0.098f, 0.46f}), Color::hex("#f4f1e6"),
+                 Vec3(BAGS[size_t(base)]) + Vec3(0, 0.049f, 0))
             .set_rotation({0, PI / 4, 0});
     }
     stage.view.samples = 2;

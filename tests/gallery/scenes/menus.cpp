@@ -111,7 +111,8 @@ SCENE(menu_buttons) {
 SCENE(icons) {
     stage.view.size = {1600, 900};
     Control& root = page(stage.view, game_ui::BACK, game_ui::SURFACE);
-    const char* symbols[] = {"player", "friends", "club", "shop", "diamond", "coin", "trophy", "field", "back", "bat", "glove"};
+    const char* symbols[] = {"player", "friends", "club", "shop", "diamond", "coin",
+                             "trophy", "field",   "back", "bat",  "glove"};
     float small = 30;
     int at = 0;
     for (const char* symbol : symbols) {

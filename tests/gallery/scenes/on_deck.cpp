@@ -20,7 +20,8 @@ SCENE(on_deck) {
                 if (!part->node3d() || !part->node3d()->visible) continue;
                 auto twin = models::duplicate(*part->node3d());
                 if (!twin) continue;
-                const Vec3 place((float(column) - float(strip.columns - 1) / 2) * strip.spacing, 0, -strip.row_depth * float(row));
+                const Vec3 place((float(column) - float(strip.columns - 1) / 2) * strip.spacing, 0,
+                                 -strip.row_depth * float(row));
                 twin->set_transform(Transform(turn_y(0.9), place) * Transform(-at) * part->node3d()->world_transform());
                 stage.view.add(std::move(twin));
             }

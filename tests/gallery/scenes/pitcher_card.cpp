@@ -1,5 +1,6 @@
 // What a match shows while nothing is played, in the whole park: the starting pitcher presented, a computer's and the
-// user himself; then the running score on the park's board, the next batter, and home plate as a waiting pitcher sees it.
+// user himself; then the running score on the park's board, the next batter, and home plate as a waiting pitcher sees
+// it.
 #include "engine/os/device.h"
 #include "gallery/gallery.h"
 #include "scripts/match/demo_match.h"

@@ -18,14 +18,16 @@ struct Plate {
         stage.put(shapes::flat_quad(8, 8), Color::hex("#a9744c"), {0, 0.01f, 0});
         stage.put(shapes::flat_quad(5, 5), Color::hex("#a9744c"), {0, 0.01f, -18});
         stage.put(shapes::flat_quad(0.43f, 0.43f), Color::hex("#f4f1e6"), {0, 0.02f, -0.2f});
-        stage.put(shapes::flat_quad(0.6f, 0.15f), Color::hex("#f4f1e6"), {0, float(ball_physics::ground_height(0, -18.44)) + 0.005f, -18.44f});
+        stage.put(shapes::flat_quad(0.6f, 0.15f), Color::hex("#f4f1e6"),
+                  {0, float(ball_physics::ground_height(0, -18.44)) + 0.005f, -18.44f});
         rig.start();
     }
     void run_to(double clock) {
         while (rig.clock < clock - 1e-6) step();
     }
     void step() {
-        if (swing_at > 0 && rig.phase == Batting::Phase::incoming && rig.clock >= rig.pitch.arrival_clock - swing_at) rig.swing();
+        if (swing_at > 0 && rig.phase == Batting::Phase::incoming && rig.clock >= rig.pitch.arrival_clock - swing_at)
+            rig.swing();
         rig.advance(DT);
         stage.tree.frame(DT);
     }
@@ -160,7 +162,10 @@ SCENE(plate_again) {
 // The user's own man with what he has bought: bat, gloves, guards; from outside and after the contact through his eye.
 SCENE(plate_own_man) {
     shop_catalog::active_bat = "Orange";
-    shop_catalog::activate_gear({{"batting_gloves", "batting_gloves_burgundy"}, {"elbow_guard", "elbow_compact"}, {"leg_guard", "leg_guard_navy"}}, {});
+    shop_catalog::activate_gear({{"batting_gloves", "batting_gloves_burgundy"},
+                                 {"elbow_guard", "elbow_compact"},
+                                 {"leg_guard", "leg_guard_navy"}},
+                                {});
     Plate plate(stage);
     Batting& rig = plate.rig;
     rig.next_batter({.right = true}, "custom:stocky");

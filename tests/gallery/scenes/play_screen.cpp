@@ -34,7 +34,8 @@ public:
             const float x = size().x - 620 + 310.0f * float(i % 2), y = 20 + (round ? 165.0f : 95.0f) * float(i / 2);
             buttons[i]->put({x, round ? y : y + 230, round ? 150.0f : 280.0f, round ? 150.0f : 70.0f}, 26);
         }
-        for (size_t i = 0; i < 2; ++i) bases[i]->put({size().x / 2 - 212 + 108 * float(i), size().y - 142, 100, 64}, 24);
+        for (size_t i = 0; i < 2; ++i)
+            bases[i]->put({size().x / 2 - 212 + 108 * float(i), size().y - 142, 100, 64}, 24);
     }
     void draw(Canvas& canvas) override {
         const Rect whole = whole_view();

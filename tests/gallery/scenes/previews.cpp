@@ -19,7 +19,8 @@ struct Table : Sheet {
         constexpr int GROUND[] = {24, 33, 43};
         for (size_t at = 0; at < picture.pixels.size(); at += 4) {
             uint8_t* const pixel = picture.pixels.data() + at;
-            for (int i = 0; i < 3; ++i) pixel[i] = uint8_t(std::min(255, pixel[i] + GROUND[i] * (255 - pixel[3]) / 255));
+            for (int i = 0; i < 3; ++i)
+                pixel[i] = uint8_t(std::min(255, pixel[i] + GROUND[i] * (255 - pixel[3]) / 255));
             pixel[3] = 255;
         }
     }

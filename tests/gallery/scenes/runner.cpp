@@ -138,7 +138,8 @@ SCENE(runner_at_the_bag) {
     stage.afternoon();
     stage.put(shapes::flat_quad(160, 160), Color::hex("#a5683f"), {0, 0, 0});
     const Vec3 first = BaseRun::bag(1);
-    stage.put(shapes::box({0.46f, 0.098f, 0.46f}), Color::hex("#f4f1e6"), first + Vec3(0, 0.049f, 0)).set_rotation({0, PI / 4, 0});
+    stage.put(shapes::box({0.46f, 0.098f, 0.46f}), Color::hex("#f4f1e6"), first + Vec3(0, 0.049f, 0))
+        .set_rotation({0, PI / 4, 0});
     OwnEye eye(stage);
     Camera& beside = stage.view.make<Camera>("Beside");
     const auto watch = [&](std::initializer_list<double> pauses, const Vec3& from, const Vec3& at) {
@@ -170,7 +171,8 @@ SCENE(runner_body) {
     strip.columns = 13;
     FpRunner& body = stage.view.make<FpRunner>("Runner");
     BaseRun run{body, {}};
-    const auto row = [&](const Vec3& from, const Vec3& to, double near, std::initializer_list<double> times, auto&& begin) {
+    const auto row = [&](const Vec3& from, const Vec3& to, double near, std::initializer_list<double> times,
+                         auto&& begin) {
         body.start(from, yaw_of(to.x - from.x, to.z - from.z));
         if (near > 0) run.run_to(to, near);
         begin();

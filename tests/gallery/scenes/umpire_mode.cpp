@@ -1,5 +1,5 @@
-// The umpire's game through the player's eye on three screens: a pitch from the windup until it is caught, what the call
-// reveals, and the grade.
+// The umpire's game through the player's eye on three screens: a pitch from the windup until it is caught, what the
+// call reveals, and the grade.
 #include "engine/os/device.h"
 #include "gallery/strip.h"
 #include "scripts/platform/i18n.h"
@@ -26,7 +26,8 @@ SCENE(umpire_mode) {
     stadium.routes.go(destination::SkillPractice{destination::SkillPractice::Kind::umpire});
     auto& game = dynamic_cast<UmpireMode&>(*stadium.practice());
     game.random.reseed(4);
-    for (const auto& [name, size] : {std::pair("wide", IVec2(640, 360)), {"phone", IVec2(720, 324)}, {"old", IVec2(480, 360)}}) {
+    for (const auto& [name, size] :
+         {std::pair("wide", IVec2(640, 360)), {"phone", IVec2(720, 324)}, {"old", IVec2(480, 360)}}) {
         stage.view.size = size;
         const Vec2 per_base = Vec2(size) / Vec2(1600, 900);
         stage.view.units = stage.tree.view_size = Vec2(size) / std::min(per_base.x, per_base.y);

@@ -1,4 +1,5 @@
-// The user's way through a half-inning of his team, through his own eye: at bat, on the bases, back to the dugout, on the bench.
+// The user's way through a half-inning of his team, through his own eye: at bat, on the bases, back to the dugout, on
+// the bench.
 #include "scripts/match/bat_flip.h"
 #include "scripts/match/bench.h"
 #include "scripts/match/runner_role.h"
@@ -60,7 +61,8 @@ SCENE(user_swing) {
     seen.until([&] { return seen.match.mode == UserMode::batting && seen.match.phase == MatchPhase::ready; });
     seen.film(sheet, 2, 30);
     seen.until([&] {
-        return seen.match.mode == UserMode::batting && rig.stroke.swung && rig.stroke.timing_reach && rig.stroke.swing_age > 0.02;
+        return seen.match.mode == UserMode::batting && rig.stroke.swung && rig.stroke.timing_reach &&
+               rig.stroke.swing_age > 0.02;
     });
     seen.film(sheet, 30, 3);
     sheet.save();

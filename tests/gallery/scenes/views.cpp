@@ -1,5 +1,5 @@
-// Pictures within pictures: a screen that shows the same world from elsewhere, and a portrait with a world of its own, clear
-// round the figure, laid over both.
+// Pictures within pictures: a screen that shows the same world from elsewhere, and a portrait with a world of its own,
+// clear round the figure, laid over both.
 #include "gallery/gallery.h"
 
 using namespace gallery;

@@ -76,7 +76,9 @@ public:
     }
     // From outside.
     void man(const Skeleton& rig) {
-        const auto at = [&](const char* bone) { return rig.world_transform() * rig.drawn_pose(rig.find_bone(bone)).origin; };
+        const auto at = [&](const char* bone) {
+            return rig.world_transform() * rig.drawn_pose(rig.find_bone(bone)).origin;
+        };
         const Vec3 across = at("Thigh.L") - at("Thigh.R"),
                    front = glm::normalize(glm::cross(Vec3(across.x, 0, across.z), Vec3(0, 1, 0))),
                    left = glm::cross(Vec3(0, 1, 0), front);
@@ -91,12 +93,14 @@ public:
         look({-0.9f, 0.4f, -3.2f}, middle, 36);
         look({0.35f, 0.1f, 0.8f}, at("Head") - Vec3(0, 0.02f, 0), 30);
         for (const char* side : {"L", "R"}) {
-            const Vec3 hand = at((std::string("Hand.") + side).c_str()), elbow = at((std::string("Forearm.") + side).c_str());
+            const Vec3 hand = at((std::string("Hand.") + side).c_str()),
+                       elbow = at((std::string("Forearm.") + side).c_str());
             look({side[0] == 'L' ? 0.75f : -0.75f, 0.2f, 0.45f}, 0.5f * (hand + elbow), 36);
             look({side[0] == 'L' ? -0.5f : 0.5f, 0.5f, 0.75f}, hand, 26);
         }
         for (const char* side : {"L", "R"}) {
-            const Vec3 foot = at((std::string("Foot.") + side).c_str()), knee = at((std::string("Shin.") + side).c_str());
+            const Vec3 foot = at((std::string("Foot.") + side).c_str()),
+                       knee = at((std::string("Shin.") + side).c_str());
             look({side[0] == 'L' ? 0.8f : -0.8f, 0.3f, 0.7f}, 0.5f * (foot + knee), 36);
         }
     }

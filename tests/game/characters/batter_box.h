@@ -1,4 +1,5 @@
-// A batter in his box with the swing that moves him, for tests and pictures: what the batting node does, without pitcher or screen.
+// A batter in his box with the swing that moves him, for tests and pictures: what the batting node does, without
+// pitcher or screen.
 #pragma once
 
 #include "engine/scene/tree.h"

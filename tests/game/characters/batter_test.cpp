@@ -37,13 +37,15 @@ TEST_F(Batter, MeetsEveryPitchThatIsInReachAndInTime) {
         for (const bool short_grip : {true, false}) {
             BatterBox box(*batter, right, short_grip);
             for (const int difficulty : {0, 2}) {
-                for (const DVec2& target : {DVec2(0, 0.875), DVec2(0.32, 0.6), DVec2(-0.32, 1.15), DVec2(0.2, 1.26), DVec2(-0.2, 0.45)}) {
+                for (const DVec2& target :
+                     {DVec2(0, 0.875), DVec2(0.32, 0.6), DVec2(-0.32, 1.15), DVec2(0.2, 1.26), DVec2(-0.2, 0.45)}) {
                     for (const double late : {-0.95, 0.0, 0.95}) {
                         box.swing.batter.difficulty = difficulty;
                         swing_at(box, target, late);
                         EXPECT_TRUE(box.swing.timing_reach);
                         box.run(0.35);
-                        ASSERT_TRUE(box.hit) << target.x << " " << target.y << " late " << late << " difficulty " << difficulty;
+                        ASSERT_TRUE(box.hit)
+                            << target.x << " " << target.y << " late " << late << " difficulty " << difficulty;
                         EXPECT_NEAR(box.hit->u, BatterActor::SWEET_SPOT, 0.03);
                     }
                 }
@@ -61,7 +63,8 @@ TEST_F(Batter, KeepsBothHandsOnTheBatAndHisFeetOnTheGround) {
     const PlayerBones& bones = batter->bones;
     for (const bool right : {true, false}) {
         BatterBox box(*batter, right);
-        for (const DVec2& target : {DVec2(0, 0.875), DVec2(0.2, 1.2), DVec2(-0.2, 1.2), DVec2(0.2, 0.55), DVec2(-0.2, 0.55)}) {
+        for (const DVec2& target :
+             {DVec2(0, 0.875), DVec2(0.2, 1.2), DVec2(-0.2, 1.2), DVec2(0.2, 0.55), DVec2(-0.2, 0.55)}) {
             swing_at(box, target, 0);
             Vec3 planted(0.0f);
             std::vector<BonePose> last;
@@ -137,10 +140,12 @@ TEST_F(Batter, HasAWholeLeftArmWithItsOutsideOut) {
     for (const Surface& surface : arm->mesh->surfaces) {
         for (size_t i = 0; i < surface.indices.size(); i += 3) {
             const uint32_t* corner = &surface.indices[i];
-            const Vec3 &a = surface.positions[corner[0]], &b = surface.positions[corner[1]], &c = surface.positions[corner[2]];
+            const Vec3 &a = surface.positions[corner[0]], &b = surface.positions[corner[1]],
+                       &c = surface.positions[corner[2]];
             const Vec3 face = glm::cross(b - a, c - a);
             volume += glm::dot(a, face) / 6;
-            wrong += glm::dot(face, surface.normals[corner[0]] + surface.normals[corner[1]] + surface.normals[corner[2]]) < 0;
+            wrong += glm::dot(face,
+                              surface.normals[corner[0]] + surface.normals[corner[1]] + surface.normals[corner[2]]) < 0;
             for (size_t k = 0; k < 3; ++k) {
                 const auto place = [&](size_t at) {
                     const Vec3 p = glm::round(surface.positions[corner[at % 3]] * 10000.0f);
@@ -171,7 +176,8 @@ TEST_F(Batter, WearsOneSkinAndOneShirtWhateverHeIsDressedIn) {
     own.enabled = true;
     character_appearance::apply(batter->model, own);
     team_appearance::apply(batter->model, true);
-    for (const char* part : {"BatHand_Left", "Body_BatFP", "BatHand_Left_BatFP"}) EXPECT_EQ(tint(part), tint("Body")) << part;
+    for (const char* part : {"BatHand_Left", "Body_BatFP", "BatHand_Left_BatFP"})
+        EXPECT_EQ(tint(part), tint("Body")) << part;
     EXPECT_TRUE(cloth("Uniform_Shirt_BatFP") == cloth("Uniform_Shirt"));
     EXPECT_TRUE(std::holds_alternative<Color>(cloth("Uniform_Shirt")));  // the other team's red
 }

@@ -30,7 +30,8 @@ TEST(BaseContact, KnowsTheShapeOfBagsAndPlate) {
     for (const auto& [base, from_bag, inside] : cases) {
         const Vec3 bag(BAGS[size_t(std::min(base, 4))]);
         const Vec3 point = bag + from_bag;
-        EXPECT_EQ(base_contact::current({&point, 1}, bag, base), inside) << base << " " << from_bag.x << " " << from_bag.z;
+        EXPECT_EQ(base_contact::current({&point, 1}, bag, base), inside)
+            << base << " " << from_bag.x << " " << from_bag.z;
     }
 }
 
@@ -93,7 +94,9 @@ TEST(PitchBodyContact, TheZoneStandsOverTheWholePlate) {
     const struct {
         Vec3 ball;
         bool strike;
-    } cases[] = {{{0, 0.9f, -0.2f}, true},      {{0, 1.7f, -0.2f}, false},    {{0, 1.22f, -0.2f}, true},     {{0, 1.25f, -0.2f}, false},
-                 {{0.25f, 0.9f, -0.3f}, true},  {{0.26f, 0.9f, -0.3f}, false}, {{0.18f, 0.9f, -0.05f}, false}, {{0, 0.9f, 0.03f}, true}};
-    for (const auto& [ball, strike] : cases) EXPECT_EQ(pitch_body_contact::in_strike_zone(ball), strike) << ball.x << " " << ball.y << " " << ball.z;
+    } cases[] = {{{0, 0.9f, -0.2f}, true},       {{0, 1.7f, -0.2f}, false},    {{0, 1.22f, -0.2f}, true},
+                 {{0, 1.25f, -0.2f}, false},     {{0.25f, 0.9f, -0.3f}, true}, {{0.26f, 0.9f, -0.3f}, false},
+                 {{0.18f, 0.9f, -0.05f}, false}, {{0, 0.9f, 0.03f}, true}};
+    for (const auto& [ball, strike] : cases)
+        EXPECT_EQ(pitch_body_contact::in_strike_zone(ball), strike) << ball.x << " " << ball.y << " " << ball.z;
 }

@@ -85,7 +85,8 @@ TEST(FpRunner, RunsRoundTheBasesAndHome) {
     OnBases on;
     on.body.start(OUT_OF_THE_BOX);
     bool protected_at_first = false;
-    on.body.base_touched.connect([&](int base) { protected_at_first |= base == 1 && on.body.first_base_overrun_protected; });
+    on.body.base_touched.connect(
+        [&](int base) { protected_at_first |= base == 1 && on.body.first_base_overrun_protected; });
     float lowest = 1, farthest_jump = 0;
     std::vector<Vec3> before;
     on.run.each_step = [&] {
@@ -192,16 +193,19 @@ TEST(FpRunner, DivesHomeWithTheHandThatThePlayerSteers) {
 TEST(FpRunner, ThrowsNoLimbAboutInASlide) {
     for (const int base : {2, 4}) {
         OnBases on;
-        const Vec3 bag = base == 4 ? PLATE : BaseRun::bag(2), from = bag + (base == 4 ? Vec3(-9, 0, -9) : Vec3(9, 0, 9));
+        const Vec3 bag = base == 4 ? PLATE : BaseRun::bag(2),
+                   from = bag + (base == 4 ? Vec3(-9, 0, -9) : Vec3(9, 0, 9));
         on.come_to(bag, from, 5.2);
         std::vector<Transform> before;
         float moved = 0, turned = 0;  // m against the body and rad, in one step
         on.run.each_step = [&] {
             std::vector<Transform> now;
-            for (int bone = 0; bone < on.body.skeleton->bone_count(); ++bone) now.push_back(on.body.skeleton->global_pose(bone));
+            for (int bone = 0; bone < on.body.skeleton->bone_count(); ++bone)
+                now.push_back(on.body.skeleton->global_pose(bone));
             for (size_t i = 0; i < before.size(); ++i) {
                 moved = std::max(moved, glm::distance(now[i].origin, before[i].origin));
-                turned = std::max(turned, glm::angle(shortest_arc(glm::normalize(before[i].basis[2]), glm::normalize(now[i].basis[2]))));
+                turned = std::max(turned, glm::angle(shortest_arc(glm::normalize(before[i].basis[2]),
+                                                                  glm::normalize(now[i].basis[2]))));
             }
             before = std::move(now);
         };

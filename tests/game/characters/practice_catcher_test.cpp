@@ -56,7 +56,8 @@ TEST(PracticeCatcher, MeetsEveryPitchWithAnOpenMittAndStillFeet) {
             catcher.stay({x, y, 0.44f}, 0.45, true);
             EXPECT_LT(glm::distance(catcher.pocket(), {x, y, 0.44f}), 0.01f) << catcher.doing;
             EXPECT_GT(catcher.body.rig->palm(Side::L)[2].z, 0.7f) << catcher.doing;
-            for (const Side side : BOTH_SIDES) EXPECT_LT(glm::distance(catcher.foot(side), feet[side]), 0.06f) << catcher.doing;
+            for (const Side side : BOTH_SIDES)
+                EXPECT_LT(glm::distance(catcher.foot(side), feet[side]), 0.06f) << catcher.doing;
         }
     }
 }
@@ -94,8 +95,9 @@ TEST(PracticeCatcher, GoesDownBeforeLowPitchesOnly) {
 TEST(PracticeCatcher, ChoosesHowToReceiveAsThePitchIsFirstSeen) {
     Catcher catcher;
     PracticeCatcher& body = catcher.body;
-    for (const auto& [to, clip] : {std::pair(Vec3(0, 1.1f, 0.4f), "CatcherHigh"), std::pair(Vec3(0.5f, 0.8f, 0.4f), "CatcherLeft"),
-                                   std::pair(Vec3(-0.5f, 0.8f, 0.4f), "CatcherRight"), std::pair(Vec3(0, 0.8f, 0.4f), "CatcherFront")}) {
+    for (const auto& [to, clip] :
+         {std::pair(Vec3(0, 1.1f, 0.4f), "CatcherHigh"), std::pair(Vec3(0.5f, 0.8f, 0.4f), "CatcherLeft"),
+          std::pair(Vec3(-0.5f, 0.8f, 0.4f), "CatcherRight"), std::pair(Vec3(0, 0.8f, 0.4f), "CatcherFront")}) {
         body.reset_reaction();
         body.pose(to, 0, DT, true);
         body.pose({0, 0.2f, 0.4f}, 0, DT, true);
@@ -106,7 +108,8 @@ TEST(PracticeCatcher, ChoosesHowToReceiveAsThePitchIsFirstSeen) {
 TEST(PracticeCatcher, PassesTheBallFromMittToHandAndNeverJumps) {
     Catcher catcher;
     PracticeCatcher& body = catcher.body;
-    for (const Vec3 to : {Vec3(0, 0.8f, 0.44f), Vec3(0.5f, 0.7f, 0.44f), Vec3(-0.5f, 0.9f, 0.44f), Vec3(0.1f, 1.3f, 0.44f), Vec3(0.1f, 0.12f, 0.44f)}) {
+    for (const Vec3 to : {Vec3(0, 0.8f, 0.44f), Vec3(0.5f, 0.7f, 0.44f), Vec3(-0.5f, 0.9f, 0.44f),
+                          Vec3(0.1f, 1.3f, 0.44f), Vec3(0.1f, 0.12f, 0.44f)}) {
         const bool low = to.y < 0.5f;
         const std::string pitch = " for " + std::to_string(to.x) + ", " + std::to_string(to.y);
         catcher.doing = "the sign" + pitch;
@@ -123,7 +126,8 @@ TEST(PracticeCatcher, PassesTheBallFromMittToHandAndNeverJumps) {
         catcher.run(2.78, [&](double t) {
             body.pose(to, t, DT);
             if (t < 0.22 || t > 0.26) return;
-            EXPECT_LT(glm::distance(body.hand_world(), low ? body.block_point() : body.pocket_world()), 0.01f) << pitch << " at " << t;
+            EXPECT_LT(glm::distance(body.hand_world(), low ? body.block_point() : body.pocket_world()), 0.01f)
+                << pitch << " at " << t;
         });
     }
     catcher.doing = "holding the ball for long";

@@ -79,7 +79,8 @@ TEST_F(MatchRunnerTest, NeitherJumpsNorThrowsHisLimbs) {
             for (int bone = 0; bone < runner.skeleton->bone_count(); ++bone) {
                 now.push_back(runner.skeleton->world_pose(bone).origin - was);
             }
-            for (size_t bone = 0; bone < before.size(); ++bone) wildest = std::max(wildest, glm::distance(before[bone], now[bone]));
+            for (size_t bone = 0; bone < before.size(); ++bone)
+                wildest = std::max(wildest, glm::distance(before[bone], now[bone]));
             before = now;
         }
         const int last = goes_on ? base + 1 : base;

@@ -264,7 +264,8 @@ TEST_F(MatchScreen, Nothing_stays_held_whatever_was_pressed) {
         std::array<std::optional<Vec2>, 5> fingers;
         std::array<bool, size_t(Key::count)> keys{};
         const auto somewhere = [&] {
-            std::vector<Vec2> places{hud.to_view(hud.stick().rest + Vec2(random.range(-80, 80), random.range(-80, 80)))};
+            std::vector<Vec2> places{
+                hud.to_view(hud.stick().rest + Vec2(random.range(-80, 80), random.range(-80, 80)))};
             for (const MatchButtonRow& row : match_buttons()) {
                 const bool leads_away = row.button == leave_match || row.button == watch_replay;
                 if (hud.button(row.button).usable() && !leads_away) places.push_back(middle(row.button));

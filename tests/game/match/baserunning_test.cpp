@@ -63,7 +63,8 @@ Told play(const Hit& hit, double dt) {
     };
     play.play(dt);
     for (const RuledFact& fact : play.ruled) {
-        if (fact.fact.kind == FieldFact::Kind::touch) told.touches.push_back({fact.runner, fact.fact.base, fact.fact.time - start});
+        if (fact.fact.kind == FieldFact::Kind::touch)
+            told.touches.push_back({fact.runner, fact.fact.base, fact.fact.time - start});
     }
     std::ranges::sort(told.touches, {}, [](const Touch& touch) { return std::pair(touch.runner, touch.base); });
     for (const auto& [id, man] : play.scene.rules.runners) {

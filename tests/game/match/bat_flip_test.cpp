@@ -49,9 +49,9 @@ TEST(BatFlip, IsForBigHitsOnly) {
         Vec3 launch;
         bool big;
     } cases[] = {
-        {launch(32.01, 20.1), true},      {launch(31.9, 30), false}, {launch(40, 15), false}, {launch(40, 60), false},
-        {launch(40, 30, 44), true},       {launch(40, 30, 46), false}, {launch(40, 30, -46), false}, {launch(40, 30, 180), false},
-        {{0, NAN, -40}, false},
+        {launch(32.01, 20.1), true},  {launch(31.9, 30), false},    {launch(40, 15), false},
+        {launch(40, 60), false},      {launch(40, 30, 44), true},   {launch(40, 30, 46), false},
+        {launch(40, 30, -46), false}, {launch(40, 30, 180), false}, {{0, NAN, -40}, false},
     };
     for (const auto& [hit, big] : cases) EXPECT_EQ(BatFlip::big_hit(hit), big) << hit.x << ' ' << hit.y << ' ' << hit.z;
 }
@@ -61,7 +61,8 @@ TEST(BatFlip, StaysInTheHandUntilItIsTossedOnce) {
     Vec3 tip = run.end(BatFlip::TIP);
     for (double t = 0; t < 1; t += DT) {
         run.step();
-        const Vec3 now = run.end(BatFlip::TIP), hand = run.body.skeleton->world_pose(run.body.bones.arm.right.end).origin;
+        const Vec3 now = run.end(BatFlip::TIP),
+                   hand = run.body.skeleton->world_pose(run.body.bones.arm.right.end).origin;
         EXPECT_LT(glm::distance(now, tip), 0.2f) << t;
         EXPECT_LT(glm::distance(run.end(BatFlip::KNOB), hand), 0.2f) << t;
         tip = now;

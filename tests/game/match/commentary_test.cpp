@@ -58,7 +58,7 @@ TEST(Commentary, SpeaksOfEveryPlayInEveryLanguage) {
             keys.insert(match.caster->last_key);
             texts.insert(match.caster->text);
             if (std::exchange(score, match.rules.score[0] + match.rules.score[1]) == score) continue;
-            static const std::set<std::string> WORTH_A_RUN = {"score_us",     "score_them", "homerun_us", "homerun_them",
+            static const std::set<std::string> WORTH_A_RUN = {"score_us",    "score_them", "homerun_us", "homerun_them",
                                                               "double_play", "win",        "walkoff",    "lose"};
             EXPECT_TRUE(WORTH_A_RUN.contains(match.caster->last_key)) << match.caster->last_key << " at " << match.age;
         }

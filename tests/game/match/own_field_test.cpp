@@ -125,7 +125,8 @@ TEST(OwnField, IsNeverStuckWhateverIsPressed) {
                 case 22: controls.drag_look(stick() * 300.0f); break;
                 case 23:
                     match.toggle_pause();
-                    EXPECT_FALSE(match.stage.walker.catch_hold || controls.throwing.throw_holding || controls.throwing.committed);
+                    EXPECT_FALSE(match.stage.walker.catch_hold || controls.throwing.throw_holding ||
+                                 controls.throwing.committed);
                     match.advance(DT);
                     match.toggle_pause();
                     break;

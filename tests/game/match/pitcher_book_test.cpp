@@ -60,7 +60,8 @@ TEST_F(Book, CountsWhatAWholeMatchBrought) {
     EXPECT_EQ(states[0].walks + states[1].walks, report.tally.walks);
     for (const size_t team : {0, 1}) EXPECT_EQ(states[1 - team].runs_allowed, match.rules.score[team]);
     int outs = 0;
-    for (const RulesEvent& event : match.rules.events) outs += event.event == Ruling::out && !event.out.fourth_out_appeal;
+    for (const RulesEvent& event : match.rules.events)
+        outs += event.event == Ruling::out && !event.out.fourth_out_appeal;
     EXPECT_EQ(states[0].outs_recorded + states[1].outs_recorded, outs);
 }
 

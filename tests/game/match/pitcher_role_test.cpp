@@ -45,10 +45,13 @@ struct OnTheMound : testing::Test {
         return there();
     }
     void settle() {
-        ASSERT_TRUE(until(30, [&] {
-            return match.mode == UserMode::pitching && match.phase == MatchPhase::ready && match.plate.play_ball_called &&
-                   match.plate.play_ball_age > 1 && rig.phase == Pitching::Phase::ready;
-        })) << "phase " << int(match.phase) << " mode " << int(match.mode);
+        ASSERT_TRUE(until(30,
+                          [&] {
+                              return match.mode == UserMode::pitching && match.phase == MatchPhase::ready &&
+                                     match.plate.play_ball_called && match.plate.play_ball_age > 1 &&
+                                     rig.phase == Pitching::Phase::ready;
+                          }))
+            << "phase " << int(match.phase) << " mode " << int(match.mode);
     }
     // Lets go so many s beside the ideal moment.
     void pitch(double off = 0) {
@@ -134,7 +137,8 @@ TEST_F(OnTheMound, ComesOffTheRubberAndBackWithoutALeap) {
             SCOPED_TRACE(format("at %.3f, mode %d", match.age, int(mode)));
             EXPECT_LT(glm::length(now[0] - 2.0f * last[0] + before[0]), 0.035f);
             EXPECT_LT(glm::distance(look, looks), 0.03f);
-            for (size_t i = 1; i < now.size(); ++i) ASSERT_LT(glm::length(now[i] - 2.0f * last[i] + before[i]), 0.2f) << i;
+            for (size_t i = 1; i < now.size(); ++i)
+                ASSERT_LT(glm::length(now[i] - 2.0f * last[i] + before[i]), 0.2f) << i;
         }
         before = std::exchange(last, now);
         look = looks;

@@ -78,12 +78,14 @@ State state_of(DemoMatch& match) {
     State state{{}, match.rules, match.age, match.phase_age, match.rng.state(), match.frozen};
     match.parent()->visit([&](Node& node) {
         if (&node == &match.stage.replay || node.is_below(match.stage.replay)) return true;
-        State::Placed placed{&node, {}, node.visible_self(), node.frame_steps(), node.physics_steps(), node.run_mode, {}};
+        State::Placed placed{&node,         {}, node.visible_self(), node.frame_steps(), node.physics_steps(),
+                             node.run_mode, {}};
         if (const Node3D* in_space = node.node3d()) placed.place = in_space->transform();
         if (const auto* skeleton = dynamic_cast<const Skeleton*>(&node)) {
             for (const BonePose& pose : skeleton->poses()) {
                 const Quat& q = pose.rotation;
-                placed.pose.insert(placed.pose.end(), {pose.position.x, pose.position.y, pose.position.z, q.x, q.y, q.z, q.w});
+                placed.pose.insert(placed.pose.end(),
+                                   {pose.position.x, pose.position.y, pose.position.z, q.x, q.y, q.z, q.w});
             }
         }
         state.nodes.push_back(std::move(placed));
@@ -175,7 +177,8 @@ TEST_F(Replay, LeavesTheMatchAsItWas) {
         ScriptedPlayer user(match, 2, {});
         int watched = 0;
         while (watched < 12 && match.phase != MatchPhase::finished) {
-            for (int i = 0; i < 60 * 7 && match.phase != MatchPhase::finished; ++i) step(role.empty() ? nullptr : &user);
+            for (int i = 0; i < 60 * 7 && match.phase != MatchPhase::finished; ++i)
+                step(role.empty() ? nullptr : &user);
             EXPECT_FALSE(replay.open());  // the match runs
             if (!replay.available() || match.phase == MatchPhase::finished) continue;
             match.toggle_pause();

@@ -29,7 +29,8 @@ struct SetPieces : testing::Test {
         ASSERT_TRUE(match.start_situation("home_escape"));
         FpRunner& man = *match.runners->runner;
         while (!summary && match.age < 12) {
-            const Vec3 at = man.world_position(), way = turn_y(-man.look_yaw) * normalized_or(Vec3(-at.x, 0, -at.z), Vec3(0.0f));
+            const Vec3 at = man.world_position(),
+                       way = turn_y(-man.look_yaw) * normalized_or(Vec3(-at.x, 0, -at.z), Vec3(0.0f));
             match.controls->set_move({way.x, way.z});
             if (std::hypot(at.x, at.z) < slides_from) match.controls->slide_press();
             if (match.controls->can_home_control()) {

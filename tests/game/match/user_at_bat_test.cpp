@@ -79,7 +79,8 @@ TEST(UserAtBat, SkippedTimeIsTheSameGame) {
         play.match.controls->set_move(Vec2(0.0f));
         const double from = play.match.age;
         int ticks = 0;
-        for (; play.match.mode == UserMode::bench && play.match.phase != MatchPhase::finished; ++ticks) play.match.physics_step(STEP);
+        for (; play.match.mode == UserMode::bench && play.match.phase != MatchPhase::finished; ++ticks)
+            play.match.physics_step(STEP);
         const double rate = (play.match.age - from) / (ticks * STEP);
         EXPECT_NEAR(rate, skips ? Bench::FAST_STEPS : 1, 0.5);
         EXPECT_FALSE(play.match.bench->skipping);

@@ -19,7 +19,8 @@ TEST(WholeMatches, EndByThemselvesWithoutAFault) {
         const match_run::Report report = bare.play({.seed = seed});
         for (const std::string& fault : report.faults) ADD_FAILURE() << fault;
         EXPECT_EQ(report.tally.matches, 1);
-        EXPECT_EQ(report.summary.our_score + report.summary.opponent_score, report.tally.runs[0] + report.tally.runs[1]);
+        EXPECT_EQ(report.summary.our_score + report.summary.opponent_score,
+                  report.tally.runs[0] + report.tally.runs[1]);
         EXPECT_GE(report.tally.halves, 5);
     }
 }

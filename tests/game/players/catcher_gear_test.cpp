@@ -72,7 +72,8 @@ TEST(CatcherGear, BodiesOfOneProportionShareTheirGuards) {
     Skeleton shorter;
     for (int bone = 0; bone < one.skeleton->bone_count(); ++bone) {
         const Transform& rest = one.skeleton->rest(bone);
-        shorter.add_bone(one.skeleton->bone_name(bone), one.skeleton->bone_parent(bone), {rest.basis, rest.origin * 0.95f});
+        shorter.add_bone(one.skeleton->bone_name(bone), one.skeleton->bone_parent(bone),
+                         {rest.basis, rest.origin * 0.95f});
     }
     for (const char* variant : {"base", "rare"}) {
         const auto fitted = catcher_equipment::fitted_mesh(*one.skeleton, "leg_guard_left_mobile", "L", variant);

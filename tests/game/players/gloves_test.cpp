@@ -49,7 +49,8 @@ TEST(GloveSwap, EveryChangeEndsInTheRightGlove) {
     EXPECT_EQ(body.glove->mesh, shown["kesto"]);
     body.wear("default");
     EXPECT_NE(body.glove->mesh, shown["default"]);
-    EXPECT_EQ(body.glove->mesh->surfaces.size(), zentrofal_equipment::glove_row("FirstBase_Mitt").mesh->surfaces.size());
+    EXPECT_EQ(body.glove->mesh->surfaces.size(),
+              zentrofal_equipment::glove_row("FirstBase_Mitt").mesh->surfaces.size());
 }
 
 TEST(GloveSwap, MakesNothingNewWhereverTheBodyStands) {

@@ -73,7 +73,8 @@ TEST(Looks, ComeOffAsTheyWentOn) {
         {"team", [&] { team_appearance::apply(model, true); }, [&] { team_appearance::apply(model, false); }},
         {"build", [&] { character_shape::apply(model, "stocky"); }, [&] { character_shape::apply(model, "normal"); }},
         {"own look", [&] { character_appearance::apply(model, own); }, [&] { character_appearance::restore(model); }},
-        {"glove", [&] { zentrofal_equipment::set_glove(model, "P"); }, [&] { zentrofal_equipment::set_glove(model, "SS"); }},
+        {"glove", [&] { zentrofal_equipment::set_glove(model, "P"); },
+         [&] { zentrofal_equipment::set_glove(model, "SS"); }},
     };
     // On in one order and off in every other.
     std::vector<int> order = {0, 1, 2, 3};
@@ -100,7 +101,8 @@ TEST(Looks, AreTheFirstOnesAfterAllTeams) {
     own.enabled = true;
     character_appearance::set_active(own);
     shop_catalog::active_glove = "glove_navy_04";
-    shop_catalog::activate_gear({{"arm_sleeve", "sleeve_navy"}, {"cleats", "cleats_mid"}, {"wristwear", "wrist_long"}}, {});
+    shop_catalog::activate_gear({{"arm_sleeve", "sleeve_navy"}, {"cleats", "cleats_mid"}, {"wristwear", "wrist_long"}},
+                                {});
     const auto visible = [&] {
         std::map<const Node*, bool> all;
         for (const MeshInstance* mesh : model->all<MeshInstance>()) all[mesh] = mesh->visible;
@@ -212,7 +214,8 @@ TEST(CharacterShape, MovesTrunkAndLegsOnly) {
         EXPECT_LT(glm::distance(shaped(kind, bone, at), moved), 2e-5f) << kind << " " << bone;
     }
     // About the leg's own axis.
-    const Vec3 thigh(0.2f, 0.7f, 0.08f), wide = shaped("stocky", "Thigh.L", thigh), slim = shaped("thin", "Thigh.L", thigh);
+    const Vec3 thigh(0.2f, 0.7f, 0.08f), wide = shaped("stocky", "Thigh.L", thigh),
+                                         slim = shaped("thin", "Thigh.L", thigh);
     EXPECT_GT(wide.x, thigh.x);
     EXPECT_LT(slim.x, thigh.x);
     EXPECT_NEAR((wide.x - thigh.x) / (slim.x - thigh.x), -0.29 / 0.18, 1e-3);

@@ -105,7 +105,8 @@ TEST(SurfaceDetail, HangsOnTheClothBeneath) {
     PlayerBody body;
     player_materials::apply(*body.model);
     player_materials::apply(*body.model);
-    for (const auto& [source, name] : {std::pair("Uniform_Shirt", "Uniform_ShirtDetail"), {"Cleat_Pair", "Cleat_Detail"}}) {
+    for (const auto& [source, name] :
+         {std::pair("Uniform_Shirt", "Uniform_ShirtDetail"), {"Cleat_Pair", "Cleat_Detail"}}) {
         int count = 0;
         for (const MeshInstance* detail : body.model->all<MeshInstance>()) count += detail->name == name;
         ASSERT_EQ(count, 1) << name;

@@ -22,7 +22,8 @@ struct BattingPark : PracticePark {
         ASSERT_TRUE(practice->next_pitch());
         for (int left = 1200; left > 0 && !practice->rig.can_choose(); --left) {
             const Batting& rig = practice->rig;
-            if (early && rig.phase == Phase::incoming && rig.clock > rig.pitch.arrival_clock - *early) practice->rig.swing();
+            if (early && rig.phase == Phase::incoming && rig.clock > rig.pitch.arrival_clock - *early)
+                practice->rig.swing();
             step();
         }
         ASSERT_TRUE(practice->rig.can_choose()) << "the play never ends: " << practice->result;

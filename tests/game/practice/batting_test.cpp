@@ -13,7 +13,8 @@ using Kind = Batting::Result::Kind;
 
 namespace {
 
-constexpr double SWING = (BattingSwing::CONTACT - BattingSwing::LOAD) / BattingSwing::RATE;  // s from its start to the ball
+constexpr double SWING =
+    (BattingSwing::CONTACT - BattingSwing::LOAD) / BattingSwing::RATE;  // s from its start to the ball
 
 struct Plate : testing::Test {
     Tree tree;
@@ -32,7 +33,8 @@ struct Plate : testing::Test {
         rig->start();
     }
     bool over() const { return rig->phase == Phase::result || rig->phase == Phase::batted; }
-    // late: s that he swings after the right instant; none: he lets it go. Steps of dt, in which he may begin at 30 instants a second.
+    // late: s that he swings after the right instant; none: he lets it go. Steps of dt, in which he may begin at 30
+    // instants a second.
     void pitch(const ComputerPitcher::Order& order, std::optional<double> late = {}, double dt = 1.0 / 60) {
         rig->ready();
         struck.reset(), result.reset(), touched.reset();
@@ -47,7 +49,9 @@ struct Plate : testing::Test {
         }
         EXPECT_EQ(struck.has_value() + result.has_value() + touched.has_value(), 1);
     }
-    static double spray(const DVec3& launch) { return glm::degrees(std::atan2(launch.x, -launch.z)); }  // positive to first base
+    static double spray(const DVec3& launch) {
+        return glm::degrees(std::atan2(launch.x, -launch.z));
+    }  // positive to first base
 };
 
 }  // namespace
@@ -168,7 +172,8 @@ TEST_F(Plate, MovesTheBatterWithoutALeap) {
                 if (rig->clock >= rig->pitch.arrival_clock - SWING + late) rig->swing();
                 rig->advance(1.0 / 120);
                 const BodyPoints now = joints();
-                for (size_t i = 0; i < BODY_POINTS; ++i) EXPECT_LT(glm::distance(now[i], before[i]), 0.16f) << i << " at " << rig->clock;
+                for (size_t i = 0; i < BODY_POINTS; ++i)
+                    EXPECT_LT(glm::distance(now[i], before[i]), 0.16f) << i << " at " << rig->clock;
                 before = now;
             }
         };
@@ -200,7 +205,10 @@ TEST_F(Plate, LaysGuardAndBatDownBeforeHeGoes) {
         Award kind;
         bool guard;
         double seconds;
-    } scenes[] = {{Award::walk, true, 3.05}, {Award::walk, false, 1.55}, {Award::hit_by_pitch, true, 3.35}, {Award::body_contact, true, 0.65}};
+    } scenes[] = {{Award::walk, true, 3.05},
+                  {Award::walk, false, 1.55},
+                  {Award::hit_by_pitch, true, 3.35},
+                  {Award::body_contact, true, 0.65}};
     for (const bool right : {true, false}) {
         for (const auto& scene : scenes) {
             rig->next_batter({.right = right});
@@ -213,7 +221,8 @@ TEST_F(Plate, LaysGuardAndBatDownBeforeHeGoes) {
             EXPECT_NEAR(age, scene.seconds, 0.02);
             const bool goes = scene.kind != Award::body_contact;
             const auto lowest = [&] {
-                return std::min(rig->body->bat->to_world(BatterActor::KNOB).y, rig->body->bat->to_world(BatterActor::TIP).y);
+                return std::min(rig->body->bat->to_world(BatterActor::KNOB).y,
+                                rig->body->bat->to_world(BatterActor::TIP).y);
             };
             EXPECT_EQ(rig->body->bat->parent() == rig->body, !goes);
             if (goes) {

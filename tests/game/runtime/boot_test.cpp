@@ -90,7 +90,8 @@ TEST(Boot, PicturesThatCannotBeSavedFailTheRun) {
 }
 
 // The resources by links, with one file damaged.
-static void link_all_but(const std::filesystem::path& from, const std::filesystem::path& to, std::filesystem::path damaged) {
+static void link_all_but(const std::filesystem::path& from, const std::filesystem::path& to,
+                         std::filesystem::path damaged) {
     const auto first = *damaged.begin();
     std::filesystem::create_directories(to);
     for (const auto& entry : std::filesystem::directory_iterator(from)) {

@@ -39,7 +39,8 @@ struct Installer : testing::Test {
         installer->finished.connect([this] { ++done; });
     }
     Json manifest(const std::string& url = "") const {
-        return {{"required", true}, {"version", "7"}, {"sha256", sha256_hex(pack)}, {"bytes", pack.size()}, {"url", url}};
+        return {
+            {"required", true}, {"version", "7"}, {"sha256", sha256_hex(pack)}, {"bytes", pack.size()}, {"url", url}};
     }
     // Until the installer has nothing to do.
     void settle() {

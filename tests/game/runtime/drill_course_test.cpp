@@ -18,11 +18,13 @@ struct Course : PracticePark {
     // One try that does not count.
     static bool failed() {
         switch (course().stage) {
-            case 0: return stadium->field_practice->run.balls > 0 && stadium->field_practice->phase == FieldPractice::Phase::prepare;
-            case 1: return stadium->batting->stroke.swung && stadium->batting->can_choose();
-            case 2: {
-                const FpRunner& runner = *stadium->find_first<FpRunner>("CourseRunner");
-                return runner.last_touched_base == 2 && !runner.sliding;
+        case 0:
+            return stadium->field_practice->run.balls > 0 &&
+                   stadium->field_practice->phase == FieldPractice::Phase::prepare;
+        case 1: return stadium->batting->stroke.swung && stadium->batting->can_choose();
+        case 2: {
+            const FpRunner& runner = *stadium->find_first<FpRunner>("CourseRunner");
+            return runner.last_touched_base == 2 && !runner.sliding;
             }
             default: return stadium->catching->phase != Catching::Phase::incoming && !_result().empty();
         }

@@ -32,7 +32,8 @@ struct Traces : testing::Test {
     }
     int marks(float kind) const {
         int count = 0;
-        for (const auto& mark : presence->find_first<MultiMesh>("Marks")->instances()) count += mark.custom.w > 0 && mark.custom.y == kind;
+        for (const auto& mark : presence->find_first<MultiMesh>("Marks")->instances())
+            count += mark.custom.w > 0 && mark.custom.y == kind;
         return count;
     }
 };

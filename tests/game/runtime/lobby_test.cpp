@@ -87,15 +87,17 @@ TEST_F(Lobby, LeadsThroughAMatchAndBack) {
     tap("경기 이어하기");
     ASSERT_TRUE(match.active);
     EXPECT_EQ(match.match_id, id);
-    ScriptedPlayer player(match, 3, {}, std::make_unique<TouchHands>(match, *stadium->match_hud, *stadium->batting_hud));
+    ScriptedPlayer player(match, 3, {},
+                          std::make_unique<TouchHands>(match, *stadium->match_hud, *stadium->batting_hud));
     while (match.active && match.age < 600) {
         player.step(DT);
         step();
     }
     step();
-    EXPECT_EQ(page(), "results") << "inning " << match.rules.inning << "." << match.rules.half << ", " << match.rules.outs
-                                 << " out, " << match.rules.score[0] << ":" << match.rules.score[1] << ", phase "
-                                 << int(match.phase) << " for " << match.phase_age << " s; he is " << player.doing;
+    EXPECT_EQ(page(), "results") << "inning " << match.rules.inning << "." << match.rules.half << ", "
+                                 << match.rules.outs << " out, " << match.rules.score[0] << ":" << match.rules.score[1]
+                                 << ", phase " << int(match.phase) << " for " << match.phase_age << " s; he is "
+                                 << player.doing;
     EXPECT_EQ(stadium->demo_menu->state.results.outcome, "win");
     EXPECT_GT(stadium->demo_profile->gold, 500) << "a match pays";
     tap("리플레이");
@@ -461,7 +463,8 @@ TEST_F(Lobby, APitcherDesignsHisOwnDelivery) {
     const auto hold = [&](float share, bool down) {
         const Rect place = slider()->global_rect();
         const float pad = place.size.y / 2;
-        InputEvent touch = InputEvent::touch(0, {place.position.x + pad + (place.size.x - 2 * pad) * share, place.centre().y}, down);
+        InputEvent touch =
+            InputEvent::touch(0, {place.position.x + pad + (place.size.x - 2 * pad) * share, place.centre().y}, down);
         tree.send(touch);
     };
     hold(0.36f, true);

@@ -9,8 +9,8 @@
 
 using engine::DVec3;
 
-// Every allocation of this program is counted, to show that a ball needs none. Taken into its callers, half of such a pair
-// looks wrong to the compiler.
+// Every allocation of this program is counted, to show that a ball needs none. Taken into its callers, half of such a
+// pair looks wrong to the compiler.
 static size_t allocations = 0;
 void* operator new(size_t size, const std::nothrow_t&) noexcept {
     ++allocations;

@@ -46,13 +46,14 @@ TEST_F(Preferences, Stored_and_changed_values_stay_in_bounds) {
     EXPECT_EQ(preferences.values, expected);
 
     struct Case { const char* key; Json value; Error error; };
-    for (const Case& c : {Case{"opacity", 0.2, Error::ok},
-                          {"offset_x", -150, Error::ok},
-                          {"match_style", "standard", Error::ok},
-                          {"custom_layout", {{"swing", {{"x", 0.5}}}, {"main", {{"x", 7}, {"s", 0}}}, {"dive", 3}}, Error::ok},
-                          {"realtime_revision", 1, Error::invalid_parameter},
-                          {"opacity", "x", Error::invalid_parameter},
-                          {"match_style", "slow", Error::invalid_parameter}}) {
+    for (const Case& c :
+         {Case{"opacity", 0.2, Error::ok},
+          {"offset_x", -150, Error::ok},
+          {"match_style", "standard", Error::ok},
+          {"custom_layout", {{"swing", {{"x", 0.5}}}, {"main", {{"x", 7}, {"s", 0}}}, {"dive", 3}}, Error::ok},
+          {"realtime_revision", 1, Error::invalid_parameter},
+          {"opacity", "x", Error::invalid_parameter},
+          {"match_style", "slow", Error::invalid_parameter}}) {
         EXPECT_EQ(preferences.change(c.key, c.value), c.error) << c.key << c.value;
     }
     EXPECT_EQ(preferences.values.opacity, 0.4);

@@ -25,7 +25,8 @@ BatContact contact_at(double u) {
 
 TEST(BattingSwing, NeverJumpsHoweverEarlyOrLateItBegins) {
     constexpr double DT = 1.0 / 240;
-    for (const double begin : {0.1, 0.5, 1.0, 1.53, 1.75, 1.85, 1.9, 1.95, 1.975}) {  // s of the pitch, released at 1.52
+    for (const double begin :
+         {0.1, 0.5, 1.0, 1.53, 1.75, 1.85, 1.9, 1.95, 1.975}) {  // s of the pitch, released at 1.52
         BattingSwing swing;
         swing.batter.difficulty = 0;
         BallState ball = pitch_to({0.15, 0.7, 0});
@@ -34,7 +35,8 @@ TEST(BattingSwing, NeverJumpsHoweverEarlyOrLateItBegins) {
         for (double clock = 0; clock < 4; clock += DT) {
             if (clock > 1.52) ball_physics::step(ball, DT);
             swing.advance(DT);
-            if (!swing.swung && clock >= begin) swing.swing(clock, {0, 0.95}, clock > 1.52 ? &ball : nullptr, 2, {0, 0.8, -0.3});
+            if (!swing.swung && clock >= begin)
+                swing.swing(clock, {0, 0.95}, clock > 1.52 ? &ball : nullptr, 2, {0, 0.8, -0.3});
             const double time = swing.pose_time(clock);
             const DVec3 reach = swing.hand_offset({0, 0.95});
             EXPECT_GE(time, last - 1e-9) << begin << " at " << clock;

@@ -65,9 +65,10 @@ void expect_same(const MatchCheckpoint& read, const MatchCheckpoint& saved) {
     EXPECT_EQ(read.role, saved.role);
     EXPECT_EQ(read.character, saved.character);
     EXPECT_EQ(read.match_id, saved.match_id);
-    EXPECT_EQ(std::tie(read.difficulty, read.stamina, read.age, read.rng_state, read.pitch_count, read.completed_frames),
-              std::tie(saved.difficulty, saved.stamina, saved.age, saved.rng_state, saved.pitch_count,
-                       saved.completed_frames));
+    EXPECT_EQ(
+        std::tie(read.difficulty, read.stamina, read.age, read.rng_state, read.pitch_count, read.completed_frames),
+        std::tie(saved.difficulty, saved.stamina, saved.age, saved.rng_state, saved.pitch_count,
+                 saved.completed_frames));
     const auto totals = [](const UserTotals& user) {
         return std::tie(user.hits, user.home_runs, user.runs, user.catches, user.putouts, user.plate_appearances,
                         user.best_exit_speed, user.highlights, user.credited_hits, user.credited_runs);

@@ -97,9 +97,18 @@ SCREEN(lobby) {
     profile.quest_claimed = {true, false, false};
     show("missions_done", "quests");
     stage.state("won", [&] {
-        MatchSummary match{.outcome = "win", .position_id = "SS", .our_score = 12, .opponent_score = 10,
-                           .score_text = "12 : 10", .reward = 180, .diamond_reward = 3, .hits = 3, .runs = 2, .catches = 6,
-                           .putouts = 4, .highlights = {"2루타", "호수비", "홈런"}};
+        MatchSummary match{.outcome = "win",
+                           .position_id = "SS",
+                           .our_score = 12,
+                           .opponent_score = 10,
+                           .score_text = "12 : 10",
+                           .reward = 180,
+                           .diamond_reward = 3,
+                           .hits = 3,
+                           .runs = 2,
+                           .catches = 6,
+                           .putouts = 4,
+                           .highlights = {"2루타", "호수비", "홈런"}};
         match.career_result = CareerResult{.rating = 7.4, .gained = 12, .points = 40};
         lobby.show_results(match);
         lobby.show_toast("설정 저장 실패");

@@ -1,5 +1,5 @@
-// The match's screen over real matches: each kind of moment that a pitcher, a catcher and two fielders come to, the open
-// wheel of pitches, the pause; and both sides of a duel at home.
+// The match's screen over real matches: each kind of moment that a pitcher, a catcher and two fielders come to, the
+// open wheel of pitches, the pause; and both sides of a duel at home.
 #include <set>
 
 #include "screens/screens.h"
