@@ -9,10 +9,8 @@
 
 namespace engine::json {
 
-static constexpr int DEPTH_LIMIT = 128;
-
 // The library writes and copies values by recursion, so depth is refused before it grows.
-static bool is_too_deep(std::string_view text) {
+static bool is_too_deep(std::string_view text, int limit) {
     int depth = 0;
     bool in_text = false;
     for (size_t i = 0; i < text.size(); ++i) {
@@ -23,7 +21,7 @@ static bool is_too_deep(std::string_view text) {
         } else if (c == '"') {
             in_text = true;
         } else if (c == '[' || c == '{') {
-            if (++depth > DEPTH_LIMIT) return true;
+            if (++depth > limit) return true;
         } else if (c == ']' || c == '}') {
             --depth;
         }
@@ -124,8 +122,8 @@ std::string without_endless_numbers(std::string_view text) {
 
 }  // namespace
 
-std::optional<Json> parse(std::string_view text) {
-    if (is_too_deep(text)) return {};
+std::optional<Json> parse(std::string_view text, int depth) {
+    if (is_too_deep(text, depth)) return {};
     Builder builder;
     if (Json::sax_parse(text.begin(), text.end(), &builder)) return std::move(builder.value);
     if (!builder.number_too_large) return {};

@@ -14,9 +14,9 @@
 namespace engine {
 namespace json {
 
-// Nothing for damaged texts, for nesting over 128 levels and for trailing rubbish. Numbers beyond all bounds become
+// Nothing for damaged texts, for nesting over `depth` levels and for trailing rubbish. Numbers beyond all bounds become
 // null.
-std::optional<Json> parse(std::string_view text);
+std::optional<Json> parse(std::string_view text, int depth = 128);
 // One line, UTF-8. Numbers that are not finite become null; damaged UTF-8 is replaced.
 std::string write(const Json& value);
 

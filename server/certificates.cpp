@@ -1,0 +1,141 @@
+#include "server/certificates.h"
+
+#include <cstdio>
+#include <memory>
+#include <set>
+#include <stdexcept>
+#include <string>
+
+#include <arpa/inet.h>
+#include <ifaddrs.h>
+#include <net/if.h>
+#include <openssl/evp.h>
+#include <openssl/pem.h>
+#include <openssl/rand.h>
+#include <openssl/x509v3.h>
+#include <unistd.h>
+
+#include "engine/io/files.h"
+
+namespace server {
+
+namespace {
+
+template <auto release> struct Release {
+    template <class T> void operator()(T* held) const { release(held); }
+};
+using Key = std::unique_ptr<EVP_PKEY, Release<EVP_PKEY_free>>;
+using Certificate = std::unique_ptr<X509, Release<X509_free>>;
+using File = std::unique_ptr<FILE, Release<std::fclose>>;
+
+constexpr long DAY = 86400;
+
+void add_extension(X509* to, X509* issuer, int kind, const std::string& value) {
+    X509V3_CTX context;
+    X509V3_set_ctx(&context, issuer, to, nullptr, nullptr, 0);
+    X509_EXTENSION* extension = X509V3_EXT_conf_nid(nullptr, &context, kind, value.c_str());
+    if (!extension) throw std::runtime_error("cannot certify " + value);
+    X509_add_ext(to, extension, -1);
+    X509_EXTENSION_free(extension);
+}
+
+// Without an issuer it is an authority that vouches for itself.
+Certificate certify(EVP_PKEY* key, const std::string& name, long days, X509* issuer) {
+    Certificate made(X509_new());
+    X509_set_version(made.get(), X509_VERSION_3);
+    uint64_t serial = 0;
+    if (!key || RAND_bytes(reinterpret_cast<unsigned char*>(&serial), sizeof serial) != 1)
+        throw std::runtime_error("the system gives no random numbers");
+    ASN1_INTEGER_set_uint64(X509_get_serialNumber(made.get()), serial >> 1);
+    X509_gmtime_adj(X509_getm_notBefore(made.get()), -DAY);
+    X509_gmtime_adj(X509_getm_notAfter(made.get()), days * DAY);
+    X509_set_pubkey(made.get(), key);
+    X509_NAME_add_entry_by_txt(X509_get_subject_name(made.get()), "CN", MBSTRING_UTF8,
+                               reinterpret_cast<const unsigned char*>(name.c_str()), -1, -1, 0);
+    X509* by = issuer ? issuer : made.get();
+    X509_set_issuer_name(made.get(), X509_get_subject_name(by));
+    add_extension(made.get(), by, NID_subject_key_identifier, "hash");
+    add_extension(made.get(), by, NID_authority_key_identifier, "keyid:always");
+    add_extension(made.get(), by, NID_basic_constraints, issuer ? "critical,CA:FALSE" : "critical,CA:TRUE");
+    add_extension(made.get(), by, NID_key_usage,
+                  issuer ? "critical,digitalSignature" : "critical,keyCertSign,cRLSign");
+    return made;
+}
+
+// All names and addresses under which a player may reach this machine.
+std::string own_names() {
+    std::set<std::string> names = {"DNS:localhost", "IP:127.0.0.1", "IP:::1"};
+    char host[256] = {};
+    if (gethostname(host, sizeof host - 1) == 0 && host[0]) {
+        names.insert(std::string("DNS:") + host);
+        names.insert(std::string("DNS:") + host + ".local");
+    }
+    ifaddrs* all = nullptr;
+    if (getifaddrs(&all) == 0) {
+        for (const ifaddrs* one = all; one; one = one->ifa_next) {
+            if (!one->ifa_addr) continue;
+            const int family = one->ifa_addr->sa_family;
+            const void* address = nullptr;
+            if (family == AF_INET) address = &reinterpret_cast<const sockaddr_in*>(one->ifa_addr)->sin_addr;
+            if (family == AF_INET6) address = &reinterpret_cast<const sockaddr_in6*>(one->ifa_addr)->sin6_addr;
+            char text[INET6_ADDRSTRLEN];
+            if (address && inet_ntop(family, address, text, sizeof text)) names.insert(std::string("IP:") + text);
+        }
+        freeifaddrs(all);
+    }
+    std::string joined;
+    for (const std::string& name : names) joined += (joined.empty() ? "" : ",") + name;
+    return joined;
+}
+
+File open(const std::filesystem::path& path, const char* mode) { return File(std::fopen(path.c_str(), mode)); }
+
+template <class Write> void save(const std::filesystem::path& path, Write write) {
+    const std::filesystem::path beside = path.string() + ".tmp";
+    File file = open(beside, "w");
+    const bool written = file && write(file.get()) == 1;
+    if (!written || std::fclose(file.release()) != 0 ||
+        engine::files::rename_over(beside, path) != engine::Error::ok) {
+        throw std::runtime_error("cannot write " + path.string());
+    }
+}
+void save(const std::filesystem::path& path, EVP_PKEY* key) {
+    save(path, [&](FILE* file) { return PEM_write_PrivateKey(file, key, nullptr, nullptr, 0, nullptr, nullptr); });
+}
+void save(const std::filesystem::path& path, X509* certificate) {
+    save(path, [&](FILE* file) { return PEM_write_X509(file, certificate); });
+}
+
+}  // namespace
+
+TlsFiles make_certificate(const std::filesystem::path& folder) {
+    const auto authority_file = folder / "authority.pem", authority_key_file = folder / "authority.key";
+    Key authority_key;
+    Certificate authority;
+    if (engine::files::exists(authority_file)) {
+        const File key = open(authority_key_file, "r"), certificate = open(authority_file, "r");
+        if (key) authority_key.reset(PEM_read_PrivateKey(key.get(), nullptr, nullptr, nullptr));
+        if (certificate) authority.reset(PEM_read_X509(certificate.get(), nullptr, nullptr, nullptr));
+        // Players trust the old one: it is for the owner to say that a new one shall be made.
+        if (!authority_key || !authority || X509_check_private_key(authority.get(), authority_key.get()) != 1)
+            throw std::runtime_error(authority_file.string() + " and its key cannot be read");
+    } else {
+        authority_key.reset(EVP_EC_gen("P-256"));
+        authority = certify(authority_key.get(), "Dalvorin game server", 3650, nullptr);
+        X509_sign(authority.get(), authority_key.get(), EVP_sha256());
+        save(authority_key_file, authority_key.get());
+        save(authority_file, authority.get());
+    }
+    const Key key(EVP_EC_gen("P-256"));
+    const Certificate certificate =
+        certify(key.get(), "Dalvorin game server, this machine", 820, authority.get());
+    add_extension(certificate.get(), authority.get(), NID_ext_key_usage, "serverAuth");
+    add_extension(certificate.get(), authority.get(), NID_subject_alt_name, own_names());
+    X509_sign(certificate.get(), authority_key.get(), EVP_sha256());
+    const TlsFiles files{folder / "certificate.pem", folder / "certificate.key"};
+    save(files.key, key.get());
+    save(files.certificate, certificate.get());
+    return files;
+}
+
+}  // namespace server

@@ -1,0 +1,13 @@
+// Certificates for a server that was given none: an authority of its own, which players are handed as a file to trust,
+// and under it one for all names and addresses of this machine.
+#pragma once
+
+#include "server/network.h"
+
+namespace server {
+
+// authority.pem and authority.key stay in the folder for ten years; the certificate is made anew with each call.
+// Throws std::runtime_error where nothing can be written.
+TlsFiles make_certificate(const std::filesystem::path& folder);
+
+}  // namespace server

@@ -1,0 +1,82 @@
+// A connection as its protocol sees it: a coroutine that reads and writes, plain or under TLS. It belongs to one
+// thread, costs little while it is idle, and is closed when its time is over. For http_server.cpp and lines.cpp; it
+// brings Boost.Asio along.
+#pragma once
+
+#include <chrono>
+#include <functional>
+#include <memory>
+#include <string_view>
+#include <unordered_set>
+#include <vector>
+
+#include <boost/asio/awaitable.hpp>
+#include <boost/asio/io_context.hpp>
+#include <boost/asio/ip/tcp.hpp>
+
+typedef struct ssl_st SSL;
+
+namespace server {
+
+namespace asio = boost::asio;
+using asio::awaitable;
+using Clock = std::chrono::steady_clock;
+
+class Connection;
+class Network;
+
+// One thread with its connections.
+struct Lane {
+    std::unordered_set<Connection*> connections;
+    std::vector<char> scratch = std::vector<char>(65536);
+    asio::io_context context{1};
+};
+
+class Connection {
+public:
+    Connection(Lane& lane, asio::ip::tcp::socket socket, SSL* tls);
+    ~Connection();
+    Connection(const Connection&) = delete;
+    Connection& operator=(const Connection&) = delete;
+
+    awaitable<bool> shake_hands();
+    // What came, to be used before the next co_await; "" at the end, whatever ended it.
+    awaitable<std::string_view> read();
+    awaitable<bool> write(std::string_view data);
+    // The orderly end: nothing more is written. The other side gets all of it if we read on until it hangs up.
+    void say_goodbye();
+    // More than so many calls within a second wait for the next one: a flood costs only its sender.
+    awaitable<void> pace(int most_a_second);
+
+    void expire_in(std::chrono::seconds time) { _end = Clock::now() + time; }  // unless told anew before
+    bool expired() const { return Clock::now() > _end; }
+    void close();  // reads and writes that wait end at once
+    Lane& lane() { return _lane; }
+
+    const uint64_t id;  // never used again
+
+private:
+    struct Step {
+        size_t bytes = 0;
+        enum Next { done, wait_to_read, wait_to_write, failed } next = done;
+    };
+    Step judge(int result);
+    Step try_read();
+    Step try_write(std::string_view data);
+    awaitable<bool> wait_for(Step::Next what);
+
+    Lane& _lane;
+    asio::ip::tcp::socket _socket;
+    SSL* _tls;
+    bool _closed = false;
+    Clock::time_point _end, _second;
+    int _calls = 0;
+};
+
+using Serve = std::function<awaitable<void>(std::shared_ptr<Connection>)>;
+// Each connection is served by a coroutine on one of the common threads, or all on `lane`. Returns the port; 0 takes a
+// free one.
+int listen(Network& network, int port, Serve serve, Lane* lane = nullptr);
+Lane& new_lane(Network& network);  // a further thread
+
+}  // namespace server

@@ -1,0 +1,35 @@
+// What the HTTP side of the game server asks of a service. A service answers one request after the other, on a thread
+// of its own: it needs no lock and may wait for its database. It is registered by path in main.cpp.
+#pragma once
+
+#include <cstdint>
+#include <string>
+
+#include "engine/io/json.h"
+
+namespace server {
+
+using engine::Json;
+namespace json = engine::json;
+
+struct Request {
+    std::string method, path;       // the path without its query
+    std::string bearer;             // token of "Authorization: Bearer ...", or ""
+    Json body = Json::object();     // always an object; an empty one for requests without a body
+    uint64_t connection = 0;        // the same for all requests of one connection, never used again
+};
+
+struct Reply {
+    int status = 200;
+    Json body = Json::object();
+    std::string text;               // the body as it is sent, for who has it ready; `body` does not count then
+};
+
+class Service {
+public:
+    virtual ~Service() = default;
+    // An exception is logged and answered with 500 and the error "unavailable".
+    virtual Reply answer(const Request& request) = 0;
+};
+
+}  // namespace server

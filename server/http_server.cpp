@@ -1,0 +1,215 @@
+#include "server/http_server.h"
+
+#include <algorithm>
+#include <condition_variable>
+#include <deque>
+#include <functional>
+#include <mutex>
+#include <thread>
+#include <vector>
+
+#include <boost/asio/associated_executor.hpp>
+#include <boost/asio/async_result.hpp>
+#include <boost/asio/post.hpp>
+#include <boost/asio/use_awaitable.hpp>
+#include <boost/beast/http/parser.hpp>
+#include <boost/beast/http/string_body.hpp>
+
+#include "engine/core/log.h"
+#include "engine/core/text.h"
+#include "server/connection.h"
+#include "server/network.h"
+
+namespace server {
+
+namespace http = boost::beast::http;
+using Parser = http::request_parser<http::string_body>;
+using namespace std::chrono_literals;
+
+static constexpr size_t BODY_LIMIT = 256 * 1024, HEAD_LIMIT = 16 * 1024;
+static constexpr auto REQUEST_TIME = 20s, IDLE_TIME = 600s;
+static constexpr int DEPTH_LIMIT = 32, REQUESTS_A_SECOND = 100;
+
+namespace {
+
+// The thread of one service. Each connection waits for its answer, so there are never more jobs than connections.
+class ServiceThread {
+public:
+    explicit ServiceThread(std::unique_ptr<Service> service) : _service(std::move(service)) {
+        _thread = std::thread([this] { work(); });
+    }
+    ~ServiceThread() {
+        {
+            const std::lock_guard lock(_mutex);
+            _ending = true;
+        }
+        _came.notify_one();
+        _thread.join();
+    }
+
+    awaitable<Reply> ask(const Request& request) {
+        return asio::async_initiate<const asio::use_awaitable_t<>, void(Reply)>(
+            [this, &request](auto handler) {
+                // Shared, since a std::function must be copyable.
+                const auto back = std::make_shared<decltype(handler)>(std::move(handler));
+                add([this, &request, back] {
+                    const auto executor = asio::get_associated_executor(*back);
+                    asio::post(executor, [back = std::move(*back), reply = answer(request)]() mutable {
+                        back(std::move(reply));
+                    });
+                });
+            },
+            asio::use_awaitable);
+    }
+
+private:
+    void add(std::function<void()> job) {
+        {
+            const std::lock_guard lock(_mutex);
+            _jobs.push_back(std::move(job));
+        }
+        _came.notify_one();
+    }
+    void work() {
+        std::unique_lock lock(_mutex);
+        for (;;) {
+            _came.wait(lock, [this] { return _ending || !_jobs.empty(); });
+            if (_ending) return;
+            std::deque<std::function<void()>> jobs = std::exchange(_jobs, {});
+            lock.unlock();
+            for (const auto& job : jobs) job();
+            jobs.clear();
+            lock.lock();
+        }
+    }
+    Reply answer(const Request& request) {
+        try {
+            return _service->answer(request);
+        } catch (const std::exception& error) {
+            engine::log_error(request.path + ": " + error.what());
+            return {500, {{"ok", false}, {"error", "unavailable"}}};
+        }
+    }
+
+    std::unique_ptr<Service> _service;
+    std::mutex _mutex;
+    std::condition_variable _came;
+    std::deque<std::function<void()>> _jobs;
+    bool _ending = false;
+    std::thread _thread;
+};
+
+Reply refusal(int status, const char* error) { return {status, {{"ok", false}, {"error", error}}}; }
+
+std::string written(const Reply& reply, bool keep, bool with_body) {
+    const std::string text = reply.text.empty() ? json::write(reply.body) : reply.text;
+    const auto reason = http::obsolete_reason(http::int_to_status(unsigned(reply.status)));
+    std::string all = engine::format(
+        "HTTP/1.1 %d %.*s\r\nContent-Type: application/json\r\nCache-Control: no-store\r\nContent-Length: %zu\r\n"
+        "Connection: %s\r\n\r\n",
+        reply.status, int(reason.size()), reason.data(), text.size(), keep ? "keep-alive" : "close");
+    if (with_body) all += text;
+    return all;
+}
+
+}  // namespace
+
+struct HttpServer::State {
+    struct Place {
+        std::string path;
+        std::unique_ptr<ServiceThread> service;
+    };
+    Network& network;
+    std::vector<Place> places;
+
+    ServiceThread* find(std::string_view path) const {
+        for (const Place& place : places) {
+            if (path == place.path || (place.path.ends_with('/') && path.starts_with(place.path)))
+                return place.service.get();
+        }
+        return nullptr;
+    }
+
+    awaitable<Reply> answer(Parser::value_type message, uint64_t connection) {
+        Request request;
+        const auto target = message.target();
+        request.path = std::string(target.substr(0, target.find('?')));
+        ServiceThread* service = find(request.path);
+        if (!service) co_return refusal(404, "not_found");
+        if (message.method() != http::verb::get && message.method() != http::verb::post)
+            co_return refusal(405, "method");
+        request.method = std::string(message.method_string());
+        const std::string_view authorization = message[http::field::authorization];
+        if (authorization.starts_with("Bearer ")) request.bearer = engine::trimmed(authorization.substr(7));
+        if (!message.body().empty()) {
+            auto body = json::parse(message.body(), DEPTH_LIMIT);
+            if (!body || !body->is_object()) co_return refusal(400, "json");
+            request.body = std::move(*body);
+        }
+        request.connection = connection;
+        co_return co_await service->ask(request);
+    }
+
+    awaitable<void> serve(std::shared_ptr<Connection> connection) {
+        std::string rest;  // came, but belongs to what is not complete yet
+        for (bool keep = true; keep;) {
+            Parser parser;
+            parser.eager(true);
+            parser.header_limit(HEAD_LIMIT);
+            parser.body_limit(BODY_LIMIT);
+            boost::beast::error_code error;
+            bool begun = !rest.empty(), told_to_go_on = false;
+            if (begun) connection->expire_in(REQUEST_TIME);
+            while (!error && !parser.is_done()) {
+                size_t used = 0;
+                if (!rest.empty()) used = parser.put(asio::buffer(rest), error);
+                rest.erase(0, used);
+                if (error == http::error::need_more) error = {};
+                if (error || parser.is_done()) break;
+                if (used > 0 && !rest.empty()) continue;
+                if (parser.is_header_done() && !told_to_go_on && rest.empty() &&
+                    engine::lower_ascii(std::string(parser.get()[http::field::expect])) == "100-continue") {
+                    told_to_go_on = true;
+                    if (!co_await connection->write("HTTP/1.1 100 Continue\r\n\r\n")) co_return;
+                }
+                const std::string_view came = co_await connection->read();
+                if (came.empty()) co_return;
+                if (!begun) connection->expire_in(REQUEST_TIME);
+                begun = true;
+                rest += came;
+            }
+            Reply reply;
+            bool with_body = true;
+            if (error) {
+                keep = false;
+                reply = error == http::error::header_limit ? refusal(431, "too_large")
+                        : error == http::error::body_limit ? refusal(413, "too_large") : refusal(400, "http");
+            } else {
+                keep = parser.keep_alive();
+                with_body = parser.get().method() != http::verb::head;
+                reply = co_await answer(parser.release(), connection->id);
+            }
+            connection->expire_in(REQUEST_TIME);
+            if (!co_await connection->write(written(reply, keep, with_body))) co_return;
+            co_await connection->pace(REQUESTS_A_SECOND);
+            connection->expire_in(IDLE_TIME);
+        }
+        connection->say_goodbye();
+        while (!(co_await connection->read()).empty()) {}
+    }
+};
+
+HttpServer::HttpServer(Network& network) : _state(new State{network, {}}) {}
+HttpServer::~HttpServer() { _state->network.stop(); }
+
+void HttpServer::add(const std::string& path, std::unique_ptr<Service> service) {
+    _state->places.push_back({path, std::make_unique<ServiceThread>(std::move(service))});
+}
+
+int HttpServer::listen(int port) {
+    return server::listen(_state->network, port, [state = _state.get()](std::shared_ptr<Connection> connection) {
+        return state->serve(std::move(connection));
+    });
+}
+
+}  // namespace server

@@ -1,0 +1,70 @@
+// The game server: rooms for two players, clubs, their lobby, accounts. Each service is added here.
+#include <exception>
+#include <iostream>
+#include <stdexcept>
+
+#include <fcntl.h>
+#include <sys/file.h>
+#include <sys/stat.h>
+
+#include "engine/core/log.h"
+#include "engine/io/files.h"
+#include "server/certificates.h"
+#include "server/http_server.h"
+#include "server/lines.h"
+#include "server/network.h"
+#include "server/options.h"
+
+using namespace server;
+
+// Held until the process ends, however it ends.
+static void take_folder(const std::filesystem::path& folder) {
+    if (engine::files::make_folders(folder) != engine::Error::ok)
+        throw std::runtime_error("cannot make the folder " + folder.string());
+    const int lock = ::open((folder / "lock").c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0600);
+    if (lock < 0 || ::flock(lock, LOCK_EX | LOCK_NB) != 0)
+        throw std::runtime_error("another server uses " + folder.string() + ", or it cannot be written");
+}
+
+// Stands where a service is still to come.
+struct ClosedService : Service {
+    Reply answer(const Request&) override { return {503, {{"ok", false}, {"error", "unavailable"}}}; }
+};
+struct ClosedLobby : LineService {
+    void connected(LineClient& client) override {
+        client.send(R"({"type":"error","code":"unavailable"})");
+        client.close();
+    }
+    void line(LineClient&, std::string_view) override {}
+    void closed(LineClient&) override {}
+    void tick() override {}
+};
+
+static void serve(const Options& options) {
+    umask(0077);  // all that is kept is for its owner only
+    take_folder(options.data);
+    TlsFiles tls{options.certificate, options.key};
+    if (options.plain) tls = {};
+    else if (tls.certificate.empty()) tls = make_certificate(options.data);
+
+    ClosedLobby lobby;
+    Network network(tls);
+    HttpServer http(network);
+    http.add("/api/battery", std::make_unique<ClosedService>());
+    http.add("/api/club", std::make_unique<ClosedService>());
+    http.add("/auth/", std::make_unique<ClosedService>());
+    const int port = http.listen(options.port);
+    const int lobby_port = listen_for_lines(network, options.lobby_port, lobby);
+    engine::log_info("ready port=" + std::to_string(port) + " lobby-port=" + std::to_string(lobby_port));
+    network.run();
+}
+
+int main(int count, char** arguments) {
+    try {
+        serve(read_options(count, arguments));
+        return 0;
+    } catch (const std::exception& error) {
+        engine::log_error(error.what());
+        return 1;
+    }
+}

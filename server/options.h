@@ -1,0 +1,21 @@
+// What the game server was told on its command line.
+#pragma once
+
+#include <filesystem>
+#include <string>
+
+namespace server {
+
+struct Options {
+    int port = 42443, lobby_port = 42600;  // 0: a free one
+    std::filesystem::path data;            // where everything that lasts is kept; one process a folder
+    std::filesystem::path certificate, key;  // none: made here
+    bool plain = false;                    // without TLS, for this machine alone
+    std::filesystem::path google_keys;     // public keys of the ID tokens; none: nobody can sign in
+    std::string google_client_id;
+};
+
+// Throws std::runtime_error with what is wrong and how it is used.
+Options read_options(int count, const char* const* arguments);
+
+}  // namespace server

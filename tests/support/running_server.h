@@ -1,0 +1,37 @@
+// The real game server for a test: started on free ports, ended with the test. Its data folder outlives it where the
+// test gives one, so that it can be started again.
+#pragma once
+
+#include <filesystem>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include <sys/types.h>
+
+namespace test_support {
+
+class RunningServer {
+public:
+    // "--plain" leaves TLS out. Throws std::runtime_error when it does not get ready.
+    explicit RunningServer(std::vector<std::string> switches = {}, std::filesystem::path data = {});
+    ~RunningServer();
+    RunningServer(const RunningServer&) = delete;
+    RunningServer& operator=(const RunningServer&) = delete;
+
+    int port() const { return _port; }
+    int lobby_port() const { return _lobby_port; }
+    std::string url(const std::string& path) const;
+    std::filesystem::path authority() const { return _data / "authority.pem"; }  // for set_trust_store()
+    std::optional<int> end();  // asks it to; its exit code, none when a signal ended it. Bounded.
+    long memory() const;       // bytes that it holds now
+    double processor_time() const;  // s so far
+
+private:
+    std::filesystem::path _data;
+    bool _own_data = false, _plain = false;
+    int _port = 0, _lobby_port = 0;
+    pid_t _process = -1;
+};
+
+}  // namespace test_support
