@@ -252,7 +252,7 @@ void Fungo::_resolve(std::string_view how) {
         if (impact_feel) impact_feel->catch_kick(speed, height);
         message = _praise();
         if (!ball_bounced) {
-            message = std::string(current == "fly" ? "플라이 아웃!" : "라이너 아웃!") + " · " + message;
+            message = (current == "fly" ? "플라이 아웃! · " : "라이너 아웃! · ") + message;
             runner->ease_off();
         } else if (!auto_throw) {
             message += "  송구 누르고 1루로 돌려 → 노란 표시일 때 떼기";

@@ -27,7 +27,7 @@ ProfileResult DemoProfile::shop_buy(std::string_view id) {
     if (!item) return _refuse("상품을 찾을 수 없습니다");
     if (shop_owns(id)) return _refuse("이미 보유한 상품");
     if (item->price < 0) return _refuse("상품 가격을 확인해 주세요");
-    if (shop_balance(id) < item->price) return _refuse(std::string(shop_catalog::CURRENCY_NAME) + "가 부족합니다");
+    if (shop_balance(id) < item->price) return _refuse(std::string(shop_catalog::CURRENCY_NAME).append("가 부족합니다"));
     return _change(std::string(item->name) + " 구매 완료", [&] {
         diamonds -= item->price;
         if (!_owns_item(id)) shop_owned.emplace_back(id);
