@@ -26,6 +26,7 @@ template <auto release> struct Release {
 };
 using Key = std::unique_ptr<EVP_PKEY, Release<EVP_PKEY_free>>;
 using Certificate = std::unique_ptr<X509, Release<X509_free>>;
+using Names = std::unique_ptr<GENERAL_NAMES, Release<GENERAL_NAMES_free>>;
 using File = std::unique_ptr<FILE, Release<std::fclose>>;
 
 constexpr long DAY = 86400;
@@ -136,6 +137,22 @@ TlsFiles make_certificate(const std::filesystem::path& folder) {
     save(files.key, key.get());
     save(files.certificate, certificate.get());
     return files;
+}
+
+std::string certified_name(const std::filesystem::path& path) {
+    const File file = open(path, "r");
+    const Certificate certificate(file ? PEM_read_X509(file.get(), nullptr, nullptr, nullptr) : nullptr);
+    const Names names(certificate ? static_cast<GENERAL_NAMES*>(
+                                        X509_get_ext_d2i(certificate.get(), NID_subject_alt_name, nullptr, nullptr))
+                                  : nullptr);
+    for (int i = 0; names && i < sk_GENERAL_NAME_num(names.get()); ++i) {
+        const GENERAL_NAME* name = sk_GENERAL_NAME_value(names.get(), i);
+        if (name->type != GEN_DNS) continue;
+        const std::string text(reinterpret_cast<const char*>(ASN1_STRING_get0_data(name->d.dNSName)),
+                               size_t(ASN1_STRING_length(name->d.dNSName)));
+        if (!text.starts_with("*")) return text;
+    }
+    throw std::runtime_error(path.string() + " names no host");
 }
 
 }  // namespace server

@@ -2,6 +2,8 @@
 // and under it one for all names and addresses of this machine.
 #pragma once
 
+#include <string>
+
 #include "server/network.h"
 
 namespace server {
@@ -9,5 +11,8 @@ namespace server {
 // authority.pem and authority.key stay in the folder for ten years; the certificate is made anew with each call.
 // Throws std::runtime_error where nothing can be written.
 TlsFiles make_certificate(const std::filesystem::path& folder);
+
+// The name for which a certificate was made. Throws std::runtime_error where it has none.
+std::string certified_name(const std::filesystem::path& certificate);
 
 }  // namespace server

@@ -52,6 +52,7 @@ public:
     bool expired() const { return Clock::now() > _end; }
     void close();  // reads and writes that wait end at once
     Lane& lane() { return _lane; }
+    std::string address() const;  // of the other side; "" for this machine
 
     const uint64_t id;  // never used again
 

@@ -17,6 +17,7 @@ struct Request {
     std::string bearer;             // token of "Authorization: Bearer ...", or ""
     Json body = Json::object();     // always an object; an empty one for requests without a body
     uint64_t connection = 0;        // the same for all requests of one connection, never used again
+    std::string address;            // of the player; "" on this machine, where a proxy may stand for many
 };
 
 struct Reply {
@@ -30,6 +31,8 @@ public:
     virtual ~Service() = default;
     // An exception is logged and answered with 500 and the error "unavailable".
     virtual Reply answer(const Request& request) = 0;
+    // Whether answer() never waits and may be called from many threads at once: it then has no thread of its own.
+    virtual bool is_shared() const { return false; }
 };
 
 }  // namespace server

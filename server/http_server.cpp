@@ -32,13 +32,15 @@ static constexpr int DEPTH_LIMIT = 32, REQUESTS_A_SECOND = 100;
 
 namespace {
 
-// The thread of one service. Each connection waits for its answer, so there are never more jobs than connections.
+// A service and its thread, if it needs one. Each connection waits for its answer, so there are never more jobs than
+// connections.
 class ServiceThread {
 public:
     explicit ServiceThread(std::unique_ptr<Service> service) : _service(std::move(service)) {
-        _thread = std::thread([this] { work(); });
+        if (!_service->is_shared()) _thread = std::thread([this] { work(); });
     }
     ~ServiceThread() {
+        if (!_thread.joinable()) return;
         {
             const std::lock_guard lock(_mutex);
             _ending = true;
@@ -48,7 +50,8 @@ public:
     }
 
     awaitable<Reply> ask(const Request& request) {
-        return asio::async_initiate<const asio::use_awaitable_t<>, void(Reply)>(
+        if (_service->is_shared()) co_return answer(request);
+        co_return co_await asio::async_initiate<const asio::use_awaitable_t<>, void(Reply)>(
             [this, &request](auto handler) {
                 // Shared, since a std::function must be copyable.
                 const auto back = std::make_shared<decltype(handler)>(std::move(handler));
@@ -130,7 +133,7 @@ struct HttpServer::State {
         return nullptr;
     }
 
-    awaitable<Reply> answer(Parser::value_type message, uint64_t connection) {
+    awaitable<Reply> answer(Parser::value_type message, const Connection& connection) {
         Request request;
         const auto target = message.target();
         request.path = std::string(target.substr(0, target.find('?')));
@@ -146,7 +149,8 @@ struct HttpServer::State {
             if (!body || !body->is_object()) co_return refusal(400, "json");
             request.body = std::move(*body);
         }
-        request.connection = connection;
+        request.connection = connection.id;
+        request.address = connection.address();
         co_return co_await service->ask(request);
     }
 
@@ -187,7 +191,7 @@ struct HttpServer::State {
             } else {
                 keep = parser.keep_alive();
                 with_body = parser.get().method() != http::verb::head;
-                reply = co_await answer(parser.release(), connection->id);
+                reply = co_await answer(parser.release(), *connection);
             }
             connection->expire_in(REQUEST_TIME);
             if (!co_await connection->write(written(reply, keep, with_body))) co_return;

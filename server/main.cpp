@@ -11,9 +11,11 @@
 #include "engine/io/files.h"
 #include "server/certificates.h"
 #include "server/http_server.h"
+#include "server/invitation.h"
 #include "server/lines.h"
 #include "server/network.h"
 #include "server/options.h"
+#include "server/relay.h"
 
 using namespace server;
 
@@ -50,12 +52,14 @@ static void serve(const Options& options) {
     ClosedLobby lobby;
     Network network(tls);
     HttpServer http(network);
-    http.add("/api/battery", std::make_unique<ClosedService>());
+    http.add("/api/battery", std::make_unique<Relay>(options.letter));
     http.add("/api/club", std::make_unique<ClosedService>());
     http.add("/auth/", std::make_unique<ClosedService>());
     const int port = http.listen(options.port);
     const int lobby_port = listen_for_lines(network, options.lobby_port, lobby);
     engine::log_info("ready port=" + std::to_string(port) + " lobby-port=" + std::to_string(lobby_port));
+    engine::log_info("To join, put the files in " + write_invitation(options, port, lobby_port).string() +
+                     " into the game's data folder (~/.local/share/mirenthal). Both ports must be open.");
     network.run();
 }
 

@@ -32,6 +32,12 @@ using namespace std::chrono_literals;
 static constexpr auto HANDSHAKE_TIME = 20s, GOODBYE_TIME = 5s;
 static constexpr size_t ADDRESS_LIMIT = 500;  // connections from one address; not from this machine, where proxies are
 
+static bool is_local(const asio::ip::address& address) {
+    if (address.is_v6() && address.to_v6().is_v4_mapped())
+        return asio::ip::make_address_v4(asio::ip::v4_mapped, address.to_v6()).is_loopback();
+    return address.is_loopback();
+}
+
 // ---------------------------------------------------------------- connection
 
 static std::atomic<uint64_t> last_connection = 0;
@@ -41,7 +47,10 @@ Connection::Connection(Lane& lane, tcp::socket socket, SSL* tls)
     error_code ignored;
     _socket.non_blocking(true, ignored);
     _socket.set_option(tcp::no_delay(true), ignored);
-    if (_tls) SSL_set_fd(_tls, _socket.native_handle());
+    if (_tls) {
+        SSL_set_fd(_tls, _socket.native_handle());
+        SSL_is_server(_tls) ? SSL_set_accept_state(_tls) : SSL_set_connect_state(_tls);
+    }
     expire_in(HANDSHAKE_TIME);
     _lane.connections.insert(this);
 }
@@ -49,6 +58,12 @@ Connection::Connection(Lane& lane, tcp::socket socket, SSL* tls)
 Connection::~Connection() {
     _lane.connections.erase(this);
     SSL_free(_tls);
+}
+
+std::string Connection::address() const {
+    error_code error;
+    const auto address = _socket.remote_endpoint(error).address();
+    return error || is_local(address) ? "" : address.to_string();
 }
 
 void Connection::close() {
@@ -93,7 +108,7 @@ awaitable<bool> Connection::shake_hands() {
     if (!_tls) co_return true;
     for (;;) {
         ERR_clear_error();
-        const Step step = judge(SSL_accept(_tls));
+        const Step step = judge(SSL_do_handshake(_tls));
         if (step.next == Step::done) co_return true;
         if (!co_await wait_for(step.next)) co_return false;
     }
@@ -178,7 +193,7 @@ struct Network::State {
     bool enter(const asio::ip::address& address) {
         const std::lock_guard lock(mutex);
         size_t& from_there = connections[address];
-        if (all_connections >= connection_limit || (!address.is_loopback() && from_there >= ADDRESS_LIMIT)) {
+        if (all_connections >= connection_limit || (!is_local(address) && from_there >= ADDRESS_LIMIT)) {
             if (from_there == 0) connections.erase(address);
             return false;
         }

@@ -15,7 +15,7 @@ static int port_from(std::string_view text) {
 Options read_options(int count, const char* const* arguments) {
     static constexpr const char* USAGE =
         "\nserver --data=FOLDER [--port=N] [--lobby-port=N] [--certificate=FILE --key=FILE] [--plain]"
-        " [--google-keys=FILE --google-client-id=ID]";
+        " [--letter=A] [--google-keys=FILE --google-client-id=ID]";
     const auto refuse = [](std::string reason) { throw std::runtime_error(reason + USAGE); };
     Options options;
     for (int i = 1; i < count; ++i) {
@@ -28,6 +28,7 @@ Options read_options(int count, const char* const* arguments) {
         else if (name == "--port") options.port = port_from(value);
         else if (name == "--lobby-port") options.lobby_port = port_from(value);
         else if (name == "--data") options.data = value;
+        else if (name == "--letter") options.letter = value;
         else if (name == "--certificate") options.certificate = value;
         else if (name == "--key") options.key = value;
         else if (name == "--google-keys") options.google_keys = value;
@@ -36,6 +37,8 @@ Options read_options(int count, const char* const* arguments) {
     }
     if (options.data.empty()) refuse("--data is missing");
     if (options.port < 0 || options.lobby_port < 0) refuse("a port is a number up to 65535");
+    if (options.letter.size() > 1 || options.letter > "Z" || (!options.letter.empty() && options.letter < "A"))
+        refuse("--letter is one capital");
     if (options.certificate.empty() != options.key.empty()) refuse("--certificate and --key belong together");
     if (options.google_keys.empty() != options.google_client_id.empty())
         refuse("--google-keys and --google-client-id belong together");

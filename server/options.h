@@ -10,6 +10,7 @@ struct Options {
     int port = 42443, lobby_port = 42600;  // 0: a free one
     std::filesystem::path data;            // where everything that lasts is kept; one process a folder
     std::filesystem::path certificate, key;  // none: made here
+    std::string letter;                    // begins the codes of this process's rooms, where several share the players
     bool plain = false;                    // without TLS, for this machine alone
     std::filesystem::path google_keys;     // public keys of the ID tokens; none: nobody can sign in
     std::string google_client_id;

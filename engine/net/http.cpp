@@ -30,6 +30,7 @@ struct HttpConnection::State {
     HttpReply reply;
     FileStream file;
     int64_t received = 0;
+    size_t sent = 0;  // of a body that must not go out twice
     bool busy = false;
 
     State() {
@@ -52,6 +53,12 @@ struct HttpConnection::State {
             const Error closed = file.close();
             if (reply.error == Error::ok) reply.error = closed;
         }
+    }
+    static size_t give(char* into, size_t size, size_t count, void* self) {
+        State& state = *static_cast<State*>(self);
+        const size_t bytes = state.request.body.copy(into, size * count, state.sent);
+        state.sent += bytes;
+        return bytes;
     }
     static size_t take(char* data, size_t size, size_t count, void* self) {
         State& state = *static_cast<State*>(self);
@@ -82,6 +89,7 @@ Error HttpConnection::start(const HttpRequest& request) {
     state.request = request;
     state.reply = {};
     state.received = 0;
+    state.sent = 0;
     if (!request.to_file.empty()) {
         if (const Error error = state.file.open_write(request.to_file); error != Error::ok) return error;
     }
@@ -106,7 +114,13 @@ Error HttpConnection::start(const HttpRequest& request) {
     }
     if (request.method == "POST" || !request.body.empty()) {
         curl_easy_setopt(easy, CURLOPT_POSTFIELDSIZE_LARGE, curl_off_t(state.request.body.size()));
-        curl_easy_setopt(easy, CURLOPT_POSTFIELDS, state.request.body.data());
+        if (request.repeatable) {
+            curl_easy_setopt(easy, CURLOPT_POSTFIELDS, state.request.body.data());
+        } else {  // what is read piece by piece cannot be begun anew
+            curl_easy_setopt(easy, CURLOPT_POST, 1L);
+            curl_easy_setopt(easy, CURLOPT_READFUNCTION, &State::give);
+            curl_easy_setopt(easy, CURLOPT_READDATA, &state);
+        }
     }
     if (request.method != "GET" && request.method != "POST")
         curl_easy_setopt(easy, CURLOPT_CUSTOMREQUEST, request.method.c_str());

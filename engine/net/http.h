@@ -11,7 +11,7 @@
 
 namespace engine {
 
-// File with the trusted authorities (PEM); "" is the system's own. For connections made from now on.
+// File with further authorities to trust (PEM), beside the system's own. For connections made from now on.
 void set_trust_store(const std::filesystem::path& file);
 const std::filesystem::path& trust_store();
 
@@ -28,6 +28,7 @@ struct HttpRequest {
     double idle_timeout = 0;            // s without a byte; 0: none
     int64_t body_limit = 128000;        // bytes; a longer answer is an error
     bool follow_redirects = false;
+    bool repeatable = true;             // sent again when a kept connection turns out dead; false: never twice
     std::filesystem::path to_file;      // the body goes straight there, instead of into the reply
 };
 

@@ -81,9 +81,9 @@ struct NetStream::State {
         SSL_CTX_set_mode(context, SSL_MODE_ENABLE_PARTIAL_WRITE | SSL_MODE_ACCEPT_MOVING_WRITE_BUFFER);
         SSL_CTX_set_min_proto_version(context, TLS1_2_VERSION);
         SSL_CTX_set_verify(context, SSL_VERIFY_PEER, nullptr);
-        const bool trusts = trust_store().empty()
-                                ? SSL_CTX_set_default_verify_paths(context) == 1
-                                : SSL_CTX_load_verify_locations(context, trust_store().c_str(), nullptr) == 1;
+        const bool trusts =
+            SSL_CTX_set_default_verify_paths(context) == 1 &&
+            (trust_store().empty() || SSL_CTX_load_verify_locations(context, trust_store().c_str(), nullptr) == 1);
         ssl = SSL_new(context);
         in6_addr any{};
         const bool numeric =

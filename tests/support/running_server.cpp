@@ -89,6 +89,18 @@ std::string RunningServer::url(const std::string& path) const {
     return (_plain ? "http://127.0.0.1:" : "https://127.0.0.1:") + std::to_string(_port) + path;
 }
 
+engine::HttpReply RunningServer::post(const std::string& path, const std::string& body, const std::string& bearer) const {
+    engine::HttpRequest request{.url = url(path), .method = "POST", .headers = {"Content-Type: application/json"},
+                                .body = body};
+    if (!bearer.empty()) request.headers.push_back("Authorization: Bearer " + bearer);
+    engine::HttpConnection connection;
+    if (const engine::Error error = connection.start(request); error != engine::Error::ok) return {.error = error};
+    for (;;) {  // until the request's own time is over
+        if (auto reply = connection.poll()) return *reply;
+        std::this_thread::sleep_for(1ms);
+    }
+}
+
 static std::string process_file(pid_t process, const char* name) {
     std::stringstream all;
     all << std::ifstream("/proc/" + std::to_string(process) + "/" + name).rdbuf();

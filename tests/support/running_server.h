@@ -9,6 +9,8 @@
 
 #include <sys/types.h>
 
+#include "engine/net/http.h"
+
 namespace test_support {
 
 class RunningServer {
@@ -22,7 +24,10 @@ public:
     int port() const { return _port; }
     int lobby_port() const { return _lobby_port; }
     std::string url(const std::string& path) const;
+    const std::filesystem::path& data() const { return _data; }
     std::filesystem::path authority() const { return _data / "authority.pem"; }  // for set_trust_store()
+    // The reply, whatever its status; `bearer` goes into the header "Authorization".
+    engine::HttpReply post(const std::string& path, const std::string& body, const std::string& bearer = "") const;
     std::optional<int> end();  // asks it to; its exit code, none when a signal ended it. Bounded.
     long memory() const;       // bytes that it holds now
     double processor_time() const;  // s so far

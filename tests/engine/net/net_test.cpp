@@ -1,3 +1,4 @@
+#include <atomic>
 #include <chrono>
 #include <filesystem>
 
@@ -61,6 +62,25 @@ TEST_F(Net, RequestsUnderTlsShareOneConnectionAndAnyStatusIsAReply) {
     EXPECT_EQ(reply.error, Error::ok);
     EXPECT_EQ(reply.status, 404);
     EXPECT_EQ(server.connections(), 1);
+}
+
+TEST_F(Net, WhatMustNotHappenTwiceIsSentOnceOnly) {
+    for (const bool repeatable : {true, false}) {
+        std::atomic<int> seen = 0;
+        TestServer server([&](Connection& c) {  // hangs up on each connection's second request
+            for (int i = 0; i < 2 && !c.read_http().empty(); ++i) {
+                ++seen;
+                if (i == 0) c.reply_http(200, "done");
+            }
+        });
+        HttpConnection connection;
+        const HttpRequest request{.url = server.url(), .method = "POST", .body = "buy", .repeatable = repeatable};
+        connection.start(request);
+        EXPECT_EQ(wait(connection).text(), "done");
+        connection.start(request);
+        EXPECT_EQ(wait(connection).error, repeatable ? Error::ok : Error::unavailable);
+        EXPECT_EQ(seen, repeatable ? 3 : 2);
+    }
 }
 
 TEST_F(Net, AnAuthorityNobodyTrustsIsRefused) {

@@ -1,0 +1,155 @@
+#include "server/relay.h"
+
+#include <chrono>
+
+#include "engine/core/text.h"
+#include "server/secrets.h"
+
+namespace server {
+
+static constexpr size_t CODE_LENGTH = 12, ROOM_LIMIT = 5000, NAME_LIMIT = 64;
+static constexpr int ADDRESS_LIMIT = 100;       // rooms from one address
+static constexpr double ABSENT_AFTER = 10, ROOM_ENDS_AFTER = 600, ENDED_KNOWN_FOR = 3600;  // s
+static constexpr size_t ENDED_LIMIT = 100'000;
+static constexpr int EXCHANGES_A_SECOND = 40;   // the game's own clients come to 15
+static constexpr int64_t SEQ_LIMIT = 1'000'000'000;
+static constexpr size_t DATA_LIMIT = 127'000;   // bytes: clients refuse answers of more than 128000
+
+static Reply refuse(const char* error) {
+    static const std::unordered_map<std::string_view, int> statuses = {
+        {"op", 400}, {"version", 400}, {"auth", 403}, {"code", 404}, {"full", 409}, {"host_offline", 409},
+        {"expired", 410}, {"too_large", 413}, {"rate", 429}, {"busy", 503}};
+    return {statuses.at(error), {{"error", error}}};
+}
+
+static std::string member(const Request& request, const char* name) {
+    return json::text(json::at(request.body, name));
+}
+
+static double steady_seconds() {
+    return std::chrono::duration<double>(std::chrono::steady_clock::now().time_since_epoch()).count();
+}
+
+Relay::Relay(std::string letter, Now now) : _letter(std::move(letter)), _now(now ? std::move(now) : steady_seconds) {}
+
+Reply Relay::answer(const Request& request) {
+    if (json::real(json::at(request.body, "protocol")) != 1) return refuse("version");
+    const std::string op = member(request, "op");
+    if (op == "exchange") return exchange(request);
+    if (op == "create") return create(request);
+    if (op == "join") return join(request);
+    if (op == "leave") return leave(request);
+    return refuse("op");
+}
+
+Relay::Room* Relay::find(const std::string& code, double now) {
+    const auto found = _rooms.find(code);
+    if (found == _rooms.end()) return nullptr;
+    if (now - found->second.pitcher.seen < ROOM_ENDS_AFTER) return &found->second;
+    end(code, now);
+    return nullptr;
+}
+
+void Relay::end(const std::string& code, double now) {
+    const auto room = _rooms.find(code);
+    const auto count = _rooms_of_address.find(room->second.address);
+    if (count != _rooms_of_address.end() && --count->second == 0) _rooms_of_address.erase(count);
+    _rooms.erase(room);
+    if (_ended.size() < ENDED_LIMIT) _ended[code] = now;
+}
+
+void Relay::sweep(double now) {
+    std::vector<std::string> silent;
+    for (const auto& [code, room] : _rooms) {
+        if (now - room.pitcher.seen >= ROOM_ENDS_AFTER) silent.push_back(code);
+    }
+    for (const std::string& code : silent) end(code, now);
+    std::erase_if(_ended, [&](const auto& ended) { return now - ended.second >= ENDED_KNOWN_FOR; });
+}
+
+Reply Relay::create(const Request& request) {
+    const double now = _now();
+    const std::string token = random_token(48);
+    const Player pitcher{.token_hash = hash_of(token),
+                         .name = engine::first_characters(member(request, "name"), NAME_LIMIT), .seen = now};
+    const std::lock_guard lock(_mutex);
+    sweep(now);
+    if (_rooms.size() >= ROOM_LIMIT) return refuse("busy");
+    if (!request.address.empty() && ++_rooms_of_address[request.address] > ADDRESS_LIMIT) {
+        --_rooms_of_address[request.address];
+        return refuse("busy");
+    }
+    const std::string code = _letter + random_code(CODE_LENGTH - _letter.size());
+    _rooms[code] = {pitcher, {}, request.address};
+    return {200, {{"code", code}, {"token", token}, {"role", "P"}, {"peer_name", ""}}};
+}
+
+Reply Relay::join(const Request& request) {
+    const double now = _now();
+    const std::string code = member(request, "code"), token = random_token(48);
+    const std::lock_guard lock(_mutex);
+    Room* room = find(code, now);
+    if (!room) return refuse(_ended.contains(code) ? "expired" : "code");
+    if (now - room->pitcher.seen >= ABSENT_AFTER) return refuse("host_offline");
+    Player& seat = room->catcher;
+    if (!seat.token_hash.empty() && now - seat.seen < ABSENT_AFTER) return refuse("full");
+    seat = {.token_hash = hash_of(token), .name = engine::first_characters(member(request, "name"), NAME_LIMIT),
+            .seen = now, .before = seat.before + seat.seq};
+    return {200, {{"code", code}, {"token", token}, {"role", "C"}, {"peer_name", room->pitcher.name}}};
+}
+
+Reply Relay::exchange(const Request& request) {
+    const double now = _now();
+    const std::string code = member(request, "code"), hash = hash_of(member(request, "token"));
+    const int64_t seq = json::whole(json::at(request.body, "seq"));
+    const Json& record = json::at(request.body, "data");
+    auto data = std::make_shared<const std::string>(json::write(record));
+    if (data->size() > DATA_LIMIT) return refuse("too_large");
+
+    Player other;
+    {
+        const std::lock_guard lock(_mutex);
+        Room* room = find(code, now);
+        if (!room) return refuse("expired");
+        const bool pitches = same_secret(hash, room->pitcher.token_hash);
+        if (!pitches && !same_secret(hash, room->catcher.token_hash)) return refuse("auth");
+        Player& own = pitches ? room->pitcher : room->catcher;
+        own.seen = now;
+        if (now - own.second >= 1) {
+            own.second = now;
+            own.exchanges = 0;
+        }
+        if (++own.exchanges > EXCHANGES_A_SECOND) return refuse("rate");
+        if (seq > own.seq && seq <= SEQ_LIMIT && record.is_object()) {
+            own.seq = seq;
+            own.data.swap(data);
+        }
+        other = pitches ? room->catcher : room->pitcher;
+    }
+    const bool known = !other.token_hash.empty();
+    const double age = now - other.seen;
+    const Json about = {{"peer", known && age < ABSENT_AFTER},
+                        {"peer_name", other.name},
+                        {"age_ms", known ? int64_t(age * 1000) : 999999},
+                        {"seq", other.data ? other.before + other.seq : 0}};
+    std::string text = json::write(about);
+    text.back() = ',';
+    text += "\"data\":";
+    text += other.data ? *other.data : "{}";
+    text += '}';
+    return {.text = std::move(text)};
+}
+
+Reply Relay::leave(const Request& request) {
+    const double now = _now();
+    const std::string code = member(request, "code"), hash = hash_of(member(request, "token"));
+    const std::lock_guard lock(_mutex);
+    Room* room = find(code, now);
+    if (!room) return refuse("expired");
+    if (same_secret(hash, room->pitcher.token_hash)) end(code, now);
+    else if (!same_secret(hash, room->catcher.token_hash)) return refuse("auth");
+    else room->catcher = {.before = room->catcher.before + room->catcher.seq};
+    return {};
+}
+
+}  // namespace server

@@ -1,0 +1,53 @@
+// Rooms of two for the battery: one pitches, the other joins with the room's code and catches. The latest record of each
+// is kept and handed to the other with his next exchange; what is in it is theirs. Rooms live in memory only.
+#pragma once
+
+#include <functional>
+#include <memory>
+#include <mutex>
+#include <unordered_map>
+
+#include "server/http.h"
+
+namespace server {
+
+class Relay : public Service {
+public:
+    using Now = std::function<double()>;  // s, never going back
+    // Where several processes share the players, each begins its codes with a letter of its own.
+    explicit Relay(std::string letter = "", Now now = nullptr);
+    Reply answer(const Request& request) override;
+    bool is_shared() const override { return true; }
+
+private:
+    struct Player {
+        std::string token_hash, name;         // no token: nobody sits here
+        double seen = 0;                      // when he last asked for anything
+        double second = 0;                    // since then he was
+        int exchanges = 0;                    // heard so often
+        int64_t seq = 0;                      // of his record; 0: none yet
+        int64_t before = 0;                   // where the one who sat here before him had come to
+        std::shared_ptr<const std::string> data;
+    };
+    struct Room {
+        Player pitcher, catcher;
+        std::string address;
+    };
+
+    Reply create(const Request& request);
+    Reply join(const Request& request);
+    Reply exchange(const Request& request);
+    Reply leave(const Request& request);
+    Room* find(const std::string& code, double now);
+    void end(const std::string& code, double now);
+    void sweep(double now);
+
+    const std::string _letter;
+    const Now _now;
+    std::mutex _mutex;  // for what follows
+    std::unordered_map<std::string, Room> _rooms;            // by code
+    std::unordered_map<std::string, int> _rooms_of_address;
+    std::unordered_map<std::string, double> _ended;          // codes, and when; to tell who comes too late
+};
+
+}  // namespace server

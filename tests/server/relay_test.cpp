@@ -1,0 +1,141 @@
+#include "server/relay.h"
+
+#include <gtest/gtest.h>
+
+#include "support/mutants.h"
+#include "support/running_server.h"
+
+using namespace server;
+
+namespace {
+
+struct RelayTest : testing::Test {
+    double now = 1000;
+    Relay relay{"", [this] { return now; }};
+
+    struct Seat {
+        std::string code, token;
+    };
+    Reply ask(Json body) {
+        body["protocol"] = 1;
+        Reply reply = relay.answer({.method = "POST", .path = "/api/battery", .body = std::move(body)});
+        if (!reply.text.empty()) reply.body = json::parse(reply.text).value();
+        return reply;
+    }
+    std::string error(const Json& body) {
+        const Reply reply = ask(body);
+        return reply.status == 200 ? "" : json::text(json::at(reply.body, "error"));
+    }
+    Seat enter(const Json& body) {
+        const Json reply = ask(body).body;
+        return {json::text(json::at(reply, "code")), json::text(json::at(reply, "token"))};
+    }
+    Seat create() { return enter({{"op", "create"}, {"name", "투수"}}); }
+    static Json joining(const Seat& room) { return {{"op", "join"}, {"code", room.code}, {"name", "포수"}}; }
+    static Json exchange(const Seat& seat, int seq, const Json& data = {{"ready", true}}) {
+        return {{"op", "exchange"}, {"code", seat.code}, {"token", seat.token}, {"seq", seq}, {"data", data}};
+    }
+    static Json leaving(const Seat& seat) { return {{"op", "leave"}, {"code", seat.code}, {"token", seat.token}}; }
+};
+
+}  // namespace
+
+TEST_F(RelayTest, TheLatestRecordOfEachReachesTheOther) {
+    const Json made = ask({{"op", "create"}, {"name", "투수"}}).body;
+    const Seat pitcher{made["code"], made["token"]};
+    EXPECT_EQ(pitcher.code.size(), 12u);
+    EXPECT_EQ(made["role"], "P");
+    EXPECT_EQ(ask(exchange(pitcher, 1)).body,
+              Json({{"peer", false}, {"peer_name", ""}, {"age_ms", 999999}, {"seq", 0}, {"data", Json::object()}}));
+    const Json joined = ask(joining(pitcher)).body;
+    EXPECT_EQ(joined["role"], "C");
+    EXPECT_EQ(joined["peer_name"], "투수");
+    const Seat catcher{joined["code"], joined["token"]};
+
+    const Json record = {{"frame", "e30="}, {"aim", {0.5, -1, 1.0}}, {"\"", nullptr}};
+    ask(exchange(pitcher, 3, record));
+    ask(exchange(pitcher, 2, {{"late", true}}));
+    now += 0.25;
+    EXPECT_EQ(ask(exchange(catcher, 1)).body,
+              Json({{"peer", true}, {"peer_name", "투수"}, {"age_ms", 250}, {"seq", 3}, {"data", record}}));
+    EXPECT_EQ(ask(exchange(pitcher, 4)).body["data"], Json({{"ready", true}}));
+}
+
+TEST_F(RelayTest, RefusesWithTheCodesThatPlayersAreTold) {
+    const Seat pitcher = create();
+    EXPECT_EQ(error({{"op", "join"}, {"code", "AAAABBBBCCCC"}}), "code");
+    const Seat catcher = enter(joining(pitcher));
+    EXPECT_EQ(error(joining(pitcher)), "full");
+    EXPECT_EQ(error(exchange({pitcher.code, "wrong"}, 1)), "auth");
+    EXPECT_EQ(error(exchange({pitcher.code, ""}, 1)), "auth");
+    EXPECT_EQ(error(exchange({"AAAABBBBCCCC", pitcher.token}, 1)), "expired") << "as after a restart";
+    EXPECT_EQ(relay.answer({.body = {{"protocol", 2}, {"op", "create"}}}).body["error"], "version");
+    EXPECT_EQ(error(exchange(pitcher, 1, {{"frame", std::string(127'000, 'x')}})), "too_large");
+    EXPECT_EQ(error(exchange(pitcher, 1, {{"frame", std::string(126'900, 'x')}})), "");
+    EXPECT_LE(relay.answer({.body = [&] { Json b = exchange(catcher, 1); b["protocol"] = 1; return b; }()}).text.size(),
+              128'000u);
+    std::string last;
+    for (int i = 0; i < 200 && last.empty(); ++i) last = error(exchange(pitcher, 1));
+    EXPECT_EQ(last, "rate");
+    now += 1;
+    EXPECT_EQ(error(exchange(pitcher, 1)), "");
+}
+
+TEST_F(RelayTest, ASilentCatcherLosesHisSeatAndTheNextOneCountsOn) {
+    const Seat pitcher = create(), first = enter(joining(pitcher));
+    ask(exchange(first, 7));
+    now += 9;
+    ask(exchange(pitcher, 1));
+    EXPECT_EQ(error(joining(pitcher)), "full");
+    now += 1.5;
+    EXPECT_EQ(ask(exchange(pitcher, 2)).body["peer"], false);
+    const Seat second = enter(joining(pitcher));
+    EXPECT_EQ(ask(exchange(pitcher, 3)).body["seq"], 0) << "nothing of the one who left";
+    ask(exchange(second, 1, {{"second", true}}));
+    const Json heard = ask(exchange(pitcher, 4)).body;
+    EXPECT_GT(heard["seq"], 7) << "or the pitcher's game would take it for an old record";
+    EXPECT_EQ(heard["data"], Json({{"second", true}}));
+    EXPECT_EQ(error(exchange(first, 8)), "auth");
+
+    ask(leaving(second));
+    EXPECT_EQ(ask(exchange(pitcher, 5)).body["peer"], false);
+    EXPECT_EQ(error(joining(pitcher)), "");
+}
+
+TEST_F(RelayTest, ARoomEndsWithItsPitcher) {
+    const Seat left = create(), silent = create(), catcher = enter(joining(left));
+    ask(leaving(left));
+    EXPECT_EQ(error(exchange(catcher, 1)), "expired");
+    EXPECT_EQ(error(joining(left)), "expired");
+    now += 11;
+    EXPECT_EQ(error(joining(silent)), "host_offline");
+    EXPECT_EQ(error(exchange(silent, 1)), "") << "he may come back";
+    now += 601;
+    EXPECT_EQ(error(exchange(silent, 2)), "expired");
+}
+
+TEST_F(RelayTest, RoomsAreLimitedOverallAndForOneAddress) {
+    const auto create_from = [&](const std::string& address) {
+        return relay.answer({.body = {{"protocol", 1}, {"op", "create"}}, .address = address}).status;
+    };
+    for (int i = 0; i < 100; ++i) ASSERT_EQ(create_from("203.0.113.7"), 200);
+    EXPECT_EQ(create_from("203.0.113.7"), 503);
+    for (int i = 100; i < 5000; ++i) ASSERT_EQ(create_from(""), 200);
+    EXPECT_EQ(error({{"op", "create"}}), "busy");
+    now += 601;
+    EXPECT_EQ(create_from("203.0.113.7"), 200) << "the silent ones are gone";
+}
+
+TEST(Relay, TenThousandFaultyRequestsAreAnsweredOrRefused) {
+    test_support::RunningServer server({"--plain"});
+    const Json room = json::parse(server.post("/api/battery", R"({"protocol":1,"op":"create"})").text()).value();
+    const std::string seat = "\"code\":" + json::write(room["code"]) + ",\"token\":" + json::write(room["token"]);
+    const std::vector<std::string> samples = {
+        R"({"protocol":1,"op":"create","code":"","token":"","name":"한빛"})",
+        R"({"protocol":1,"op":"join","name":"한빛",)" + seat + "}",
+        R"({"protocol":1,"op":"exchange","seq":3,"data":{"aim":[0.5,1],"ready":true},)" + seat + "}",
+        R"({"protocol":1,"op":"exchange","seq":4,"data":{"frame":"e30=","list":[{"a":null}]},)" + seat + "}",
+        R"({"protocol":1,"op":"leave","code":"ABCDEFGHJKLM","token":"0a1b"})"};
+    EXPECT_EQ(test_support::send_mutants(server, "/api/battery", samples, 10'000), std::vector<std::string>{});
+    EXPECT_EQ(server.end(), 0);
+}
