@@ -48,6 +48,8 @@ public:
     // More than so many calls within a second wait for the next one: a flood costs only its sender.
     awaitable<void> pace(int most_a_second);
 
+    // Asks an idle peer whether it is still there: a phone without a network is noticed within a minute.
+    void probe();
     void expire_in(std::chrono::seconds time) { _end = Clock::now() + time; }  // unless told anew before
     bool expired() const { return Clock::now() > _end; }
     void close();  // reads and writes that wait end at once

@@ -87,6 +87,7 @@ awaitable<void> read_lines(Connection& connection, Client& client, LineService& 
 }
 
 awaitable<void> serve(std::shared_ptr<Connection> connection, LineService& service) {
+    connection->probe();
     const auto client = std::make_shared<Client>(connection);
     try {
         service.connected(*client);

@@ -10,12 +10,15 @@
 #include "engine/core/log.h"
 #include "engine/io/files.h"
 #include "server/certificates.h"
+#include "server/club_api.h"
+#include "server/club_lobby.h"
 #include "server/http_server.h"
 #include "server/invitation.h"
 #include "server/lines.h"
 #include "server/network.h"
 #include "server/options.h"
 #include "server/relay.h"
+#include "server/sign_in.h"
 
 using namespace server;
 
@@ -28,20 +31,6 @@ static void take_folder(const std::filesystem::path& folder) {
         throw std::runtime_error("another server uses " + folder.string() + ", or it cannot be written");
 }
 
-// Stands where a service is still to come.
-struct ClosedService : Service {
-    Reply answer(const Request&) override { return {503, {{"ok", false}, {"error", "unavailable"}}}; }
-};
-struct ClosedLobby : LineService {
-    void connected(LineClient& client) override {
-        client.send(R"({"type":"error","code":"unavailable"})");
-        client.close();
-    }
-    void line(LineClient&, std::string_view) override {}
-    void closed(LineClient&) override {}
-    void tick() override {}
-};
-
 static void serve(const Options& options) {
     umask(0077);  // all that is kept is for its owner only
     take_folder(options.data);
@@ -49,12 +38,12 @@ static void serve(const Options& options) {
     if (options.plain) tls = {};
     else if (tls.certificate.empty()) tls = make_certificate(options.data);
 
-    ClosedLobby lobby;
+    ClubLobby lobby(options.data);
     Network network(tls);
     HttpServer http(network);
     http.add("/api/battery", std::make_unique<Relay>(options.letter));
-    http.add("/api/club", std::make_unique<ClosedService>());
-    http.add("/auth/", std::make_unique<ClosedService>());
+    http.add("/api/club", std::make_unique<ClubApi>(options.data));
+    http.add("/auth/", std::make_unique<SignIn>(options.data, options.google_keys, options.google_client_id));
     const int port = http.listen(options.port);
     const int lobby_port = listen_for_lines(network, options.lobby_port, lobby);
     engine::log_info("ready port=" + std::to_string(port) + " lobby-port=" + std::to_string(lobby_port));

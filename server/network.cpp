@@ -18,7 +18,9 @@
 #include <boost/asio/use_awaitable.hpp>
 #include <openssl/err.h>
 #include <openssl/ssl.h>
+#include <netinet/tcp.h>
 #include <sys/resource.h>
+#include <sys/socket.h>
 
 #include "engine/core/log.h"
 #include "server/connection.h"
@@ -64,6 +66,17 @@ std::string Connection::address() const {
     error_code error;
     const auto address = _socket.remote_endpoint(error).address();
     return error || is_local(address) ? "" : address.to_string();
+}
+
+void Connection::probe() {
+    const auto set = [&](int level, int name, int value) {
+        ::setsockopt(_socket.native_handle(), level, name, &value, sizeof value);
+    };
+    set(SOL_SOCKET, SO_KEEPALIVE, 1);
+    set(IPPROTO_TCP, TCP_KEEPIDLE, 30);  // seconds
+    set(IPPROTO_TCP, TCP_KEEPINTVL, 10);
+    set(IPPROTO_TCP, TCP_KEEPCNT, 3);
+    set(IPPROTO_TCP, TCP_USER_TIMEOUT, 60'000);  // milliseconds for what was sent and not confirmed
 }
 
 void Connection::close() {

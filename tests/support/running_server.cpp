@@ -85,6 +85,12 @@ std::optional<int> RunningServer::end() {
     return {};
 }
 
+void RunningServer::kill() {
+    const pid_t process = std::exchange(_process, -1);
+    ::kill(process, SIGKILL);
+    ::waitpid(process, nullptr, 0);
+}
+
 std::string RunningServer::url(const std::string& path) const {
     return (_plain ? "http://127.0.0.1:" : "https://127.0.0.1:") + std::to_string(_port) + path;
 }

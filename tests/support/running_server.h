@@ -29,6 +29,7 @@ public:
     // The reply, whatever its status; `bearer` goes into the header "Authorization".
     engine::HttpReply post(const std::string& path, const std::string& body, const std::string& bearer = "") const;
     std::optional<int> end();  // asks it to; its exit code, none when a signal ended it. Bounded.
+    void kill();               // at once, as a power cut does
     long memory() const;       // bytes that it holds now
     double processor_time() const;  // s so far
 

@@ -1,0 +1,205 @@
+#include "server/club_lobby.h"
+
+#include "engine/core/log.h"
+#include "engine/core/text.h"
+
+namespace server {
+
+namespace json = engine::json;
+
+static constexpr int PROTOCOL = 1, DEPTH_LIMIT = 32;
+static constexpr double HELLO_WITHIN = 15.0;  // seconds
+static constexpr size_t NICKNAME_LENGTH = 20, ECHO_LENGTH = 40;
+
+const std::unordered_map<std::string_view, ClubLobby::Handler> ClubLobby::HANDLERS = {
+    {"ping", {&ClubLobby::_ping, Handler::anywhere}},
+    {"club_create", {&ClubLobby::_found_club, Handler::anywhere}},
+    {"club_join", {&ClubLobby::_join_club, Handler::anywhere}},
+    {"club_invite", {&ClubLobby::_invite, Handler::anywhere}},
+    {"club_leave", {&ClubLobby::_leave_club, Handler::anywhere}},
+    {"club_transfer", {&ClubLobby::_hand_club_over, Handler::anywhere}},
+    {"room_create", {&ClubLobby::_open_room, Handler::anywhere}},
+    {"room_join", {&ClubLobby::_join_room, Handler::anywhere}},
+    {"room_leave", {&ClubLobby::_leave_room, Handler::in_room}},
+    {"role", {&ClubLobby::_arrange_room, Handler::in_room}},
+    {"ready", {&ClubLobby::_arrange_room, Handler::in_room}},
+    {"lock_roster", {&ClubLobby::_arrange_room, Handler::in_room}},
+    {"pitchcom_vote", {&ClubLobby::_arrange_room, Handler::in_room}},
+    {"pitcher_request", {&ClubLobby::_arrange_room, Handler::in_room}},
+    {"pitcher_vote", {&ClubLobby::_arrange_room, Handler::in_room}},
+    {"chat", {&ClubLobby::_chat, Handler::in_room}},
+    {"voice_start", {&ClubLobby::_begin_speaking, Handler::in_room}},
+    {"voice", {&ClubLobby::_speak, Handler::in_room}},
+    {"voice_stop", {&ClubLobby::_end_speaking, Handler::in_room}},
+};
+
+ClubLobby::ClubLobby(const std::filesystem::path& folder, WallClock clock)
+    : _clock(clock), _clubs(folder, std::move(clock)) {}
+
+// ---------------------------------------------------------------- lines
+
+void ClubLobby::connected(LineClient& client) { _visitors[client.id] = {.client = &client, .since = _clock()}; }
+
+void ClubLobby::line(LineClient& client, std::string_view text) {
+    const Json packet = json::parse(text, DEPTH_LIMIT).value_or(nullptr);
+    Command command{json::text(json::at(packet, "op")), packet};
+    const std::string& op = command.op;
+    Refusal refusal;
+    try {
+        refusal = _run(_visitors.at(client.id), command);
+    } catch (const std::exception& error) {
+        engine::log_error(error.what());
+        refusal = "unavailable";
+    }
+    if (!refusal.empty() || (op != "hello" && op != "voice")) {
+        Json answer = {{"type", refusal.empty() ? "ok" : "error"}};
+        for (const char* key : {"op", "request_id"}) {
+            const std::string said = json::text(json::at(packet, key));
+            if (said.size() <= ECHO_LENGTH) answer[key] = said;
+        }
+        if (refusal.empty()) {
+            answer["result"] = std::move(command.result);
+        } else {
+            answer["code"] = refusal;
+        }
+        client.send(json::write(answer));
+    }
+    _send_news();
+}
+
+Refusal ClubLobby::_run(Visitor& visitor, Command& command) {
+    if (!command.fields.is_object()) return "invalid_packet";
+    if (!(command.op == "voice" ? visitor.voice : visitor.commands).take(_clock())) return "rate_limited";
+    if (command.op == "hello") return _hello(visitor, command.fields);
+    if (!visitor.player) return visitor.stranger;
+    const auto found = HANDLERS.find(command.op);
+    if (found == HANDLERS.end()) return "unknown_command";
+    const Handler& handler = found->second;
+    if (handler.where == Handler::in_room && !_seats.contains(visitor.player)) return "not_in_room";
+    return (this->*handler.run)(visitor, command);
+}
+
+Refusal ClubLobby::_ping(Visitor&, Command&) { return {}; }
+
+// ---------------------------------------------------------------- coming and going
+
+Refusal ClubLobby::_hello(Visitor& visitor, const Json& hello) {
+    if (visitor.player) return "hello_twice";
+    if (json::whole(json::at(hello, "protocol")) != PROTOCOL) return "protocol_mismatch";
+    const std::string typed = engine::first_characters(json::text(json::at(hello, "nickname")), NICKNAME_LENGTH);
+    const std::string nickname = name_in(typed, 1, NICKNAME_LENGTH).value_or("선수");
+    int64_t player = 0;
+    std::string token;
+    if (const Refusal refusal = _clubs.admit(json::text(json::at(hello, "token")), nickname, player, token);
+        !refusal.empty())
+        return refusal;
+    const LobbyClubs::Club club = _clubs.club_of(player);
+
+    // His newest line counts. The older one is left open for a while, or its player would read only that it was closed.
+    if (const auto older = _online.find(player); older != _online.end()) {
+        LineClient& client = *older->second->client;
+        client.send(json::write({{"type", "error"}, {"code", "already_connected"}}));
+        *older->second = {.client = &client, .since = _clock(), .stranger = "already_connected"};
+    }
+    visitor.player = player;
+    visitor.nickname = nickname;
+    _online[player] = &visitor;
+
+    visitor.client->send(json::write({{"type", "welcome"},
+                                      {"protocol", PROTOCOL},
+                                      {"player_id", std::to_string(player)},
+                                      {"token", token},
+                                      {"nickname", nickname},
+                                      {"club", _record(club)},
+                                      {"gameplay_available", false}}));
+    _show_club(club);
+    if (const auto seat = _seats.find(player); seat != _seats.end()) {
+        ClubRoom& room = *seat->second;
+        ClubRoom::Player& sitting = *room.find(player);
+        _hush(room, sitting);
+        sitting.away_since = -1.0;
+        sitting.nickname = nickname;
+        _show_room(room);
+        _show_talk(room, sitting);
+    }
+    return {};
+}
+
+void ClubLobby::closed(LineClient& client) {
+    const int64_t player = _visitors.at(client.id).player;
+    _visitors.erase(client.id);
+    if (!player) return;
+    _online.erase(player);
+    if (const auto seat = _seats.find(player); seat != _seats.end()) {
+        ClubRoom::Player& sitting = *seat->second->find(player);
+        sitting.away_since = _clock();
+        _hush(*seat->second, sitting);
+    }
+    try {
+        _show_club(_clubs.club_of(player));
+    } catch (const DatabaseError& error) {
+        engine::log_error(error.what());
+    }
+    _send_news();
+}
+
+void ClubLobby::tick() {
+    const double now = _clock();
+    for (const auto& [id, visitor] : _visitors) {
+        if (!visitor.player && now - visitor.since > HELLO_WITHIN) visitor.client->close();
+    }
+    std::vector<int64_t> gone;
+    for (auto& [code, room] : _rooms) {
+        if (room.expire_changes(now)) _show_room(room);
+        for (const ClubRoom::Player& player : room.players()) {
+            if (player.away_since >= 0 && now - player.away_since >= ClubRoom::SEAT_WAITS) gone.push_back(player.id);
+        }
+    }
+    for (const int64_t player : gone) _give_seat_up(player);
+    _send_news();
+}
+
+// ---------------------------------------------------------------- news
+
+void ClubLobby::_tell(int64_t player, std::string line) { _news.emplace_back(player, std::move(line)); }
+
+void ClubLobby::_tell_team(const ClubRoom& room, int team, const Json& packet, int64_t but) {
+    const std::string line = json::write(packet);
+    for (const ClubRoom::Player& player : room.players()) {
+        if (player.team == team && player.id != but) _tell(player.id, line);
+    }
+}
+
+void ClubLobby::_show_club(const LobbyClubs::Club& club) {
+    const std::string line = json::write({{"type", "club"}, {"club", _record(club)}});
+    for (const LobbyClubs::Member& member : club.members) _tell(member.id, line);
+}
+
+void ClubLobby::_show_room(const ClubRoom& room) {
+    for (const ClubRoom::Player& player : room.players()) {
+        _tell(player.id, json::write({{"type", "room"}, {"room", room.seen_by(player)}}));
+    }
+}
+
+void ClubLobby::_show_talk(const ClubRoom& room, const ClubRoom::Player& player) {
+    _tell(player.id, json::write({{"type", "chat_history"}, {"messages", room.talk(player.team)}}));
+}
+
+void ClubLobby::_send_news() {
+    for (const auto& [player, line] : std::exchange(_news, {})) {
+        if (const auto visitor = _online.find(player); visitor != _online.end()) visitor->second->client->send(line);
+    }
+}
+
+ClubLobby::Json ClubLobby::_record(const LobbyClubs::Club& club) const {
+    if (!club.id) return Json::object();
+    Json members = Json::array();
+    for (const LobbyClubs::Member& member : club.members) {
+        members.push_back({{"id", std::to_string(member.id)},
+                           {"nickname", member.nickname},
+                           {"online", _online.contains(member.id)}});
+    }
+    return {{"name", club.name}, {"owner", std::to_string(club.owner)}, {"members", std::move(members)}};
+}
+
+}  // namespace server

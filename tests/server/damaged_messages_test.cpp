@@ -1,0 +1,140 @@
+// Damaged messages meet each service directly, ten thousand each; under the sanitizers they find what is read amiss.
+#include <gtest/gtest.h>
+
+#include "engine/io/codecs.h"
+#include "server/club_api.h"
+#include "server/club_lobby.h"
+#include "server/sign_in.h"
+#include "support/mutants.h"
+#include "support/temporary_folder.h"
+
+using namespace server;
+
+namespace {
+
+constexpr int MESSAGES = 10'000;
+
+std::string damaged(engine::Random& random, const std::string& text) { return test_support::mutant(random, {text}); }
+
+struct Line : LineClient {
+    explicit Line(uint64_t number) : LineClient(number) {}
+    void send(std::string_view line) override {
+        ASSERT_LE(line.size(), LINE_LIMIT);
+        const Json packet = json::parse(line).value_or(nullptr);
+        ASSERT_TRUE(packet.is_object()) << line;
+        if (packet["type"] == "welcome") token = packet["token"];
+        if (packet["type"] == "room") code = packet["room"]["code"];
+        if (packet["type"] == "error") {
+            EXPECT_NE(packet["code"], "unavailable") << "an exception";
+        }
+        done += packet["type"] == "ok";
+    }
+    size_t waiting() const override { return 0; }
+    void close() override {}
+    std::string token, code;
+    static inline int done = 0;
+};
+
+}  // namespace
+
+TEST(DamagedMessages, ToTheClubApi) {
+    const TemporaryFolder folder;
+    double now = 1'800'000'000;
+    ClubApi api(folder.path, [&] { return now; });
+    engine::Random random(1);
+    std::string token;
+    int done = 0;
+    for (int i = 0; i < MESSAGES; ++i) {
+        if (i % 100 == 0) {
+            token = api.answer({.body = {{"protocol", 1}, {"op", "register"}, {"name", "김"}}}).body["token"];
+        }
+        static const Json OPERATIONS[] = {
+            {{"op", "register"}, {"name", "김선수"}}, {{"op", "me"}}, {{"op", "draft_list"}}, {{"op", "draft_enter"}},
+            {{"op", "report_match"}, {"position", "SS"}, {"at_bats", 4}, {"hits", 2}, {"home_runs", 1}, {"win", true},
+             {"level", 3}},
+            {{"op", "draft_leave"}}, {{"op", "club_buy"}, {"player_id", "12"}}, {{"op", "claim_rewards"}},
+            {{"op", "club_create"}, {"name", "구단" + std::to_string(i)}}};
+        Json message = OPERATIONS[size_t(i) % std::size(OPERATIONS)];
+        now += 60;
+        auto body = json::parse(damaged(random, json::write(message)), 32);
+        if (!body || !body->is_object()) continue;
+        if (i % 5) body->update({{"protocol", 1}, {"op", message["op"]}, {"token", token}});  // or few get far
+        const Reply reply = api.answer({.method = "POST", .path = "/api/club", .body = *body});
+        EXPECT_EQ(reply.status, 200);
+        done += json::is_true(json::at(reply.body, "ok"));
+    }
+    EXPECT_GT(done, MESSAGES / 20);
+}
+
+TEST(DamagedMessages, ToTheSignInService) {
+    const TemporaryFolder folder;
+    const std::filesystem::path keys = folder.path / "keys.json";
+    engine::files::write_whole(keys, json::write({{"keys", Json::array({{{"kty", "RSA"}, {"kid", "1"}, {"e", "AQAB"},
+                                                                        {"n", std::string(342, 'w')}}})}}));
+    SignIn service(folder.path, keys, "game");
+    engine::Random random(2);
+    Json challenge;
+    for (int i = 0; i < MESSAGES; ++i) {
+        if (i % 50 == 0) challenge = service.answer({.method = "POST", .path = "/auth/challenge"}).body;
+        const Json sound = {{"challenge_id", challenge["challenge_id"]},
+                            {"id_token", "eyJhbGciOiJSUzI1NiIsImtpZCI6IjEifQ.eyJzdWIiOiIxIn0.AAAA"}};
+        const auto body = json::parse(damaged(random, json::write(sound)), 32);
+        if (body && body->is_object()) {
+            EXPECT_EQ(service.answer({.method = "POST", .path = "/auth/verify", .body = *body}).status, 401);
+        }
+        const std::string token = damaged(random, std::string(64, 'a'));
+        EXPECT_EQ(service.answer({.method = "GET", .path = "/auth/session", .bearer = token}).status, 401);
+    }
+}
+
+TEST(DamagedMessages, ToTheClubLobby) {
+    const TemporaryFolder folder;
+    double now = 1'800'000'000;
+    ClubLobby lobby(folder.path, [&] { return now; });
+    engine::Random random(3);
+    uint64_t lines = 0;
+    std::vector<std::unique_ptr<Line>> players;
+    const auto say = [&](Line& line, Json message) { lobby.line(line, json::write(message)); };
+    std::string code;
+    for (int i = 0; i < MESSAGES; ++i) {
+        now += 0.3;
+        if (i % 100 == 0) {  // new ones, in a room, while the old ones' seats still wait
+            for (const auto& player : players) lobby.closed(*player);
+            players.clear();
+            for (const char* club : {"하나", "둘"}) {
+                Line& line = *players.emplace_back(std::make_unique<Line>(++lines));
+                lobby.connected(line);
+                say(line, {{"op", "hello"}, {"protocol", 1}, {"nickname", club}, {"token", ""}});
+                say(line, {{"op", "club_create"}, {"name", club}});
+            }
+            say(*players[0], {{"op", "room_create"}});
+            code = players[0]->code;
+            say(*players[1], {{"op", "room_join"}, {"code", code}});
+        }
+        const Json messages[] = {{{"op", "ping"}},
+                                 {{"op", "club_invite"}},
+                                 {{"op", "role"}, {"role", "P"}},
+                                 {{"op", "ready"}, {"ready", true}},
+                                 {{"op", "pitchcom_vote"}, {"mode", "pitcher"}},
+                                 {{"op", "lock_roster"}},
+                                 {{"op", "pitcher_request"}, {"incoming", "2"}},
+                                 {{"op", "pitcher_vote"}, {"change_id", "1"}, {"accept", true}},
+                                 {{"op", "chat"}, {"text", "안녕"}},
+                                 {{"op", "voice_start"}},
+                                 {{"op", "voice"}, {"seq", i}, {"pcm", engine::base64(engine::Bytes(640, 1))}},
+                                 {{"op", "voice_stop"}},
+                                 {{"op", "room_leave"}},
+                                 {{"op", "room_join"}, {"code", code}},
+                                 {{"op", "club_transfer"}, {"player_id", "1"}},
+                                 {{"op", "hello"}, {"protocol", 1}, {"nickname", "김"}, {"token", players[1]->token}}};
+        Line& line = *players[size_t(i / 16) % players.size()];
+        const Json& message = messages[size_t(i) % std::size(messages)];
+        const std::string text = damaged(random, json::write(message));
+        auto fields = json::parse(text);
+        if (fields && fields->is_object() && i % 5) fields->update({{"op", message["op"]}});  // or few get far
+        lobby.line(line, fields ? json::write(*fields) : text);
+        if (i % 50 == 0) lobby.tick();
+    }
+    for (const auto& player : players) lobby.closed(*player);
+    EXPECT_GT(Line::done, MESSAGES / 20);
+}
