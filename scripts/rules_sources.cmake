@@ -35,10 +35,10 @@ set(RULES_SOURCES
     referee/match_checkpoint.cpp
     referee/match_rules.cpp
     referee/match_rules_record.cpp
-    referee/match_scene.cpp
     referee/pitch_signs.cpp
     referee/pitcher_recovery.cpp
     referee/pitcher_state.cpp
     referee/runner_spacing.cpp
     referee/user_totals.cpp
+    referee/verdict.cpp
 )

@@ -80,47 +80,19 @@ void Umpire::face(const Vec3& world_point) {
     if (std::hypot(way.x, way.z) >= 0.1f) set_rotation({0, std::atan2(way.x, way.z), 0});
 }
 
-UmpireCall Umpire::call_of(std::string_view label) {
-    static constexpr std::pair<std::string_view, UmpireCall> EXACT[] = {
-        {"몸에 맞는 공", UmpireCall::hit_by_pitch},
-        {"볼 데드! 스트라이크", UmpireCall::dead_strike},
-        {"볼 데드! 볼", UmpireCall::dead_ball},
-        {"볼 데드! 볼넷", UmpireCall::dead_walk},
-        {"볼넷", UmpireCall::walk},
-        {"파울", UmpireCall::foul},
-        {"페어", UmpireCall::fair},
-        {"볼", UmpireCall::ball},
-        {"플레이 볼", UmpireCall::play},
-    };
-    static constexpr std::pair<std::string_view, UmpireCall> CONTAINED[] = {
-        {"아웃", UmpireCall::out},
-        {"세이프", UmpireCall::safe},
-        {"스트라이크", UmpireCall::strike},
-        {"헛스윙", UmpireCall::strike},
-    };
-    for (const auto& [text, call] : EXACT) {
-        if (label == text) return call;
-    }
-    for (const auto& [text, call] : CONTAINED) {
-        if (label.find(text) != std::string_view::npos) return call;
-    }
-    return UmpireCall::none;
-}
-
-bool Umpire::judge(std::string_view label, int64_t event_id, bool play_voice) {
-    const UmpireCall call = call_of(label);
-    if (call == UmpireCall::none) return false;
+bool Umpire::judge(Verdict call, int64_t event_id, bool play_voice) {
+    if (call == Verdict::none) return false;
     if (event_id >= 0 ? event_id == last_event : call == call_kind && call_age < SAME_CALL) return false;
     last_event = event_id;
     call_kind = call;
     call_age = 0;
     observing = false;
-    if (play_voice && is_inside_tree() && visible_in_tree()) voice->verdict(call);
+    if (play_voice && is_inside_tree() && visible_in_tree()) voice->say(call);
     return true;
 }
 
 void Umpire::reset_call() {
-    call_kind = UmpireCall::none;
+    call_kind = Verdict::none;
     call_age = 10;
     last_event = -1;
 }
@@ -129,7 +101,7 @@ void Umpire::advance(double dt) {
     dt = clamp(dt, 0.0, 0.1);
     _clock += dt;
     call_age += dt;
-    const bool calling = call_age < (call_kind == UmpireCall::play ? PLAY_LENGTH : CALL_LENGTH);
+    const bool calling = call_age < (call_kind == Verdict::play_ball ? PLAY_LENGTH : CALL_LENGTH);
     const double watching = plate_umpire ? 0.9 : 0.32, waiting = plate_umpire ? 0.45 : 0.08;
     crouch = move_toward(crouch, calling ? 0.1 : observing ? watching : waiting, 2.4 * dt);
     _pose(dt);
@@ -152,7 +124,7 @@ void Umpire::_stand() {
 
 // Where the hands belong at this moment.
 Umpire::Gesture Umpire::_gesture() const {
-    using enum UmpireCall;
+    using enum Verdict;
     Gesture gesture;
     Sided<Hand>& hands = gesture.hands;
     for (const Side side : BOTH_SIDES) {
@@ -189,6 +161,7 @@ Umpire::Gesture Umpire::_gesture() const {
             break;
         case out:
         case strike:
+        case strikeout:
             raise(right, call_kind == out ? Vec3(-0.43f, 1.79f, 0.06f) : punch, main);
             right.pole = lerp(right.pole, Vec3(-0.48f, 1.25f, 0.03f), main);
             turn(right.along, punch_along, main);
@@ -197,9 +170,9 @@ Umpire::Gesture Umpire::_gesture() const {
             gesture.fist = main;
             break;
         case hit_by_pitch:
-        case dead_strike:
-        case dead_ball:
-        case dead_walk:
+        case dead_ball_strike:
+        case dead_ball_ball:
+        case dead_ball_walk:
         case foul: {
             const double time = pulse(call_age, 0.08, 0.26, 0.74, 1), then = pulse(call_age, 0.92, 1.15, 1.65, 1.95);
             for (const Side side : BOTH_SIDES) {
@@ -209,17 +182,17 @@ Umpire::Gesture Umpire::_gesture() const {
                 turn(hand.along, {0.05f * out, 0.98f, 0.12f}, time);
                 turn(hand.normal, {0, 0, 1}, time);
             }
-            if (call_kind == dead_strike) {
+            if (call_kind == dead_ball_strike) {
                 raise(right, punch, then);
                 turn(right.along, punch_along, then);
                 gesture.fist = then;
             }
-            if (call_kind == hit_by_pitch || call_kind == dead_walk) point_aside(then);
+            if (call_kind == hit_by_pitch || call_kind == dead_ball_walk) point_aside(then);
             break;
         }
         case walk:
         case fair: point_aside(main); break;
-        case play: {
+        case play_ball: {
             const double point = pulse(call_age, 0.05, 0.3, 1.1, 1.5);
             right.place = lerp(right.place, Vec3(-0.3f, 1.42f, 0.62f), point);
             right.pole = lerp(right.pole, Vec3(-0.55f, 1.2f, 0.1f), point);

@@ -7,7 +7,6 @@
 
 #include <memory>
 #include <optional>
-#include <string_view>
 #include <vector>
 
 #include "engine/visual/visual_nodes.h"
@@ -23,11 +22,9 @@ public:
     void setup(const HandFrames& hand_frames, bool behind_plate = true);
     void set_active(bool on);  // shown, and stepping himself; an owner who calls advance switches that off again
 
-    // What matches and practices say of a pitch or a play; none: no verdict.
-    static UmpireCall call_of(std::string_view label);
-    // False, and nothing happens, where the label is no call or the same one is already shown: the same event, or
-    // without an event (below 0) the same call a moment ago.
-    bool judge(std::string_view label, int64_t event_id = -1, bool play_voice = true);
+    // False, and nothing happens, where the call is shown already: that of the same event, or without an event (below
+    // 0) the same one a moment ago.
+    bool judge(Verdict call, int64_t event_id = -1, bool play_voice = true);
     void reset_call();
     void set_observing(bool on) { observing = on; }
     void face(const engine::Vec3& world_point);  // nearer than 0.1 m changes nothing
@@ -42,7 +39,7 @@ public:
     bool plate_umpire = false;
     bool observing = false;    // a pitch or a play: deeper
     double crouch = 0;         // 0..1
-    UmpireCall call_kind = UmpireCall::none;
+    Verdict call_kind = Verdict::none;
     double call_age = 10;      // s
     int64_t last_event = -1;
 

@@ -8,12 +8,13 @@ UmpireVoice::UmpireVoice() : SoundPlayer3D("VerdictVoice") {
     set_volume_db(-7);
 }
 
-void UmpireVoice::verdict(UmpireCall call) {
-    const char* clip = call == UmpireCall::ball     ? "ball"
-                       : call == UmpireCall::strike ? "strike"
-                       : call == UmpireCall::out    ? "out"
-                       : call == UmpireCall::safe   ? "safe"
-                                                    : nullptr;
+void UmpireVoice::say(Verdict call) {
+    const bool strike = call == Verdict::strike || call == Verdict::strikeout;
+    const char* clip = strike                  ? "strike"
+                       : call == Verdict::ball ? "ball"
+                       : call == Verdict::out  ? "out"
+                       : call == Verdict::safe ? "safe"
+                                               : nullptr;
     if (!clip) return;
     sound = engine::Sound::load(std::string("assets/audio/umpire/") + clip + ".wav");
     if (sound) play();

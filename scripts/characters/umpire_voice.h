@@ -2,15 +2,10 @@
 #pragma once
 
 #include "engine/audio/sound_player.h"
-
-enum class UmpireCall : uint8_t {
-    none,
-    hit_by_pitch, dead_strike, dead_ball, dead_walk,  // time first, then what the dead ball counts as
-    walk, foul, fair, out, safe, strike, ball, play
-};
+#include "scripts/referee/verdict.h"
 
 class UmpireVoice : public engine::SoundPlayer3D {
 public:
     UmpireVoice();
-    void verdict(UmpireCall call);  // ball, strike, out and safe; all others are silent
+    void say(Verdict call);  // ball, strike, out and safe; all others are silent
 };

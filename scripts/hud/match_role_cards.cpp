@@ -89,11 +89,12 @@ void batter_countdown(const MatchPicture& picture) {
 }
 
 void swing_word(const MatchPicture& picture) {
-    const std::string_view word = picture.view.swing;
-    if (word.empty()) return;
-    Line(word, 23, ui_kit::black())
+    const Timing swing = picture.view.swing;
+    if (swing == Timing::none) return;
+    const bool on_time = swing == Timing::accurate;
+    Line(on_time ? "적절" : words_for(swing), 23, ui_kit::black())
         .draw(picture.canvas, {picture.screen.size().x / 2, 210},
-              word == "적절" ? ui_kit::ACCENT.lightened(0.25f) : ui_kit::WHITE, Align::middle, 5);
+              on_time ? ui_kit::ACCENT.lightened(0.25f) : ui_kit::WHITE, Align::middle, 5);
 }
 
 void stamina_card(const MatchPicture& picture) {

@@ -159,9 +159,10 @@ void read_call(MatchView& view, const DemoMatch& match) {
     call.shown = match.pitchcom->reminder();
 }
 
-std::string_view swing_word(const BattingSwing& swing) {
-    if (!swing.batter.timed || !swing.swung || swing.swing_age > SWING_WORD) return "";
-    return std::abs(swing.timing_error) < ON_TIME ? "적절" : swing.timing_error < 0 ? "빠름" : "늦음";
+Timing swing_timing(const BattingSwing& swing) {
+    if (!swing.batter.timed || !swing.swung || swing.swing_age > SWING_WORD) return Timing::none;
+    if (std::abs(swing.timing_error) < ON_TIME) return Timing::accurate;
+    return swing.timing_error < 0 ? Timing::early : Timing::late;
 }
 
 int base_under_him(const MatchView& view, const DemoMatch& match) {
@@ -199,7 +200,7 @@ MatchView match_view(const DemoMatch& match) {
     view.duel = match.home_duel->active();
     view.can_reach = match.controls->can_home_control();
     if (match.controls->home_control_held()) view.hand = match.controls->home_control.x;
-    if (view.mode == batting || view.mode == running) view.swing = swing_word(match.stage.batting.stroke);
+    if (view.mode == batting || view.mode == running) view.swing = swing_timing(match.stage.batting.stroke);
     if (view.mode == bench && match.user_position == slots::PITCHER && match.user_team_bats()) {
         view.pitcher.stamina = match.pitcher_book->stamina;
         view.recovered = match.pitcher_book->recovery.half_recovered;

@@ -114,7 +114,7 @@ void BallJudge::_foul() {
     _match.active_ball->hide_ball();
     _match.field->stop();
     _match.runners->remove(_match.plate.batter);
-    _match.awards->begin("파울");
+    _match.awards->begin(PlayResult::foul);
 }
 
 void BallJudge::_home_run() {
@@ -123,15 +123,14 @@ void BallJudge::_home_run() {
     _match.rules.home_run(_match.age);
     _match.say("홈런!", 3.0);
     _match.commentary->home_run();
-    _match.awards->begin("홈런");
+    _match.awards->begin(PlayResult::home_run);
 }
 
 void BallJudge::_dead_ball() {
     const FieldPlay& defence = _match.field->play;
     const bool wild = !_match.batted() && defence.throw_count == 0;
-    const int bases = wild ? 1 : 2;
-    _match.rules.award_bases(bases, _match.age, wild || !defence.touched, defence.throw_origin_bases);
-    _match.awards->begin(format("볼 데드! %d베이스 진루", bases));
+    _match.rules.award_bases(wild ? 1 : 2, _match.age, wild || !defence.touched, defence.throw_origin_bases);
+    _match.awards->begin(wild ? PlayResult::one_base : PlayResult::two_bases);
 }
 
 void BallJudge::_infield_fly(const Vec3& ball) {

@@ -19,9 +19,9 @@ constexpr int HOME = 4;
 
 }  // namespace
 
-void BaseAwards::begin(const std::string& label, const std::optional<Touched>& touched) {
+void BaseAwards::begin(PlayResult result, const std::optional<Vec3>& touched) {
     routes.clear();
-    _label = label;
+    _result = result;
     _match.field->stop();
     _match.active_ball->hide_ball();
     _match.enter(MatchPhase::award);
@@ -35,16 +35,16 @@ void BaseAwards::begin(const std::string& label, const std::optional<Touched>& t
         if (id == _waiting) routes[id] = route;
         else _send(man, route);
     }
-    _match.say(batter_waits || touched ? label : label + "  베이스로!", 999);
+    const std::string words = words_for(result);
+    _match.say(batter_waits || touched ? words : words + "  베이스로!", 999);
     _end_if_done();
 }
 
-bool BaseAwards::_present(const std::optional<Touched>& touched) {
+bool BaseAwards::_present(const std::optional<Vec3>& touched) {
     using enum AwardPresentation::Kind;
-    const bool to_first = touched ? touched->ruling.award_first : _label == "볼넷";
+    const bool to_first = _result == PlayResult::walk || _result == PlayResult::hit_by_pitch;
     if (!touched && !to_first) return false;
-    const auto point = touched ? std::optional(touched->point) : std::nullopt;
-    _match.stage.batting.award->begin(!touched ? walk : to_first ? hit_by_pitch : body_contact, point);
+    _match.stage.batting.award->begin(!touched ? walk : to_first ? hit_by_pitch : body_contact, touched);
     return to_first;
 }
 
@@ -130,7 +130,8 @@ void BaseAwards::advance(double dt) {
     _match.runners->advance_leaving(dt);
     if (const auto user = routes.find(_match.runners->human_runner_id); user != routes.end()) {
         const int next = user->second.front();
-        _match.say(_label + " · " + (next == HOME ? "홈으로" : format("%d루로", next)), 0.25);
+        const std::string words = words_for(_result);
+        _match.say(words + " · " + (next == HOME ? "홈으로" : format("%d루로", next)), 0.25);
     }
     std::erase_if(routes, [&](const auto& entry) {
         return entry.first != _waiting && !_match.runners->where(entry.first);
@@ -158,5 +159,5 @@ void BaseAwards::touch(int id, int base) {
 }
 
 void BaseAwards::_end_if_done() {
-    if (routes.empty() && !_match.stage.batting.award->active) _match.ending->end_play(_label);
+    if (routes.empty() && !_match.stage.batting.award->active) _match.ending->end_play(_result);
 }

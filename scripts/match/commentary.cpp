@@ -93,7 +93,7 @@ void Commentary::strikeout() { _say(_match.user_team_bats() ? "strikeout_us" : "
 void Commentary::batter_walks(bool hit) { _say(hit ? "hbp" : "walk"); }
 
 void Commentary::home_run() {
-    if (_match.human_batting()) _match.play.highlight = "homerun";
+    if (_match.human_batting()) _match.play.highlight = true;
     _say(_match.user_team_bats() ? "homerun_us" : "homerun_them", 3, 3.4);
 }
 
@@ -104,7 +104,7 @@ void Commentary::out(const RuledFact& ruled) {
     if (ruled.fact.kind == FieldFact::Kind::fly) return _fly_caught(ruled);
     const int base = ruled.fact.base;
     if (_match.is_user_defender(ruled.fact.fielder)) {
-        if (dives(_match.stage.walker)) _match.play.highlight = "dive";
+        if (dives(_match.stage.walker)) _match.play.highlight = true;
         _say("out_me", 2);
     } else if (_match.rules.outs - _match.play.outs_before >= 2) {
         _say("double_play", 3, 3.0);
@@ -125,13 +125,13 @@ void Commentary::_user_caught() {
     const bool leaps =
         man.action_active && is_one_of(man.action_kind, {"CatchJump", "CatchOverhead"}) && !man.on_floor();
     if (_match.field->play.last_catch.wall_robbery || (man.action_active && man.wall_jump)) {
-        _match.play.highlight = "wall";
+        _match.play.highlight = true;
         _say("wall_me", 3, 3.2);
     } else if (dives(man)) {
-        _match.play.highlight = "dive";
+        _match.play.highlight = true;
         _say("dive_me", 3, 3.0);
     } else if (leaps) {
-        _match.play.highlight = "jump";
+        _match.play.highlight = true;
         _say("jump_me", 3, 3.0);
     } else {
         _say("fly_out_me", 2);
@@ -141,20 +141,23 @@ void Commentary::_user_caught() {
 // --- when it is over
 
 void Commentary::play_ended(const Ended& ended) {
-    if (is_one_of(ended.label, {"볼", "스트라이크", "파울"})) return;
+    using enum PlayResult;
+    const PlayResult result = _match.play.result;
+    const auto is_one_of = [&](auto... results) { return ((result == results) || ...); };
+    if (is_one_of(ball, strike, foul)) return;
     const bool ours = ended.batting_team == MatchScene::TEAM;
-    if (ours && ended.runs > 0 && _chance) _match.play.highlight = "clutch";
+    if (ours && ended.runs > 0 && _chance) _match.play.highlight = true;
     const bool two_outs = !ended.half_over && _match.rules.outs - _match.play.outs_before >= 2;
-    if (two_outs && ended.label != "삼진!" && _match.caster->last_key != "double_play") {
+    if (two_outs && result != strikeout && _match.caster->last_key != "double_play") {
         _say("double_play", 3, 3.0);
         return;
     }
-    if (ended.label == "홈런") return;
+    if (result == home_run) return;
     if (ended.runs > 0) {
         _say(ours ? "score_us" : "score_them", 2);
         return;
     }
-    if (is_one_of(ended.label, {"볼넷", "몸에 맞는 공", "삼진!"}) || !_match.batted()) return;
+    if (is_one_of(walk, hit_by_pitch, strikeout) || !_match.batted()) return;
     const RunnerRecord* batter = _match.rules.runner(_match.plate.batter);
     const bool others_out = _match.rules.outs > _match.play.outs_before;  // no hit, but a choice of the fielders
     if (!batter || !batter->running() || others_out) return;

@@ -20,7 +20,6 @@ public:
     void home_run();
     void out(const RuledFact& ruled);                     // in the field
     struct Ended {
-        std::string_view label;
         bool half_over = false;
         int batting_team = 0, runs = 0;
     };

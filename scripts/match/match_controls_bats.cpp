@@ -39,6 +39,6 @@ bool MatchControls::can_hold_base() const {
 
 void MatchControls::hold_base() {
     if (!can_hold_base()) return;
-    _match.ending->end_play("타임");
+    _match.ending->end_play(PlayResult::runner_stays);
     _match.say("진루 포기 · 플레이 종료", 1.0);
 }

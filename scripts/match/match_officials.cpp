@@ -8,9 +8,7 @@
 namespace match_officials {
 
 void listen(UmpireDirector& officials, DemoMatch& match) {
-    match.verdict_called.connect(officials, [&officials](const Call& call) {
-        officials.match_verdict(std::string(verdict_name(call.verdict)), call.base, call.serial);
-    });
+    match.verdict_called.connect(officials, [&officials](const Call& call) { officials.match_verdict(call); });
 }
 
 std::optional<UmpireDirector::Match> seen(const DemoMatch* match) {
@@ -21,11 +19,8 @@ std::optional<UmpireDirector::Match> seen(const DemoMatch* match) {
                         : match->phase != MatchPhase::pitch ? Stage::rest
                         : thrown                            ? Stage::pitch
                                                             : Stage::windup;
-    const Call& call = match->last_call;
     return UmpireDirector::Match{.stage = stage, .frozen = match->frozen, .skipping = match->bench->skipping,
-                                 .duel = match->home_duel->active(),
-                                 .last_call = std::string(verdict_name(call.verdict)), .call_base = call.base,
-                                 .call_serial = call.serial};
+                                 .duel = match->home_duel->active(), .last_call = match->last_call};
 }
 
 }  // namespace match_officials

@@ -128,7 +128,8 @@ void MatchPickoff::settle(double dt) {
     const bool over = stage == Stage::flight && defence.possession >= 0 && !_match.facts.danger();
     _attempt.settled = over ? _attempt.settled + dt : 0;
     if (_attempt.settled < SETTLED) return;
-    _match.ending->end_play(_match.rules.outs > _match.play.outs_before ? "견제 아웃" : "귀루, 세이프!");
+    const bool out = _match.rules.outs > _match.play.outs_before;
+    _match.ending->end_play(out ? PlayResult::picked_off : PlayResult::back_in_time);
 }
 
 void MatchPickoff::finish() {

@@ -56,7 +56,7 @@ void MatchRecorder::show_highlight() {
 void MatchRecorder::finish(const std::string& notice) {
     if (_match.phase == MatchPhase::live) _take();
     _replay.finish(notice);
-    _highlight_wanted = *_match.play.highlight && _match.ordinary();
+    _highlight_wanted = _match.play.highlight && _match.ordinary();
 }
 
 // --- who is on the field

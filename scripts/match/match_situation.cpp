@@ -116,7 +116,7 @@ void MatchSituation::launch() {
 void MatchSituation::watch() {
     if (_match.phase != MatchPhase::live || _match.phase_age <= LONGEST) return;
     _tries.timeout = true;
-    _match.ending->end_play("도전 종료");
+    _match.ending->end_play(PlayResult::challenge_over);
 }
 
 // --- the play is over

@@ -26,7 +26,10 @@ const char* const HITS[] = {"", "grounder", "liner", "fly"};
 
 MatchWatch::MatchWatch(DemoMatch& match, const match_run::Order& order) : _match(match), _order(order) {
     _log = match.rules.recorded.connect([this](const RulesEvent& event) { _logged(event); });
-    _end = match.match_finished.connect([this](const MatchSummary& summary) { report.summary = summary; });
+    _end = match.match_finished.connect([this](const MatchSummary& summary) {
+        report.summary = summary;
+        if (summary.runs != _own_runs) _fault(format("summary: the user ran home %d times", _own_runs));
+    });
     report.fingerprint = 2166136261u;
 }
 
@@ -57,6 +60,7 @@ void MatchWatch::_logged(const RulesEvent& event) {
     switch (event.event) {
         case Ruling::run:
             ++_runs[size_t(event.half)];
+            _own_runs += _match.own_runner(*_match.rules.runner(event.runner));
             note(" run");
             break;
         case Ruling::out: {
@@ -167,7 +171,7 @@ void MatchWatch::_end_play() {
         tally.flies_caught += _play.hit == Hit::fly && caught;
     }
     tally.double_plays += outs >= 2;
-    const bool cut = _match.message == "타임!";
+    const bool cut = _match.play.result == PlayResult::time_called;
     tally.cut_long += cut && _phase_age > 21.9;
     tally.cut_idle += cut && _phase_age <= 21.9;
     if (!_order.told) return;

@@ -49,6 +49,7 @@ private:
     std::map<int, engine::Vec3> _places;                  // fielders by slot, runners by 100 + id
     std::map<int, double> _still;                         // s that one has stood who should run
     std::array<int, 2> _runs{};                           // in the log
+    int _own_runs = 0;                                    // of the user himself, in the log
     int _outs = 0;                                        // in this half, by the log
     double _loose = 0;                                    // s that a ball has lain while nobody moved
     std::map<std::string, int> _said;                     // the same fault is told once

@@ -22,13 +22,6 @@ PitchCall call_of(Batting::Result::Kind kind) {
     return kind == ball ? PitchCall::ball : kind == swinging_strike ? PitchCall::swing : PitchCall::strike;
 }
 
-Verdict verdict_of(std::string_view umpire_call) {
-    if (umpire_call == "dead_ball_strike") return Verdict::dead_ball_strike;
-    if (umpire_call == "dead_ball_walk") return Verdict::dead_ball_walk;
-    if (umpire_call == "dead_ball_ball") return Verdict::dead_ball_ball;
-    return Verdict::hit_by_pitch;
-}
-
 // A pitch's play knows no question of fair or foul.
 PlayFacts play_of_pitch(int outs_before) {
     return {.origin = PlayFacts::Origin::pitch, .outs_before = outs_before, .ground_touched = true, .fair = true};
@@ -64,7 +57,7 @@ void PitchJudge::advance(double dt) {
 void PitchJudge::_rule_on(const Batting::Result& result) {
     const PitchCall call = call_of(result.kind);
     const int outs_before = _match.rules.outs;
-    const Ruling ruling = _match.rules.pitch(call, result.caught, _match.age).event;
+    const Ruling ruling = _match.rules.pitch(call, result.caught, _match.age);
     _match.rulings->call(call == PitchCall::ball ? Verdict::ball : Verdict::strike);
     if (ruling == Ruling::dropped_third) return _drop_third();
     if (_match.rules.outs > outs_before) {
@@ -74,12 +67,14 @@ void PitchJudge::_rule_on(const Batting::Result& result) {
     if (ruling == Ruling::walk) {
         _match.rulings->call(Verdict::walk);
         _match.commentary->batter_walks(false);
-        return _match.awards->begin("볼넷");
+        return _match.awards->begin(PlayResult::walk);
     }
     if (_stays_live(result.caught)) return _play_on(result.caught);
     if (ruling == Ruling::strikeout) _match.commentary->strikeout();
     _match.runners->sync();
-    _match.ending->end_play(ruling == Ruling::strikeout ? "삼진!" : ruling == Ruling::ball ? "볼" : "스트라이크");
+    _match.ending->end_play(ruling == Ruling::strikeout ? PlayResult::strikeout
+                            : ruling == Ruling::ball    ? PlayResult::ball
+                                                        : PlayResult::strike);
 }
 
 void PitchJudge::_drop_third() {
@@ -110,13 +105,13 @@ void PitchJudge::_touched(const Batting::Touched& touched) {
     if (answer.event == Ruling::ignored) return;
     _pending.reset();
     _match.active_ball->hide_ball();
-    _match.rulings->call(verdict_of(answer.umpire_call));
+    _match.rulings->call(answer.call);
 
     if (answer.award_first) _match.commentary->batter_walks(answer.event != Ruling::walk);
-    const char* label = answer.event == Ruling::walk ? "볼넷" : "몸에 맞는 공";
-    if (!answer.award_first) {
-        const bool strike = answer.reason == "swing" || answer.reason == "strike_zone";
-        label = answer.event == Ruling::strikeout ? "몸에 맞음  삼진" : strike ? "몸에 맞음  스트라이크" : "몸에 맞음  볼";
-    }
-    _match.awards->begin(label, BaseAwards::Touched{answer, touched.point});
+    const PlayResult result = answer.event == Ruling::walk           ? PlayResult::walk
+                              : answer.event == Ruling::hit_by_pitch ? PlayResult::hit_by_pitch
+                              : answer.event == Ruling::strikeout    ? PlayResult::hit_strikeout
+                              : answer.event == Ruling::strike       ? PlayResult::hit_strike
+                                                                     : PlayResult::hit_ball;
+    _match.awards->begin(result, touched.point);
 }

@@ -198,7 +198,7 @@ void PlateCycle::advance_ready(double dt) {
 void PlateCycle::signal_play_ball() {
     _match.plate.play_ball_called = true;
     _match.plate.play_ball_age = 0;
-    if (_match.stage.officials) _match.stage.officials->plate->judge("플레이 볼");
+    if (_match.stage.officials) _match.stage.officials->plate->judge(Verdict::play_ball);
     _match.say("플레이 볼", 1.1);
     _match.commentary->play_ball();
 }

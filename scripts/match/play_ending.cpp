@@ -33,11 +33,11 @@ constexpr double COMPUTER_IDLE = 5, PERSON_IDLE = 8, LONGEST = 22;  // s of a pl
 }  // namespace
 
 void PlayEnding::advance(double dt) {
-    if (_third_out_stands()) return end_play("공수 교대");
+    if (_third_out_stands()) return end_play(PlayResult::side_retired);
     if (_match.pickoff->active()) _match.pickoff->settle(dt);
-    else if (_settled()) return _user_overran() ? _match.awards->begin("1루로 귀루") : end_play("플레이 종료");
+    else if (_settled()) return _end_settled();
     if (!_stuck()) return;
-    end_play("타임");
+    end_play(PlayResult::time_called);
     _match.say("타임!", 1.0);
 }
 
@@ -86,6 +86,11 @@ bool PlayEnding::_user_overran() const {
     return man && man->running() && man->overrun_protected && !_match.runners->on_bag(id, man->base);
 }
 
+void PlayEnding::_end_settled() {
+    if (_user_overran()) _match.awards->begin(PlayResult::overran_first);
+    else end_play(PlayResult::over);
+}
+
 bool PlayEnding::_stuck() {
     const bool user_runs = _match.mode == UserMode::running && _match.runner->in_motion();
     if (!_match.ordinary() || _match.facts.danger() || user_runs) {
@@ -101,11 +106,12 @@ bool PlayEnding::_stuck() {
     return idle > (person_holds ? PERSON_IDLE : COMPUTER_IDLE);
 }
 
-void PlayEnding::end_play(const std::string& label) {
+void PlayEnding::end_play(PlayResult result) {
     using enum MatchPhase;
     _match.pickoff->finish();
     if (!_match.active || _match.phase == between || _match.phase == finished || _match.phase == recovery) return;
     MatchRules& rules = _match.rules;
+    _match.play.result = result;
     _match.rulings->credit_hit();
     _match.pitcher_book->end_plate();
     const Before before{rules.inning, rules.half, rules.outs, int(rules._pending_runs.size())};
@@ -115,8 +121,8 @@ void PlayEnding::end_play(const std::string& label) {
         _match.stage.audio->respond(true, before.half == MatchScene::TEAM);
     }
     _credit_runs(end, runners);
-    _match.commentary->play_ended({label, end.half_changed, before.half, end.runs_scored});
-    const std::string notice = _notice(label, before, end);
+    _match.commentary->play_ended({end.half_changed, before.half, end.runs_scored});
+    const std::string notice = _notice(words_for(result), before, end);
     if (!_match.situation->in_the_air()) _match.recorder->finish(notice);
     _match.field->stop();
     if (_match.kind == MatchKind::situation) {
@@ -141,13 +147,13 @@ void PlayEnding::_credit_runs(const PlayEnd& end, const RunnerMap& runners) {
     }
 }
 
-std::string PlayEnding::_notice(const std::string& label, const Before& before, const PlayEnd& end) const {
+std::string PlayEnding::_notice(const char* words, const Before& before, const PlayEnd& end) const {
     std::string runs;
     if (end.runs_scored > 0) runs = engine::format("%d득점", end.runs_scored);
-    if (before.outs < 3) return runs.empty() ? label : runs;
+    if (before.outs < 3) return runs.empty() ? words : runs;
     if (before.pending > end.runs_scored) runs = "득점 무효! 쓰리아웃";
     return engine::format("%s%s%d회 %s 종료%s", runs.c_str(), runs.empty() ? "" : " · ", before.inning,
-                          before.half == 0 ? "초" : "말", end.finished ? "" : "  공수 교대");
+                          before.half == 0 ? "초" : "말", _match.rules.finished ? "" : "  공수 교대");
 }
 
 // The pitcher's motion is played to its end, at least.

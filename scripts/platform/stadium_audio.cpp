@@ -69,11 +69,7 @@ void StadiumAudio::frame_step(double dt) {
     bed->set_volume_db(engine::move_toward(bed->volume_db(), target, FADE * dt));
 }
 
-void StadiumAudio::verdict(const std::string& value, int, int64_t serial) {
-    if (serial == last_serial) return;
-    last_serial = serial;
-    if (value == "out" || value == "strikeout") respond(false, !_stadium().user_at_bat);
-}
+void StadiumAudio::out_called() { respond(false, !_stadium().user_at_bat); }
 
 void StadiumAudio::respond(bool big, bool favourable) {
     const StadiumState now = _stadium();

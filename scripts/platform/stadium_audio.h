@@ -12,8 +12,7 @@ public:
     void setup(ReadStadium stadium);  // makes the players, reads the player's switch
     void set_enabled(bool on);
     void stop();
-    // An umpire's call. The same serial counts once.
-    void verdict(const std::string& value, int base, int64_t serial);
+    void out_called();                // of either team
     // favourable: for the user's team. A small answer soon after another one is dropped, a big one never.
     void respond(bool big = false, bool favourable = true);
 
@@ -22,7 +21,6 @@ public:
     bool enabled = true;
     double cooldown = 0;        // s until a small answer may come
     double reaction_time = 0;   // s left of the current one
-    int64_t last_serial = -1;
     engine::SoundPlayer* bed = nullptr;
     engine::SoundPlayer* reaction = nullptr;
 

@@ -43,7 +43,7 @@ void BattingPractice::on_enter_tree() {
     rig.ball->hit_wall.connect(*this, [this](const Vec3& at) {
         if (!_batted() || _defense->touched()) return;
         _settle(at);
-        if (*_hit.fair) result = "펜스 타구";
+        if (*_hit.fair) result = PlayResult::off_wall;
     });
 }
 
@@ -55,7 +55,7 @@ void BattingPractice::open() {
     kind_select = 0;
     game_pace = false;
     practice_center = true;
-    result.clear();
+    result = PlayResult::none;
     hint = "공을 끝까지 보고 타이밍에 맞춰 스윙하세요";
     _hit = {};
     const DemoProfile& profile = _stage.profile;
@@ -92,7 +92,7 @@ bool BattingPractice::next_pitch(std::optional<DVec2> target) {
     _body_contact = false;
     if (!rig.throw_pitch({.kind = kind, .target = *target, .pace = game_pace ? 1 : PRACTICE_PACE})) return false;
     ++total;
-    result.clear();
+    result = PlayResult::none;
     hint = "공을 보고 타이밍에 맞춰 스윙";
     return true;
 }
@@ -128,7 +128,9 @@ void BattingPractice::toggle_view() {
 void BattingPractice::_resolved(const Batting::Result& pitch) {
     if (!active()) return;
     using Kind = Batting::Result::Kind;
-    result = pitch.kind == Kind::swinging_strike ? "헛스윙" : pitch.kind == Kind::called_strike ? "스트라이크" : "볼";
+    result = pitch.kind == Kind::swinging_strike ? PlayResult::swing_missed
+             : pitch.kind == Kind::called_strike ? PlayResult::strike
+                                                 : PlayResult::ball;
     hint = rig.stroke.swung ? rig.timing_text(true) : "다음 공을 눌러 계속 연습하세요";
 }
 
@@ -136,14 +138,15 @@ void BattingPractice::_touched(const Batting::Touched& touched) {
     if (!active()) return;
     _body_contact = true;
     const BodyPitch& ruling = touched.ruling;
-    result = ruling.swung || (ruling.in_zone && ruling.bounces == 0) ? "스트라이크" : "몸에 맞는 공";
+    const bool strike = ruling.swung || (ruling.in_zone && ruling.bounces == 0);
+    result = strike ? PlayResult::strike : PlayResult::hit_by_pitch;
     hint = "볼 데드";
 }
 
 void BattingPractice::_struck(const Batting::Struck& struck) {
     if (!active()) return;
     _hit = {.launch_angle = struck.launch_angle};
-    result = "타구";
+    result = PlayResult::batted;
     hint = format("%s  타구 %.0f km/h  발사각 %.0f°", rig.timing_text(true).c_str(), rig.exit_speed, struck.launch_angle);
     _defense->start();
 }
@@ -153,14 +156,15 @@ void BattingPractice::_struck(const Batting::Struck& struck) {
 void BattingPractice::_settle(const Vec3& at) {
     if (_hit.fair) return;
     _hit.fair = batting_physics::fair(DVec3(at));
-    if (!*_hit.fair) result = "파울";
+    if (!*_hit.fair) result = PlayResult::foul;
 }
 
 void BattingPractice::_bounced(const Vec3& at) {
     if (!_batted() || _defense->touched()) return;
     if (!std::exchange(_hit.bounced, true)) {
         _hit.carry = glm::length(flat(at));
-        result = _hit.launch_angle < 10 || _hit.age < AT_ONCE ? "땅볼" : _hit.launch_angle < 25 ? "라인드라이브" : "뜬공";
+        const bool rolls = _hit.launch_angle < 10 || _hit.age < AT_ONCE;
+        result = rolls ? PlayResult::grounder : _hit.launch_angle < 25 ? PlayResult::liner : PlayResult::fly;
     }
     if (at.z < BAG_LINE || at.z > 0) _settle(at);
 }
@@ -183,7 +187,7 @@ void BattingPractice::_follow(double dt) {
     if (ball.live && ball.state.out_of_play && !_defense->touched()) {
         _settle(Vec3(ball.state.boundary_point));
         if (*_hit.fair && !_hit.bounced) {
-            result = "홈런";
+            result = PlayResult::home_run;
             ++hits;
         }
         return _end(rig.timing_text(true));
@@ -200,7 +204,7 @@ void BattingPractice::_follow(double dt) {
 
 void BattingPractice::_fielded(bool out, const char* why) {
     ++(out ? outs : hits);
-    result = out ? "아웃" : "안타";
+    result = out ? PlayResult::out : PlayResult::hit;
     hint = format("%s  타구 %.0f km/h", why, rig.exit_speed);
     rig.end_play();
 }
@@ -214,11 +218,17 @@ std::optional<UmpireDirector::Practice> BattingPractice::seen_by_umpires() const
     using Stage = UmpireDirector::Stage;
     constexpr std::array STAGES{Stage::rest, Stage::windup, Stage::pitch, Stage::play,
                                 Stage::result};  // by the rig's phase
-    return UmpireDirector::Practice{.kind = UmpireDirector::Practice::Kind::batting,
-                                    .stage = STAGES[size_t(rig.phase)],
-                                    .clock = rig.clock,
-                                    .frozen = frozen(),
-                                    .result = result,
-                                    .body_contact = _body_contact,
-                                    .reached_bag = _defense->runner->reached_bag};
+    UmpireDirector::Practice seen{.kind = UmpireDirector::Practice::Kind::batting,
+                                  .stage = STAGES[size_t(rig.phase)],
+                                  .clock = rig.clock,
+                                  .frozen = frozen()};
+    if (rig.phase != Phase::result) return seen;
+    if (result == PlayResult::ball) seen.at_plate = Verdict::ball;
+    if (result == PlayResult::hit_by_pitch) seen.at_plate = Verdict::hit_by_pitch;
+    if (result == PlayResult::strike || result == PlayResult::swing_missed) {
+        seen.at_plate = _body_contact ? Verdict::dead_ball_strike : Verdict::strike;
+    }
+    if (result == PlayResult::out) seen.at_bases = Verdict::out;
+    if (result == PlayResult::hit && _defense->runner->reached_bag) seen.at_bases = Verdict::safe;
+    return seen;
 }

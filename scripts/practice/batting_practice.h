@@ -20,7 +20,8 @@ public:
     Batting& rig;
     int kind_select = 0;                         // pitch kind, or MIXED_KIND
     bool game_pace = false, practice_center = true;
-    std::string result, hint;                    // as shown
+    PlayResult result = PlayResult::none;        // so far
+    std::string hint;                            // as shown
     int total = 0, hits = 0, outs = 0;           // since the game was started
 
     // Each does nothing while a pitch or a hit ball is under way.

@@ -57,7 +57,8 @@ void BattingPracticeHud::refresh() {
     next_quality->show({.shown = true, .text = _quality.quality_text()});
     next->show({.shown = ready, .text = rig.phase == Batting::Phase::ready ? "" : "다음 공"});
 
-    _status->set_text(_practice.result.empty() && ready ? "타석에 들어섰습니다" : _practice.result);
+    const bool waits = _practice.result == PlayResult::none && ready;
+    _status->set_text(waits ? "타석에 들어섰습니다" : words_for(_practice.result));
     _hint->set_text(_practice.frozen() ? "일시 정지" : _practice.hint);
     _stats->set_text(
         format("%d구   컨택 %d   안타 %d   아웃 %d", _practice.total, rig.contacts, _practice.hits, _practice.outs));

@@ -83,7 +83,7 @@ void CatcherHud::refresh() {
 void CatcherHud::_refresh_buttons() {
     constexpr std::array DRILLS = {"포구 연습", "블로킹 연습", "도루 저지"};
     const Phase phase = _practice.rig.phase;
-    const bool ready = _practice.ready(), steals = _practice.drill == Drill::steal, over = !_practice.result.empty();
+    const bool ready = _practice.ready(), steals = _practice.drill == Drill::steal, over = _practice.over();
     exit->show({.shown = true, .text = _practice.exit_text});
     next_quality->show({.shown = true, .text = _quality.quality_text()});
     drill->show({.shown = true, .enabled = ready, .text = DRILLS[size_t(_practice.drill)]});
@@ -99,7 +99,7 @@ void CatcherHud::_refresh_buttons() {
 }
 
 std::string CatcherHud::_status() const {
-    if (!_practice.result.empty()) return _practice.result;
+    if (_practice.over()) return words_for(_practice.result);
     switch (_practice.rig.phase) {
         case Phase::ready: return "미트를 준비하세요";
         case Phase::windup: return "투구 준비";

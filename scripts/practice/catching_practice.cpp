@@ -84,7 +84,7 @@ void CatchingPractice::_reset() {
     _plate.pitcher->pose(0);
     _steal.visible = drill == Drill::steal;
     _steal.reset();
-    result.clear();
+    result = PlayResult::none;
     _strike.reset();
 }
 
@@ -92,7 +92,7 @@ void CatchingPractice::_reset() {
 
 bool CatchingPractice::ready() const {
     if (!active() || frozen()) return false;
-    return rig.phase == Phase::ready || !result.empty() || (rig.phase == Phase::held && drill != Drill::steal);
+    return rig.phase == Phase::ready || over() || (rig.phase == Phase::held && drill != Drill::steal);
 }
 
 bool CatchingPractice::underhand() const { return _plate.pitcher->delivery_style == 1; }
@@ -159,7 +159,7 @@ void CatchingPractice::advance(double dt) {
     _move_ball(dt, winds_up, thrown);
     _meet(before);
     if (drill == Drill::steal) _follow_runner(dt);
-    if (result.empty() && rig.lost()) _end("포구 실패");
+    if (!over() && rig.lost()) _end(PlayResult::missed);
     if (_from_outside) _outside.follow(rig.body->world_position());
 }
 
@@ -191,11 +191,11 @@ void CatchingPractice::_meet(const Vec3& before) {
         _strike = pitch_physics::strike(DVec3(lerp(before, now, -before.z / (now.z - before.z))), ball.state.bounces);
     if (rig.meet(before) != Catching::Meeting::caught) return;
     if (drill == Drill::steal) rig.hint = "포구! 송구 버튼을 누른 뒤 표시 구간에서 떼세요";
-    else result = "포구 성공";
+    else result = PlayResult::caught;
 }
 
-void CatchingPractice::_end(std::string told, const char* why) {
-    result = std::move(told);
+void CatchingPractice::_end(PlayResult how, const char* why) {
+    result = how;
     if (why) rig.hint = why;
 }
 
@@ -225,28 +225,30 @@ void CatchingPractice::_follow_runner(double dt) {
         case StealDrill::Play::open: break;
         case StealDrill::Play::out:
             ++outs;
-            _end("도루 저지! 아웃!");
+            _end(PlayResult::thrown_out);
             break;
-        case StealDrill::Play::safe: _end("세이프", "주자가 베이스에 먼저 도착했어요"); break;
-        case StealDrill::Play::wild: _end("세이프", "송구가 빗나갔어요"); break;
+        case StealDrill::Play::safe: _end(PlayResult::safe, "주자가 베이스에 먼저 도착했어요"); break;
+        case StealDrill::Play::wild: _end(PlayResult::safe, "송구가 빗나갔어요"); break;
     }
 }
 
 std::optional<UmpireDirector::Practice> CatchingPractice::seen_by_umpires() const {
     using Stage = UmpireDirector::Stage;
     const bool steals = drill == Drill::steal;
-    const Stage stage = steals && !result.empty()      ? Stage::result
+    const Stage stage = steals && over()      ? Stage::result
                         : rig.phase == Phase::windup   ? Stage::windup
                         : rig.phase == Phase::incoming ? Stage::pitch
                         : steals && _strike            ? Stage::play
                                                        : Stage::rest;
-    return UmpireDirector::Practice{.kind = UmpireDirector::Practice::Kind::catching,
-                                    .stage = stage,
-                                    .clock = rig.clock,
-                                    .frozen = frozen(),
-                                    .strike = _strike,
-                                    .result = result,
-                                    .steal_throw = steals};
+    UmpireDirector::Practice seen{.kind = UmpireDirector::Practice::Kind::catching,
+                                  .stage = stage,
+                                  .clock = rig.clock,
+                                  .frozen = frozen(),
+                                  .steal_throw = steals};
+    if (_strike && stage != Stage::rest) seen.at_plate = *_strike ? Verdict::strike : Verdict::ball;
+    if (result == PlayResult::thrown_out) seen.at_bases = Verdict::out;
+    if (result == PlayResult::safe) seen.at_bases = Verdict::safe;
+    return seen;
 }
 
 StrikeZoneGuide::Show CatchingPractice::zone_guide() const {

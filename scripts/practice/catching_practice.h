@@ -15,7 +15,7 @@ public:
 
     Catching& rig;
     enum class Drill : uint8_t { receive, block, steal } drill = Drill::receive;
-    std::string result;                      // as shown; "" while it is open
+    PlayResult result = PlayResult::none;    // of this pitch
     int outs = 0;                            // thrown out since the game was started
     engine::Vec2 move_input{0.0f};           // the stick: leans in the crouch, walks after a loose ball
     bool from_outside() const { return _from_outside; }
@@ -30,7 +30,8 @@ public:
     void cycle_base();
     void toggle_view();
     bool next_pitch();
-    bool can_throw() const { return drill == Drill::steal && rig.phase == Catching::Phase::held && result.empty(); }
+    bool over() const { return result != PlayResult::none; }
+    bool can_throw() const { return drill == Drill::steal && rig.phase == Catching::Phase::held && !over(); }
     bool begin_throw();
     void drag(const engine::Vec2& delta);    // pixels: the mitt, or the view from outside
 
@@ -51,7 +52,7 @@ private:
     void _throw_to_base(const engine::Vec3& hand);
     void _meet(const engine::Vec3& ball_before);
     void _follow_runner(double dt);
-    void _end(std::string told, const char* why = nullptr);
+    void _end(PlayResult how, const char* why = nullptr);
 
     Batting& _plate;
     const DemoProfile& _profile;

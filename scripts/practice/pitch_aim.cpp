@@ -32,7 +32,7 @@ PitcherView view_of(Pitching& rig, bool resting) {
                         : tapped ? Pitching::RELEASE - delivery.release_at
                                  : Pitching::RELEASE - rig.clock;
     release.window = pitch_physics::timing_window(ready ? rig.full : delivery.full);
-    if (tapped) release.word = rig.release_feedback();
+    if (tapped) release.timing = rig.release_timing();
     release.age = tapped ? rig.clock - delivery.release_at : since_launch;
     return view;
 }

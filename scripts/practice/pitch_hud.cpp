@@ -147,7 +147,10 @@ PitchHud::Words PitchHud::_words() const {
 
 PitchHud::Words PitchHud::_words_in_windup() const {
     const Pitching& rig = _practice.rig;
-    if (const std::string word = rig.release_feedback(); !word.empty()) return {"릴리스  " + word, "릴리스 " + word, ""};
+    if (rig.release_timing() != Timing::none) {
+        const std::string word = words_for(rig.release_timing());
+        return {"릴리스  " + word, "릴리스 " + word, ""};
+    }
     if (rig.input_hint > 0) return {"손에서 떠날 때 탭", "아직 일러요", "링이 선에 닿을 때 한 번 더 탭"};
     const bool now = std::abs(rig.clock - Pitching::RELEASE) <= pitch_physics::timing_window(rig.delivery.full);
     return {now ? "지금!" : "손에서 떠날 때 탭", "", ""};
@@ -166,9 +169,9 @@ PitchHud::Words PitchHud::_words_after() const {
                           : ball == glove || ball == hand ? "공을 오른손으로 옮기는 중"
                                                        : "포수에게 돌려받는 중"};
     if (last) {
-        words.result = last->strike ? "스트라이크" : "볼";
+        words.result = words_for(last->strike ? PlayResult::strike : PlayResult::ball);
         words.detail = format("%s   %.0f km/h    릴리스 %s", std::string(last->kind).c_str(), last->speed_kph,
-                              rig.release_feedback());
+                              words_for(rig.release_timing()));
         if (last->blocked) words.detail += "   블로킹";
         else if (!last->caught && !ready && rig.clock > NOT_CAUGHT) words.detail += "   포구 실패";
     } else if (ready && _practice.drill.active) {

@@ -201,12 +201,13 @@ double Pitching::_launch_time() const {
     return clamp(delivery.release_at, RELEASE - EARLY_LAUNCH, RELEASE + LATE_LAUNCH);
 }
 
-const char* Pitching::release_feedback() const {
-    if (delivery.automatic) return "놓는 입력 없음";
-    if (!_let_go()) return "";
+Timing Pitching::release_timing() const {
+    if (delivery.automatic) return Timing::never_pressed;
+    if (!_let_go()) return Timing::none;
     const double off = std::abs(delivery.timing);
-    if (off <= PERFECT) return "퍼펙트";
-    return off <= pitch_physics::timing_window(delivery.full) ? "정확" : delivery.timing < 0 ? "빠름" : "늦음";
+    if (off <= PERFECT) return Timing::perfect;
+    if (off <= pitch_physics::timing_window(delivery.full)) return Timing::accurate;
+    return delivery.timing < 0 ? Timing::early : Timing::late;
 }
 
 PitchFormEffects Pitching::_form() const {

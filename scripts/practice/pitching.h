@@ -13,6 +13,7 @@
 #include "scripts/characters/pitch_pose.h"
 #include "scripts/characters/pose_transition.h"
 #include "scripts/practice/pitch_release.h"
+#include "scripts/practice/timing.h"
 #include "scripts/referee/pitcher_state.h"
 
 class Baseball;
@@ -83,7 +84,7 @@ public:
     void release_button();
     void cancel();                                      // a windup is taken back, and he has the ball
     bool released() const { return phase == Phase::flight; }
-    const char* release_feedback() const;               // "퍼펙트", "빠름", ...; "" before he has let go
+    Timing release_timing() const;                      // none before he has let go
 
     // --- what the aim overlay shows
     engine::DVec2 effective_aim() const;                // with the sway of a tired arm

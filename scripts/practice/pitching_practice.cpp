@@ -248,7 +248,9 @@ std::optional<UmpireDirector::Practice> PitchingPractice::seen_by_umpires() cons
                                                                               : rest,
                                   .clock = rig.clock,
                                   .frozen = frozen()};
-    if (last_result) seen.strike = last_result->strike;
+    if (last_result && phase == Pitching::Phase::flight) {
+        seen.at_plate = last_result->strike ? Verdict::strike : Verdict::ball;
+    }
     return seen;
 }
 

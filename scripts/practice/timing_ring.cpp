@@ -35,19 +35,19 @@ Vec2 beside(const Canvas& canvas, const Place& at, float width, float down) {
             low + 8 < canvas.size().y ? low : at.centre.y - at.radius - 14};
 }
 
-std::string spoken(std::string_view word) {
-    const std::string text = i18n::translated(word);
-    if (word == "퍼펙트") return text + "!";
-    if (word == "빠름") return text + "  ↑ " + i18n::translated("높음");
-    if (word == "늦음") return text + "  ↓ " + i18n::translated("낮음");
+std::string spoken(Timing timing) {
+    const std::string text = i18n::translated(words_for(timing));
+    if (timing == Timing::perfect) return text + "!";
+    if (timing == Timing::early) return text + "  ↑ " + i18n::translated("높음");
+    if (timing == Timing::late) return text + "  ↓ " + i18n::translated("낮음");
     return text;
 }
 
-void paint_word(Canvas& canvas, const Place& at, std::string_view word, const Color& tone) {
+void paint_word(Canvas& canvas, const Place& at, Timing timing, const Color& tone) {
     const float unit = share_of(at);
-    const bool good = word == "퍼펙트" || word == "정확";
+    const bool good = timing == Timing::perfect || timing == Timing::accurate;
     const float size = std::round((good ? 26 : 21) * unit);
-    const std::string text = spoken(word);
+    const std::string text = spoken(timing);
     const Font& font = *ui_kit::black();
     canvas.text(beside(canvas, at, font.width(text, size), 1.45f * at.radius + 26 * unit), text, font, size, tone,
                 std::round(5 * unit), black(0.75f * tone.a));
@@ -90,7 +90,7 @@ void paint_power(Canvas& canvas, const Place& at, double power, std::string_view
 void paint_release(Canvas& canvas, const Place& at, const Release& release) {
     if (!release.shown) return;
     paint_point(canvas, at, CLAY);
-    const bool settled = !release.word.empty();
+    const bool settled = release.timing != Timing::none;
     if (!release.winding_up && !settled) return;
     const float fade = settled ? share(1 - (release.age - 0.45) / 0.4) : 1;
     if (fade <= 0) return;
@@ -106,14 +106,15 @@ void paint_release(Canvas& canvas, const Place& at, const Release& release) {
         canvas.ring(at.centre, ring, (now ? CLAY : CHALK).with_alpha(0.96f * shown), 3.6f * unit);
         return;
     }
-    const Color tone = release.word == "퍼펙트" ? CHALK : release.word == "정확" ? GREEN : CLAY;
+    const bool perfect = release.timing == Timing::perfect;
+    const Color tone = perfect ? CHALK : release.timing == Timing::accurate ? GREEN : CLAY;
     canvas.ring(at.centre, ring, black(0.45f * fade), 7 * unit);
     canvas.ring(at.centre, ring, tone.with_alpha(fade), 4.4f * unit);
-    if (const float burst = share(release.age / 0.32); release.word == "퍼펙트" && burst < 1) {
+    if (const float burst = share(release.age / 0.32); perfect && burst < 1) {
         canvas.ring(at.centre, at.radius * (1 + 0.9f * burst), CHALK.with_alpha(0.9f * (1 - burst)),
                     (5 * (1 - burst) + 1) * unit);
     }
-    paint_word(canvas, at, release.word, tone.with_alpha(fade));
+    paint_word(canvas, at, release.timing, tone.with_alpha(fade));
 }
 
 }  // namespace timing_ring

@@ -7,6 +7,7 @@
 #include "engine/ui/canvas.h"
 #include "engine/ui/control.h"
 #include "engine/visual/visual_nodes.h"
+#include "scripts/practice/timing.h"
 
 namespace timing_ring {
 
@@ -26,7 +27,7 @@ struct Release {
     bool tapped = false;             // the player has let go
     double countdown = 0;            // s to the ideal moment; stands still once the player has tapped
     double window = 0.09;            // s either side that count as accurate
-    std::string_view word;           // what the tap was; "" before
+    Timing timing = Timing::none;    // of the tap
     double age = 0;                  // s since then
 };
 float closing(double countdown);     // radius of the closing ring, in radii of the one it meets

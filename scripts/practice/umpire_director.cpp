@@ -53,7 +53,7 @@ void UmpireDirector::frame_step(double dt) {
 void UmpireDirector::_new_play() {
     ++_play_id;
     _plate_called = _base_called = false;
-    _pending_plate = nullptr;
+    _pending_plate = Verdict::none;
     _pending_calls.clear();
     for (Umpire* official : _officials()) official->reset_call();
 }
@@ -121,56 +121,30 @@ void UmpireDirector::_practice(const Game& game, double dt) {
     _place(game);
     plate->set_observing((stage == Stage::windup || stage == Stage::pitch) && !_plate_called);
 
-    if (game.practice) _call_practice(*game.practice);
-    if (_pending_plate && (_pending_age += dt) >= PLATE_DELAY) {
-        plate->judge(std::exchange(_pending_plate, nullptr), _play_id);
+    if (game.practice) {
+        _call_plate(game.practice->at_plate);
+        _call_base(game.practice->at_bases);
+    }
+    if (_pending_plate != Verdict::none && (_pending_age += dt) >= PLATE_DELAY) {
+        plate->judge(std::exchange(_pending_plate, Verdict::none), _play_id);
     }
     _animate(dt);
 }
 
-void UmpireDirector::_call_practice(const Practice& practice) {
-    const std::string& result = practice.result;
-    const bool over = practice.stage == Stage::result;
-    switch (practice.kind) {
-        case Practice::Kind::pitching:
-            if (practice.stage == Stage::pitch && practice.strike) _call_plate(*practice.strike ? "스트라이크" : "볼");
-            break;
-        case Practice::Kind::catching:
-            if (practice.stage != Stage::rest && practice.strike) _call_plate(*practice.strike ? "스트라이크" : "볼");
-            if (over && result.find("아웃") != std::string::npos) _call_base("아웃");
-            if (over && result == "세이프") _call_base("세이프");
-            break;
-        case Practice::Kind::batting:
-            if (!over) break;
-            if (practice.body_contact) {
-                _call_plate(result == "스트라이크" ? "볼 데드! 스트라이크"
-                            : result == "볼"       ? "볼 데드! 볼"
-                                                   : "몸에 맞는 공");
-            } else {
-                for (const char* call : {"볼", "스트라이크", "헛스윙"}) {
-                    if (result == call) _call_plate(call);
-                }
-            }
-            if (result == "아웃") _call_base("아웃");
-            if (result == "안타" && practice.reached_bag) _call_base("세이프");
-            break;
-    }
-}
-
-void UmpireDirector::_call_plate(const char* label) {
-    if (std::exchange(_plate_called, true)) return;
-    _pending_plate = label;
+void UmpireDirector::_call_plate(Verdict verdict) {
+    if (verdict == Verdict::none || std::exchange(_plate_called, true)) return;
+    _pending_plate = verdict;
     _pending_age = 0;
 }
 
-void UmpireDirector::_call_base(const char* label) {
-    if (!std::exchange(_base_called, true)) base->judge(label, _play_id);
+void UmpireDirector::_call_base(Verdict verdict) {
+    if (verdict != Verdict::none && !std::exchange(_base_called, true)) base->judge(verdict, _play_id);
 }
 
 void UmpireDirector::_on_relayed(const std::string& result) {
     if (mode != Mode::fielding) return;
-    if (result == "out" || result == "back") _call_base("아웃");
-    if (result == "safe" || result == "wild") _call_base("세이프");
+    if (result == "out" || result == "back") _call_base(Verdict::out);
+    if (result == "safe" || result == "wild") _call_base(Verdict::safe);
 }
 
 // --- match
@@ -181,21 +155,21 @@ void UmpireDirector::_match(const Game& game, double dt) {
     if (mode != Mode::match) {
         mode = Mode::match;
         _new_play();
-        _match_call_serial = match.call_serial;  // of the match before this one
+        _match_call_serial = match.last_call.serial;  // of the match before this one
     }
     for (Umpire* official : _officials()) _show(*official, official != plate || !match.duel);
     _place(game);
     // The match sends each verdict; what did not get here is made up for.
-    if (match.call_serial != _match_call_serial) match_verdict(match.last_call, match.call_base, match.call_serial);
+    if (match.last_call.serial != _match_call_serial) match_verdict(match.last_call);
 
-    std::erase_if(_pending_calls, [&](const Call& call) {
-        if (call.skipped && !match.skipping) return true;  // long past
-        if (call.official->call_age < NEXT_CALL) return false;
-        call.official->judge(call.label, call.serial, !call.skipped);
+    std::erase_if(_pending_calls, [&](const Waiting& next) {
+        if (next.skipped && !match.skipping) return true;  // long past
+        if (next.official->call_age < NEXT_CALL) return false;
+        next.official->judge(next.call.verdict, next.call.serial, !next.skipped);
         return true;
     });
 
-    const bool play_called = plate->call_kind == UmpireCall::play;
+    const bool play_called = plate->call_kind == Verdict::play_ball;
     plate->set_observing((match.stage == Stage::windup || match.stage == Stage::pitch) &&
                          plate->call_age > (play_called ? PLAY_CALLED : LOOK_AGAIN));
     for (Umpire* official : {base, second, third}) {
@@ -204,41 +178,25 @@ void UmpireDirector::_match(const Game& game, double dt) {
     _animate(dt);
 }
 
-void UmpireDirector::match_verdict(const std::string& value, int at, int64_t serial) {
+void UmpireDirector::match_verdict(const Call& call) {
     if (mode != Mode::match) {
         _new_play();
         mode = Mode::match;
     }
-    _match_call_serial = serial;
-    static constexpr std::pair<std::string_view, const char*> AT_THE_PLATE[] = {
-        {"strike", "스트라이크"},
-        {"strikeout", "스트라이크"},
-        {"ball", "볼"},
-        {"hit_by_pitch", "몸에 맞는 공"},
-        {"dead_ball_strike", "볼 데드! 스트라이크"},
-        {"dead_ball_ball", "볼 데드! 볼"},
-        {"dead_ball_walk", "볼 데드! 볼넷"},
-        {"walk", "볼넷"},
-        {"fair", "페어"},
-        {"foul", "파울"},
-    };
+    _match_call_serial = call.serial;
+    if (call.verdict == Verdict::none) return;
     const Game game = _read();
-    Call call{plate, nullptr, serial, game.match && game.match->skipping};
-    for (const auto& [known, label] : AT_THE_PLATE) {
-        if (value == known) call.label = label;
+    Waiting next{plate, call, game.match && game.match->skipping};
+    if (call.verdict == Verdict::out || call.verdict == Verdict::safe) {
+        next.official = call.base == 1 ? base : call.base == 2 ? second : call.base == 3 ? third : plate;
     }
-    if (value == "out" || value == "safe") {
-        call.label = value == "out" ? "아웃" : "세이프";
-        call.official = at == 1 ? base : at == 2 ? second : at == 3 ? third : plate;
-    }
-    if (!call.label) return;
 
-    const auto same_official = [&](const Call& other) { return other.official == call.official; };
-    if (call.skipped) std::erase_if(_pending_calls, same_official);  // nobody hears them all
-    if (call.official->call_age < BUSY || std::ranges::any_of(_pending_calls, same_official)) {
-        _pending_calls.push_back(call);
+    const auto same_official = [&](const Waiting& other) { return other.official == next.official; };
+    if (next.skipped) std::erase_if(_pending_calls, same_official);  // nobody hears them all
+    if (next.official->call_age < BUSY || std::ranges::any_of(_pending_calls, same_official)) {
+        _pending_calls.push_back(next);
     } else {
-        call.official->judge(call.label, serial, !call.skipped);
+        next.official->judge(call.verdict, call.serial, !next.skipped);
     }
 }
 
@@ -264,9 +222,9 @@ Task<void> UmpireDirector::warmup() {
         _show(*official, true);
         official->set_position(eye.origin - eye.basis[2] * 2.5f - Vec3(0, 0.7f, 0));
         official->face(eye.origin);
-        for (const char* label : {"스트라이크", "아웃", "세이프"}) {
+        for (const Verdict verdict : {Verdict::strike, Verdict::out, Verdict::safe}) {
             official->reset_call();
-            official->judge(label, -1, false);
+            official->judge(verdict, -1, false);
             official->advance(0.1);
             co_await tree()->next_frame();
         }

@@ -27,16 +27,14 @@ public:
         result
     };
 
-    // What the officials read anew in each frame. Texts are the practices' own, as the player sees them.
+    // What the officials read anew in each frame.
     struct Practice {
         enum class Kind : uint8_t { batting, catching, pitching } kind = Kind::batting;
         Stage stage = Stage::rest;
         double clock = 0;                  // s since the play began
         bool frozen = false;
-        std::optional<bool> strike;        // pitching, catching: once the pitch is judged
-        std::string result;                // batting, catching
-        bool body_contact = false;         // batting: the pitch touched him
-        bool reached_bag = false;          // batting: the runner is on first base
+        Verdict at_plate = Verdict::none;  // as soon as it is known; made once in a play
+        Verdict at_bases = Verdict::none;
         bool steal_throw = false;          // catching: the drill that throws to a base
     };
     struct Match {
@@ -44,9 +42,7 @@ public:
         bool frozen = false;
         bool skipping = false;             // runs faster than it is shown
         bool duel = false;                 // at the plate, where nobody may stand in the way
-        std::string last_call;
-        int call_base = 0;
-        int64_t call_serial = 0;
+        Call last_call;
     };
     struct Game {
         bool ready = false;                // the session is prepared
@@ -58,9 +54,7 @@ public:
     UmpireDirector();
     void setup(Player& fielder, Fungo& fungo, std::function<Game()> read);  // once, in the tree
 
-    // Every verdict of a match, with the base where it fell: "strike", "strikeout", "ball", "walk", "hit_by_pitch",
-    // "dead_ball_strike", "dead_ball_ball", "dead_ball_walk", "fair", "foul", "out", "safe". Others call nobody.
-    void match_verdict(const std::string& value, int base, int64_t serial);
+    void match_verdict(const Call& call);  // each of a match, as it falls
     engine::Task<void> warmup();  // draws every official and his calls once, behind the loading screen
     void rest();                  // back in the lobby: nobody on the field, no steps until they are switched on again
     void frame_step(double dt) override;
@@ -69,10 +63,9 @@ public:
     enum class Mode : uint8_t { none, batting, catching, pitching, fielding, match } mode = Mode::none;
 
 private:
-    struct Call {
+    struct Waiting {
         Umpire* official;
-        const char* label;
-        int64_t serial;
+        Call call;
         bool skipped;                      // fell while time flew: nobody hears it
     };
     std::array<Umpire*, 4> _officials() const { return {plate, base, third, second}; }
@@ -81,9 +74,8 @@ private:
     void _place(const Game& game);
     void _practice(const Game& game, double dt);
     void _match(const Game& game, double dt);
-    void _call_practice(const Practice& practice);
-    void _call_plate(const char* label);
-    void _call_base(const char* label);
+    void _call_plate(Verdict verdict);
+    void _call_base(Verdict verdict);
     void _on_relayed(const std::string& result);
     void _animate(double dt);
 
@@ -96,11 +88,11 @@ private:
     double _last_clock = 0;            // s
     int64_t _play_id = 0;
     bool _plate_called = false, _base_called = false;  // in this play
-    const char* _pending_plate = nullptr;
+    Verdict _pending_plate = Verdict::none;
     double _pending_age = 0;           // s
 
     // --- match
-    std::vector<Call> _pending_calls;  // wait until their official has shown the one before
+    std::vector<Waiting> _pending_calls;  // wait until their official has shown the one before
     int64_t _match_call_serial = -1;
 
     std::array<double, 4> _due{};      // s that each official has not been stepped

@@ -81,7 +81,7 @@ void FieldFacts::_apply(const FieldFact& fact) {
 Ruling FieldFacts::_rule_on(const FieldFact& fact, RuledFact& told) {
     switch (fact.kind) {
         case FieldFact::Kind::touch:
-            return _rules.touch_base(fact.runner, fact.base, fact.time).event;
+            return _rules.touch_base(fact.runner, fact.base, fact.time);
         case FieldFact::Kind::leave:
             return _rules.leave_base(fact.runner, fact.time) ? Ruling::base_left : Ruling::ignored;
         case FieldFact::Kind::protection:
@@ -91,7 +91,7 @@ Ruling FieldFacts::_rule_on(const FieldFact& fact, RuledFact& told) {
             if (_rules._fly_caught) return Ruling::ignored;
             told.runner = _rules.active_batter;
             told.reason = OutReason::fly;
-            return _rules.caught_fly(fact.time).event;
+            return _rules.caught_fly(fact.time);
         case FieldFact::Kind::base_possession:
             if (const std::optional<Retired> retired = _retired_at(fact.base)) {
                 told.runner = retired->runner;
@@ -111,7 +111,7 @@ Ruling FieldFacts::_rule_on(const FieldFact& fact, RuledFact& told) {
 
 Ruling FieldFacts::_retire(const FieldFact& fact, RuledFact& told) {
     if (fact.held_since > fact.time + TIE) return Ruling::ignored;  // he got the ball too late
-    const Ruling ruling = _rules.retire(told.runner, told.reason, fact.base, fact.time).event;
+    const Ruling ruling = _rules.retire(told.runner, told.reason, fact.base, fact.time);
     return ruling == Ruling::out ? ruling : Ruling::ignored;
 }
 

@@ -102,10 +102,7 @@ bool MatchRules::begin_pickoff() {
 
 PlayEnd MatchRules::end_play() {
     PlayEnd end;
-    if (finished) {
-        static_cast<RulesSnapshot&>(end) = snapshot();
-        return end;
-    }
+    if (finished) return end;
     const size_t side = size_t(half);
     const std::vector<PendingRun> runs = _legal_runs(_third_out);
     std::vector<int>& line = line_score[side];
@@ -149,7 +146,6 @@ PlayEnd MatchRules::end_play() {
         _update_bases();
     }
     _forget_play();
-    static_cast<RulesSnapshot&>(end) = snapshot();
     end.runs_scored = int(runs.size());
     return end;
 }
@@ -221,9 +217,9 @@ void MatchRules::_finish(int who, Ruling kind) {
 
 // --- pitches
 
-RulesAnswer MatchRules::pitch(PitchCall call, bool caught, double time) {
-    if (_closed() || plate_complete || (!live && !begin_pitch())) return _answer(Ruling::ignored);
-    return _answer(_apply_pitch(call, caught, time));
+Ruling MatchRules::pitch(PitchCall call, bool caught, double time) {
+    if (_closed() || plate_complete || (!live && !begin_pitch())) return Ruling::ignored;
+    return _apply_pitch(call, caught, time);
 }
 
 Ruling MatchRules::_apply_pitch(PitchCall call, bool caught, double time) {
@@ -258,7 +254,7 @@ Ruling MatchRules::_apply_pitch(PitchCall call, bool caught, double time) {
         _log({.event = Ruling::dropped_third, .runner = batter, .time = time});
         return Ruling::dropped_third;
     }
-    _retire(batter, OutReason::strikeout, 0, time);
+    retire(batter, OutReason::strikeout, 0, time);
     return Ruling::strikeout;
 }
 
@@ -270,39 +266,28 @@ void MatchRules::_award_first(Ruling kind, double time) {
     while (pushed < bases.size() && bases[pushed] >= 0) ++pushed;
     const std::array<int, 3> holders = bases;
     _update_forces();
-    for (size_t i = pushed; i > 0; --i) _touch(holders[i - 1], int(i) + 1, time);
-    _touch(batter, 1, time);
+    for (size_t i = pushed; i > 0; --i) touch_base(holders[i - 1], int(i) + 1, time);
+    touch_base(batter, 1, time);
     live = false;
     _log({.event = kind, .runner = batter, .time = time});
 }
 
 BodyPitchAnswer MatchRules::resolve_body_pitch(const BodyPitch& contact, double time) {
-    BodyPitchAnswer answer;
-    if (_closed() || plate_complete || _body_touch_play == play_serial || (!live && !begin_pitch())) {
-        static_cast<RulesAnswer&>(answer) = _answer(Ruling::ignored);
-        return answer;
-    }
+    if (_closed() || plate_complete || _body_touch_play == play_serial || (!live && !begin_pitch())) return {};
     _body_touch_play = play_serial;
     _restore_play_start();
 
-    PitchCall call = PitchCall::ball;
-    answer.reason = "intentional_entry";
-    answer.umpire_call = "dead_ball_ball";
-    if (contact.swung || (contact.in_zone && contact.bounces == 0)) {
-        call = PitchCall::strike;
-        answer.reason = contact.swung ? "swing" : "strike_zone";
-        answer.umpire_call = "dead_ball_strike";
-    } else if (contact.attempt_to_avoid) {
-        call = PitchCall::hbp;
-        answer.reason = answer.umpire_call = "hit_by_pitch";
-    }
+    const bool strike = contact.swung || (contact.in_zone && contact.bounces == 0);
+    const PitchCall call = strike                     ? PitchCall::strike
+                           : contact.attempt_to_avoid ? PitchCall::hbp
+                                                      : PitchCall::ball;
     const Ruling event = _apply_pitch(call, true, time);
     live = false;
-    if (event == Ruling::walk) answer.umpire_call = "dead_ball_walk";
-    static_cast<RulesAnswer&>(answer) = _answer(event);
-    answer.dead_ball = answer.body_contact = true;
-    answer.award_first = event == Ruling::walk || event == Ruling::hit_by_pitch;
-    return answer;
+    const Verdict shown = event == Ruling::walk           ? Verdict::dead_ball_walk
+                          : event == Ruling::hit_by_pitch ? Verdict::hit_by_pitch
+                          : strike                        ? Verdict::dead_ball_strike
+                                                          : Verdict::dead_ball_ball;
+    return {event, shown, event == Ruling::walk || event == Ruling::hit_by_pitch};
 }
 
 // --- the ball in play
@@ -333,9 +318,7 @@ void MatchRules::set_overrun_protection(int id, bool is_protected) {
     if (RunnerRecord* man = _runner(id)) man->overrun_protected = is_protected;
 }
 
-RulesAnswer MatchRules::touch_base(int id, int base, double time) { return _answer(_touch(id, base, time)); }
-
-Ruling MatchRules::_touch(int id, int base, double time) {
+Ruling MatchRules::touch_base(int id, int base, double time) {
     RunnerRecord* found = _runner(id);
     if (_closed() || !found || base < 1 || base > HOME || !found->running()) return Ruling::ignored;
     RunnerRecord& man = *found;
@@ -369,8 +352,8 @@ Ruling MatchRules::_touch(int id, int base, double time) {
     return event;
 }
 
-RulesAnswer MatchRules::caught_fly(double time) {
-    if (!live || _closed()) return _answer(Ruling::ignored);
+Ruling MatchRules::caught_fly(double time) {
+    if (!live || _closed()) return Ruling::ignored;
     _fly_caught = true;
     const int batter = active_batter;
     for (const auto& [id, start] : _play_start) {
@@ -382,9 +365,9 @@ RulesAnswer MatchRules::caught_fly(double time) {
         if (on_field_base(start.base) && away) man->retouch_required = true;
     }
     _update_forces();
-    _retire(batter, OutReason::fly, 0, time);
+    retire(batter, OutReason::fly, 0, time);
     _log({.event = Ruling::fly_out, .runner = batter, .time = time});
-    return _answer(Ruling::fly_out);
+    return Ruling::fly_out;
 }
 
 bool MatchRules::declare_infield_fly(double time) {
@@ -396,26 +379,22 @@ bool MatchRules::declare_infield_fly(double time) {
     if (!held[1] || !held[2]) return false;
     _infield_fly = true;
     const int batter = active_batter;
-    _retire(batter, OutReason::infield_fly, 0, time);
+    retire(batter, OutReason::infield_fly, 0, time);
     _log({.event = Ruling::infield_fly, .runner = batter, .time = time});
     return true;
 }
 
-RulesAnswer MatchRules::foul_ball(double time) {
-    if (!live || finished) return _answer(Ruling::ignored);
+Ruling MatchRules::foul_ball(double time) {
+    if (!live || finished) return Ruling::ignored;
     _restore_play_start();
     plate_complete = false;
     strikes = std::min(2, strikes + 1);
     live = false;
     _log({.event = Ruling::foul, .time = time});
-    return _answer(Ruling::foul);
+    return Ruling::foul;
 }
 
-RulesAnswer MatchRules::retire(int id, OutReason reason, int base, double time) {
-    return _answer(_retire(id, reason, base, time));
-}
-
-Ruling MatchRules::_retire(int id, OutReason reason, int base, double time) {
+Ruling MatchRules::retire(int id, OutReason reason, int base, double time) {
     RunnerRecord* found = _runner(id);
     const bool appeal = is_appeal(reason);
     if (finished || !found || found->out) return Ruling::ignored;
@@ -449,19 +428,19 @@ Ruling MatchRules::_retire(int id, OutReason reason, int base, double time) {
     return Ruling::out;
 }
 
-RulesAnswer MatchRules::home_run(double time) {
-    if (_closed() || (!live && start_live_ball() < 0)) return _answer(Ruling::ignored);
+Ruling MatchRules::home_run(double time) {
+    if (_closed() || (!live && start_live_ball() < 0)) return Ruling::ignored;
     _home_run_award = true;
     for (const auto& [id, man] : runners) {
-        while (man.running()) _touch(id, man.base + 1, time);
+        while (man.running()) touch_base(id, man.base + 1, time);
     }
     live = false;
     _log({.event = Ruling::home_run, .time = time});
-    return _answer(Ruling::home_run);
+    return Ruling::home_run;
 }
 
-RulesAnswer MatchRules::award_bases(int count, double time, bool from_pitch, const std::map<int, int>& origins) {
-    if (count <= 0 || finished || (!live && start_live_ball() < 0)) return _answer(Ruling::ignored);
+Ruling MatchRules::award_bases(int count, double time, bool from_pitch, const std::map<int, int>& origins) {
+    if (count <= 0 || finished || (!live && start_live_ball() < 0)) return Ruling::ignored;
     for (auto& [id, man] : runners) {
         if (!man.live_runner || man.out) continue;
         const auto given = origins.find(id);
@@ -474,14 +453,14 @@ RulesAnswer MatchRules::award_bases(int count, double time, bool from_pitch, con
             man.score_time = NEVER;
             std::erase_if(_pending_runs, [id = id](const PendingRun& run) { return run.runner == id; });
         } else {
-            while (man.running() && man.base < destination && _touch(id, man.base + 1, time) != Ruling::ignored) {}
+            while (man.running() && man.base < destination && touch_base(id, man.base + 1, time) != Ruling::ignored) {}
         }
     }
     _update_forces();
     _update_bases();
     live = false;
     _log({.event = Ruling::base_award, .count = count, .time = time});
-    return _answer(Ruling::base_award);
+    return Ruling::base_award;
 }
 
 // --- who may stay where
@@ -571,13 +550,6 @@ std::array<int, 2> MatchRules::projected_score() const {
 }
 
 RulesSnapshot MatchRules::snapshot() const { return {*this, projected_score()}; }
-
-RulesAnswer MatchRules::_answer(Ruling event) const {
-    return {
-        .event = event, .plate_complete = plate_complete, .live = live, .batter = active_batter, .balls = balls,
-        .strikes = strikes, .outs = outs, .finished = finished, .snapshot = snapshot(),
-    };
-}
 
 void MatchRules::_log(RulesEvent event) {
     event.inning = inning;

@@ -16,6 +16,7 @@
 #include <vector>
 
 #include "engine/core/signal.h"
+#include "scripts/referee/verdict.h"
 
 // What an event was, and what a reported fact came to.
 enum class Ruling {
@@ -157,22 +158,11 @@ struct RulesSnapshot : GameState {
     std::array<int, 2> projected_score{};  // with this play's runs as they would count now
 };
 
-struct RulesAnswer {
+// A pitch that touched the batter.
+struct BodyPitchAnswer {
     Ruling event = Ruling::ignored;
-    bool plate_complete = false;
-    bool live = false;
-    int batter = -1;
-    int balls = 0, strikes = 0, outs = 0;
-    bool finished = false;
-    RulesSnapshot snapshot;
-};
-
-struct BodyPitchAnswer : RulesAnswer {
-    bool dead_ball = false;
-    bool body_contact = false;
+    Verdict call = Verdict::none;
     bool award_first = false;
-    std::string_view reason;       // "swing", "strike_zone", "hit_by_pitch" or "intentional_entry"
-    std::string_view umpire_call;  // "dead_ball_strike", "hit_by_pitch", "dead_ball_walk" or "dead_ball_ball"
 };
 
 struct BodyPitch {
@@ -182,7 +172,7 @@ struct BodyPitch {
     bool attempt_to_avoid = true;
 };
 
-struct PlayEnd : RulesSnapshot {
+struct PlayEnd {
     bool half_changed = false;
     int runs_scored = 0;
     std::vector<int> scored_runner_ids;  // in the order of their runs
@@ -231,19 +221,19 @@ public:
     PlayEnd end_play();
 
     // --- facts
-    RulesAnswer pitch(PitchCall call, bool caught, double time);
+    Ruling pitch(PitchCall call, bool caught, double time);
     BodyPitchAnswer resolve_body_pitch(const BodyPitch& contact, double time);
     int start_live_ball();  // the batter hit it: his id, -1 when he cannot
     bool leave_base(int id, double time);
     void set_overrun_protection(int id, bool is_protected);
-    RulesAnswer touch_base(int id, int base, double time);
-    RulesAnswer caught_fly(double time);
+    Ruling touch_base(int id, int base, double time);
+    Ruling caught_fly(double time);
     bool declare_infield_fly(double time);  // of a fair fly that an infielder can catch with ordinary effort
-    RulesAnswer foul_ball(double time);     // not caught
-    RulesAnswer retire(int id, OutReason reason, int base, double time);
-    RulesAnswer home_run(double time);
+    Ruling foul_ball(double time);     // not caught
+    Ruling retire(int id, OutReason reason, int base, double time);
+    Ruling home_run(double time);
     // Ball out of play: count bases for everyone, from his origin if given, else from his base at the pitch or now.
-    RulesAnswer award_bases(int count, double time, bool from_pitch = true, const std::map<int, int>& origins = {});
+    Ruling award_bases(int count, double time, bool from_pitch = true, const std::map<int, int>& origins = {});
 
     // --- questions
     const RunnerRecord* runner(int id) const;  // nullptr for an unknown one
@@ -265,11 +255,8 @@ private:
     bool _entitled(const RunnerRecord& runner) const;
     Ruling _apply_pitch(PitchCall call, bool caught, double time);
     void _award_first(Ruling kind, double time);
-    Ruling _touch(int id, int base, double time);
-    Ruling _retire(int id, OutReason reason, int base, double time);
     std::vector<PendingRun> _legal_runs(const std::optional<OutRecord>& third_out) const;
     void _begin_half();
     void _finish(int who, Ruling kind);
     void _log(RulesEvent event);
-    RulesAnswer _answer(Ruling event) const;
 };

@@ -16,6 +16,7 @@
 #include "scripts/practice/batting_hud.h"
 #include "scripts/practice/field_practice.h"
 #include "scripts/practice/training_pause.h"
+#include "scripts/practice/umpire_director.h"
 #include "scripts/runtime/field_presence.h"
 #include "scripts/runtime/stadium.h"
 
@@ -36,6 +37,7 @@ void Routes::from_lobby(const Destination& to) {
 void Routes::empty_field() {
     _clear_field();
     _left_roam.reset();
+    _stadium.officials->set_frame_steps(true);
     if (_stadium.demo_menu) _stadium.demo_menu->hide();
 }
 
@@ -85,7 +87,7 @@ void Routes::_start(const destination::SeasonMatch& match) {
     _start(destination::Match{match.position});
     SeasonProgress& season = _stadium.season;
     if (season.bind_match(_stadium.demo_match->match_id, match.position)) return;
-    _clear_field();
+    home();
     _stadium.demo_menu->show_season();
     if (!season.last_error.empty()) _stadium.demo_menu->show_toast(season.last_error, 3);
 }
@@ -153,6 +155,7 @@ void Routes::home() {
     if (_stadium.drill_course) _stadium.drill_course->stop();
     _clear_field();
     _left_roam.reset();
+    _stadium.officials->rest();
     _stadium.demo_menu->show_home();
 }
 

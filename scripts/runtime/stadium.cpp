@@ -203,8 +203,7 @@ void Stadium::_make_match() {
     next_batter->setup(*this, [this] { return read_lineup(*this); });
     demo_match->add(std::move(next_batter));
     demo_match->verdict_called.connect(*this, [this](const Call& call) {
-        const std::string verdict(verdict_name(call.verdict));
-        stadium_audio->verdict(verdict, call.base, call.serial);
+        if (call.verdict == Verdict::out || call.verdict == Verdict::strikeout) stadium_audio->out_called();
     });
     demo_match->match_finished.connect(*this, [this](const MatchSummary& summary) { routes.match_finished(summary); });
     demo_match->exit_requested.connect(*this, [this] { routes.home(); });

@@ -33,7 +33,7 @@ SCENE(catching_practice) {
     practice.next_pitch();
     until("4_blocked", [&] { return rig.phase == Catching::Phase::loose && rig.phase_time > 0.1; });
     rig.block_pressed = false;
-    for (int i = 0; i < 300 && practice.result.empty() && !practice.ready(); ++i) {
+    for (int i = 0; i < 300 && !practice.over() && !practice.ready(); ++i) {
         const Vec3 way = stadium.batting->ball->world_position() - rig.body->world_position();
         practice.move_input = limit_length(Vec2(way.x, way.z), 1);
         rig.recover();
@@ -47,5 +47,5 @@ SCENE(catching_practice) {
     until("6_loads", [&] { return rig.snap.clock > 0.45; });
     rig.release_throw();
     until("7_throws", [&] { return rig.phase == Catching::Phase::throwing; });
-    until("8_told", [&] { return !practice.result.empty(); });
+    until("8_told", [&] { return practice.over(); });
 }

@@ -24,7 +24,7 @@ SCENE(match_officials) {
     officials.set_frame_steps(false);
 
     Sheet sheet{.stage = stage, .size = {480, 360}, .columns = 4};
-    std::set<std::pair<Umpire*, UmpireCall>> shown;
+    std::set<std::pair<Umpire*, Verdict>> shown;
     match.seed = 1;
     match.start_match("");
     match.set_physics_steps(false);
@@ -33,7 +33,7 @@ SCENE(match_officials) {
         match.advance(DT);
         officials.frame_step(DT);
         for (Umpire* official : {officials.plate, officials.base, officials.second, officials.third}) {
-            const bool in_gesture = official->call_kind != UmpireCall::none && official->call_age > 0.6 &&
+            const bool in_gesture = official->call_kind != Verdict::none && official->call_age > 0.6 &&
                                     official->call_age < 0.7;
             if (!in_gesture || !shown.insert({official, official->call_kind}).second) continue;
             stage.tree.frame(DT);

@@ -7,6 +7,7 @@
 #include "support/temporary_folder.h"
 
 using namespace gallery;
+using enum Verdict;
 
 namespace {
 
@@ -27,16 +28,16 @@ void run(Umpire& umpire, double seconds) {
 
 }  // namespace
 
-static void draw_calls(Stage& stage, std::initializer_list<const char*> labels, bool behind_plate, double yaw,
+static void draw_calls(Stage& stage, std::initializer_list<Verdict> calls, bool behind_plate, double yaw,
                        double step = 0.25) {
     Umpire& umpire = official(stage, behind_plate);
     Strip strip{stage, 12, 1.5f};
-    for (const char* label : labels) {
+    for (const Verdict call : calls) {
         umpire.reset_call();
         umpire.set_observing(true);
         run(umpire, 2);
         strip.copy(*umpire.model, 0, yaw);
-        umpire.judge(label);
+        umpire.judge(call);
         for (int column = 1; column < strip.columns; ++column) {
             run(umpire, step);
             strip.copy(*umpire.model, column, yaw);
@@ -47,11 +48,11 @@ static void draw_calls(Stage& stage, std::initializer_list<const char*> labels, 
     strip.save();
 }
 
-SCENE(umpire_plate) { draw_calls(stage, {"스트라이크", "볼", "파울", "플레이 볼"}, true, 0.45); }
-SCENE(umpire_dead) { draw_calls(stage, {"몸에 맞는 공", "볼 데드! 스트라이크", "볼 데드! 볼넷", "볼넷"}, true, 0.45); }
-SCENE(umpire_base) { draw_calls(stage, {"아웃", "세이프"}, false, 0.45); }
-SCENE(umpire_rise) { draw_calls(stage, {"스트라이크", "세이프", "파울", "플레이 볼"}, true, 0.35, 0.05); }
-SCENE(umpire_side) { draw_calls(stage, {"스트라이크", "아웃", "세이프", "파울"}, true, 1.5); }
+SCENE(umpire_plate) { draw_calls(stage, {strike, ball, foul, play_ball}, true, 0.45); }
+SCENE(umpire_dead) { draw_calls(stage, {hit_by_pitch, dead_ball_strike, dead_ball_walk, walk}, true, 0.45); }
+SCENE(umpire_base) { draw_calls(stage, {out, safe}, false, 0.45); }
+SCENE(umpire_rise) { draw_calls(stage, {strike, safe, foul, play_ball}, true, 0.35, 0.05); }
+SCENE(umpire_side) { draw_calls(stage, {strike, out, safe, foul}, true, 1.5); }
 
 // Near, from before and from his right: the crouch behind the plate, then each gesture at its height.
 SCENE(umpire_near) {
@@ -59,7 +60,7 @@ SCENE(umpire_near) {
     stage.view.samples = 2;
     stage.view.size = {1600, 560};
     stage.put(shapes::flat_quad(160, 160), Color::hex("#8a6a4a"), {0, 0, 0});
-    const char* labels[] = {"", "스트라이크", "아웃", "세이프", "파울", "페어", "플레이 볼", "볼"};
+    const Verdict calls[] = {none, strike, out, safe, foul, fair, play_ball, ball};
     std::vector<Umpire*> umpires;
     for (int i = 0; i < 8; ++i) {
         Umpire& umpire = *umpires.emplace_back(&official(stage, i < 2));
@@ -68,7 +69,7 @@ SCENE(umpire_near) {
         umpire.set_position({1.45f * (float(i) - 3.5f), 0, 0});
         umpire.set_observing(true);
         run(umpire, 2);
-        umpire.judge(labels[i]);
+        umpire.judge(calls[i]);
         run(umpire, i == 4 ? 0.6 : 1);
     }
     stage.look({0, 1.3f, 17}, {0, 1.0f, 0}, 14);
@@ -131,6 +132,6 @@ SCENE(umpire_park) {
     root.officials->plate->set_observing(true);
     root.officials->set_frame_steps(false);
     look("plate", {-2.2f, 1.6f, -1.2f}, {0, 1.0f, 2.2f}, 46, 40);
-    root.officials->plate->judge("스트라이크");
+    root.officials->plate->judge(strike);
     look("pitcher", {0, 1.9f, -17.5f}, {0, 0.95f, 0}, 14, 60);
 }

@@ -5,6 +5,7 @@
 #include "engine/scene/tree.h"
 #include "scripts/characters/fp_arms.h"
 #include "scripts/characters/player.h"
+#include "support/patience.h"
 
 using namespace engine;
 
@@ -168,7 +169,7 @@ TEST_F(Fielder, ReleasesAHeldThrowOnce) {
     EXPECT_NEAR(player.throw_time, player.throw_release - Player::THROW_COCK, 0.002);
     EXPECT_EQ(released, 0);
     player.throw_hold = false;
-    while (!player.throw_release_pending) player.physics_step(DT);
+    for (Patience wait; wait(!player.throw_release_pending);) player.physics_step(DT);
     player.physics_step(DT);  // a second tick before the frame
     EXPECT_EQ(released, 0);
     player.frame_step(DT);

@@ -1,4 +1,4 @@
-// An official by himself: which words are which call, when one counts as new, and what his body does for it.
+// An official by himself: when a call counts as new, and what his body does for it.
 #include "scripts/characters/umpire.h"
 
 #include <gtest/gtest.h>
@@ -7,6 +7,7 @@
 #include "engine/visual/model.h"
 
 using namespace engine;
+using enum Verdict;
 
 namespace {
 
@@ -29,77 +30,70 @@ struct Official {
 
 }  // namespace
 
-TEST(Umpire, KnowsACallByItsWords) {
-    using enum UmpireCall;
-    const std::pair<const char*, UmpireCall> cases[] = {
-        {"볼", ball}, {"볼넷", walk}, {"플레이 볼", play}, {"볼 데드! 볼", dead_ball}, {"볼 데드! 볼넷", dead_walk},
-        {"볼 데드! 스트라이크", dead_strike}, {"헛스윙", strike}, {"루킹 스트라이크", strike}, {"아웃!", out}, {"스트라이크 아웃", out},
-        {"세이프", safe}, {"파울", foul}, {"안타", none}, {"", none},
-    };
-    for (const auto& [label, call] : cases) EXPECT_EQ(Umpire::call_of(label), call) << label;
-}
-
 TEST(Umpire, ShowsAVerdictOnce) {
     Official official;
     Umpire& umpire = official.umpire;
-    EXPECT_TRUE(umpire.judge("스트라이크", 7));
+    EXPECT_TRUE(umpire.judge(strike, 7));
     official.run(0.7);
-    EXPECT_FALSE(umpire.judge("스트라이크", 7));
-    EXPECT_FALSE(umpire.judge("안타", 8));
+    EXPECT_FALSE(umpire.judge(strike, 7));
+    EXPECT_FALSE(umpire.judge(none, 8));
     EXPECT_NEAR(umpire.call_age, 0.7, 1e-6);
-    EXPECT_TRUE(umpire.judge("스트라이크", 8));  // the third one: out
+    EXPECT_TRUE(umpire.judge(strike, 8));  // the third one: out
 
     umpire.reset_call();
-    EXPECT_TRUE(umpire.judge("스트라이크"));
+    EXPECT_TRUE(umpire.judge(strike));
     official.run(1);
-    EXPECT_FALSE(umpire.judge("스트라이크"));
-    EXPECT_TRUE(umpire.judge("볼"));
+    EXPECT_FALSE(umpire.judge(strike));
+    EXPECT_TRUE(umpire.judge(ball));
     official.run(2.5);
-    EXPECT_TRUE(umpire.judge("볼"));
+    EXPECT_TRUE(umpire.judge(ball));
 }
 
 TEST(Umpire, StandsUpAndShowsWhatHeCalls) {
     const Official waiting;
     const Sided<Vec3> resting{waiting.hand(Side::L), waiting.hand(Side::R)};
     const struct {
-        const char* label;
+        Verdict call;
         double after;  // s
         bool (*shown)(const Vec3& left, const Vec3& right);
     } cases[] = {
-        {"스트라이크", 1, [](const Vec3& l, const Vec3& r) { return r.y > 1.5f && l.y < 1; }},
-        {"아웃", 1, [](const Vec3& l, const Vec3& r) { return r.y > 1.7f && l.y < 1; }},
-        {"세이프", 1, [](const Vec3& l, const Vec3& r) { return l.x > 0.7f && r.x < -0.7f && r.y > 1.2f; }},
-        {"파울", 0.6, [](const Vec3& l, const Vec3& r) { return l.y > 1.6f && r.y > 1.6f; }},
-        {"볼 데드! 볼넷", 0.6, [](const Vec3& l, const Vec3& r) { return l.y > 1.6f && r.y > 1.6f; }},
-        {"볼 데드! 볼넷", 1.5, [](const Vec3& l, const Vec3& r) { return l.y < 1 && r.x < -0.5f && r.z > 0.35f; }},
-        {"플레이 볼", 0.8, [](const Vec3& l, const Vec3& r) { return l.y < 1 && r.z > 0.5f && r.y > 1.3f; }},
-        {"볼", 1, [](const Vec3& l, const Vec3& r) { return l.y < 1 && r.y < 1; }},
+        {strike, 1, [](const Vec3& l, const Vec3& r) { return r.y > 1.5f && l.y < 1; }},
+        {out, 1, [](const Vec3& l, const Vec3& r) { return r.y > 1.7f && l.y < 1; }},
+        {safe, 1, [](const Vec3& l, const Vec3& r) { return l.x > 0.7f && r.x < -0.7f && r.y > 1.2f; }},
+        {foul, 0.6, [](const Vec3& l, const Vec3& r) { return l.y > 1.6f && r.y > 1.6f; }},
+        {dead_ball_walk, 0.6, [](const Vec3& l, const Vec3& r) { return l.y > 1.6f && r.y > 1.6f; }},
+        {dead_ball_walk, 1.5, [](const Vec3& l, const Vec3& r) { return l.y < 1 && r.x < -0.5f && r.z > 0.35f; }},
+        {play_ball, 0.8, [](const Vec3& l, const Vec3& r) { return l.y < 1 && r.z > 0.5f && r.y > 1.3f; }},
+        {ball, 1, [](const Vec3& l, const Vec3& r) { return l.y < 1 && r.y < 1; }},
     };
-    for (const auto& [label, after, shown] : cases) {
+    for (const auto& [call, after, shown] : cases) {
         Official official;
         const float low = official.umpire.rig->origin(official.umpire.rig->bones.head).y;
-        official.umpire.judge(label);
+        official.umpire.judge(call);
         official.run(after);
-        EXPECT_TRUE(shown(official.hand(Side::L), official.hand(Side::R))) << label << after;
-        EXPECT_GT(official.umpire.rig->origin(official.umpire.rig->bones.head).y, low + 0.12f) << label;
+        EXPECT_TRUE(shown(official.hand(Side::L), official.hand(Side::R))) << int(call) << after;
+        EXPECT_GT(official.umpire.rig->origin(official.umpire.rig->bones.head).y, low + 0.12f) << int(call);
         official.umpire.set_observing(true);
         official.run(4);
-        for (const Side side : BOTH_SIDES) EXPECT_LT(glm::distance(official.hand(side), resting[side]), 0.01f) << label;
+        for (const Side side : BOTH_SIDES) {
+            EXPECT_LT(glm::distance(official.hand(side), resting[side]), 0.01f) << int(call);
+        }
     }
 }
 
 TEST(Umpire, KeepsHisFeetAndNeverThrowsAnElbow) {
-    for (const char* label : {"스트라이크", "아웃", "세이프", "파울", "볼 데드! 스트라이크", "몸에 맞는 공", "볼넷", "플레이 볼"}) {
+    for (const Verdict call : {strike, out, safe, foul, dead_ball_strike, hit_by_pitch, walk, play_ball}) {
         Official official;
-        official.umpire.judge(label);
+        official.umpire.judge(call);
         const PitchPose& rig = *official.umpire.rig;
         Sided<Vec3> elbows;
         for (double t = 0; t < 3.5; t += DT) {
             for (const Side side : BOTH_SIDES) elbows[side] = rig.origin(rig.bones.arm[side].lower);
             official.umpire.advance(DT);
             for (const Side side : BOTH_SIDES) {
-                EXPECT_LT(glm::distance(rig.origin(rig.bones.arm[side].lower), elbows[side]), 0.07f) << label << t;
-                EXPECT_LT(glm::distance(rig.origin(rig.bones.leg[side].end), Umpire::FEET[side]), 0.001f) << label << t;
+                EXPECT_LT(glm::distance(rig.origin(rig.bones.arm[side].lower), elbows[side]), 0.07f) << int(call) << t;
+                const Vec3 foot = rig.origin(rig.bones.leg[side].end);
+                EXPECT_LT(glm::distance(foot, Umpire::FEET[side]), 0.001f) << int(call) << t;
             }
         }
     }

@@ -7,6 +7,7 @@
 #include "scripts/defence/baserunning_read.h"
 #include "scripts/referee/slots.h"
 #include "support/live_play.h"
+#include "support/patience.h"
 #include "support/posed_fielder.h"
 
 using namespace engine;
@@ -80,7 +81,7 @@ Flight fly(double dt, const Vec3& from, int thrower, int base) {
     const double distance = glm::distance(hand, Vec3(BAGS[size_t(base)]));
     defence.throws.launch_throw({hand, receiver, base, baserunning_read::throw_speed(distance, thrower >= 6), {}, {}});
     const double arrives = play.scene.age + defence.play.throw_duration;
-    while (defence.play.throwing) play.step(dt);
+    for (Patience wait; wait(defence.play.throwing);) play.step(dt);
     return {defence.holds(receiver), defence.play.last_catch.time - arrives};
 }
 

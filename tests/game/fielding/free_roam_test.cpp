@@ -12,6 +12,7 @@
 #include "scripts/fielding/hud.h"
 #include "scripts/platform/performance_profile.h"
 #include "scripts/runtime/stadium.h"
+#include "support/patience.h"
 #include "support/temporary_folder.h"
 
 using namespace engine;
@@ -164,10 +165,10 @@ TEST_F(FreeRoam, ThePlayersOwnLookIsNeverTakenFromHim) {
     Fungo& fungo = *stadium->fungo;
     fungo.scripted = {"grounder"};
     fungo.start();
-    while (!fungo.ball_live()) step();
+    for (Patience wait; wait(!fungo.ball_live());) step();
     send(InputEvent::key_press(Key::e, true));
     const double pitch = stadium->walker->pitch;
-    while (fungo.ball_live()) {
+    for (Patience wait; wait(fungo.ball_live());) {
         stadium->walker->look({1, 0});
         step();
         ASSERT_EQ(stadium->walker->pitch, pitch);
@@ -335,7 +336,7 @@ TEST_F(FreeRoam, ThePracticeWaitsBehindThePlaces) {
         EXPECT_EQ(fungo.stats.total, 0);
         EXPECT_EQ(fungo.ball->world_position(), ball);
     };
-    while (fungo.phase != Fungo::Phase::swing) step();
+    for (Patience wait; wait(fungo.phase != Fungo::Phase::swing);) step();
     stadium->hud->places_button->fire();
     nothing_happens();
     stadium->routes.back();  // closes the places

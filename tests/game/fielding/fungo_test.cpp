@@ -12,6 +12,7 @@
 #include "scripts/fielding/fielder_ai.h"
 #include "scripts/fielding/fielding_receive.h"
 #include "scripts/fielding/fungo_coach.h"
+#include "support/patience.h"
 
 using namespace engine;
 using Phase = Fungo::Phase;
@@ -135,7 +136,7 @@ TEST_F(Practice, TheAutopilotFieldsEveryKindAndThrowsRunnersOut) {
     fungo->scripted = {"grounder", "liner", "fly", "high_liner", "dive_liner_g", "dive_grounder_b", "sinker"};
     fungo->start();
     const size_t balls = 30;
-    while (relays.size() < balls) {
+    for (Patience wait; wait(relays.size() < balls);) {
         const size_t before = relays.size();
         ASSERT_TRUE(until([&] { return relays.size() > before || outcomes.size() > balls; }, 20)) << "a play hangs";
         ASSERT_TRUE(is_finite(fungo->ball->world_position()) && is_finite(fielder->world_position()));

@@ -8,6 +8,7 @@
 #include "scripts/characters/first_baseman.h"
 #include "scripts/characters/fp_arms.h"
 #include "scripts/fielding/fielder_ai.h"
+#include "support/patience.h"
 
 using namespace engine;
 
@@ -124,7 +125,7 @@ TEST(Hands, TakeTheBallBeforeHisEyesWithoutALeap) {
         for (const char* kind : {"dive_liner_g", "dive_liner_b", "dive_grounder_g", "dive_grounder_b", "sinker"})
             session.fungo->scripted.push_back(kind);
     }
-    while (session.total < 100) session.step();
+    for (Patience wait; wait(session.total < 100);) session.step();
     EXPECT_GE(session.caught, 90);
     EXPECT_GE(session.seen, 0.95 * session.caught);
     session.expect_whole();
@@ -148,7 +149,7 @@ TEST(Hands, HaveTheGloveInThePicture) {
             Fungo& fungo = *session.fungo;
             fungo.manual_controls = way.manual;
             int hidden = 0;
-            while (session.total < 40) {
+            for (Patience wait; wait(session.total < 40);) {
                 const bool waits = fungo.phase == Phase::swing || fungo.phase == Phase::live;
                 if (way.held && waits && !fielder.catch_hold) fielder.hold_catch("Catch");
                 if (way.held && !waits && fielder.adaptive_catch) fielder.release_catch();

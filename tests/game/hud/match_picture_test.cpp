@@ -5,9 +5,55 @@
 #include "engine/ui/ui.h"
 #include "engine/visual/view.h"
 #include "scripts/hud/match_graphics.h"
+#include "scripts/platform/fitted_screen.h"
 #include "scripts/practice/pitch_aim.h"
 
 using namespace engine;
+
+namespace {
+
+struct Scoreboard {
+    struct Screen : FittedScreen {
+        Screen() : FittedScreen("Screen") {}
+        void place_all() override {}
+    };
+    Scoreboard() {
+        view.size = {1600, 900};
+        view.units = tree.view_size = tree.window_size = {1600, 900};
+    }
+    Drawing paint(const GameState& game) const {
+        Drawing drawing;
+        Canvas canvas(drawing, {1600, 900}, 1);
+        const MatchView seen{.game = game, .teams = {"AWAY", "HOME"}};
+        match_graphics::scoreboard({canvas, screen, seen, layout, {}, {}});
+        return drawing;
+    }
+    Vec2 place_of(const GameState& game, std::string_view text) const {
+        for (const Drawing::Piece& piece : paint(game).pieces) {
+            if (piece.text && piece.text->text == text) return piece.baseline;
+        }
+        ADD_FAILURE() << text << " is not on the board";
+        return Vec2(0.0f);
+    }
+    // Middle of what shows another colour.
+    Vec2 changed(const GameState& before, const GameState& after) const {
+        const Drawing was = paint(before), is = paint(after);
+        Rect spot{{0, 0}, Vec2(-1.0f)};
+        for (size_t i = 0; i < is.vertices.size(); ++i) {
+            if (is.vertices[i].color == was.vertices.at(i).color) continue;
+            const Rect at{is.vertices[i].position, Vec2(0.0f)};
+            spot = spot.size.x < 0 ? at : spot.merged(at);
+        }
+        EXPECT_GE(spot.size.x, 0) << "nothing changed";
+        return spot.centre();
+    }
+    Tree tree;
+    View& view = tree.root().make<View>("View");
+    Screen& screen = view.add(std::make_unique<Screen>());
+    MatchLayout layout = MatchLayout::make({1600, 900}, 1, ControlPreferences());
+};
+
+}  // namespace
 
 TEST(MatchPicture, Says_how_many_are_out_and_who_is_on_base) {
     const std::tuple<int, std::array<int, 3>, const char*> cases[] = {{0, {-1, -1, -1}, "무사  주자 없음"},
@@ -20,6 +66,48 @@ TEST(MatchPicture, Says_how_many_are_out_and_who_is_on_base) {
         game.bases = bases;
         EXPECT_EQ(match_graphics::situation_text(game), text);
     }
+}
+
+TEST(MatchPicture, Each_lamp_of_the_scoreboard_stands_for_its_own_count) {
+    const Scoreboard board;
+    GameState game;
+    const std::tuple<const char*, int GameState::*, int> counts[] = {
+        {"B", &GameState::balls, 3}, {"S", &GameState::strikes, 2}, {"O", &GameState::outs, 2}};
+    float last = 0;
+    for (const auto& [letter, count, most] : counts) {
+        const float begin = board.place_of(game, letter).x;
+        EXPECT_GT(begin, last) << letter;
+        last = begin;
+        for (int lit = 0; lit < most; ++lit) {
+            const GameState before = game;
+            ++(game.*count);
+            const float lamp = board.changed(before, game).x;
+            EXPECT_GT(lamp, last) << letter << lit;
+            last = lamp;
+        }
+    }
+}
+
+TEST(MatchPicture, The_scoreboard_shows_bases_and_runs_where_they_belong) {
+    const Scoreboard board;
+    const GameState empty;
+    std::array<Vec2, 3> bases;
+    for (size_t base = 0; base < 3; ++base) {
+        GameState taken;
+        taken.bases[base] = 7;
+        bases[base] = board.changed(empty, taken);
+    }
+    const auto& [first, second, third] = bases;  // as seen from home
+    EXPECT_GT(first.x, second.x + 5);
+    EXPECT_LT(third.x, second.x - 5);
+    EXPECT_LT(second.y, std::min(first.y, third.y) - 5);
+
+    GameState game;
+    game.score = {3, 12};
+    game.inning = 2;
+    EXPECT_NEAR(board.place_of(game, "3").y, board.place_of(game, "AWAY").y, 5);
+    EXPECT_NEAR(board.place_of(game, "12").y, board.place_of(game, "HOME").y, 5);
+    EXPECT_GT(board.place_of(game, "2").x, board.place_of(game, "12").x);
 }
 
 TEST(MatchPicture, Shows_a_throw_on_for_a_moment_but_not_beyond_the_play) {

@@ -43,7 +43,7 @@ TEST_F(BaseAwardsTest, AWalkPushesEverybodyOn) {
         if (ball > 0) match.rules.begin_pitch();
         match.rules.pitch(PitchCall::ball, true, match.age);
     }
-    match.awards->begin("볼넷");
+    match.awards->begin(PlayResult::walk);
     const double time = walk_through();
     EXPECT_EQ(match.phase, MatchPhase::between);
     EXPECT_GT(time, 8.5);  // nobody hurries
@@ -62,7 +62,7 @@ TEST_F(BaseAwardsTest, AHomeRunLeadsAllAroundTheBases) {
     match.rules.start_live_ball();
     match.baserunning->start_batter({0.9f, 0, -0.1f});
     match.rules.home_run(match.age);
-    match.awards->begin("홈런");
+    match.awards->begin(PlayResult::home_run);
     const std::vector<int> around = {1, 2, 3, 4};
     EXPECT_EQ(match.awards->routes.at(match.plate.batter), around);
     const double time = walk_through();
@@ -81,7 +81,7 @@ TEST_F(BaseAwardsTest, AFoulSendsWhoHadLeftBack) {
     for (int i = 0; i < 120; ++i) match.runners->ai_runners.at(runner).body->advance(1.0 / 60);
     match.rules.start_live_ball();
     match.rules.foul_ball(match.age);
-    match.awards->begin("파울");
+    match.awards->begin(PlayResult::foul);
     EXPECT_GT(walk_through(), 1);
     EXPECT_TRUE(match.runners->on_bag(runner, 1));
     EXPECT_EQ(match.rules.bases[0], runner);

@@ -15,6 +15,7 @@
 #include "scripts/practice/batting.h"
 #include "scripts/referee/slots.h"
 #include "support/bare_match.h"
+#include "support/patience.h"
 
 using namespace engine;
 
@@ -147,7 +148,7 @@ TEST(CatcherRole, PlaysOnAfterAThirdStrikeThatHeDropped) {
     // Down the middle, and he holds the mitt elsewhere.
     match.controls->mitt_stick({1, -1});
     Batting& batting = match.stage.batting;
-    while (!match.active_ball->live) match.advance(STEP);
+    for (Patience wait; wait(!match.active_ball->live);) match.advance(STEP);
     const DVec3 from = match.active_ball->state.p;
     match.active_ball->state =
         pitch_physics::state(from, pitch_physics::aim_velocity(from, {-0.1, 0.8, 0}, 36, 0), 0);
@@ -175,7 +176,7 @@ TEST(CatcherRole, HasAPopUpOnTheFlyAlsoWhereHeBendsForIt) {
     match.seed = 5;
     match.start_match("C");
     ScriptedPlayer player(match, 5, {});
-    while (match.phase != MatchPhase::pitch || !match.active_ball->live) {
+    for (Patience wait; wait(match.phase != MatchPhase::pitch || !match.active_ball->live);) {
         player.step(STEP);
         match.advance(STEP);
     }

@@ -8,6 +8,7 @@
 #include "scripts/match/rulings.h"
 #include "scripts/practice/batting.h"
 #include "support/bare_match.h"
+#include "support/patience.h"
 
 using engine::DVec3;
 
@@ -20,7 +21,7 @@ struct Play {
     Play() {
         match.seed = 1;
         match.start_match("");
-        while (match.phase != MatchPhase::pitch) match.advance(STEP);
+        for (Patience wait; wait(match.phase != MatchPhase::pitch);) match.advance(STEP);
     }
     // Whoever is there runs on base: the play itself is made by hand.
     void put_on(int base) {
@@ -29,7 +30,7 @@ struct Play {
         for (int next = 1; next <= base; ++next) match.rules.touch_base(id, next, match.age);
         match.rules.end_play();
         match.plate_cycle->new_plate();
-        while (match.phase != MatchPhase::pitch) match.advance(STEP);
+        for (Patience wait; wait(match.phase != MatchPhase::pitch);) match.advance(STEP);
     }
     void hit(const DVec3& velocity, const DVec3& from = {0, 0.9, -0.3}) {
         match.active_ball->launch(from, velocity);
@@ -90,7 +91,7 @@ TEST(DemoMatch, JudgesBattedBallsWhereTheyGo) {
 TEST(DemoMatch, LetsTheBatterRunOnAThirdStrikeThatWasDropped) {
     Play play;
     play.match.rules.strikes = 2;
-    while (play.batting.phase != Batting::Phase::incoming) play.match.advance(STEP);
+    for (Patience wait; wait(play.batting.phase != Batting::Phase::incoming);) play.match.advance(STEP);
     play.match.active_ball->launch({0.4, 0.3, 1.8}, {1, 1, 6});
     play.batting.phase = Batting::Phase::result;
     play.batting.pitch_resolved.emit({Batting::Result::Kind::swinging_strike, false});
@@ -120,7 +121,7 @@ TEST(DemoMatch, SetsThePaceOfEachPlate) {
     const PlateFacts& plate = play.match.plate;
     const auto next = [&](Verdict call) {
         play.match.rulings->call(call);
-        play.match.ending->end_play("");
+        play.match.ending->end_play(PlayResult::over);
         play.match.plate_cycle->new_plate();
     };
     play.match.rules.pitch(PitchCall::ball, true, play.match.age);
@@ -144,7 +145,7 @@ TEST(DemoMatch, SaysThatTheThirdOutTookARunAway) {
     play.hit({0, 2, -20});
     rules.touch_base(rules.bases[2], 4, play.match.age);
     rules.retire(rules.active_batter, OutReason::batter_before_first, 1, play.match.age + 1);
-    play.match.ending->end_play("");
+    play.match.ending->end_play(PlayResult::over);
     EXPECT_EQ(play.match.message, "득점 무효! 쓰리아웃 · 1회 초 종료  공수 교대");
     EXPECT_EQ(rules.score[0], 0);
     EXPECT_EQ(rules.half, 1);

@@ -64,9 +64,9 @@ TEST(MatchOfficials, MakeEveryCallOfAMatchAtItsMoment) {
                                           : base == 1                        ? officials.base
                                           : base == 2                        ? officials.second
                                                                              : officials.third;
-                EXPECT_EQ(official, his) << verdict_name(verdict) << " at " << base;
+                EXPECT_EQ(official, his) << int(verdict) << " at " << base;
                 if (!match.bench->skipping && fallen.tick < tick) {
-                    EXPECT_FALSE(fallen.skipped) << "an old call: " << verdict_name(verdict) << " at " << match.age;
+                    EXPECT_FALSE(fallen.skipped) << "an old call: " << int(verdict) << " at " << match.age;
                 }
             }
         }
@@ -74,7 +74,7 @@ TEST(MatchOfficials, MakeEveryCallOfAMatchAtItsMoment) {
             skipped += fallen.skipped;
             if (fallen.skipped) continue;
             ++made;
-            EXPECT_GE(fallen.shown, 0) << verdict_name(fallen.call.verdict) << " was never called";
+            EXPECT_GE(fallen.shown, 0) << int(fallen.call.verdict) << " was never called";
             latest = std::max(latest, fallen.shown - fallen.tick);
         }
         calls.clear();

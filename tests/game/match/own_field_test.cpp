@@ -7,6 +7,7 @@
 #include "scripts/match/scripted_player.h"
 #include "support/bare_match.h"
 #include "support/own_body.h"
+#include "support/patience.h"
 #include "support/slide_to_second.h"
 
 using namespace engine;
@@ -38,7 +39,7 @@ TEST(OwnField, ShowsHandsBallAndGloveWhereTheyAre) {
             match.start_match(position);
             own.begin(seed);
             ScriptedPlayer player(match, seed, {});
-            while (match.phase != MatchPhase::finished) {
+            for (Patience wait; wait(match.phase != MatchPhase::finished);) {
                 player.step(DT);
                 match.advance(DT);
                 own.after_step();
@@ -80,7 +81,7 @@ TEST(OwnField, LeavesTheViewToThePlayer) {
     match.start_match("SS");
     Worst turned;
     Vec3 last(0.0f);
-    while (match.rules.half_serial == 0 && match.phase != MatchPhase::finished) {
+    for (Patience wait; wait(match.rules.half_serial == 0 && match.phase != MatchPhase::finished);) {
         match.advance(DT);
         const Vec3 back = match.stage.walker.camera->world_transform().basis[2];
         if (match.phase != MatchPhase::ready) turned.see(glm::distance(back, last), format("at %.2f", match.age));
@@ -101,7 +102,7 @@ TEST(OwnField, IsNeverStuckWhateverIsPressed) {
         ScriptedPlayer elsewhere(match, 1, {});
         Random random(7);
         const auto stick = [&] { return Vec2(random.range(-1, 1), random.range(-1, 1)); };
-        while (match.phase != MatchPhase::finished && !watch.stuck) {
+        for (Patience wait; wait(match.phase != MatchPhase::finished && !watch.stuck);) {
             MatchControls& controls = *match.controls;
             const bool defends = match.mode == UserMode::fielding;
             switch (defends ? random.integer(0, 400) : -1) {

@@ -10,6 +10,7 @@
 #include "scripts/match/match_recorder.h"
 #include "scripts/match/scripted_player.h"
 #include "support/bare_match.h"
+#include "support/patience.h"
 
 using namespace engine;
 
@@ -102,7 +103,9 @@ struct Replay : testing::Test {
 
     // Until that many live plays have begun.
     void play(int plays, ScriptedPlayer* user = nullptr) {
-        for (MatchPhase before = match.phase; plays > 0 && match.phase != MatchPhase::finished; before = match.phase) {
+        Patience wait;
+        for (MatchPhase before = match.phase; wait(plays > 0 && match.phase != MatchPhase::finished);
+             before = match.phase) {
             step(user);
             if (match.phase == MatchPhase::live && before != match.phase) --plays;
         }
@@ -134,10 +137,10 @@ TEST_F(Replay, ShowsEverybodyWhereHeWas) {
     match.start_match("");
     int compared = 0;
     for (int plays = 0; plays < 4; ++plays) {
-        do play(1);
-        while (!match.batted());  // steals are not shown again
+        play(1);
+        for (Patience wait(100); wait(!match.batted());) play(1);  // steals are not shown again
         std::vector<Seen> truth = {look(match)};
-        while (match.phase == MatchPhase::live) {
+        for (Patience wait; wait(match.phase == MatchPhase::live);) {
             step();
             if (match.phase == MatchPhase::live) truth.push_back(look(match));
         }
@@ -150,7 +153,7 @@ TEST_F(Replay, ShowsEverybodyWhereHeWas) {
         for (const double share : {0.9, 0.3, 0.6, 0.2}) {  // both ways
             size_t frame = size_t(share * double(last.size()));
             const auto seen = [&] { return std::ranges::find(truth, last[frame].time, &Seen::time); };
-            while (seen() == truth.end()) --frame;  // taken within one of our steps
+            for (Patience wait{int(frame)}; wait(seen() == truth.end());) --frame;  // taken within one of our steps
             const Seen& then = *seen();
             const double time = then.time;
             replay.move_to((time - last.begin()) / (last.end() - last.begin()));
@@ -176,7 +179,7 @@ TEST_F(Replay, LeavesTheMatchAsItWas) {
         match.start_match(role);
         ScriptedPlayer user(match, 2, {});
         int watched = 0;
-        while (watched < 12 && match.phase != MatchPhase::finished) {
+        for (Patience wait; wait(watched < 12 && match.phase != MatchPhase::finished);) {
             for (int i = 0; i < 60 * 7 && match.phase != MatchPhase::finished; ++i)
                 step(role.empty() ? nullptr : &user);
             EXPECT_FALSE(replay.open());  // the match runs
@@ -208,7 +211,7 @@ TEST_F(Replay, ChangesNoMatch) {
     const auto play_all = [&](bool watched) {
         match.seed = 6;
         match.start_match("");
-        while (match.phase != MatchPhase::finished) {
+        for (Patience wait; wait(match.phase != MatchPhase::finished);) {
             play(1);
             for (int i = 0; i < 100 && match.phase != MatchPhase::finished; ++i) step();
             if (!watched || match.phase == MatchPhase::finished) continue;

@@ -8,6 +8,7 @@
 #include "scripts/practice/batting.h"
 #include "scripts/profile/demo_profile.h"
 #include "support/bare_match.h"
+#include "support/patience.h"
 
 using namespace engine;
 
@@ -28,7 +29,7 @@ struct Played {
         match.advance(STEP);
     }
     bool until(UserMode mode) {
-        while (match.mode != mode && match.phase != MatchPhase::finished) step();
+        for (Patience wait; wait(match.mode != mode && match.phase != MatchPhase::finished);) step();
         return match.mode == mode;
     }
 };
@@ -41,7 +42,7 @@ TEST(UserAtBat, RunsOnThroughTheSameEyesAndWalksIntoTheDugout) {
     for (const UserMode next : {UserMode::batting, UserMode::running, UserMode::dugout, UserMode::bench}) {
         Transform before;
         const UserMode last = play.match.mode;
-        while (play.match.mode == last && play.match.phase != MatchPhase::finished) {
+        for (Patience wait; wait(play.match.mode == last && play.match.phase != MatchPhase::finished);) {
             before = play.match.role()->camera()->world_transform();
             play.step();
         }
@@ -62,7 +63,7 @@ TEST(UserAtBat, HoldsTheBatAsHeLastDid) {
     ASSERT_TRUE(play.until(UserMode::batting));
     EXPECT_TRUE(rig.set_grip_mode("short"));
     rig.grip_mode = "long";  // as another man held it
-    while (play.match.mode == UserMode::batting) play.step();
+    for (Patience wait; wait(play.match.mode == UserMode::batting);) play.step();
     ASSERT_TRUE(play.until(UserMode::batting));
     EXPECT_EQ(rig.grip_mode, "short");
 }

@@ -8,6 +8,7 @@
 #include "scripts/practice/batting.h"
 #include "scripts/referee/match_checkpoint.h"
 #include "support/bare_match.h"
+#include "support/patience.h"
 
 using namespace engine;
 
@@ -99,7 +100,7 @@ std::string call_of(BareMatch& bare, int64_t seed, double rate) {
         match.plate_cycle->new_plate();
     }
     match.rules.outs = int(random.integer(0, 2));
-    while (match.phase != MatchPhase::pitch) match.advance(STEP);
+    for (Patience wait; wait(match.phase != MatchPhase::pitch);) match.advance(STEP);
 
     const double speed = random.range(22, 43), up = random.range(-0.5, 1), aside = random.range(-0.75, 0.75);
     const DVec3 way(std::cos(up) * std::sin(aside), std::sin(up), -std::cos(up) * std::cos(aside));
@@ -114,7 +115,7 @@ std::string call_of(BareMatch& bare, int64_t seed, double rate) {
         if (event.event == Ruling::run) call += format("run %d, ", event.runner);
     });
     batting.ball_struck.emit({from, velocity, glm::degrees(up)});
-    while (match.phase == MatchPhase::live) match.advance(1 / rate);
+    for (Patience wait; wait(match.phase == MatchPhase::live);) match.advance(1 / rate);
     match.rules.recorded.disconnect(log);
     for (const int holder : match.rules.bases) call += format("%d ", holder);
     return call;

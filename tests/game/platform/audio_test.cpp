@@ -79,26 +79,22 @@ TEST_F(Crowd, Swells_with_the_match_and_hushes_for_the_pitch) {
     EXPECT_FALSE(crowd.bed->playing());
 }
 
-TEST_F(Crowd, Answers_a_call_once_and_big_plays_always) {
+TEST_F(Crowd, Answers_an_out_now_and_then_and_big_plays_always) {
     const auto level = [&] { return crowd.reaction->volume_db(); };
     run(0.1);
-    crowd.verdict("strike", 0, 1);
-    EXPECT_FALSE(crowd.reaction->playing());
-    crowd.verdict("out", 1, 2);
+    crowd.out_called();
     EXPECT_TRUE(crowd.reaction->playing());
     EXPECT_DOUBLE_EQ(level(), -12);
     run(1.7);
     EXPECT_FALSE(crowd.reaction->playing());  // cut off
-    crowd.verdict("out", 1, 3);               // too soon
+    crowd.out_called();                       // too soon
     EXPECT_FALSE(crowd.reaction->playing());
     crowd.respond(true);
     EXPECT_TRUE(crowd.reaction->playing());
     EXPECT_DOUBLE_EQ(level(), -3);
     run(5);
-    crowd.verdict("out", 1, 3);               // told before
-    EXPECT_FALSE(crowd.reaction->playing());
     now.user_at_bat = true;
-    crowd.verdict("strikeout", 0, 4);
+    crowd.out_called();
     EXPECT_DOUBLE_EQ(level(), -17);
     run(3);
     crowd.set_enabled(false);

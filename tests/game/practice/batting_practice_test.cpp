@@ -5,6 +5,7 @@
 
 #include "scripts/practice/batting_hud.h"
 #include "scripts/practice/batting_practice_hud.h"
+#include "support/patience.h"
 #include "support/practice_park.h"
 
 using namespace engine;
@@ -26,7 +27,7 @@ struct BattingPark : PracticePark {
                 practice->rig.swing();
             step();
         }
-        ASSERT_TRUE(practice->rig.can_choose()) << "the play never ends: " << practice->result;
+        ASSERT_TRUE(practice->rig.can_choose()) << "the play never ends: " << words_for(practice->result);
     }
     BattingPractice* practice = nullptr;
 };
@@ -34,7 +35,8 @@ struct BattingPark : PracticePark {
 }  // namespace
 
 TEST_F(BattingPark, EveryPitchIsJudgedAndNothingHangs) {
-    std::map<std::string, int> results;
+    using enum PlayResult;
+    std::map<PlayResult, int> results;
     Random random(7);
     practice->practice_center = false;
     const char* many = std::getenv("PITCHES");
@@ -45,16 +47,16 @@ TEST_F(BattingPark, EveryPitchIsJudgedAndNothingHangs) {
         else pitch(0.13 + random.normal(0, 0.03));
         ++results[practice->result];
     }
-    for (const auto& [name, count] : results) RecordProperty("result_" + name, count);
-    EXPECT_GT(results["안타"], 2);
-    EXPECT_GT(results["아웃"], 2);
-    EXPECT_GT(results["파울"], 0);
-    EXPECT_GT(results["스트라이크"] + results["볼"], 0);
-    EXPECT_EQ(results["타구"] + results["땅볼"] + results["뜬공"] + results["라인드라이브"], 0) << "left open";
-    EXPECT_EQ(practice->hits, results["안타"] + results["홈런"]);
-    EXPECT_EQ(practice->outs, results["아웃"]);
+    for (const auto& [result, count] : results) RecordProperty(words_for(result), count);
+    EXPECT_GT(results[hit], 2);
+    EXPECT_GT(results[out], 2);
+    EXPECT_GT(results[foul], 0);
+    EXPECT_GT(results[strike] + results[ball], 0);
+    EXPECT_EQ(results[batted] + results[grounder] + results[fly] + results[liner], 0) << "left open";
+    EXPECT_EQ(practice->hits, results[hit] + results[home_run]);
+    EXPECT_EQ(practice->outs, results[out]);
     if (many)
-        for (const auto& [name, count] : results) std::printf("%s %d\n", name.c_str(), count);
+        for (const auto& [result, count] : results) std::printf("%s %d\n", words_for(result), count);
 }
 
 TEST_F(BattingPark, FingerMouseAndKeysPlayAPitch) {
@@ -69,7 +71,7 @@ TEST_F(BattingPark, FingerMouseAndKeysPlayAPitch) {
         next(true);
         next(false);
         EXPECT_EQ(practice->total, total + 1);
-        while (practice->rig.phase != Phase::incoming) step();
+        for (Patience wait; wait(practice->rig.phase != Phase::incoming);) step();
         swing(true);
         swing(false);
         EXPECT_TRUE(practice->rig.stroke.swung);

@@ -6,6 +6,7 @@
 #include "engine/io/files.h"
 #include "engine/scene/tree.h"
 #include "engine/visual/view.h"
+#include "support/patience.h"
 
 using namespace engine;
 using Phase = Batting::Phase;
@@ -109,7 +110,7 @@ TEST_F(Plate, LetsTheCollisionDecideForTheComputer) {
         ASSERT_TRUE(rig->throw_pitch({0, {0, 0.9}, 0.9}));
         rig->aim.y = rig->pitch.arrival.y + above;
         rig->pitch.swing_at = rig->pitch.arrival_clock - SWING;
-        while (!over()) rig->advance(1.0 / 60);
+        for (Patience wait; wait(!over());) rig->advance(1.0 / 60);
         ASSERT_TRUE(struck) << above;
         EXPECT_LT(struck->launch_angle, last - 5) << above;
         last = struck->launch_angle;
@@ -126,7 +127,7 @@ TEST_F(Plate, HitsAlikeAtAnyTickRate) {
                 rig->aim = {0.04, 0.92};
                 pitch({0, {0.05, 0.9}, 0.9}, late, 1 / rate);
                 ASSERT_TRUE(struck) << timed << late;
-                while (rig->clock < 2.2 - 1e-9) {  // from the next step on the ball is the host's
+                for (Patience wait; wait(rig->clock < 2.2 - 1e-9);) {  // from the next step on the ball is the host's
                     rig->advance(1 / rate);
                     rig->ball->advance(1 / rate);
                 }
@@ -147,13 +148,13 @@ TEST_F(Plate, KeepsTheBallInTheHandUntilTheReleaseAndInTheMittAfterIt) {
         rig->ready();
         rig->throw_pitch({2, {0.1, 0.8}, 0.9});
         Vec3 last = rig->ball->world_position();
-        while (rig->phase == Phase::windup) {
+        for (Patience wait; wait(rig->phase == Phase::windup);) {
             EXPECT_LT(glm::distance(rig->ball->world_position(), rig->pitcher->ball_point()), 0.01f) << rig->clock;
             last = rig->ball->world_position();
             rig->advance(1.0 / 240);
         }
         EXPECT_LT(glm::distance(rig->ball->world_position(), last), 0.16f);  // of one step, no leap
-        while (!over()) rig->advance(1.0 / 60);
+        for (Patience wait; wait(!over());) rig->advance(1.0 / 60);
         ASSERT_TRUE(result && result->caught);
         for (int i = 0; i < 30; ++i) rig->advance(1.0 / 60);
         EXPECT_LT(glm::distance(rig->ball->world_position(), rig->catcher->pocket_world()), 0.001f);
@@ -252,7 +253,7 @@ TEST_F(Plate, TakesAPersonsChoicesBetweenPitchesOnly) {
     EXPECT_TRUE(rig->prediction_visible());
     EXPECT_TRUE(rig->stroke.batter.short_grip);
     EXPECT_FALSE(rig->set_grip_mode("long") || rig->set_swing_strength(1));
-    while (!over()) rig->advance(1.0 / 60);
+    for (Patience wait; wait(!over());) rig->advance(1.0 / 60);
     EXPECT_FALSE(rig->prediction_visible());
     EXPECT_NEAR(glm::distance(*rig->pitch.crossing, rig->pitch.expected), 0, 0.01);
     rig->next_batter({.timed = false});
@@ -265,7 +266,7 @@ TEST_F(Plate, BuntsSoftlyIntoTheField) {
         struck.reset();
         EXPECT_TRUE(rig->bunt());
         rig->throw_pitch({0, {0.1, height}, 0.9});
-        while (!over()) rig->advance(1.0 / 60);
+        for (Patience wait; wait(!over());) rig->advance(1.0 / 60);
         ASSERT_TRUE(struck) << height;
         EXPECT_FALSE(rig->bunt_armed);
         EXPECT_LT(rig->exit_speed, 8.6 * 3.6);

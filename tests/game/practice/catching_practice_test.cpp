@@ -13,6 +13,7 @@
 #include "scripts/practice/batting.h"
 #include "scripts/practice/pitching.h"
 #include "scripts/profile/demo_profile.h"
+#include "support/patience.h"
 #include "support/temporary_folder.h"
 
 using namespace engine;
@@ -49,7 +50,7 @@ struct CatchingDrills : testing::Test {
         tree.frame(dt);
     }
     void choose(Drill drill) {
-        while (practice->drill != drill) practice->cycle_drill();
+        for (Patience wait; wait(practice->drill != drill);) practice->cycle_drill();
     }
     // The mitt goes where the pitch will pass it.
     void hold_mitt() {
@@ -59,7 +60,7 @@ struct CatchingDrills : testing::Test {
     }
     void pitch() {
         ASSERT_TRUE(practice->next_pitch());
-        while (rig->phase == Phase::windup || rig->phase == Phase::incoming) {
+        for (Patience wait; wait(rig->phase == Phase::windup || rig->phase == Phase::incoming);) {
             hold_mitt();
             step();
         }
@@ -72,7 +73,7 @@ struct CatchingDrills : testing::Test {
 TEST_F(CatchingDrills, HeCatchesWhereTheMittWaits) {
     for (int i = 0; i < 10; ++i) pitch();
     EXPECT_GE(rig->caught, 9);
-    EXPECT_EQ(practice->result, "포구 성공");
+    EXPECT_EQ(practice->result, PlayResult::caught);
     EXPECT_TRUE(practice->ready()) << "with the ball in his mitt he asks for the next";
 }
 
@@ -83,14 +84,14 @@ TEST_F(CatchingDrills, HeBlocksInTheDirtAndPicksUp) {
         pitch();
         EXPECT_EQ(rig->phase, Phase::loose);
         rig->block_pressed = false;
-        for (int wait = 0; wait < 600 && rig->phase != Phase::held && practice->result.empty(); ++wait) {
+        for (int wait = 0; wait < 600 && rig->phase != Phase::held && !practice->over(); ++wait) {
             const Vec3 way = plate->ball->world_position() - rig->body->world_position();
             practice->move_input = limit_length(Vec2(way.x, way.z), 1);
             rig->recover();
             step();
         }
         practice->move_input = Vec2(0.0f);
-        EXPECT_TRUE(rig->phase == Phase::held || !practice->result.empty()) << i;
+        EXPECT_TRUE(rig->phase == Phase::held || practice->over()) << i;
     }
     EXPECT_EQ(rig->blocked_count, 12 - rig->missed);
     EXPECT_LE(rig->missed, 3) << "only the widest pass beside his knees";
@@ -106,7 +107,7 @@ TEST_F(CatchingDrills, AGoodThrowGetsTheRunnerAndALateOneDoesNot) {
             EXPECT_FALSE(practice->next_pitch());
             run(waits);
             practice->begin_throw();
-            while (practice->result.empty()) {
+            for (Patience wait; wait(!practice->over());) {
                 if (rig->snap.clock >= Catching::IDEAL_HOLD) rig->release_throw();
                 step();
             }

@@ -11,6 +11,7 @@
 #include "scripts/platform/control_preferences.h"
 #include "scripts/profile/demo_profile.h"
 #include "support/drill_player.h"
+#include "support/patience.h"
 #include "support/temporary_folder.h"
 
 using namespace engine;
@@ -74,7 +75,7 @@ TEST_F(FieldDrill, TenBallsAreCaughtThrownAndCounted) {
 
     start("SS", "relay_10");
     const int64_t best = kept.whole("SS_relay", "delivered", 0);
-    while (practice->phase != Phase::complete) {
+    for (Patience wait; wait(practice->phase != Phase::complete);) {
         if (practice->phase == Phase::prepare) practice->press();
         practice->skip_ball();
         step();

@@ -9,6 +9,7 @@
 #include "scripts/practice/batting.h"
 #include "scripts/practice/pitch_hud.h"
 #include "scripts/practice/training_pause.h"
+#include "support/patience.h"
 #include "support/practice_park.h"
 
 using namespace engine;
@@ -24,7 +25,7 @@ struct PitchingPark : PracticePark {
         practice->rig.rng.reseed(3);
     }
     void until(double clock) {
-        while (practice->rig.clock < clock && practice->rig.phase != Phase::ready) step();
+        for (Patience wait; wait(practice->rig.clock < clock && practice->rig.phase != Phase::ready);) step();
     }
     void until_ready() {
         for (int left = 500; left > 0 && !practice->ready(); --left) step();
@@ -50,7 +51,7 @@ TEST_F(PitchingPark, FingerMouseAndKeyThrowAStrike) {
             until(1.5);
             if (!held) press(true);
             press(false);
-            EXPECT_STREQ(practice->rig.release_feedback(), "퍼펙트") << name << held;
+            EXPECT_EQ(practice->rig.release_timing(), Timing::perfect) << name << held;
             until(3);
             ASSERT_TRUE(practice->last_result) << name;
             EXPECT_TRUE(practice->last_result->strike && practice->last_result->caught) << name;

@@ -13,6 +13,7 @@
 #include "scripts/characters/fp_arms.h"
 #include "scripts/characters/player.h"
 #include "scripts/characters/practice_catcher.h"
+#include "support/patience.h"
 
 using namespace engine;
 
@@ -58,7 +59,7 @@ struct Mound : testing::Test {
         return {};
     }
     void finish() {
-        while (rig->phase != Pitching::Phase::ready) rig->advance(DT);
+        for (Patience wait; wait(rig->phase != Pitching::Phase::ready);) rig->advance(DT);
     }
     static DVec2 at_plate(const PitchRelease& thrown) {
         return DVec2(pitch_physics::crossing(thrown.origin, thrown.velocity, thrown.kind).point);
@@ -71,32 +72,32 @@ TEST_F(Mound, LetsGoWhenHeIsTold) {
     const struct {
         std::optional<double> off;
         double timing, launch;
-        const char* word;
+        Timing word;
         double pace;
     } cases[] = {
-        {-0.32, -0.32, 1.46, "빠름", 1},
-        {-0.08, -0.08, 1.46, "정확", 1},
-        {-0.02, -0.02, 1.50, "퍼펙트", 1.015},
-        {0.05, 0.05, 1.57, "정확", 1},
-        {0.1, 0.1, 1.62, "늦음", 1 - 0.35 * 0.01},
-        {{}, 0.16, 1.63, "놓는 입력 없음", 0.9755},
+        {-0.32, -0.32, 1.46, Timing::early, 1},
+        {-0.08, -0.08, 1.46, Timing::accurate, 1},
+        {-0.02, -0.02, 1.50, Timing::perfect, 1.015},
+        {0.05, 0.05, 1.57, Timing::accurate, 1},
+        {0.1, 0.1, 1.62, Timing::late, 1 - 0.35 * 0.01},
+        {{}, 0.16, 1.63, Timing::never_pressed, 0.9755},
     };
     for (const auto& [off, timing, launch, word, pace] : cases) {
-        SCOPED_TRACE(word);
+        SCOPED_TRACE(words_for(word));
         rig->stamina = 100;
         const PitchRelease thrown = pitch(off);
         EXPECT_NEAR(rig->delivery.timing, timing, 1e-6);
         EXPECT_NEAR(rig->delivery.launch_clock, launch, 1e-6);
         EXPECT_NEAR(thrown.flown, rig->clock - launch, 1e-6);
-        EXPECT_STREQ(rig->release_feedback(), word);
+        EXPECT_EQ(rig->release_timing(), word);
         EXPECT_NEAR(glm::length(thrown.velocity), pitch_physics::speed(0, false, 100) * pace, 1e-3);
         finish();
     }
     ASSERT_TRUE(rig->begin());
-    while (rig->clock < 0.9) rig->advance(DT);
+    for (Patience wait; wait(rig->clock < 0.9);) rig->advance(DT);
     rig->begin();
     EXPECT_GT(rig->input_hint, 1.3);  // too early, and he may try again
-    EXPECT_STREQ(rig->release_feedback(), "");
+    EXPECT_EQ(rig->release_timing(), Timing::none);
     rig->cancel();
     EXPECT_EQ(rig->phase, Pitching::Phase::ready);
 }
@@ -217,7 +218,7 @@ TEST_F(Mound, BecomesAFielderAndAPitcherAgainWithoutALeap) {
     view.make<BoxShape>("Floor", Vec3(400, 2, 400)).set_position({0, mound - 1, 0});
     walker->externally_stepped_physics = true;
     pitch(0);
-    while (rig->clock < 2) rig->advance(DT);
+    for (Patience wait; wait(rig->clock < 2);) rig->advance(DT);
     watch("");
     rig->stop();
     watch("stop ");

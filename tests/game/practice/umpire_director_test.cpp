@@ -35,10 +35,10 @@ struct Officials : testing::Test {
         for (double t = 0; t < seconds - DT / 2; t += DT) director->frame_step(DT);
     }
     // As the match does it.
-    void call(const char* value, int base) {
-        game.match->last_call = value;
-        game.match->call_base = base;
-        director->match_verdict(value, base, ++game.match->call_serial);
+    void call(Verdict verdict, int base) {
+        Call& last = game.match->last_call;
+        last = {verdict, base, last.serial + 1};
+        director->match_verdict(last);
     }
 };
 
@@ -47,43 +47,40 @@ struct Officials : testing::Test {
 TEST_F(Officials, ShowEachVerdictInItsTurnAndPlace) {
     game.match.emplace();
     run(0.1);
-    call("strike", 0);
-    call("strikeout", 0);
-    call("out", 2);
-    call("safe", 1);
-    call("score", 4);
+    call(Verdict::strike, 0);
+    call(Verdict::strikeout, 0);
+    call(Verdict::out, 2);
+    call(Verdict::safe, 1);
     run(0.1);
     EXPECT_EQ(director->plate->last_event, 1);
-    EXPECT_EQ(director->second->call_kind, UmpireCall::out);
-    EXPECT_EQ(director->base->call_kind, UmpireCall::safe);
-    EXPECT_EQ(director->third->call_kind, UmpireCall::none);
+    EXPECT_EQ(director->second->call_kind, Verdict::out);
+    EXPECT_EQ(director->base->call_kind, Verdict::safe);
+    EXPECT_EQ(director->third->call_kind, Verdict::none);
     run(0.5);
     EXPECT_EQ(director->plate->last_event, 1);
-    call("out", 4);  // the one who is free before his turn still waits for those before him
+    call(Verdict::out, 4);  // the one who is free before his turn still waits for those before him
     run(0.1);
     EXPECT_EQ(director->plate->last_event, 2);
     run(0.7);
-    EXPECT_EQ(director->plate->last_event, 6);
-    EXPECT_EQ(director->plate->call_kind, UmpireCall::out);
+    EXPECT_EQ(director->plate->last_event, 5);
+    EXPECT_EQ(director->plate->call_kind, Verdict::out);
 }
 
 TEST_F(Officials, CatchUpWithAMissedVerdictButNotWithTheLastMatch) {
     game.match.emplace();
-    game.match->last_call = "out";
-    game.match->call_serial = 40;
+    game.match->last_call = {Verdict::out, 0, 40};
     run(0.2);
-    EXPECT_EQ(director->plate->call_kind, UmpireCall::none);
-    game.match->last_call = "foul";
-    game.match->call_serial = 41;
+    EXPECT_EQ(director->plate->call_kind, Verdict::none);
+    game.match->last_call = {Verdict::foul, 0, 41};
     run(0.2);
-    EXPECT_EQ(director->plate->call_kind, UmpireCall::foul);
+    EXPECT_EQ(director->plate->call_kind, Verdict::foul);
 
     game.match->skipping = true;
-    for (int pitch = 0; pitch < 9; ++pitch) call(pitch % 2 ? "ball" : "strike", 0);
+    for (int pitch = 0; pitch < 9; ++pitch) call(pitch % 2 ? Verdict::ball : Verdict::strike, 0);
     game.match->skipping = false;
     run(1.4);
     EXPECT_EQ(director->plate->last_event, 41);  // what fell while time flew is over
-    call("ball", 0);
+    call(Verdict::ball, 0);
     EXPECT_EQ(director->plate->last_event, 51);
 }
 
@@ -93,11 +90,11 @@ TEST_F(Officials, CallAPracticePitchOnceAndStandStillWhenFrozen) {
     EXPECT_TRUE(director->plate->visible && director->plate->observing);
     EXPECT_FALSE(director->base->visible);
     pitching.stage = Stage::pitch;
-    pitching.strike = true;
+    pitching.at_plate = Verdict::strike;
     run(0.15);
-    EXPECT_EQ(director->plate->call_kind, UmpireCall::none);
+    EXPECT_EQ(director->plate->call_kind, Verdict::none);
     run(0.1);
-    EXPECT_EQ(director->plate->call_kind, UmpireCall::strike);
+    EXPECT_EQ(director->plate->call_kind, Verdict::strike);
     pitching.frozen = true;
     const double age = director->plate->call_age;
     run(1);
@@ -108,9 +105,9 @@ TEST_F(Officials, CallAPracticePitchOnceAndStandStillWhenFrozen) {
     pitching = {.kind = Kind::pitching, .stage = Stage::windup};
     run(0.1);
     pitching.stage = Stage::pitch;
-    pitching.strike = false;
+    pitching.at_plate = Verdict::ball;
     run(0.3);
-    EXPECT_EQ(director->plate->call_kind, UmpireCall::ball);
+    EXPECT_EQ(director->plate->call_kind, Verdict::ball);
 }
 
 TEST_F(Officials, ComeForThePlaysThatNeedThem) {
@@ -118,7 +115,7 @@ TEST_F(Officials, ComeForThePlaysThatNeedThem) {
     EXPECT_FALSE(director->plate->visible);
     fungo->relayed.emit("wild", "");
     fungo->relayed.emit("out", "");  // a play has one end
-    EXPECT_EQ(director->base->call_kind, UmpireCall::safe);
+    EXPECT_EQ(director->base->call_kind, Verdict::safe);
 
     auto& catching = game.practice.emplace(UmpireDirector::Practice{.kind = Kind::catching});
     run(0.1);
@@ -126,10 +123,10 @@ TEST_F(Officials, ComeForThePlaysThatNeedThem) {
     EXPECT_FALSE(director->second->visible);
     catching.steal_throw = true;
     catching.stage = Stage::result;
-    catching.result = "도루 아웃!";
+    catching.at_bases = Verdict::out;
     run(0.1);
     EXPECT_TRUE(director->second->visible);
-    EXPECT_EQ(director->base->call_kind, UmpireCall::out);
+    EXPECT_EQ(director->base->call_kind, Verdict::out);
     director->rest();
     EXPECT_FALSE(director->second->visible || director->frame_steps());
 }

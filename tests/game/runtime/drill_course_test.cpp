@@ -26,7 +26,7 @@ struct Course : PracticePark {
             const FpRunner& runner = *stadium->find_first<FpRunner>("CourseRunner");
             return runner.last_touched_base == 2 && !runner.sliding;
             }
-            default: return stadium->catching->phase != Catching::Phase::incoming && !_result().empty();
+            default: return stadium->catching->phase != Catching::Phase::incoming && _judged();
         }
     }
     static void play(CoursePlayer& player, const std::function<bool()>& until) {
@@ -51,7 +51,7 @@ struct Course : PracticePark {
     }
 
 private:
-    static const std::string& _result() { return dynamic_cast<CatchingPractice&>(*stadium->practice()).result; }
+    static bool _judged() { return dynamic_cast<CatchingPractice&>(*stadium->practice()).over(); }
 };
 
 }  // namespace

@@ -54,6 +54,18 @@ struct Lobby : testing::Test, Visitor {
         step();
         tap("로비로");
     }
+    // What stands over this name.
+    std::string figure(std::string_view name) const {
+        const auto labels = tree.root().all<Label>();
+        const auto named = std::ranges::find(labels, name, &Label::text);
+        if (named == labels.end()) return "";
+        const Rect below = (*named)->global_rect();
+        const auto over = std::ranges::find_if(labels, [&](const Label* label) {
+            const Rect at = label->global_rect();
+            return std::abs(at.position.x - below.position.x) < 1 && std::abs(at.end().y - below.position.y) < 1;
+        });
+        return over == labels.end() ? "" : (*over)->text();
+    }
 };
 
 TEST_F(Lobby, LeadsThroughAMatchAndBack) {
@@ -69,9 +81,13 @@ TEST_F(Lobby, LeadsThroughAMatchAndBack) {
     EXPECT_EQ(MatchScene::POSITIONS[size_t(match.user_position)], "2B");
     EXPECT_EQ(page(), "");
     const std::string id = match.match_id;
+    const Umpire& umpire = *stadium->officials->second;
+    EXPECT_TRUE(umpire.visible);
 
     leave_match();
     EXPECT_FALSE(match.active);
+    step();
+    EXPECT_FALSE(umpire.visible);
     EXPECT_EQ(page(), "home");
 
     // All but the last out has been played.
@@ -109,6 +125,11 @@ TEST_F(Lobby, LeadsThroughAMatchAndBack) {
     tap("로비로");
     EXPECT_EQ(page(), "home");
     EXPECT_FALSE(seen("경기 이어하기")) << "it is over";
+
+    stadium->demo_menu->show_results({.outcome = "win", .hits = 3, .runs = 2, .catches = 7, .putouts = 5});
+    step();
+    for (const auto& [name, count] : {std::pair("안타", "3"), {"득점", "2"}, {"포구", "7"}, {"수비 아웃", "5"}})
+        EXPECT_EQ(figure(name), count) << name;
 }
 
 TEST_F(Lobby, ASeasonMatchCountsInTheLeague) {

@@ -113,7 +113,9 @@ TEST(MatchCheckpoint, AMatchThatCannotGoOnLeavesTheOldOneAlone) {
         MatchCheckpoint other = match;
         other.role = "CF";
         spoil(other);
-        return !other.save() && MatchCheckpoint::read()->role == "SS";
+        const bool saved = other.save();
+        const auto kept = MatchCheckpoint::read();
+        return !saved && kept && kept->role == "SS";
     };
     EXPECT_TRUE(refused([](MatchCheckpoint& it) { it.rules.live = true; }));
     EXPECT_TRUE(refused([](MatchCheckpoint& it) { it.rules.finished = true; }));
@@ -130,7 +132,9 @@ TEST(MatchCheckpoint, WhatCannotBeBelievedReadsAsNone) {
     ASSERT_TRUE(under_way().save());
     engine::Bytes bytes;
     ASSERT_EQ(engine::files::read(MatchCheckpoint::path(), bytes), engine::Error::ok);
-    const Record sound = engine::decode(bytes)->record();
+    const std::optional<Value> whole = engine::decode(bytes);
+    ASSERT_TRUE(whole && MatchCheckpoint::read());
+    const Record& sound = whole->record();
     const auto write = [](const engine::Bytes& data) { engine::files::write_whole(MatchCheckpoint::path(), data); };
 
     struct Spoilt {
@@ -154,8 +158,10 @@ TEST(MatchCheckpoint, WhatCannotBeBelievedReadsAsNone) {
         Value* at = &damaged;
         std::string name;
         for (const Record::Key& key : spoilt.path) {
-            at = &(*at->as<Record>())[key];
             if (const std::string* text = std::get_if<std::string>(&key)) name += "/" + *text;
+            Record* const part = at->as<Record>();
+            ASSERT_TRUE(part) << name;
+            at = &(*part)[key];
         }
         *at = spoilt.value;
         write(engine::encode(damaged));

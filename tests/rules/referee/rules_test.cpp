@@ -42,7 +42,7 @@ struct Game : MatchRules {
         for (int i = 0; i < times; ++i) {
             if (i > 0) end_play();
             begin_pitch();
-            event = pitch(call, caught, tick()).event;
+            event = pitch(call, caught, tick());
         }
         return event;
     }
@@ -56,18 +56,19 @@ TEST(Rules, TheCountEndsAPlate) {
     for (int i = 0; i < 3; ++i) {
         game.end_play();
         game.hit();
-        EXPECT_EQ(game.foul_ball(game.tick()).strikes, 2);
+        game.foul_ball(game.tick());
+        EXPECT_EQ(game.strikes, 2);
     }
     game.end_play();
     game.begin_pitch();
-    EXPECT_EQ(game.pitch(pitch_call_from("BALL"), true, game.tick()).event, Ruling::walk);
-    EXPECT_EQ(game.pitch(PitchCall::ball, true, game.tick()).event, Ruling::ignored);
+    EXPECT_EQ(game.pitch(pitch_call_from("BALL"), true, game.tick()), Ruling::walk);
+    EXPECT_EQ(game.pitch(PitchCall::ball, true, game.tick()), Ruling::ignored);
     game.end_play();
     EXPECT_EQ(game.bases[0], 1);
     EXPECT_EQ(game.batting_order[0], 1);
     EXPECT_EQ(game.begin_plate(), 2);
     EXPECT_EQ(game.balls + game.strikes, 0);
-    EXPECT_EQ(game.pitch(pitch_call_from("balk"), true, game.tick()).event, Ruling::unknown_pitch);
+    EXPECT_EQ(game.pitch(pitch_call_from("balk"), true, game.tick()), Ruling::unknown_pitch);
 }
 
 TEST(Rules, AWalkPushesOnlyTheForced) {
@@ -119,12 +120,12 @@ TEST(Rules, ForcesEndWhereTheRowBreaks) {
     EXPECT_EQ(game.force_target(batter), 1);
     EXPECT_EQ(game.force_target(first), 2);
     EXPECT_EQ(game.force_target(third), 0);
-    EXPECT_EQ(game.retire(third, OutReason::force, 4, game.tick()).event, Ruling::not_forced);
+    EXPECT_EQ(game.retire(third, OutReason::force, 4, game.tick()), Ruling::not_forced);
     game.leave_base(first, game.tick());
-    EXPECT_EQ(game.retire(batter, OutReason::batter_before_first, 1, game.tick()).event, Ruling::out);
-    EXPECT_EQ(game.retire(first, OutReason::force, 2, game.tick()).event, Ruling::not_forced);
-    EXPECT_EQ(game.retire(first, OutReason::tag, 0, game.tick()).event, Ruling::out);
-    EXPECT_EQ(game.retire(99, OutReason::tag, 0, game.tick()).event, Ruling::ignored);
+    EXPECT_EQ(game.retire(batter, OutReason::batter_before_first, 1, game.tick()), Ruling::out);
+    EXPECT_EQ(game.retire(first, OutReason::force, 2, game.tick()), Ruling::not_forced);
+    EXPECT_EQ(game.retire(first, OutReason::tag, 0, game.tick()), Ruling::out);
+    EXPECT_EQ(game.retire(99, OutReason::tag, 0, game.tick()), Ruling::ignored);
 }
 
 TEST(Rules, TheThirdOutDecidesWhichRunsCount) {
@@ -171,11 +172,11 @@ TEST(Rules, LeavingEarlyOnACaughtFlyIsAppealed) {
         game.leave_base(third, 100);
         game.caught_fly(103);  // with two out before: the third
         if (outs < 2) {
-            EXPECT_EQ(game.touch_base(third, 4, 104).event, Ruling::home_touch);
+            EXPECT_EQ(game.touch_base(third, 4, 104), Ruling::home_touch);
             EXPECT_TRUE(game.runner(third)->retouch_required);
             EXPECT_EQ(game.projected_score()[0], 1);
         }
-        EXPECT_EQ(game.retire(third, OutReason::appeal_tagup, 3, 106).event, Ruling::out);
+        EXPECT_EQ(game.retire(third, OutReason::appeal_tagup, 3, 106), Ruling::out);
         EXPECT_EQ(game.outs, std::min(outs + 2, 3));
         EXPECT_EQ(game.end_play().runs_scored, 0);
     }
@@ -198,7 +199,7 @@ TEST(Rules, WhoIsOnHisBaseAtTheCatchMayGo) {
         }
         game.caught_fly(103);
         EXPECT_EQ(game.runner(second)->retouch_required, c.retouch);
-        const Ruling appeal = game.retire(second, OutReason::appeal_tagup, 2, 104).event;
+        const Ruling appeal = game.retire(second, OutReason::appeal_tagup, 2, 104);
         EXPECT_EQ(appeal, c.retouch ? Ruling::out : Ruling::no_appeal);
     }
 }
@@ -215,10 +216,9 @@ TEST(Rules, AFourthOutCancelsARun) {
     game.retire(second, OutReason::tag, 0, 106);
     EXPECT_EQ(game.outs, 3);
     EXPECT_EQ(game.projected_score()[0], 1);
-    EXPECT_EQ(game.retire(second, OutReason::tag, 0, 107).event, Ruling::ignored);
-    const RulesAnswer appeal = game.retire(third, OutReason::appeal_tagup, 3, 107);
-    EXPECT_EQ(appeal.event, Ruling::out);
-    EXPECT_EQ(appeal.outs, 3);
+    EXPECT_EQ(game.retire(second, OutReason::tag, 0, 107), Ruling::ignored);
+    EXPECT_EQ(game.retire(third, OutReason::appeal_tagup, 3, 107), Ruling::out);
+    EXPECT_EQ(game.outs, 3);
     EXPECT_EQ(game._third_out->runner, third);
     EXPECT_EQ(game.end_play().runs_scored, 0);
 }
@@ -236,7 +236,7 @@ TEST(Rules, AMissedBaseAsTheThirdOutStopsThoseBehind) {
         game.run(batter, 0, forced ? 2 : 4);
         const int missed = forced ? 2 : 3;
         EXPECT_EQ(game.runner(slow)->missed, std::vector<int>{missed});
-        EXPECT_EQ(game.retire(slow, OutReason::appeal_missed, 1, game.tick()).event, Ruling::no_appeal);
+        EXPECT_EQ(game.retire(slow, OutReason::appeal_missed, 1, game.tick()), Ruling::no_appeal);
         game.retire(slow, OutReason::appeal_missed, missed, game.tick());
         // Out at the base he was forced to, no run counts at all.
         EXPECT_EQ(game.end_play().scored_runner_ids, forced ? std::vector<int>{} : std::vector<int>{lead});
@@ -270,7 +270,7 @@ TEST(Rules, LeavingEarlyAsTheThirdOutStopsThoseBehind) {
     game.touch_base(third, 4, 103);
     for (const int base : {3, 4}) game.touch_base(second, base, 103 + base);
     for (const int base : {2, 3, 4}) game.touch_base(first, base, 105 + base);
-    EXPECT_EQ(game.retire(second, OutReason::appeal_tagup, 2, 120).event, Ruling::out);
+    EXPECT_EQ(game.retire(second, OutReason::appeal_tagup, 2, 120), Ruling::out);
     EXPECT_EQ(game.end_play().scored_runner_ids, std::vector<int>{third});
 }
 
@@ -283,10 +283,10 @@ TEST(Rules, AnInfieldFlyThatDriftsFoulIsTakenBack) {
     EXPECT_EQ(game.outs, 1);
     EXPECT_EQ(game.force_target(first), 0);
     game.leave_base(second, game.tick());
-    const RulesAnswer foul = game.foul_ball(game.tick());
-    EXPECT_EQ(foul.outs, 0);
-    EXPECT_EQ(foul.strikes, 1);
-    EXPECT_FALSE(foul.plate_complete);
+    EXPECT_EQ(game.foul_ball(game.tick()), Ruling::foul);
+    EXPECT_EQ(game.outs, 0);
+    EXPECT_EQ(game.strikes, 1);
+    EXPECT_FALSE(game.plate_complete);
     game.end_play();
     EXPECT_EQ(game.begin_plate(), batter);
     EXPECT_EQ(game.bases, (std::array<int, 3>{first, second, -1}));
@@ -305,8 +305,8 @@ TEST(Rules, OfTwoOnABaseItBelongsToTheManAhead) {
     EXPECT_TRUE(game.entitled_to_base(ahead));
     EXPECT_FALSE(game.entitled_to_base(behind));
     EXPECT_EQ(game.bases[1], ahead);
-    EXPECT_EQ(game.retire(ahead, OutReason::tag, 2, game.tick()).event, Ruling::protected_runner);
-    EXPECT_EQ(game.retire(behind, OutReason::tag, 2, game.tick()).event, Ruling::out);
+    EXPECT_EQ(game.retire(ahead, OutReason::tag, 2, game.tick()), Ruling::protected_runner);
+    EXPECT_EQ(game.retire(behind, OutReason::tag, 2, game.tick()), Ruling::out);
     game.end_play();
     // Forced on, he loses it to the man behind.
     const int pusher = game.runner_on(1);
@@ -314,7 +314,7 @@ TEST(Rules, OfTwoOnABaseItBelongsToTheManAhead) {
     game.leave_base(pusher, game.tick());
     game.touch_base(pusher, 2, game.tick());
     EXPECT_EQ(game.bases[1], pusher);
-    EXPECT_EQ(game.retire(ahead, OutReason::tag, 2, game.tick()).event, Ruling::out);
+    EXPECT_EQ(game.retire(ahead, OutReason::tag, 2, game.tick()), Ruling::out);
 }
 
 TEST(Rules, OverrunningFirstIsSafe) {
@@ -322,9 +322,9 @@ TEST(Rules, OverrunningFirstIsSafe) {
     const int batter = game.hit();
     game.touch_base(batter, 1, game.tick());
     game.leave_base(batter, game.tick());
-    EXPECT_EQ(game.retire(batter, OutReason::tag, 0, game.tick()).event, Ruling::protected_runner);
+    EXPECT_EQ(game.retire(batter, OutReason::tag, 0, game.tick()), Ruling::protected_runner);
     game.set_overrun_protection(batter, false);  // he turned towards second
-    EXPECT_EQ(game.retire(batter, OutReason::tag, 0, game.tick()).event, Ruling::out);
+    EXPECT_EQ(game.retire(batter, OutReason::tag, 0, game.tick()), Ruling::out);
 }
 
 TEST(Rules, AWinningHitCountsWhatItNeedsAHomeRunAll) {
@@ -337,7 +337,7 @@ TEST(Rules, AWinningHitCountsWhatItNeedsAHomeRunAll) {
         game.loaded(on);
         const int batter = game.hit();
         if (over_the_wall) {
-            EXPECT_EQ(game.home_run(game.tick()).event, Ruling::home_run);
+            EXPECT_EQ(game.home_run(game.tick()), Ruling::home_run);
         } else {
             game.run(on[2], 3, 4);
             game.run(on[1], 2, 4);
@@ -346,12 +346,12 @@ TEST(Rules, AWinningHitCountsWhatItNeedsAHomeRunAll) {
         }
         const PlayEnd end = game.end_play();
         EXPECT_EQ(end.runs_scored, over_the_wall ? 4 : 1);
-        EXPECT_EQ(end.line_score[1], (std::vector<int>{0, 0, over_the_wall ? 4 : 1}));
+        EXPECT_EQ(game.line_score[1], (std::vector<int>{0, 0, over_the_wall ? 4 : 1}));
         EXPECT_TRUE(game.finished);
         EXPECT_EQ(game.winner, 1);
         EXPECT_EQ(game.last_event, Ruling::walkoff);
         EXPECT_EQ(game.begin_plate(), -1);
-        EXPECT_EQ(game.pitch(PitchCall::ball, true, 0).event, Ruling::ignored);
+        EXPECT_EQ(game.pitch(PitchCall::ball, true, 0), Ruling::ignored);
         EXPECT_EQ(game.end_play().runs_scored, 0);
     }
 }
@@ -416,14 +416,14 @@ TEST(Rules, APitchOnTheBody) {
         BodyPitch contact;
         int balls, strikes;
         Ruling event;
-        const char *reason, *call;
+        Verdict call;
     } cases[] = {
-        {{}, 0, 0, Ruling::hit_by_pitch, "hit_by_pitch", "hit_by_pitch"},
-        {{.swung = true, .in_zone = true}, 0, 2, Ruling::strikeout, "swing", "dead_ball_strike"},
-        {{.in_zone = true}, 0, 0, Ruling::strike, "strike_zone", "dead_ball_strike"},
-        {{.in_zone = true, .bounces = 1}, 0, 0, Ruling::hit_by_pitch, "hit_by_pitch", "hit_by_pitch"},
-        {{.attempt_to_avoid = false}, 3, 0, Ruling::walk, "intentional_entry", "dead_ball_walk"},
-        {{.attempt_to_avoid = false}, 1, 0, Ruling::ball, "intentional_entry", "dead_ball_ball"},
+        {{}, 0, 0, Ruling::hit_by_pitch, Verdict::hit_by_pitch},
+        {{.swung = true, .in_zone = true}, 0, 2, Ruling::strikeout, Verdict::dead_ball_strike},
+        {{.in_zone = true}, 0, 0, Ruling::strike, Verdict::dead_ball_strike},
+        {{.in_zone = true, .bounces = 1}, 0, 0, Ruling::hit_by_pitch, Verdict::hit_by_pitch},
+        {{.attempt_to_avoid = false}, 3, 0, Ruling::walk, Verdict::dead_ball_walk},
+        {{.attempt_to_avoid = false}, 1, 0, Ruling::ball, Verdict::dead_ball_ball},
     };
     for (const auto& c : cases) {
         Game game;
@@ -435,10 +435,9 @@ TEST(Rules, APitchOnTheBody) {
         game.touch_base(second, 3, game.tick());  // a steal that does not count
         const BodyPitchAnswer answer = game.resolve_body_pitch(c.contact, game.tick());
         EXPECT_EQ(answer.event, c.event);
-        EXPECT_EQ(answer.reason, c.reason);
-        EXPECT_EQ(answer.umpire_call, c.call);
+        EXPECT_EQ(answer.call, c.call);
         EXPECT_EQ(answer.award_first, c.event == Ruling::walk || c.event == Ruling::hit_by_pitch);
-        EXPECT_FALSE(answer.live);
+        EXPECT_FALSE(game.live);
         EXPECT_EQ(game.resolve_body_pitch(c.contact, game.tick()).event, Ruling::ignored);
         game.end_play();
         EXPECT_EQ(game.bases[1], second);

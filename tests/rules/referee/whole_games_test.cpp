@@ -171,8 +171,8 @@ private:
         const MatchState before = rules;
         const int id = int(_random.integer(-1, 3)) + rules.active_batter;
         const int base = int(_random.integer(-1, 6));
-        const Ruling event = chance(0.5) ? rules.retire(id, OutReason(_random.integer(3, 7)), base, 1e9).event
-                                         : rules.touch_base(id, 7, 1e9).event;
+        const Ruling event = chance(0.5) ? rules.retire(id, OutReason(_random.integer(3, 7)), base, 1e9)
+                                         : rules.touch_base(id, 7, 1e9);
         if (event != Ruling::out) {
             EXPECT_TRUE(before == rules) << ruling_name(event);
         }

@@ -20,7 +20,7 @@ SCREEN(catching_practice) {
         rig.aim = {0.7f, 0.2f};
         while (rig.phase != Catching::Phase::loose) stage.step();
     });
-    while (practice.result.empty()) stage.step();
+    while (!practice.over()) stage.step();
     practice.cycle_drill();
     practice.cycle_drill();
     stage.state("throws", [&] {
@@ -31,7 +31,7 @@ SCREEN(catching_practice) {
         stage.step(20);
     });
     stage.state("safe", [&] {
-        while (practice.result.empty()) stage.step();
+        while (!practice.over()) stage.step();
         stage.step(2);
     });
     stage.state("outside", [&] { practice.toggle_view(); });
