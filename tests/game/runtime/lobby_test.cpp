@@ -55,7 +55,7 @@ struct Lobby : testing::Test, Visitor {
         tap("로비로");
     }
     // What stands over this name.
-    std::string figure(std::string_view name) const {
+    std::string figure(std::string_view name) {
         const auto labels = tree.root().all<Label>();
         const auto named = std::ranges::find(labels, name, &Label::text);
         if (named == labels.end()) return "";
