@@ -11,9 +11,10 @@
 using namespace engine;
 using namespace character_appearance;
 using look_layers::Layer;
-using look_layers::Look;
 
 namespace modular_equipment {
+
+using look_layers::Look;  // here: the engine has one, too
 
 namespace {
 
