@@ -119,7 +119,7 @@ void own_fielder(benchmark::State& state) {
     player.finish_loading();
     const bool catching = state.range(0);
     player.move_input = {0.3f, catching ? 0.0f : -1.0f};
-    if (catching) player.hold_catch("Catch");
+    if (catching) player.hold_catch(CatchKind::plain);
     for (auto _ : state) {
         if (catching) player.set_receive_hint(Vec3(0, 0.3f, -1));
         player.physics_step(1.0 / 60);

@@ -23,14 +23,16 @@ void FirstBaseman::on_enter_tree() {
     _soles = base_contact::markers(*model, *skeleton);
     idle_name = animation->full_name("FieldStance");
     if (idle_name.empty()) idle_name = animation->full_name("Idle");
-    choose_catch("Catch");
+    choose_catch(CatchKind::plain);
     animation->play(idle_name);
 }
 
-void FirstBaseman::choose_catch(std::string_view clip) {
+void FirstBaseman::choose_catch(CatchKind kind) {
+    const std::string_view clip = catch_facts(kind).clip;
     const auto found = animation->clip(clip);
     if (!found) return;
-    catch_name = animation->full_name(clip);
+    catch_kind = kind;
+    _catch_clip = animation->full_name(clip);
     catch_length = found->length;
 }
 
@@ -66,7 +68,7 @@ void FirstBaseman::receive(const Vec3& world_point, double eta, bool allow_mesh_
 void FirstBaseman::_start_catch(double from) {
     // With time in hand the body rises or bends without haste; the glove is on time either way.
     pose_transition.begin(*skeleton, clamp(0.8 * (CONTACT * catch_length - from), BLEND, 2 * BLEND));
-    if (animation->play(catch_name, 0, true)) animation->seek(from);
+    if (animation->play(_catch_clip, 0, true)) animation->seek(from);
 }
 
 void FirstBaseman::reset() {
@@ -87,7 +89,7 @@ void FirstBaseman::frame_step(double dt) {
     const double contact = CONTACT * catch_length;
     if (hold_contact && time > contact) {
         time = contact;
-        if (animation->current() == catch_name) animation->seek(contact);
+        if (animation->current() == _catch_clip) animation->seek(contact);
     }
     if (time >= catch_length) {
         receiving = false;

@@ -5,19 +5,21 @@
 #include "scripts/characters/base_contact.h"
 #include "scripts/characters/computer_body.h"
 #include "scripts/characters/pose_transition.h"
+#include "scripts/players/catch_kinds.h"
 
 class FirstBaseman : public ComputerBody {
 public:
-    static constexpr double CONTACT = 0.34;  // share of a catch clip at which the ball meets the glove
+    static constexpr double CONTACT = 0.34;  // share of any catch's clip at which his glove waits for the ball
 
     FirstBaseman();
     void on_enter_tree() override;
 
     // Made when the node enters the tree.
 
-    std::string idle_name, catch_name;  // clips; the catch may be changed before receive, together with its length
-    double catch_length = 1.0;          // s
-    void choose_catch(std::string_view clip);  // both at once; a clip that the model lacks changes nothing
+    std::string idle_name;                    // clip
+    CatchKind catch_kind = CatchKind::plain;  // chosen before receive
+    double catch_length = 1.0;                // s
+    void choose_catch(CatchKind kind);        // one that the model lacks changes nothing
 
     bool receiving = false;     // a catch is being timed or played
     double clock = 0;           // s since receive
@@ -40,6 +42,7 @@ public:
 
 private:
     std::vector<base_contact::Marker> _soles;
+    std::string _catch_clip;
     void _start_catch(double from);
     void _reach(double clip_share);
 };

@@ -61,28 +61,24 @@ Vec3 at(std::span<const PointKey> keys, double time) { return key_table::steady(
 
 }  // namespace
 
-double FpArms::contact_time(std::string_view kind) {
-    return kind == "CatchLow" ? 0.34 : kind == "CatchJump" ? 0.24 : 0.28;
-}
-
 // --- catching
 
-Vec3 FpArms::_default_target(std::string_view kind) {
+Vec3 FpArms::_default_target(CatchKind kind) {
     const bool adaptive = _owner->adaptive_catch;
-    if (kind == "CatchLow") {
+    if (kind == CatchKind::low) {
         if (_owner->avatar_skeleton) _learn_body();
         if (adaptive || _body_pocket < 0) return _to_view(_owner->manual_receive_reference());
         return _to_view(_owner->avatar_skeleton->world_pose(_body_pocket).origin +
                         _body->world_transform().basis * Vec3(0.07f, 0, -0.18f));
     }
     if (adaptive) {
-        if (_owner->action_kind == "CatchBackhand") return _to_view(_owner->manual_receive_reference());
+        if (_owner->action_kind == CatchKind::backhand) return _to_view(_owner->manual_receive_reference());
         const double high = smoothstep(0.22, 0.8, _owner->pitch);
         const bool lost = _owner->tracks_receive_hints() && !_owner->receive_hint_live();
         if (lost) return {-0.15, lerp(-0.17, 0.055, high), -0.52};
         return {-0.1, lerp(-0.055, 0.055, high), -0.52};
     }
-    if (kind != "CatchJump") return {-0.1f, -0.04f, -0.4f};
+    if (kind != CatchKind::jump) return {-0.1f, -0.04f, -0.4f};
     return _owner->wall_jump ? Vec3(std::max(-0.22f, -0.0972f * _view.x), 0.075f, -0.54f) : Vec3(-0.1f, 0.015f, -0.37f);
 }
 
@@ -93,7 +89,7 @@ Vec3 FpArms::_into_picture(const Vec3& ball) const {
 }
 
 // Glides wherever it leads.
-Vec3 FpArms::_catch_target(std::string_view kind, const std::optional<Vec3>& prediction) {
+Vec3 FpArms::_catch_target(CatchKind kind, const std::optional<Vec3>& prediction) {
     const bool adaptive = _owner->adaptive_catch;
     if (prediction && adaptive) {
         const Vec3 wanted = camera->to_world(_into_picture(_to_view(*prediction)));
@@ -108,14 +104,14 @@ Vec3 FpArms::_catch_target(std::string_view kind, const std::optional<Vec3>& pre
         target = _to_view(*prediction);
         target.z = std::min(target.z, float(lerp(-0.4, -0.34, smoothstep(-0.03, -0.07, target.y))));  // off the lens
     }
-    target = adaptive && kind == "CatchLow" ? _into_picture(target) : clamp_to_view(target);
+    target = adaptive && kind == CatchKind::low ? _into_picture(target) : clamp_to_view(target);
     // What is foretold of a ball leaps when it passes.
     const double lag = adaptive ? 0.09 : 0.05;
     _view_target = _view_target ? glide(*_view_target, target, lag, pose_delta) : target;
     return *_view_target;
 }
 
-void FpArms::update_pose(std::string_view kind, double elapsed, double duration, std::optional<Vec3> prediction) {
+void FpArms::update_pose(CatchKind kind, double elapsed, double duration, std::optional<Vec3> prediction) {
     refit_if_due();
     if (_grips.find(kind) == _grips.end()) {
         _low_wrist = 0;
@@ -124,13 +120,14 @@ void FpArms::update_pose(std::string_view kind, double elapsed, double duration,
         _world_target.reset();
         return;
     }
-    const bool low = kind == "CatchLow", wall = kind == "CatchJump" && _owner->wall_jump;
+    const bool low = kind == CatchKind::low, wall = kind == CatchKind::jump && _owner->wall_jump;
     const bool adaptive = _owner->adaptive_catch;
-    _begin("Catch", 0.1, _owner->action_kind + (low ? " low" : ""));  // a backhand may turn out to be one
+    _begin("Catch", 0.1, _owner->action_kind, low);  // a backhand may turn out to be one
     _restore();
     _low_wrist = low;
 
-    const double contact = contact_time(kind), recovery = smoothstep(0, 0.22, std::max(duration - elapsed, 0.0));
+    const double contact = catch_facts(kind).arms_contact;
+    const double recovery = smoothstep(0, 0.22, std::max(duration - elapsed, 0.0));
     double raise = smoothstep(0, RAISE_TIME, elapsed) * recovery;
     double absorb = 0, gather = 0, cover = 0, closed = 0;  // 0..1: the glove gives, comes in, is covered, is closed
     if (wall) {
@@ -159,7 +156,7 @@ void FpArms::update_pose(std::string_view kind, double elapsed, double duration,
     const Vec3 held = _visible_pocket(_level({-0.1f, -0.3f, -0.42f})), idle = _ready_pocket();
     Vec3 along(-0.06f, 0.86f, -0.51f), normal(0, 0, -1);
     if (low) along = glm::normalize(Vec3(0.1f, 0.55f, -0.83f)), normal = {0, 0.83f, 0.55f};
-    if (adaptive && _owner->action_kind == "CatchBackhand") {
+    if (adaptive && _owner->action_kind == CatchKind::backhand) {
         along = glm::normalize(Vec3(-0.78f, 0.36f, -0.51f));
         normal = glm::normalize(Vec3(0.3f, 0.15f, -0.94f));
     }
@@ -223,7 +220,7 @@ void FpArms::update_throw(double elapsed, double duration, double release) {
         _solve_arm(Side::R, lerp(hand, bone_camera(bones.pocket) - palm + Vec3(0.018f, 0.015f, 0.014f), take), along,
                    normal, cover, elbow);
     }
-    _close("Catch", 0.55, window(t, -0.94, -0.78, -0.025, 0.11));
+    _close(CatchKind::plain, 0.55, window(t, -0.94, -0.78, -0.025, 0.11));
 
     if (recovery > 0) {
         _thrown = skeleton->poses();
@@ -260,7 +257,7 @@ void FpArms::update_barehand(const Vec3& target, bool held) {
     _solve_glove(_level({-0.34f, -0.3f, -0.33f}), _level(READY_LONG), _level(READY_NORMAL));  // out of the way
     _solve_ball_hand(held ? _level({0.17f, -0.28f, -0.38f}) : _to_view(target), _level({-0.08f, -0.35f, -0.93f}),
                      _level({0, 1, 0}), 0.8);
-    _close("Catch", held ? 0.55 : 0.18, 1);
+    _close(CatchKind::plain, held ? 0.55 : 0.18, 1);
     _low_wrist = 0;
     _end();
 }

@@ -70,8 +70,8 @@ void FpArms::on_enter_tree() {
     animation->set_manual(true);
     for (const std::string& name : animation->clip_names()) {
         if (name.find("Ready") != std::string::npos && animation->play(name)) animation->seek(0);
-        for (const char* kind : {"Catch", "CatchLow", "CatchJump"}) {
-            if (animation->full_name(kind) == name) _grips[kind].clip = animation->clip(name);
+        for (const CatchKind kind : {CatchKind::plain, CatchKind::low, CatchKind::jump}) {
+            if (animation->full_name(catch_facts(kind).clip) == name) _grips[kind].clip = animation->clip(name);
         }
     }
     animation->pause();
@@ -157,15 +157,16 @@ void FpArms::fit_ready() {
 
 // --- one pose: begin, restore, solve, end
 
-void FpArms::_begin(std::string_view presentation, double fade, std::string_view variant) {
-    if (presentation == _presentation && variant == _variant) return;
+void FpArms::_begin(std::string_view presentation, double fade, CatchKind catching, bool low) {
+    if (presentation == _presentation && catching == _catching && low == _low) return;
     if (!_presentation.empty()) {
         _transition.begin(*skeleton, std::max(fade, std::exchange(_least_fade, 0)));
         _fading = _bent();
         _elbows = {_fading.left.elbow, _fading.right.elbow};
     }
     _presentation = presentation;
-    _variant = variant;
+    _catching = catching;
+    _low = low;
 }
 
 void FpArms::begin_anew() {
@@ -359,7 +360,7 @@ void FpArms::_solve_ball_hand(const Vec3& ball, const Vec3& along, const Vec3& n
     }
 }
 
-void FpArms::_close(std::string_view kind, double share, double fingers, double glove) {
+void FpArms::_close(CatchKind kind, double share, double fingers, double glove) {
     const auto grip = _grips.find(kind);
     if (grip == _grips.end()) return;
     for (const Part& part : grip->second.parts) {
@@ -396,7 +397,7 @@ void FpArms::_solve_ready() {
     _solve_glove(pocket, _resting(READY_LONG), _resting(READY_NORMAL));
     _solve_arm(Side::R, pocket + _resting(READY_R_OFFSET), _resting(READY_R_LONG), _resting(READY_R_NORMAL), 0.25);
     _ready_wrist = 0;
-    _close("Catch", 0.62, 0.3);
+    _close(CatchKind::plain, 0.62, 0.3);
 }
 
 void FpArms::pose_hold(double time) {
@@ -410,7 +411,7 @@ void FpArms::pose_hold(double time) {
     // The bare hand covers the ball.
     _solve_arm(Side::R, bone_camera(bones.pocket) + Vec3(0.1f, 0.03f, 0.05f), {-0.7f, -0.1f, -0.7f},
                {-0.3f, -0.4f, 0.85f}, 1);
-    _close("Catch", 0.55, 1, 1);
+    _close(CatchKind::plain, 0.55, 1, 1);
     _end();
 }
 

@@ -36,11 +36,9 @@ public:
 
     // --- once a frame: the time step, one of the poses, then follow_body and, where its weight counts, keep_off_lens
     double pose_delta = 1.0 / 60;  // s since the last pose
-    // Reaches for the ball: "Catch", "CatchLow" or "CatchJump", the ball being in the glove at contact_time. Any other
-    // kind stands ready. Elapsed and duration in s; the prediction is where the ball will be, world.
-    void update_pose(std::string_view kind, double elapsed, double duration,
-                     std::optional<engine::Vec3> prediction = {});
-    static double contact_time(std::string_view kind);                          // s from the start
+    // Reaches for the ball: plain, low or jump, the ball being in the glove at the kind's arms_contact. Any other kind
+    // stands ready. Elapsed and duration in s; the prediction is where the ball will be, world.
+    void update_pose(CatchKind kind, double elapsed, double duration, std::optional<engine::Vec3> prediction = {});
     void update_throw(double elapsed, double duration, double release);  // s; the ball leaves the hand at the release
     void update_glove_toss(double elapsed, double release);                     // s
     void update_barehand(const engine::Vec3& target, bool held);  // takes the ball there (world), or shows it
@@ -89,7 +87,8 @@ private:
     // --- fp_arms.cpp: the rig
     void _learn_frames();
     void _learn_body();
-    void _begin(std::string_view presentation, double fade, std::string_view variant = {});  // another one fades in, s
+    // Another presentation, or catch, fades in within so many seconds.
+    void _begin(std::string_view presentation, double fade, CatchKind catching = CatchKind::none, bool low = false);
     void _end();
     void _fade();
     void _restore();
@@ -114,15 +113,15 @@ private:
     static Vec3 _elbow_hint(Side side, double cover);  // level, from the shoulder
     void _solve_ball_hand(const Vec3& ball, const Vec3& along, const Vec3& normal, double cover);
     // Fingers and glove towards the grip of that kind at that share of its length, by weight.
-    void _close(std::string_view kind, double share, double fingers, double glove = 0);
+    void _close(CatchKind kind, double share, double fingers, double glove = 0);
     void _pose_ready();
     void _solve_ready();
     Fit _present_fit() const;
     engine::Vec2 _half_view() const;  // tangents of the half angles, across and up
 
     // --- fp_arm_actions.cpp
-    Vec3 _default_target(std::string_view kind);
-    Vec3 _catch_target(std::string_view kind, const std::optional<Vec3>& prediction);
+    Vec3 _default_target(CatchKind kind);
+    Vec3 _catch_target(CatchKind kind, const std::optional<Vec3>& prediction);
     Vec3 _into_picture(const Vec3& ball) const;
     void _turn_shoulders(const Vec3& torso);
 
@@ -135,11 +134,13 @@ private:
 
     std::vector<engine::BonePose> _base_poses;  // the ready clip's
     Sided<Basis> _upper_frames, _fore_frames;   // like hand_frames, of the bones before the hand
-    std::map<std::string, Grip, std::less<>> _grips;  // by kind of catch
+    std::map<CatchKind, Grip> _grips;
 
     std::vector<engine::BonePose> _hung, _thrown;  // of a throw: before it was solved, and after
 
-    std::string _presentation, _variant;
+    std::string _presentation;
+    CatchKind _catching = CatchKind::none;
+    bool _low = false;
     PoseTransition _transition;
     double _least_fade = 0;  // s, of the next one
     struct Bent {

@@ -48,6 +48,15 @@ const MotionFacts& motion_facts(std::string_view clip) {
     return at == table.end() ? unknown : at->second;
 }
 
+const MotionFacts& motion_facts(CatchKind kind) {
+    static const auto by_kind = [] {
+        std::vector<const MotionFacts*> found{&motion_facts("")};
+        for (const CatchFacts& known : all_catches()) found.push_back(&motion_facts(known.clip));
+        return found;
+    }();
+    return *by_kind[size_t(kind)];
+}
+
 Vec2 MotionFacts::root_at(double time) const {
     if (root.empty()) return Vec2(0.0f);
     const double at = clamp(time * 30, 0.0, double(root.size() - 1));

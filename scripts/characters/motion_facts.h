@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "engine/core/math.h"
+#include "scripts/players/catch_kinds.h"
 
 struct MotionFacts {
     std::optional<double> speed;            // m/s over the ground
@@ -21,3 +22,4 @@ struct MotionFacts {
 
 // By the clip's name after its last "/".
 const MotionFacts& motion_facts(std::string_view clip);
+const MotionFacts& motion_facts(CatchKind kind);

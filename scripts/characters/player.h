@@ -97,17 +97,9 @@ public:
     void split_step();
 
     // --- catching
-    struct CatchKind {
-        std::string_view name;     // also of the model's clip
-        double contact;            // share of the clip at which the glove meets the ball
-        std::string_view fp_kind;  // what the arms before the eye play
-    };
-    static const std::array<CatchKind, 11> CATCH_KINDS;  // the dives last
-    static const CatchKind* catch_kind(std::string_view name);  // nullptr: no such
     static constexpr double CATCH_HOLD_MAX = 6.0;        // s; a catch that follows the ball has no limit
     static constexpr double LANDING = 0.55;              // s from a jump's touchdown to its end
     static constexpr double JUMP_WINDUP = 0.12, JUMP_SPEED = 5.0, JUMP_FLIGHT_TIME = 0.5;  // s, m/s, s
-    std::map<std::string, std::string, std::less<>> motion_names;  // kind -> clip of the avatar
     double action_duration = 0;                    // s
     double lower_body_weight = 1;                  // of the clip's legs against the gait
     bool catch_hold = false;
@@ -123,10 +115,9 @@ public:
     bool jump_pending = false, jump_started = false;
     double jump_air_time = 0, jump_speed_now = JUMP_SPEED;
 
-    void play_catch(std::string_view kind, std::optional<engine::Vec3> ball = {});
-    void hold_catch(std::string_view kind);
+    void play_catch(CatchKind kind, std::optional<engine::Vec3> ball = {});
+    void hold_catch(CatchKind kind);
     void release_catch();
-    static const char* select_catch(const engine::Vec3& ball_in_body_frame, double forward_speed);
     void set_receive_hint(std::optional<engine::Vec3> in_body_frame);
     void set_predicted_landing_point(const engine::Vec3& world) { predicted_landing_point = world; }
     void clear_ball_prediction() { predicted_landing_point.reset(); }
@@ -135,6 +126,7 @@ public:
     double catch_assist_radius() const;            // m
     engine::Vec3 manual_receive_reference() const override;
     bool low_backhand() const;
+    bool reaches_low() const { return action_kind == CatchKind::low || low_backhand(); }
     void _finish_action();
 
     // --- throwing. Times are the clip's own: throw_rate of its seconds pass in one.
@@ -156,16 +148,15 @@ public:
 
     // --- dives and special plays
     double dive_turn = 0;                          // rad, asked for the next dive
-    std::string dive_hint;                         // the dive that fungo practice suggests
+    CatchKind dive_hint = CatchKind::none;         // the dive that fungo practice suggests
     double dive_look_yaw = 0;                      // rad, of the view against the diving body
     std::optional<engine::Vec3> dive_reach_world, dive_reach_low_world;
     bool barehand_held = false, holding_barehand = false;
     std::optional<engine::Vec3> barehand_capture_point;
 
-    static bool is_dive(std::string_view kind);
-    bool start_dive(std::string_view kind, double turn);
+    bool start_dive(CatchKind kind, double turn);
     void set_dive_target(const engine::Vec3& world);
-    bool is_diving() const override { return action_active && is_dive(action_kind); }
+    bool is_diving() const override { return action_active && ::is_dive(action_kind); }
     bool dive_busy() const { return is_diving() && action_duration - action_time > 0.7; }
     bool begin_barehand();
     bool play_glove_toss(const engine::Vec3& target);
@@ -201,7 +192,8 @@ private:
     bool _pitch_view_culling = false, _pitch_view_body_hidden = false;
     std::string _idle_clip, _walk_clip, _run_clip, _stance_clip;  // for a model without gaits
     HandFrames _hand_frames;
-    std::map<std::string, BodyMotion, std::less<>> _motions;      // catches, dives and throws of the avatar
+    std::map<CatchKind, BodyMotion> _catches;                     // the avatar's clips
+    BodyMotion _standing_throw, _running_throw;
     std::vector<bool> _lower_bones;                               // of the skeleton: pelvis and legs
 
     // --- player_eye.cpp
@@ -236,8 +228,7 @@ private:
     double _gait_swing = 0;                                       // -1..1
 
     // --- player_catch.cpp
-    double _contact() const;                                      // share of the running kind's clip
-    double _hold_point() const { return _contact() * action_duration; }
+    double _hold_point() const { return catch_facts(action_kind).contact * action_duration; }
     double _clip_fraction() const;
     double _action_remaining() const;                             // s
     // Under the end of a catch the body already gets back into its stance, and need not stand up in between.
@@ -252,7 +243,7 @@ private:
     void _end_jump_or_action();                                   // after it
     void _advance_action_on_frame_time(double dt);
     void _update_adaptive_catch(double dt);
-    const char* _wanted_receive_pose() const;
+    CatchKind _wanted_receive_pose() const;
     void _fade_catch_pose();
     bool _followed_ball = false;                                  // was adaptive: gets up from there, let go or not
     const BodyMotion* _action_motion = nullptr;                   // the clip that is being laid on the body

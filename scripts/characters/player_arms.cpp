@@ -69,13 +69,13 @@ void Player::_pose_arms(double dt) {
 }
 
 void Player::_pose_catching_arms() {
-    const CatchKind* known = catch_kind(action_kind);
-    const std::string_view kind = low_backhand() ? "CatchLow" : known ? known->fp_kind : std::string_view(action_kind);
+    const CatchKind kind = low_backhand() ? CatchKind::low : catch_facts(action_kind).arms;
     const double duration = jump_started && jump_landed_time >= 0 ? jump_landed_time + LANDING : action_duration;
     // The arms meet the ball at a moment of their own: it falls on the body's. Over the fence they keep the jump's
     // time.
-    const double pace = action_active && !wall_jump ? FpArms::contact_time(kind) / std::max(_hold_point(), 0.05) : 1;
+    const double contact = catch_facts(kind).arms_contact;
+    const double pace = action_active && !wall_jump ? contact / std::max(_hold_point(), 0.05) : 1;
     std::optional<Vec3> target = fp_receive;
-    if (!target) target = adaptive_catch && kind == "CatchLow" ? manual_receive_reference() : catch_target_world;
+    if (!target) target = adaptive_catch && kind == CatchKind::low ? manual_receive_reference() : catch_target_world;
     fp_arms->update_pose(kind, action_time * pace, duration * pace, target);
 }

@@ -86,16 +86,15 @@ void Player::_load_avatar() {
 
 void Player::_find_clips() {
     AnimationPlayer& player = *avatar_animation;
-    const auto take = [&](std::string_view kind) {
-        const auto clip = player.clip(kind);
-        if (clip && clip->length > 0) _motions.emplace(kind, BodyMotion(MotionFrames::of(clip), *avatar_skeleton));
-        return clip != nullptr;
+    const auto motion = [&](std::string_view name) {
+        const auto clip = player.clip(name);
+        return clip && clip->length > 0 ? BodyMotion(MotionFrames::of(clip), *avatar_skeleton) : BodyMotion();
     };
-    for (const CatchKind& kind : CATCH_KINDS) {
-        if (take(kind.name)) motion_names.emplace(kind.name, player.full_name(kind.name));
+    for (const CatchFacts& kind : all_catches()) {
+        if (BodyMotion found = motion(kind.clip)) _catches.emplace(kind.kind, std::move(found));
     }
-    take("Throw");
-    take("ThrowRun");
+    _standing_throw = motion("Throw");
+    _running_throw = motion("ThrowRun");
 
     locomotion.setup(*avatar_skeleton, player);
     for (const std::string& name : player.clip_names()) {

@@ -4,56 +4,24 @@
 
 using namespace engine;
 
-const std::array<Player::CatchKind, 11> Player::CATCH_KINDS = {{{"Catch", 0.34, "Catch"},
-                                                                {"CatchLow", 0.34, "CatchLow"},
-                                                                {"CatchJump", 0.34, "CatchJump"},
-                                                                {"CatchOverhead", 0.24, "CatchJump"},
-                                                                {"CatchForehand", 0.31, "Catch"},
-                                                                {"CatchBackhand", 0.44, "Catch"},
-                                                                {"CatchCharge", 0.47, "CatchLow"},
-                                                                {"DiveGlove", 0.18, "Catch"},
-                                                                {"DiveBackhand", 0.18, "Catch"},
-                                                                {"DiveForward", 0.18, "Catch"},
-                                                                {"SlideCatch", 0.2, "CatchLow"}}};
-
 static constexpr double JUMP_DURATION = 1.25, WALL_JUMP_DURATION = 1.55;  // s
 static constexpr double WALL_JUMP_SPEED = 7.15;                          // m/s
 static constexpr double AIR_FROM = 0.18, AIR_TO = 0.64;                  // the flight in the jump's clip, shares
 
-const Player::CatchKind* Player::catch_kind(std::string_view name) {
-    for (const CatchKind& kind : CATCH_KINDS) {
-        if (kind.name == name) return &kind;
-    }
-    return nullptr;
-}
-
-const char* Player::select_catch(const Vec3& ball, double forward_speed) {
-    if (ball.y > 2.25f) return "CatchJump";
-    if (ball.y > 1.85f) return "CatchOverhead";
-    if (ball.y < 1.15f && ball.x > 0.28f) return "CatchBackhand";
-    if (ball.y < 0.85f) return forward_speed > 1.6 && std::abs(ball.x) < 0.42f ? "CatchCharge" : "CatchLow";
-    return ball.x < -0.4f ? "CatchForehand" : "Catch";
-}
-
-double Player::_contact() const {
-    const CatchKind* kind = catch_kind(action_kind);
-    return kind ? kind->contact : 0;
-}
-
 double Player::_flight_time() const { return stepped_by_physics() ? 2 * jump_speed_now / gravity : JUMP_FLIGHT_TIME; }
 
 double Player::_clip_fraction() const {
-    if (action_kind != "CatchJump") return clamp(action_time / std::max(action_duration, 0.001), 0.0, 1.0);
+    if (action_kind != CatchKind::jump) return clamp(action_time / std::max(action_duration, 0.001), 0.0, 1.0);
     // The clip goes with the real jump, however high it is.
     if (!jump_started) return AIR_FROM * clamp(action_time / JUMP_WINDUP, 0.0, 1.0);
     if (jump_landed_time < 0) return lerp(AIR_FROM, AIR_TO, clamp(jump_air_time / _flight_time(), 0.0, 1.0));
     return lerp(AIR_TO, 1, clamp((action_time - jump_landed_time) / LANDING, 0.0, 1.0));
 }
 
-void Player::play_catch(std::string_view kind, std::optional<Vec3> ball) {
-    const auto motion = _motions.find(kind);
-    if (paused || loading || throw_active || action_active || !catch_kind(kind) || motion == _motions.end()) return;
-    const bool jump = kind == "CatchJump", physical = stepped_by_physics();
+void Player::play_catch(CatchKind kind, std::optional<Vec3> ball) {
+    const auto motion = _catches.find(kind);
+    if (paused || loading || throw_active || action_active || motion == _catches.end()) return;
+    const bool jump = kind == CatchKind::jump, physical = stepped_by_physics();
     if (jump && physical && !on_floor()) return;
     action_active = true;
     adaptive_catch = _followed_ball = false;
@@ -80,18 +48,18 @@ void Player::play_catch(std::string_view kind, std::optional<Vec3> ball) {
     _remember_pose();
 }
 
-void Player::hold_catch(std::string_view kind) {
-    const bool jump = kind == "CatchJump";
+void Player::hold_catch(CatchKind kind) {
+    const bool jump = kind == CatchKind::jump;
     if (jump && adaptive_catch) _finish_action();
     if (is_diving()) return;
-    if (action_active && (action_kind == kind || (adaptive_catch && kind == "Catch"))) {
+    if (action_active && (action_kind == kind || (adaptive_catch && kind == CatchKind::plain))) {
         catch_hold = !jump;
         return;
     }
     play_catch(kind);
     catch_hold = action_active && !jump;
     catch_hold_elapsed = 0;
-    adaptive_catch = _followed_ball = catch_hold && kind == "Catch";
+    adaptive_catch = _followed_ball = catch_hold && kind == CatchKind::plain;
     if (!adaptive_catch) return;
     catch_uses_prediction = false;
     catch_target_world.reset();
@@ -109,7 +77,7 @@ void Player::_finish_action() {
     }
     dive_look_yaw = 0;
     action_active = adaptive_catch = catch_hold = false;
-    action_kind.clear();
+    action_kind = CatchKind::none;
     _action_motion = nullptr;
     if (avatar) avatar->set_position(Vec3(0.0f));
     jump_pending = jump_started = false;
@@ -138,14 +106,14 @@ double Player::catch_assist_radius() const {
 }
 
 bool Player::low_backhand() const {
-    return action_kind == "CatchBackhand" && receive_hint_live() && receive_hint_local->y < 0.75f;
+    return action_kind == CatchKind::backhand && receive_hint_live() && receive_hint_local->y < 0.75f;
 }
 
 Vec3 Player::manual_receive_reference() const {
     if (barehand_held) return to_world({0.18f, 0.08f, -0.76f});
-    if (action_kind == "CatchLow") return to_world({-0.1f, 0.075f, -0.84f});
+    if (action_kind == CatchKind::low) return to_world({-0.1f, 0.075f, -0.84f});
     if (low_backhand()) return to_world({0.28f, 0.08f, -0.62f});
-    if (action_kind == "CatchBackhand") return camera->to_world({0.04f, -0.07f, -0.54f});
+    if (action_kind == CatchKind::backhand) return camera->to_world({0.04f, -0.07f, -0.54f});
     return camera->to_world({-0.1f, lerp(-0.055, 0.055, smoothstep(0.22, 0.8, pitch)), -0.52f});
 }
 
@@ -203,7 +171,7 @@ void Player::_end_jump_or_action() {
 void Player::_advance_action_on_frame_time(double dt) {
     if (!action_active) return;
     _advance_action(dt);
-    if (action_kind == "CatchJump") {
+    if (action_kind == CatchKind::jump) {
         jump_started = action_time >= JUMP_WINDUP;
         jump_air_time = action_time - JUMP_WINDUP;
         if (action_time >= JUMP_WINDUP + JUMP_FLIGHT_TIME) jump_landed_time = JUMP_WINDUP + JUMP_FLIGHT_TIME;
@@ -219,20 +187,20 @@ double Player::jump_clip_lift(double fraction) {
 
 // --- a held catch that follows the ball
 
-const char* Player::_wanted_receive_pose() const {
+CatchKind Player::_wanted_receive_pose() const {
     const bool hint = receive_hint_live();
-    const auto is = [this](std::string_view kind) { return action_kind == kind; };
-    if (barehand_held) return "CatchLow";
-    if (receiving_throw) return hint && receive_hint_local->y > 1.85f ? "CatchOverhead" : "Catch";
+    const auto is = [this](CatchKind kind) { return action_kind == kind; };
+    if (barehand_held) return CatchKind::low;
+    if (receiving_throw) return hint && receive_hint_local->y > 1.85f ? CatchKind::overhead : CatchKind::plain;
     if (!hint) {  // where he looks
-        if (pitch > (is("CatchOverhead") ? 0.22 : 0.32)) return "CatchOverhead";
-        if (pitch < (is("CatchLow") ? -0.47 : -0.55)) return "CatchLow";
-        return pitch < (is("CatchBackhand") ? -0.1 : -0.16) ? "CatchBackhand" : "Catch";
+        if (pitch > (is(CatchKind::overhead) ? 0.22 : 0.32)) return CatchKind::overhead;
+        if (pitch < (is(CatchKind::low) ? -0.47 : -0.55)) return CatchKind::low;
+        return pitch < (is(CatchKind::backhand) ? -0.1 : -0.16) ? CatchKind::backhand : CatchKind::plain;
     }
     const Vec3& ball = *receive_hint_local;
-    if (ball.y > 1.85f) return "CatchOverhead";
-    if (ball.x > (is("CatchBackhand") ? 0.14f : 0.24f) && ball.y < 1.15f) return "CatchBackhand";
-    return ball.y < 0.75f ? "CatchLow" : "Catch";
+    if (ball.y > 1.85f) return CatchKind::overhead;
+    if (ball.x > (is(CatchKind::backhand) ? 0.14f : 0.24f) && ball.y < 1.15f) return CatchKind::backhand;
+    return ball.y < 0.75f ? CatchKind::low : CatchKind::plain;
 }
 
 void Player::_fade_catch_pose() {
@@ -244,11 +212,11 @@ void Player::_fade_catch_pose() {
 void Player::_update_adaptive_catch(double dt) {
     _catch_pose_blend = std::min(_catch_pose_blend + dt / 0.18, 1.0);
     if (!adaptive_catch || !action_active) return;
-    const std::string_view wanted = _wanted_receive_pose();
+    const CatchKind wanted = _wanted_receive_pose();
     // A backhand is the body's forward or low catch with the glove led across.
     const bool low = receive_hint_live() && receive_hint_local->y < 0.75f;
-    const auto clip = _motions.find(wanted != "CatchBackhand" ? wanted : low ? "CatchLow" : "Catch");
-    const bool known = clip != _motions.end() && _motions.contains(wanted);
+    const auto clip = _catches.find(wanted != CatchKind::backhand ? wanted : low ? CatchKind::low : CatchKind::plain);
+    const bool known = clip != _catches.end() && _catches.contains(wanted);
     if (known && (action_kind != wanted || _action_motion != &clip->second)) {
         _fade_catch_pose();
         const double progress = clamp(action_time / std::max(_hold_point(), 0.001), 0.0, 1.0);
@@ -259,5 +227,5 @@ void Player::_update_adaptive_catch(double dt) {
     }
     catch_uses_prediction = catch_target_locked = false;
     catch_target_world = fp_receive;
-    if (!fp_receive && (action_kind == "CatchLow" || low_backhand())) catch_target_world = manual_receive_reference();
+    if (!fp_receive && reaches_low()) catch_target_world = manual_receive_reference();
 }

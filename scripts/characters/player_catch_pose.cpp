@@ -29,7 +29,7 @@ double Player::_action_remaining() const {
 void Player::_pose_action(double dt) {
     if (!action_active || !_action_motion) return;
     const bool diving = is_diving(), airborne = _airborne();
-    const double fraction = _clip_fraction(), contact = _contact();
+    const double fraction = _clip_fraction(), contact = catch_facts(action_kind).contact;
 
     double legs = ground_speed() > 0.2 ? 0 : 1;
     if (diving) legs = _dive_from_run && action_time < 0.1 ? 0 : 1;
@@ -41,11 +41,11 @@ void Player::_pose_action(double dt) {
     catch_reach_weight =
         smoothstep(0, 0.65 * contact, fraction) * (1 - smoothstep(std::min(contact + 0.46, 0.95), 1.0, fraction));
 
-    const bool stoops_running = (action_kind == "CatchLow" || low_backhand()) && lower_body_weight < 1;
+    const bool stoops_running = reaches_low() && lower_body_weight < 1;
     const Feet feet = _feet();
     avatar_skeleton->edit_poses([&](std::vector<BonePose>& poses) {
         // The real jump carries the height.
-        const float lift = action_kind == "CatchJump" ? float(jump_clip_lift(fraction)) : 0.0f;
+        const float lift = action_kind == CatchKind::jump ? float(jump_clip_lift(fraction)) : 0.0f;
         _action_motion->sample(
             fraction * _action_motion->length(),
             [&](int bone, const Quat& rotation) {
@@ -92,7 +92,7 @@ void Player::_pose_action(double dt) {
 void Player::_reach_for_target(double fraction, double weight, double dt) {
     if (!catch_target_world && _led == Vec3(0.0f)) return;
     const int glove = bones.pocket >= 0 ? bones.pocket : bones.arm.left.end;
-    const double contact = _contact();
+    const double contact = catch_facts(action_kind).contact;
     if (catch_target_world && !catch_target_locked) {
         _catch_target_local = avatar_skeleton->to_local(*catch_target_world);
         const bool fixed = !catch_uses_prediction && !_dive_target_fixed && !adaptive_catch;
@@ -141,7 +141,7 @@ void Player::_get_down(double drop, const Vec3& target, double dt) {
     struct Stoop {
         double least_hip, factor, most;  // m above the lower foot, share of the drop, m
     };
-    const bool underhand = action_kind == "CatchLow" || low_backhand();
+    const bool underhand = reaches_low();
     Stoop stoop{0.56, 0.46, 0.29};
     if (_followed_ball) stoop = underhand ? Stoop{0.32, 1.25, 0.45} : Stoop{0.4, 0.8, 0.34};
     const double ground = std::min(_at(bones.leg.left.end).y, _at(bones.leg.right.end).y);

@@ -3,15 +3,11 @@
 
 using namespace engine;
 
-static constexpr double CARRY_TIME = 0.3;    // s in which the running speed fades by e
 static constexpr double MOST_TURN = 1.8;     // rad
-static constexpr double NORMAL_BALL = 0.48, LOW_BALL = 0.6;  // s to the glove's contact
 
-bool Player::is_dive(std::string_view kind) { return kind.starts_with("Dive") || kind == "SlideCatch"; }
-
-bool Player::start_dive(std::string_view kind, double turn) {
-    if (paused || loading || throw_active || !is_dive(kind) || !_motions.contains(kind)) return false;
-    const bool fresh_jump = action_active && action_kind == "CatchJump" && action_time <= 0.4;
+bool Player::start_dive(CatchKind kind, double turn) {
+    if (paused || loading || throw_active || !is_dive(kind) || !_catches.contains(kind)) return false;
+    const bool fresh_jump = action_active && action_kind == CatchKind::jump && action_time <= 0.4;
     if (stepped_by_physics() && !on_floor() && !fresh_jump) return false;
     if (action_active) {
         if (is_diving() || (action_time > 0.45 && !adaptive_catch)) return false;
@@ -35,12 +31,11 @@ void Player::_begin_dive() {
     _dive_from_run = ground_speed() > 2.2;
     lower_body_weight = _dive_from_run ? 0 : 1;
     const auto reached = [this](const Vec3& glove, double seconds) {
-        const Vec3 carried = _dive_carry * float(CARRY_TIME * (1 - std::exp(-seconds / CARRY_TIME)));
-        return to_world(turn_y(_dive_offset) * glove) + carried;
+        return to_world(turn_y(_dive_offset) * glove) + _dive_carry * float(dive_carry(seconds));
     };
     const Vec3 reach = _dive_facts->reach.value_or(Vec3(0, 0.6f, 0));
-    dive_reach_world = reached(reach, NORMAL_BALL);
-    dive_reach_low_world = reached(_dive_facts->reach_low.value_or(reach), LOW_BALL);
+    dive_reach_world = reached(reach, catch_facts(CatchKind::dive_forward).lead);
+    dive_reach_low_world = reached(_dive_facts->reach_low.value_or(reach), LOW_DIVE_LEAD);
 }
 
 void Player::set_dive_target(const Vec3& world) {
@@ -58,7 +53,7 @@ Vec3 Player::_root_velocity(const MotionFacts& facts, double from, double to, do
 void Player::_dive_tick(double from, double dt) {
     _set_yaw(_dive_yaw);
     const Vec3 travel = _root_velocity(*_dive_facts, from, action_time, _dive_offset, dt) +
-                        _dive_carry * float(std::exp(-action_time / CARRY_TIME));
+                        _dive_carry * float(std::exp(-action_time / DIVE_FADE));
     velocity = {travel.x, velocity.y, travel.z};
 }
 

@@ -22,7 +22,7 @@ void Player::_update_camera(double dt) {
     const bool diving = is_diving();
 
     raw_eye = to_local(head_attachment->world_position()) - Vec3(0, 0, HEAD_TO_EYE);
-    if (adaptive_catch && (action_kind == "CatchLow" || low_backhand())) raw_eye.z += float(0.2 * catch_reach_weight);
+    if (adaptive_catch && reaches_low()) raw_eye.z += float(0.2 * catch_reach_weight);
     const Vec3 glove = to_local(avatar_skeleton->world_pose(bones.pocket).origin);
     raw_eye.z += float(home_tag.eye_back(raw_eye.z - glove.z));
     double seconds = speed > 0.5 ? lerp(0.16, 0.07, clamp((speed - 0.5) / 4, 0.0, 1.0)) : 0.3;
@@ -77,7 +77,7 @@ void Player::_update_ground_view(double dt) {
     double wanted = 0;
     if (ground_view_assist && !inspecting && !is_diving() && !holding_ball) {
         const bool low_ball = receive_hint_live() && receive_hint_local->y < 0.6f && receive_hint_local->z < 0.2f;
-        const bool low_catch = action_active && (action_kind == "CatchLow" || low_backhand());
+        const bool low_catch = action_active && reaches_low();
         const bool fly_ball = _fly_ball_tick && tree() && tree()->ticks() - *_fly_ball_tick <= FLY_BALL_MEMORY;
         if ((low_ball || low_catch) && !fly_ball) wanted = smoothstep(-0.62, -0.18, pitch);
     }

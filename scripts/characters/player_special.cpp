@@ -39,7 +39,7 @@ void Player::_pose_wall_reach() {
 
 bool Player::begin_barehand() {
     if (paused || loading || holding_ball || throw_active || is_diving()) return false;
-    hold_catch("Catch");
+    hold_catch(CatchKind::plain);
     barehand_held = action_active && catch_hold;
     return barehand_held;
 }

@@ -4,12 +4,13 @@
 using namespace engine;
 
 bool Player::play_throw(const Vec3& target) {
-    const auto motion = _motions.find(ground_speed() > 1.6 ? "ThrowRun" : "Throw");
-    if (loading || throw_active || !avatar_animation || motion == _motions.end()) return false;
+    const bool running = ground_speed() > 1.6;
+    const BodyMotion& motion = running ? _running_throw : _standing_throw;
+    if (loading || throw_active || !motion) return false;
     throw_footwork.begin(*avatar_skeleton, bones, world_position(), target);
     _start_throw(target);
-    throw_name = motion->first;
-    _throw_motion = &motion->second;
+    throw_name = running ? "ThrowRun" : "Throw";
+    _throw_motion = &motion;
     _throw_facts = &motion_facts(throw_name);
     throw_length = _throw_motion->length();
     throw_release = _throw_facts->release.value_or(0.62 * throw_length);

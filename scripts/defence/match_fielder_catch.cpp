@@ -49,12 +49,12 @@ void MatchFielder::reach(double dt, const Vec3& point, double eta, const BallSta
     if (!skeleton) return;
     const Legs legs = _legs();
     const double height = point.y - ball_physics::ground_height(point.x, point.z);
-    const std::string before = catch_name;
-    choose_catch(height < LOW_BALL ? "CatchLow" : height > HIGH_BALL ? "CatchOverhead" : "Catch");
+    const CatchKind before = catch_kind;
+    choose_catch(height < LOW_BALL ? CatchKind::low : height > HIGH_BALL ? CatchKind::overhead : CatchKind::plain);
     if (!receiving || holding) {
         _glove = {};
         _begin_catch(point - velocity * float(eta), eta - EARLY);
-    } else if (catch_name != before && eta > 0.16) {
+    } else if (catch_kind != before && eta > 0.16) {
         _begin_catch(point, std::min(eta, CONTACT * catch_length));  // arms that are up go over at once
     }
     const Vec3 aim = point - velocity * float(eta);  // as he will have it before him, when both are there

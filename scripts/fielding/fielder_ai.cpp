@@ -14,22 +14,6 @@ static constexpr double NOD_TIME = 0.8;                    // s before a low bal
 static constexpr double LONGEST_RETURN = 6;                // s that the coach waits for him, who may be held up
 static constexpr double CHARGE_SPEED = 1.6;                // m/s from which a low ball is taken on the run
 
-// Where the pocket is at the catch, from the feet; body frame, m.
-static Vec3 pocket_offset(std::string_view kind) {
-    if (kind == "CatchLow") return {-0.11f, 0.41f, -0.72f};
-    if (kind == "CatchJump") return {-0.17f, 2.5f, -0.3f};
-    if (kind == "CatchOverhead") return {-0.4f, 2.02f, -0.22f};
-    return {-0.12f, 1.43f, -0.48f};
-}
-
-double FielderAi::contact_lead(std::string_view kind) {
-    static constexpr std::pair<std::string_view, double> LEADS[] = {
-        {"Catch", 0.3},          {"CatchLow", 0.36},      {"CatchJump", 0.38},  {"CatchOverhead", 0.45},
-        {"CatchForehand", 0.42}, {"CatchBackhand", 0.52}, {"CatchCharge", 0.58}};
-    const auto at = std::ranges::find(LEADS, kind, &std::pair<std::string_view, double>::first);
-    return at == std::end(LEADS) ? 0.4 : at->second;
-}
-
 double FielderAi::run_time(double distance, double speed, const Vec2& direction) {
     const float length = glm::length(direction);
     const Vec2 way = length < 0.01f ? Vec2(0.0f) : direction / length;
@@ -54,7 +38,7 @@ void FielderAi::on_enter_tree() { _random.reseed(4242); }
 
 // --- the player's buttons
 
-void FielderAi::request(std::string_view kind, bool hold, bool chosen) {
+void FielderAi::request(CatchKind kind, bool hold, bool chosen) {
     if (walker->action_active) {
         if (hold) walker->hold_catch(walker->action_kind);
         return;
@@ -65,14 +49,13 @@ void FielderAi::request(std::string_view kind, bool hold, bool chosen) {
         queued_hold = hold;
         return;
     }
-    const std::string now = chosen ? std::string(kind) : fungo->auto_kind();
+    const CatchKind now = chosen ? kind : fungo->auto_kind();
     hold ? walker->hold_catch(now) : walker->play_catch(now);
 }
 
-void FielderAi::request_dive(std::string_view kind, double turn) {
-    queued_kind.clear();
-    const Fungo::Dive* dive = Fungo::dive(kind);
-    const double early = dive ? fungo->dive_eta - dive->time : 0;
+void FielderAi::request_dive(CatchKind kind, double turn) {
+    queued_kind = CatchKind::none;
+    const double early = fungo->dive_eta - catch_facts(kind).lead;
     if (fungo->ball_live() && fungo->dive_soon == kind && early > 0.03 && early <= DIVE_WAIT) {
         dive_kind = kind;
         dive_aim = turn;
@@ -88,16 +71,16 @@ void FielderAi::release() {
 }
 
 void FielderAi::_serve_player() {
-    if (!dive_kind.empty()) {
-        const Fungo::Dive* dive = Fungo::dive(dive_kind);
-        const bool due = fungo->dive_soon != dive_kind || (dive && fungo->dive_eta <= dive->time + 0.01) ||
+    if (dive_kind != CatchKind::none) {
+        const bool due = fungo->dive_soon != dive_kind || fungo->dive_eta <= catch_facts(dive_kind).lead + 0.01 ||
                          _clock - dive_time >= DIVE_WAIT || !fungo->ball_live();
         if (due) {
-            const std::string kind = std::exchange(dive_kind, {});
+            const CatchKind kind = std::exchange(dive_kind, CatchKind::none);
             if (fungo->ball_live() || !walker->action_active) walker->start_dive(kind, dive_aim);
         }
     }
-    if (!queued_kind.empty() && !walker->action_active && fungo->ball_live() && fungo->intercept_time < 0.12) {
+    const bool waits = queued_kind != CatchKind::none && !walker->action_active;
+    if (waits && fungo->ball_live() && fungo->intercept_time < 0.12) {
         _press(queued_explicit ? queued_kind : fungo->auto_kind());
         pressed = true;
     }
@@ -105,23 +88,24 @@ void FielderAi::_serve_player() {
 
 // --- what it does with the body
 
-bool FielderAi::_press(std::string_view kind) {
+bool FielderAi::_press(CatchKind kind) {
     if (!assist) {
         walker->play_catch(kind);
         return true;
     }
-    if (queued_kind.empty()) return false;
-    const bool dive = Player::is_dive(kind);
-    const std::string chosen = queued_explicit && !dive ? queued_kind : std::string(kind);
+    if (queued_kind == CatchKind::none) return false;
+    const bool dive = is_dive(kind);
+    const CatchKind chosen = queued_explicit && !dive ? queued_kind : kind;
     queued_hold && !dive ? walker->hold_catch(chosen) : walker->play_catch(chosen);
-    queued_kind.clear();
+    queued_kind = CatchKind::none;
     return walker->action_active;
 }
 
 bool FielderAi::_press_hinted_dive() {
-    const Fungo::Dive* dive = assist ? nullptr : Fungo::dive(walker->dive_hint);
-    if (!dive || fungo->dive_eta > dive->time + timing_error + 0.02) return false;
-    pressed = _press(dive->kind);
+    const CatchKind dive = walker->dive_hint;
+    if (assist || dive == CatchKind::none) return false;
+    if (fungo->dive_eta > catch_facts(dive).lead + timing_error + 0.02) return false;
+    pressed = _press(dive);
     return true;
 }
 
@@ -155,7 +139,7 @@ double FielderAi::_elevation(const Vec3& point) const {
 // then what he saw before.
 void FielderAi::_nod_for_player(double dt) {
     if (walker->assist_pitch || walker->is_diving()) return _players_pitch.reset();
-    const bool asked = !queued_kind.empty() || walker->action_active;
+    const bool asked = queued_kind != CatchKind::none || walker->action_active;
     const bool low = fungo->intercept && fungo->intercept->y - walker->world_position().y < LOW_BALL;
     if (fungo->ball_live() && asked && low && fungo->intercept_time < NOD_TIME) {
         if (!_players_pitch) _players_pitch = walker->pitch;
@@ -201,12 +185,12 @@ void FielderAi::_return(double dt) {
 
 std::optional<FielderAi::Pick> FielderAi::_reachable(const Fungo::Ahead& at, double reaction) const {
     const float height = at.point.y - walker->world_position().y;
-    const std::string kind = Player::select_catch({0, height, 0}, 0);
-    Vec3 spot = at.point - walker->transform().basis * pocket_offset(kind);
+    const CatchKind kind = select_catch({0, height, 0}, 0);
+    Vec3 spot = at.point - walker->transform().basis * Vec3(catch_facts(kind).pocket);
     spot.y = walker->world_position().y;
     const Vec2 way = _local_way(spot);
     const double distance = std::max(0.0, glm::length(way) - 0.1);
-    const double needed = reaction + run_time(distance, walker->ground_speed(), way) + contact_lead(kind) / 2;
+    const double needed = reaction + run_time(distance, walker->ground_speed(), way) + catch_facts(kind).lead / 2;
     if (needed > at.time) return {};
     return Pick{spot, at.time, kind};
 }
@@ -214,7 +198,7 @@ std::optional<FielderAi::Pick> FielderAi::_reachable(const Fungo::Ahead& at, dou
 std::optional<FielderAi::Pick> FielderAi::_pick(const std::vector<Fungo::Ahead>& path) const {
     const double reaction = std::max(0.0, REACTION - fungo->live_time), feet = walker->world_position().y;
     // Who holds his glove before his eyes and looks level has it there, not over his head.
-    const bool glove_waits = walker->adaptive_catch && walker->action_kind != "CatchOverhead";
+    const bool glove_waits = walker->adaptive_catch && walker->action_kind != CatchKind::overhead;
     for (int stage = 0; stage < 3; ++stage) {  // easy heights first, a jump last
         for (size_t i = 0; i < path.size(); ++i) {
             const double height = path[i].point.y - feet;
@@ -254,10 +238,10 @@ bool FielderAi::_without_pick(const std::vector<Fungo::Ahead>& path, double dt) 
         _watch_ball(dt);
         return true;
     }
-    const bool dive_considered = !assist && !walker->dive_hint.empty();
-    const std::string kind = fungo->auto_kind();
+    const bool dive_considered = !assist && walker->dive_hint != CatchKind::none;
+    const CatchKind kind = fungo->auto_kind();
     if (!dive_considered && fungo->intercept && glm::distance(*fungo->intercept, fungo->pocket_world()) < 1.1f &&
-        fungo->intercept_time < contact_lead(kind) + 0.02) {
+        fungo->intercept_time < catch_facts(kind).lead + 0.02) {
         pressed = _press(kind);
         _watch_ball(dt);
         return true;
@@ -273,7 +257,7 @@ void FielderAi::_plan(double dt) {
     const bool live = fungo->ball_live();
     if (!live) {
         last_arrive = INFINITY;
-        if (assist) queued_kind.clear();
+        if (assist) queued_kind = CatchKind::none;
     }
     if (walker->throw_active) {
         if (assist) _steer(Vec2(0.0f));
@@ -307,7 +291,7 @@ void FielderAi::_plan(double dt) {
     }
 
     const double speed = walker->ground_speed();
-    const std::string kind = pick->kind == "CatchLow" && speed > CHARGE_SPEED ? "CatchCharge" : pick->kind;
+    const CatchKind kind = pick->kind == CatchKind::low && speed > CHARGE_SPEED ? CatchKind::charge : pick->kind;
     last_arrive = pick->arrive;
     last_kind = kind;
     _run_to(pick->spot, 0.06);
@@ -315,7 +299,7 @@ void FielderAi::_plan(double dt) {
     const bool short_of = glm::length(_local_way(pick->spot)) > 0.6 + pick->arrive * speed * 0.85;
     if (short_of && _press_hinted_dive()) return;
     if (short_of && pick->arrive > 0.22) return;
-    if (pick->arrive <= contact_lead(kind) + timing_error) pressed = _press(kind);
+    if (pick->arrive <= catch_facts(kind).lead + timing_error) pressed = _press(kind);
 }
 
 void FielderAi::physics_step(double dt) {

@@ -25,25 +25,24 @@ public:
     double timing_error = 0;  // s, of the autopilot for the coming ball
     bool pressed = false;     // something was started for this ball
 
-    std::string queued_kind;  // the player's press that waits, "" for none
+    CatchKind queued_kind = CatchKind::none;  // the player's press that waits
     bool queued_explicit = false, queued_hold = false;  // he chose that kind himself; he keeps the button down
-    std::string dive_kind;    // his dive that waits
+    CatchKind dive_kind = CatchKind::none;    // his dive that waits
     double dive_aim = 0, dive_time = 0;  // rad; s of the request, on the ticks' clock
 
     double last_arrive = INFINITY;  // s, of the last point that could be reached
-    std::string last_kind = "Catch";
+    CatchKind last_kind = CatchKind::plain;
     engine::Vec3 home_look{0, 1.4f, 0};
     // Where he waits for the next ball, world: where he was put, or has walked himself since the last one. Whoever puts
     // him elsewhere resets it.
     std::optional<engine::Vec3> place;
 
     // --- the player's buttons
-    void request(std::string_view kind, bool hold, bool chosen);
-    void request_dive(std::string_view kind, double turn);
+    void request(CatchKind kind, bool hold, bool chosen);
+    void request_dive(CatchKind kind, double turn);
     void release();
     void physics_step(double dt) override;
 
-    static double contact_lead(std::string_view kind);  // s between press and ball
     // s to run so far in a direction of the body's frame, from a speed on.
     static double run_time(double distance, double speed, const engine::Vec2& direction);
 
@@ -53,7 +52,7 @@ private:
     struct Pick {
         Vec3 spot;           // for the feet, world
         double arrive;       // s
-        std::string kind;
+        CatchKind kind;
     };
     std::optional<Pick> _pick(const std::vector<Fungo::Ahead>& path) const;
     std::optional<Pick> _reachable(const Fungo::Ahead& at, double needed_before) const;
@@ -64,7 +63,7 @@ private:
     void _run_to(const Vec3& spot, double from);
     void _keep_place();
     void _return(double dt);
-    bool _press(std::string_view kind);
+    bool _press(CatchKind kind);
     bool _press_hinted_dive();
     void _serve_player();
     void _steer(const Vec2& stick);

@@ -38,9 +38,9 @@ Vec3 seated_pocket(const Player& fielder) {
 std::optional<Vec3> target(const Player& fielder, const Baseball& ball) {
     if (!fielder.adaptive_catch || !fielder.catch_hold || fielder.is_diving() || fielder.holding_ball || !ball.live)
         return {};
-    const bool high = fielder.action_kind == "CatchOverhead", bare = fielder.barehand_held;
+    const bool high = fielder.action_kind == CatchKind::overhead, bare = fielder.barehand_held;
     const double from_reference = bare ? BAREHAND_REACH : high ? HIGH_REFERENCE_LIMIT : REFERENCE_LIMIT;
-    const bool low = fielder.action_kind == "CatchLow";
+    const bool low = fielder.action_kind == CatchKind::low;
     const double from_glove = bare ? BAREHAND_REACH : high ? HIGH_MAX_REACH : low ? LOW_MAX_REACH : MAX_REACH;
     const Vec3 glove = pocket(fielder), reference = fielder.manual_receive_reference();
     std::optional<Vec3> best;

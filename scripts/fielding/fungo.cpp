@@ -160,9 +160,9 @@ void Fungo::_update_stance() {
 }
 
 void Fungo::_clear_hints() {
-    dive_soon.clear();
+    dive_soon = CatchKind::none;
     dive_eta = 0;
-    fielder->dive_hint.clear();
+    fielder->dive_hint = CatchKind::none;
     fielder->set_receive_hint({});
     fielder->fp_receive.reset();
 }
@@ -201,7 +201,7 @@ void Fungo::launch(const Vec3& from, bool batted_ball) {
     live_time = 0;
     resolved = press_seen = false;
     outcome.clear();
-    press_kind.clear();
+    press_kind = CatchKind::none;
     nearest = _armed_distance = INFINITY;
     intercept.reset();
     intercept_time = 0;
@@ -290,11 +290,11 @@ std::string Fungo::_praise() const {
 std::string Fungo::_miss_hint() const {
     if (!press_seen) return "놓쳤어요  포구 버튼을 눌러요";
     const double height = intercept ? intercept->y - fielder->world_position().y : 1.0;
-    if (height < 0.62 && press_kind != "CatchLow") return "놓쳤어요  낮은 공은 낮은 포구";
-    if (height > 1.95 && press_kind != "CatchJump") return "놓쳤어요  높은 공은 점프 포구";
-    const Window open = window(press_kind).value_or(Window{0.1, 0.6});
-    if (press_lead > open.to + 0.05) return "놓쳤어요  조금 더 늦게 눌러요";
-    if (press_lead < open.from - 0.02) return "놓쳤어요  조금 더 빨리 눌러요";
+    if (height < 0.62 && press_kind != CatchKind::low) return "놓쳤어요  낮은 공은 낮은 포구";
+    if (height > 1.95 && press_kind != CatchKind::jump) return "놓쳤어요  높은 공은 점프 포구";
+    const CatchFacts& press = catch_facts(press_kind);
+    if (press_lead > press.to + 0.05) return "놓쳤어요  조금 더 늦게 눌러요";
+    if (press_lead < press.from - 0.02) return "놓쳤어요  조금 더 빨리 눌러요";
     return "놓쳤어요  공 쪽으로 이동해요";
 }
 

@@ -38,22 +38,6 @@ public:
     static const std::array<Type, 7> TYPES;
     static const Type* type(std::string_view key);  // nullptr: no such
 
-    struct Window {  // s of a catch during which the glove can take the ball, both ends included
-        double from, to;
-    };
-    static std::optional<Window> window(std::string_view catch_kind);
-
-    // Where a dive's glove takes the ball, and when. A low ball is taken at `low`, 0.6 s into the dive.
-    struct Dive {
-        std::string_view kind;
-        engine::Vec3 reach;  // body frame, m
-        std::optional<engine::Vec3> low;
-        double time;         // s
-    };
-    static const std::array<Dive, 4> DIVES;
-    static constexpr double DIVE_TIME_LOW = 0.6;
-    static const Dive* dive(std::string_view kind);  // nullptr: no such
-
     Fungo();
     void setup(Player& player);  // once, in the tree
 
@@ -108,10 +92,10 @@ public:
     std::optional<engine::Vec3> intercept;  // where it passes nearest to the glove
     double intercept_time = 0;          // s until then
     bool press_seen = false;            // a catch was tried; its kind and the intercept_time then
-    std::string press_kind;
+    CatchKind press_kind = CatchKind::none;
     double press_lead = 0;
     double nearest = INFINITY;          // m between ball and glove, at the closest
-    std::string dive_soon;              // the dive that would get it, "" for none
+    CatchKind dive_soon = CatchKind::none;  // the dive that would get it
     double dive_eta = 0, dive_soon_turn = 0;  // s, rad
 
     bool ball_live() const { return phase == Phase::live && !resolved; }
@@ -123,9 +107,7 @@ public:
         double time;
     };
     std::vector<Ahead> trajectory_from_now() const;
-    std::string auto_kind() const;      // the catch that suits the ball now
-    std::string kind_for(const engine::Vec3& in_body_frame, const engine::Vec3& velocity,
-                         std::string_view type = {}) const;
+    CatchKind auto_kind() const;        // the catch that suits the ball now
     engine::Vec3 pocket_world() const;  // of the whole body's glove
     engine::Vec3 view_pocket_world(bool seat = true) const;  // of the glove that is seen
 

@@ -3,37 +3,14 @@
 #include <span>
 
 #include "scripts/characters/fp_arms.h"
+#include "scripts/characters/motion_facts.h"
 #include "scripts/fielding/fielding_receive.h"
 #include "scripts/fielding/fungo.h"
 
 using namespace engine;
 using fielding_receive::distance_to_segment;
 
-// --- tables
-
-std::optional<Fungo::Window> Fungo::window(std::string_view kind) {
-    static constexpr std::pair<std::string_view, Window> WINDOWS[] = {
-        {"Catch", {0.1, 0.62}},         {"CatchLow", {0.14, 0.7}},      {"CatchJump", {0.16, 0.8}},
-        {"CatchOverhead", {0.25, 0.9}}, {"CatchForehand", {0.2, 0.75}}, {"CatchBackhand", {0.3, 0.8}},
-        {"CatchCharge", {0.35, 0.8}},   {"DiveForward", {0.22, 1.0}},   {"DiveGlove", {0.22, 1.0}},
-        {"DiveBackhand", {0.22, 1.0}},  {"SlideCatch", {0.12, 0.8}}};
-    const auto at = std::ranges::find(WINDOWS, kind, &std::pair<std::string_view, Window>::first);
-    return at == std::end(WINDOWS) ? std::nullopt : std::optional(at->second);
-}
-
-const std::array<Fungo::Dive, 4> Fungo::DIVES = {
-    {{"DiveGlove", {-2.39f, 0.61f, -0.17f}, Vec3(-2.75f, 0.28f, -0.16f), 0.48},
-     {"DiveBackhand", {2.47f, 0.65f, -0.26f}, Vec3(2.84f, 0.32f, -0.25f), 0.48},
-     {"DiveForward", {0.173f, 0.613f, -2.391f}, Vec3(0.157f, 0.277f, -2.747f), 0.48},
-     {"SlideCatch", {-0.3f, 0.39f, -1.93f}, {}, 0.32}}};
-
-const Fungo::Dive* Fungo::dive(std::string_view kind) {
-    const auto at = std::ranges::find(DIVES, kind, &Dive::kind);
-    return at == DIVES.end() ? nullptr : &*at;
-}
-
 static constexpr double LOW_BALL = 0.35;       // m: lower ones are taken at a dive's low reach
-static constexpr double CARRY_TIME = 0.3;      // s in which a dive loses the running speed by e
 
 // --- the path ahead
 
@@ -149,15 +126,15 @@ std::optional<Vec3> Fungo::_point_before_eye() const {
 }
 
 void Fungo::_update_dive_hint() {
-    fielder->dive_hint.clear();
+    fielder->dive_hint = CatchKind::none;
     dive_eta = 0;
-    dive_soon.clear();
+    dive_soon = CatchKind::none;
     if (resolved || fielder->is_diving() || fielder->throw_active || !fielder->on_floor()) return;
 
     const Vec3 run = Vec3(fielder->velocity.x, 0, fielder->velocity.z) * fielder->transform().basis;
     const double lying = ball_physics::RADIUS + 0.01;
     bool bounced = ball_bounced;
-    const Dive* best = nullptr;
+    CatchKind best = CatchKind::none;
     double best_score = INFINITY, turn = 0, eta = 0;
     for (const Vec3& point : _next_samples(96)) {
         const double time = _time_of(point);
@@ -167,12 +144,14 @@ void Fungo::_update_dive_hint() {
         const Vec3 at = fielder->to_local(point);
         const bool within_reach = std::abs(at.x) < 1.2f && at.y < 2.35f && at.z > -1.35f && at.z < 0.7f;
         if (within_reach && (ball_bounced || !bounced_before)) return;  // he gets it standing
-        for (const Dive& kind : DIVES) {
-            const bool slide = kind.kind == "SlideCatch", low = kind.low && at.y < LOW_BALL;
+        for (const CatchFacts& dive : all_catches()) {
+            if (!is_dive(dive.kind)) continue;
+            const MotionFacts& motion = motion_facts(dive.kind);
+            const bool slide = dive.kind == CatchKind::slide, low = motion.reach_low && at.y < LOW_BALL;
             if (slide && (run.z > -2.6f || bounced_before)) continue;
-            const Vec3& reach = low ? *kind.low : kind.reach;
-            const double contact = low ? DIVE_TIME_LOW : kind.time;
-            const Vec3 carry = slide ? Vec3(0.0f) : run * float(CARRY_TIME * (1 - std::exp(-contact / CARRY_TIME)));
+            const Vec3 reach = low ? *motion.reach_low : motion.reach.value_or(Vec3(0.0f));
+            const double contact = low ? LOW_DIVE_LEAD : dive.lead;
+            const Vec3 carry = slide ? Vec3(0.0f) : run * float(dive_carry(contact));
             const Vec2 off(at.x - carry.x, at.z - carry.z), to(reach.x, reach.z);
             const double angle = wrap_angle(std::atan2(off.y, off.x) - std::atan2(to.y, to.x));
             const double beyond = glm::length(off) - glm::length(to);
@@ -182,30 +161,26 @@ void Fungo::_update_dive_hint() {
                 2.5 * std::abs(time - contact) + std::abs(beyond) + std::abs(at.y - reach.y) + 0.4 * std::abs(angle);
             if (score >= best_score) continue;
             best_score = score;
-            best = &kind;
+            best = dive.kind;
             turn = -angle;
-            eta = time - contact + kind.time;
+            eta = time - contact + dive.lead;
         }
     }
-    if (!best) return;
+    if (best == CatchKind::none) return;
     dive_eta = eta;
     if (eta < 1.3) {
-        dive_soon = best->kind;
+        dive_soon = best;
         dive_soon_turn = turn;
     }
     if (eta > 0.2 && eta < 0.85) {
-        fielder->dive_hint = best->kind;
+        fielder->dive_hint = best;
         fielder->dive_turn = turn;
     }
 }
 
-std::string Fungo::auto_kind() const {
-    if (!ball_live() || !intercept) return "Catch";
-    return kind_for(fielder->to_local(*intercept), fielder->velocity, current);
-}
-
-std::string Fungo::kind_for(const Vec3& in_body_frame, const Vec3& velocity, std::string_view) const {
-    return Player::select_catch(in_body_frame, -(velocity * fielder->transform().basis).z);
+CatchKind Fungo::auto_kind() const {
+    if (!ball_live() || !intercept) return CatchKind::plain;
+    return select_catch(fielder->to_local(*intercept), -(fielder->velocity * fielder->transform().basis).z);
 }
 
 // --- judging
@@ -239,8 +214,8 @@ bool Fungo::_judge_glove(const Vec3& from, const Vec3& to) {
         return taken;
     }
     if (!fielder->action_active) return false;
-    const std::optional<Window> open = window(fielder->action_kind);
-    if (!open || fielder->action_time < open->from || fielder->action_time > open->to) return false;
+    const CatchFacts& facts = catch_facts(fielder->action_kind);
+    if (fielder->action_time < facts.from || fielder->action_time > facts.to) return false;
     const Vec3 glove = fielder->is_diving() ? pocket_world() : view_pocket_world(false);
     const double distance = distance_to_segment(glove, from, to), now = glm::distance(to, glove);
     nearest = std::min(nearest, distance);

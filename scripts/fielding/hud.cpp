@@ -58,8 +58,8 @@ void Hud::on_enter_tree() {
 }
 
 void Hud::_make_catches() {
-    const std::pair<const char*, const char*> catches[] = {
-        {"포구", "Catch"}, {"낮은 포구", "CatchLow"}, {"점프 포구", "CatchJump"}};
+    const std::pair<const char*, CatchKind> catches[] = {
+        {"포구", CatchKind::plain}, {"낮은 포구", CatchKind::low}, {"점프 포구", CatchKind::jump}};
     for (size_t i = 0; i < catch_buttons.size(); ++i) {
         const auto [text, kind] = catches[i];
         PlayButton& button = *(catch_buttons[i] = &add_button(text, "pill"));
@@ -281,7 +281,7 @@ void Hud::refresh() {
     main.show({.shown = true, .text = throwing ? "송구" : "", .tint = throwing ? Color(1.25f, 1.12f, 0.62f) : Color()});
     main.set_scale(throwing ? float(1 + 0.05 * std::sin(0.012 * double(clocks::milliseconds()))) : 1.0f);
 
-    const bool advised = !throwing && _fungo.ball_live() && !_fungo.dive_soon.empty() && !_walker.is_diving();
+    const bool advised = !throwing && _fungo.ball_live() && _fungo.dive_soon != CatchKind::none && !_walker.is_diving();
     dive_tip->set_visible(advised && ui_visible);
     if (advised) {
         dive_tip->set_text(has_keyboard() ? format("다이빙! %s + Q", dive_keys().c_str())

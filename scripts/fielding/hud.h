@@ -7,6 +7,7 @@
 #include <string>
 
 #include "scripts/platform/play_screen.h"
+#include "scripts/players/catch_kinds.h"
 
 class ControlPreferences;
 class FielderAi;
@@ -35,7 +36,7 @@ public:
     bool ui_visible = true;                      // texts and marks; the buttons stay
 
     struct DiveChoice {
-        const char* kind;
+        CatchKind kind;
         double turn;  // rad
     };
     static DiveChoice dive_choice(const engine::Vec2& stick);
@@ -81,7 +82,7 @@ private:
     // --- hud_input.cpp
     void _make_pads();
     void _look(const Vec2& drag);
-    bool _catch_down(const char* kind);
+    bool _catch_down(CatchKind kind);
     void _catch_up();
     bool _dive(const Vec2& direction);
     bool _key(const engine::InputEvent& event);

@@ -55,9 +55,9 @@ bool Hud::may_capture() const { return !_walker.paused && !_walker.loading; }
 
 // --- catching and throwing
 
-bool Hud::_catch_down(const char* kind) {
+bool Hud::_catch_down(CatchKind kind) {
     if (_walker.paused || _walker.loading) return false;
-    const bool main = std::string_view(kind) == "Catch";
+    const bool main = kind == CatchKind::plain;
     if (main && _fungo.can_throw()) {
         _fungo.auto_throw ? _fungo.request_throw() : _fungo.begin_charge();
     } else if (_assist.enabled) {
@@ -81,7 +81,7 @@ void Hud::_catch_up() {
 
 // --- dives
 
-static Vec2 dive_reach(std::string_view kind) {
+static Vec2 dive_reach(CatchKind kind) {
     const Vec3 reach = motion_facts(kind).reach.value_or(Vec3(0, 0.6f, -2.4f));
     return {reach.x, reach.z};
 }
@@ -90,7 +90,7 @@ static double angle_of(const Vec2& v) { return std::atan2(v.y, v.x); }
 
 Hud::DiveChoice Hud::dive_choice(const Vec2& stick) {
     const Vec2 way = glm::length(stick) > 0.35f ? glm::normalize(stick) : Vec2(0, -1);
-    const char* kind = -way.y >= 0.8f * std::abs(way.x) ? "DiveForward" : way.x < 0 ? "DiveGlove" : "DiveBackhand";
+    const CatchKind kind = dive_towards(way);
     return {kind, clamp(wrap_angle(angle_of(dive_reach(kind)) - angle_of(way)), -1.8, 1.8)};
 }
 
@@ -100,12 +100,12 @@ bool Hud::_dive(const Vec2& direction) {
     const DiveChoice dive = dive_choice(direction);
     if (!_assist.enabled) return _walker.start_dive(dive.kind, dive.turn);
     _assist.request_dive(dive.kind, dive.turn);
-    return _walker.is_diving() || !_assist.dive_kind.empty();
+    return _walker.is_diving() || _assist.dive_kind != CatchKind::none;
 }
 
 Vec2 Hud::dive_stick_hint() const {
-    const Fungo::Dive* const dive = Fungo::dive(_fungo.dive_soon);
-    const Vec3 way = turn_y(_fungo.dive_soon_turn) * (dive ? dive->reach : Vec3(0, 0, -1));
+    const Vec2 reach = dive_reach(_fungo.dive_soon);
+    const Vec3 way = turn_y(_fungo.dive_soon_turn) * Vec3(reach.x, 0, reach.y);
     const double eighth = PI / 4, angle = std::round(angle_of({way.x, way.z}) / eighth) * eighth;
     return {std::cos(angle), std::sin(angle)};
 }

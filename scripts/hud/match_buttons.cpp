@@ -31,7 +31,7 @@ void pause(DemoMatch& match, const Vec2&) { match.toggle_pause(); }
 void leave(DemoMatch& match, const Vec2&) { match.request_exit(); }
 void replay(DemoMatch& match, const Vec2&) { match.stage.replay.open(); }
 
-bool catches(DemoMatch& match, const char* kind) {
+bool catches(DemoMatch& match, CatchKind kind) {
     match.controls->catch_press(kind);
     return true;
 }
@@ -83,12 +83,12 @@ std::vector<MatchButtonRow> make_rows() {
         {.button = hold_base, .text = "진루 포기", .look = "pill", .tap = calls(&C::hold_base)},
 
         {.button = catch_ball, .text = "포구", .look = "hero",
-         .down = [](DemoMatch& match) { return catches(match, "Catch"); }, .up = end_catch, .turns_view = true,
+         .down = [](DemoMatch& match) { return catches(match, CatchKind::plain); }, .up = end_catch, .turns_view = true,
          .not_with = jump_catch},
         {.button = dive, .text = "다이빙", .look = "round", .tap = calls(&C::dive)},
         {.button = slide_catch, .text = "슬라이딩", .look = "round", .tap = calls(&C::slide_catch)},
         {.button = jump_catch, .text = "점프\n포구", .look = "round",
-         .down = [](DemoMatch& match) { return catches(match, "CatchJump"); }, .up = end_catch, .turns_view = true,
+         .down = [](DemoMatch& match) { return catches(match, CatchKind::jump); }, .up = end_catch, .turns_view = true,
          .not_with = catch_ball},
         {.button = bare_hand, .text = "맨손", .look = "round",
          .down = [](DemoMatch& match) { return match.controls->barehand_begin(), true; }, .up = end_catch,

@@ -23,7 +23,7 @@ bool is_one_of(std::string_view text, std::initializer_list<std::string_view> te
 }
 
 bool dives(const Player& man) {
-    return man.action_active && (man.is_diving() || man.action_kind == "SlideCatch");
+    return man.action_active && man.is_diving();
 }
 
 }  // namespace
@@ -122,8 +122,8 @@ void Commentary::_fly_caught(const RuledFact& ruled) {
 
 void Commentary::_user_caught() {
     const Player& man = _match.stage.walker;
-    const bool leaps =
-        man.action_active && is_one_of(man.action_kind, {"CatchJump", "CatchOverhead"}) && !man.on_floor();
+    const bool high = man.action_kind == CatchKind::jump || man.action_kind == CatchKind::overhead;
+    const bool leaps = man.action_active && high && !man.on_floor();
     if (_match.field->play.last_catch.wall_robbery || (man.action_active && man.wall_jump)) {
         _match.play.highlight = true;
         _say("wall_me", 3, 3.2);

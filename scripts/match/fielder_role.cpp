@@ -149,7 +149,7 @@ double FielderRole::time_to(const Vec3& point, double play_age) const {
     const bool prepared = _body.catch_hold && distance < 1.4, surprised = play_age < 1.1 && distance < 2.0;
     if (towards < 0.2 && !prepared && !surprised) return INFINITY;
     if (distance < 0.08) return 0;
-    const double top = _body.action_kind == "CatchLow" ? std::min(_body.walk_speed, 2.8) : _body.walk_speed;
+    const double top = _body.action_kind == CatchKind::low ? std::min(_body.walk_speed, 2.8) : _body.walk_speed;
     const double run = defense_assignments::run_time(distance, std::max(0.0, towards), top, MatchFielder::ACCELERATION);
     return run + (surprised && !prepared && towards < 0.2 ? 0.2 : 0.0);
 }

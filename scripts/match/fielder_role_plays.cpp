@@ -15,12 +15,10 @@ using namespace engine;
 
 namespace {
 
-constexpr double LOW_BALL = 0.38, LOW_CONTACT = 0.6;     // m, s from a dive's start to the glove's contact
-constexpr double CARRY_TIME = 0.3;                       // s in which his running speed fades in a dive
-constexpr std::array<std::string_view, 3> DIVES = {"DiveGlove", "DiveBackhand", "DiveForward"};
-constexpr std::array<std::string_view, 1> SLIDE = {"SlideCatch"};
+constexpr double LOW_BALL = 0.38;  // m: lower ones are taken at a dive's low reach
+constexpr std::array DIVES = {CatchKind::dive_glove, CatchKind::dive_backhand, CatchKind::dive_forward};
+constexpr std::array SLIDE = {CatchKind::slide};
 
-double contact_time(std::string_view kind) { return kind == "SlideCatch" ? 0.32 : 0.48; }
 float flat_distance(const Vec3& a, const Vec3& b) { return std::hypot(a.x - b.x, a.z - b.z); }
 Vec2 flat(const Vec3& v) { return {v.x, v.z}; }
 Vec2 direction(const Vec2& v) { return glm::length(v) > 0.0001f ? glm::normalize(v) : Vec2(0.0f); }
@@ -33,11 +31,11 @@ double turn_between(const Vec2& from, const Vec2& to) {
 
 // --- catching
 
-void FielderRole::catch_press(std::string_view kind) {
+void FielderRole::catch_press(CatchKind kind) {
     if (_match.mode != UserMode::fielding || _match.frozen) return;
     _body.receiving_throw = _match.controls->ball_request_pending();
-    const bool low = kind == "CatchLow" || kind == "SlideCatch", jump = kind == "CatchJump";
-    if (_body.receiving_throw && low) kind = "Catch";
+    const bool low = kind == CatchKind::low || kind == CatchKind::slide, jump = kind == CatchKind::jump;
+    if (_body.receiving_throw && low) kind = CatchKind::plain;
     if (jump) _body.clear_ball_prediction();
     catch_timing.press();
     _body.hold_catch(kind);
@@ -78,7 +76,7 @@ int FielderRole::nearest_toss_base() const {
 
 // --- diving
 
-FielderRole::DivePlan FielderRole::dive_plan(const Vec2& stick, std::span<const std::string_view> kinds) const {
+FielderRole::DivePlan FielderRole::dive_plan(const Vec2& stick, std::span<const CatchKind> kinds) const {
     const Vec2 wish = direction(stick);
     DivePlan best;
     double least = 1.6;
@@ -86,15 +84,15 @@ FielderRole::DivePlan FielderRole::dive_plan(const Vec2& stick, std::span<const 
         const BallState& ball = _match.active_ball->state;
         const std::vector<DVec3> path = ball_physics::simulate(ball.p, ball.v, 1.3);
         const Vec3 run = Vec3(_body.velocity.x, 0, _body.velocity.z) * _body.transform().basis;
-        for (const std::string_view kind : kinds) {
+        for (const CatchKind kind : kinds) {
             const MotionFacts& facts = motion_facts(kind);
             for (size_t i = 6; i < path.size(); ++i) {
                 const Vec3 at = _body.to_local(Vec3(path[i]));
                 const bool low = at.y < LOW_BALL && facts.reach_low;
                 const Vec3 reach = low ? *facts.reach_low : facts.reach.value_or(Vec3(0, 0.6f, 0));
-                const double contact = low ? LOW_CONTACT : contact_time(kind), time = double(i) / 60;
+                const double contact = low ? LOW_DIVE_LEAD : catch_facts(kind).lead, time = double(i) / 60;
                 // He runs on into the dive.
-                const Vec2 off = flat(at) - flat(run) * float(CARRY_TIME * (1 - std::exp(-contact / CARRY_TIME)));
+                const Vec2 off = flat(at) - flat(run) * float(dive_carry(contact));
                 const double turn = turn_between(flat(reach), off);
                 const double beyond = glm::length(off) - glm::length(flat(reach));
                 if (std::abs(turn) > 0.6 || beyond > 0.75 || beyond < -1.4 || at.y > 1.5f) continue;
@@ -112,17 +110,13 @@ FielderRole::DivePlan FielderRole::dive_plan(const Vec2& stick, std::span<const 
     // No ball to be had: where the stick says.
     const bool aimed = glm::length(stick) > 0.1f;
     const Vec2 way = aimed ? wish : Vec2(0, -1);
-    best.kind = kinds.front();
-    if (kinds.size() > 1) {
-        const bool ahead = -way.y >= 0.8f * std::abs(way.x) && std::ranges::find(kinds, "DiveForward") != kinds.end();
-        best.kind = ahead ? "DiveForward" : way.x < 0 ? "DiveGlove" : "DiveBackhand";
-    }
+    best.kind = kinds.size() > 1 ? dive_towards(way) : kinds.front();
     const Vec2 reach = flat(motion_facts(best.kind).reach.value_or(Vec3(0, 0, -1)));
     best.turn = clamp(turn_between(reach, way), aimed ? -1.8 : -0.6, aimed ? 1.8 : 0.6);
     return best;
 }
 
-void FielderRole::_start_dive(const Vec2& stick, std::span<const std::string_view> kinds) {
+void FielderRole::_start_dive(const Vec2& stick, std::span<const CatchKind> kinds) {
     if (!_plays() || _has_ball()) return;
     const DivePlan plan = dive_plan(stick, kinds);
     if (!_body.start_dive(plan.kind, plan.turn)) return;

@@ -40,7 +40,7 @@ void MatchControls::clear(bool keep_look) {
 
 // --- in the field
 
-void MatchControls::catch_press(std::string_view kind) { _match.fielder->catch_press(kind); }
+void MatchControls::catch_press(CatchKind kind) { _match.fielder->catch_press(kind); }
 void MatchControls::catch_release() { _match.fielder->catch_release(); }
 void MatchControls::dive(const Vec2& stick) { _match.fielder->dive(stick); }
 void MatchControls::slide_catch(const Vec2& stick) { _match.fielder->slide_catch(stick); }

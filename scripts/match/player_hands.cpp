@@ -9,8 +9,8 @@ using engine::Vec2;
 bool PlayerHands::press(Button button) {
     MatchControls& controls = *_match.controls;
     switch (button) {
-        case Button::catch_ball: controls.catch_press("Catch"); return true;
-        case Button::jump_catch: controls.catch_press("CatchJump"); return true;
+        case Button::catch_ball: controls.catch_press(CatchKind::plain); return true;
+        case Button::jump_catch: controls.catch_press(CatchKind::jump); return true;
         case Button::bare_hand: controls.barehand_begin(); return controls.can_barehand();
         case Button::throw_ball: controls.throw_begin(); return controls.throwing.throw_holding;
         case Button::glove_toss: controls.glove_toss_begin(); return controls.throwing.throw_holding;

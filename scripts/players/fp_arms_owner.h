@@ -4,9 +4,9 @@
 #pragma once
 
 #include <optional>
-#include <string>
 
 #include "engine/anim/skeleton.h"
+#include "scripts/players/catch_kinds.h"
 
 class FpArmsOwner {
 public:
@@ -20,7 +20,7 @@ public:
 
     // --- the catch that is being made
     bool action_active = false;
-    std::string action_kind;      // "Catch", "CatchBackhand", "DiveForward", ...; "" when there is none
+    CatchKind action_kind = CatchKind::none;
     double action_time = 0;       // s from its start
     bool adaptive_catch = false;  // held, and following the ball
     double catch_hold_elapsed = 0;  // s that the button has been held

@@ -137,7 +137,7 @@ void BattingDefense::_receive(Fielder& fielder, double dt) {
     const Vec3 ball = _ball.world_position();
     if (!body.receiving) {
         body.animation->set_active(true);
-        body.choose_catch(ball.y < 0.65f ? "CatchLow" : "Catch");
+        body.choose_catch(ball.y < 0.65f ? CatchKind::low : CatchKind::plain);
         body.receive(ball, 0.15);
     }
     body.target = ball;

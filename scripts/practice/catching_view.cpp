@@ -248,7 +248,7 @@ void Catching::update_camera(double dt) {
     body->mask.fit_first_person(*camera);
     hand_at_face = hand_at_face || throws();  // the ball passes close by
     fp_arms->pose_delta = dt;
-    fp_arms->update_pose("", 0, 0);
+    fp_arms->update_pose(CatchKind::none, 0, 0);
     fp_arms->follow_body(1);
     _mitt->set_shape_weight(0, body->mitt->shape_weight(0));
 }

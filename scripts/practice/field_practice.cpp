@@ -275,7 +275,7 @@ bool FieldPractice::press() {
     } else if (_fungo.can_throw()) {
         _fungo.begin_charge();
     } else {
-        _walker.hold_catch("Catch");
+        _walker.hold_catch(CatchKind::plain);
     }
     return true;
 }
@@ -298,10 +298,10 @@ void FieldPractice::cancel() {
 void FieldPractice::dive(bool feet_first) {
     if (frozen() || phase == Phase::complete || _walker.holding_ball) return;
     const double aside = _walker.own_input().x;
-    const char* const kind = feet_first     ? "SlideCatch"
-                             : aside < -0.2 ? "DiveGlove"
-                             : aside > 0.2  ? "DiveBackhand"
-                                            : "DiveForward";
+    const CatchKind kind = feet_first     ? CatchKind::slide
+                             : aside < -0.2 ? CatchKind::dive_glove
+                             : aside > 0.2  ? CatchKind::dive_backhand
+                                            : CatchKind::dive_forward;
     _walker.start_dive(kind, 0.65 * aside);
 }
 

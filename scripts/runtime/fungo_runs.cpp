@@ -58,7 +58,7 @@ Task<void> fungo_test(Stadium& stadium, int count) {
         ++outcomes[outcome];
         ++kinds[fungo.current + ":" + outcome];
         log_info(format("FUNGO_BALL %d type=%s result=%s press=%s lead=%.2f nearest=%.2f pos=%s", ++balls,
-                        fungo.current.c_str(), outcome.c_str(), fungo.press_kind.c_str(), fungo.press_lead,
+                        fungo.current.c_str(), outcome.c_str(), catch_facts(fungo.press_kind).clip, fungo.press_lead,
                         fungo.nearest, tuple(walker.world_position()).c_str()));
     });
     fungo.start();
@@ -85,13 +85,12 @@ Task<void> catch_probe(Stadium& stadium) {
     log_info(line);
 
     Player& walker = *stadium.walker;
-    for (const char* kind : {"CatchLow", "CatchJump", "Catch", "CatchOverhead", "CatchForehand", "CatchBackhand",
-                             "CatchCharge", "DiveGlove", "DiveBackhand", "DiveForward", "SlideCatch"}) {
+    for (const CatchFacts& kind : all_catches()) {
         walker.set_view(SHORTSTOP, HOME);
         co_await tree.wait_ticks(20);
         walker.clear_ball_prediction();
-        walker.play_catch(kind);
-        line = format("PROBE %s target=none :", kind);
+        walker.play_catch(kind.kind);
+        line = format("PROBE %s target=none :", kind.clip);
         while (walker.action_active) {
             co_await tree.next_tick();
             if (std::lround(walker.action_time * 60) % 3 != 0) continue;

@@ -98,8 +98,8 @@ std::vector<Shot> motion_shots() {
 
 std::vector<Shot> catch_eye_shots() {
     std::vector<Shot> shots;
-    const std::pair<const char*, const char*> kinds[] = {
-        {"catch_eye", "Catch"}, {"low_eye", "CatchLow"}, {"jump_eye", "CatchJump"}};
+    constexpr std::pair<const char*, CatchKind> kinds[] = {
+        {"catch_eye", CatchKind::plain}, {"low_eye", CatchKind::low}, {"jump_eye", CatchKind::jump}};
     for (const auto& [name, kind] : kinds) {
         shots.push_back({name, [kind](Stadium& stadium) {
                              look_down(stadium, -0.8);

@@ -48,7 +48,7 @@ std::string OwnBody::_when() const {
                                catcher.up, catcher.standing ? " standing" : "", catcher.snap.sample);
         case UserMode::pitching: return at + format("pitching %.2f", _match.stage.pitching.clock);
         default:
-            return at + format("fielding, %s %.2f/%.2f%s%s%s", body.action_kind.c_str(), body.action_time,
+            return at + format("fielding, %s %.2f/%.2f%s%s%s", catch_facts(body.action_kind).clip, body.action_time,
                                body.action_duration, body.action_active ? " acting" : "",
                                body.throw_active
                                    ? format(", throwing %s %.2f", body.throw_name.c_str(), body.throw_time).c_str()

@@ -34,6 +34,10 @@ public:
         eye->set_rotation({angle, 0, 0});
         arms->shoulder_offset = {};
     }
+    void catch_ball(CatchKind kind, double elapsed) {  // s
+        action_kind = kind;
+        arms->update_pose(kind, elapsed, 1.1);
+    }
     engine::Vec3 manual_receive_reference() const override { return to_world({-0.12f, 1.0f, -0.6f}); }
     bool is_diving() const override { return dives; }
 

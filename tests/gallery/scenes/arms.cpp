@@ -17,17 +17,16 @@ struct Play {
     enum class Ball { none, glove, hand } ball = Ball::none;
 };
 
-void catch_ball(Fielder& fielder, const char* kind, double after_contact) {
-    fielder.action_kind = kind;
-    fielder.arms->update_pose(kind, FpArms::contact_time(kind) + after_contact, 1.1);
+void catch_ball(Fielder& fielder, CatchKind kind, double after_contact) {
+    fielder.catch_ball(kind, catch_facts(kind).arms_contact + after_contact);
 }
 
 const Play PLAYS[] = {
-    {"ready", [](Fielder& f) { f.arms->update_pose("", 0, 0); }},
+    {"ready", [](Fielder& f) { f.arms->update_pose(CatchKind::none, 0, 0); }},
     {"hold", [](Fielder& f) { f.arms->pose_hold(0); }, Play::Ball::glove},
-    {"catch", [](Fielder& f) { catch_ball(f, "Catch", 0); }, Play::Ball::glove},
-    {"catch_covered", [](Fielder& f) { catch_ball(f, "Catch", 0.3); }, Play::Ball::glove},
-    {"catch_low", [](Fielder& f) { catch_ball(f, "CatchLow", 0); }, Play::Ball::glove},
+    {"catch", [](Fielder& f) { catch_ball(f, CatchKind::plain, 0); }, Play::Ball::glove},
+    {"catch_covered", [](Fielder& f) { catch_ball(f, CatchKind::plain, 0.3); }, Play::Ball::glove},
+    {"catch_low", [](Fielder& f) { catch_ball(f, CatchKind::low, 0); }, Play::Ball::glove},
     {"throw_take", [](Fielder& f) { f.arms->update_throw(0.3, 1.74, 1.1); }, Play::Ball::hand},
     {"throw_cocked", [](Fielder& f) { f.arms->update_throw(0.86, 1.74, 1.1); }, Play::Ball::hand},
     {"throw_release", [](Fielder& f) { f.arms->update_throw(1.1, 1.74, 1.1); }, Play::Ball::hand},
@@ -111,8 +110,8 @@ SCENE(arms_motion) {
         {"throw", 1.74, [](Fielder& f, double t) { f.arms->update_throw(t, 1.74, 1.1); }, 0.24, 0.24},
         {"catch", 1.1,
          [](Fielder& f, double t) {
-             f.action_kind = "Catch";
-             f.arms->update_pose("Catch", t, 1.1);
+             f.action_kind = CatchKind::plain;
+             f.arms->update_pose(CatchKind::plain, t, 1.1);
          },
          9, 9},
         {"toss", 0.84, [](Fielder& f, double t) { f.arms->update_glove_toss(t, 0.36); }, 9, 0.36},

@@ -214,7 +214,7 @@ struct OwnEye : Node3D, FpArmsOwner {
         camera->set_rotation({-0.25f, 0, 0});
         body.mask.fit_first_person(*camera);
         hand_at_face = hand_at_face || body.acted > 0;  // the ball passes close by
-        arms->update_pose("", 0, 0);
+        arms->update_pose(CatchKind::none, 0, 0);
         arms->follow_body(1);
         mitt->set_shape_weight(0, body.mitt->shape_weight(0));
         ball->visible = at.has_value();

@@ -245,7 +245,7 @@ SCENE(catcher_eye) {
         eye.camera->set_position(head + Vec3(0, 0.065f, -0.12f));
         eye.camera->set_rotation({-0.025f, 0, 0});
         mask.fit_first_person(*eye.camera);
-        eye.arms->update_pose("", 0, 0);
+        eye.arms->update_pose(CatchKind::none, 0, 0);
         eye.arms->follow_body(1);
         if (!name.empty()) stage.save(name);
     };

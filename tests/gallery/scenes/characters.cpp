@@ -68,10 +68,10 @@ SCENE(stop_and_turn) {
 SCENE(fielder_catch) {
     Strip strip{stage};
     FirstBaseman& fielder = body<FirstBaseman>(stage);
-    const auto show = [&](const char* clip, const Vec3& off) {
+    const auto show = [&](CatchKind kind, const Vec3& off) {
         fielder.reset();
         fielder.animation->play(fielder.idle_name, 0, true);
-        fielder.choose_catch(clip);
+        fielder.choose_catch(kind);
         const Vec3 ball = fielder.catch_point() + off;
         fielder.receive(ball, 0.55);
         for (int column = 0; column < strip.columns; ++column) {
@@ -87,10 +87,10 @@ SCENE(fielder_catch) {
         }
         ++strip.row;
     };
-    show("Catch", {0, 0, 0});
-    show("Catch", {-0.8f, 0.1f, 0});
-    show("CatchLow", {0, -0.95f, -0.2f});
-    show("CatchOverhead", {0.1f, 0.6f, 0.2f});
+    show(CatchKind::plain, {0, 0, 0});
+    show(CatchKind::plain, {-0.8f, 0.1f, 0});
+    show(CatchKind::low, {0, -0.95f, -0.2f});
+    show(CatchKind::overhead, {0.1f, 0.6f, 0.2f});
     strip.save();
 }
 

@@ -87,8 +87,8 @@ SCENE(own_catches) {
         body.pitch = pitch;
         const Vec3 place = body.to_world(at);
         press(place);
-        const double contact = Player::catch_kind(body.action_kind)->contact *
-                               (body.action_kind == "CatchJump" ? 1.2 : body.action_duration);
+        const double contact = catch_facts(body.action_kind).contact *
+                               (body.action_kind == CatchKind::jump ? 1.2 : body.action_duration);
         for (double t = 0; t < (held ? 0.5 : contact); t += DT) {
             if (held) {
                 body.set_receive_hint(at);
@@ -108,15 +108,16 @@ SCENE(own_catches) {
                  {"right", {0.4f, 1.0f, -0.5f}, -0.2}, {"low", {-0.1f, 0.15f, -0.8f}, -0.6},
                  {"high", {-0.2f, 2.0f, -0.35f}, 0.6}, {"over", {-0.15f, 2.4f, -0.3f}, 0.8}};
     for (const auto& [name, at, pitch] : balls) {
-        meet(name, at, pitch, false, [&](const Vec3& place) { body.play_catch(Player::select_catch(at, 0), place); });
-        meet((std::string("held_") + name).c_str(), at, pitch, true, [&](const Vec3&) { body.hold_catch("Catch"); });
+        meet(name, at, pitch, false, [&](const Vec3& place) { body.play_catch(select_catch(at, 0), place); });
+        meet((std::string("held_") + name).c_str(), at, pitch, true,
+             [&](const Vec3&) { body.hold_catch(CatchKind::plain); });
     }
-    for (const auto& [name, at] : {std::pair("DiveGlove", Vec3(-2.6f, 0.5f, -0.2f)),
-                                   {"DiveBackhand", {2.6f, 0.5f, -0.3f}},
-                                   {"DiveForward", {0, 0.4f, -2.6f}},
-                                   {"SlideCatch", {-0.3f, 0.4f, -1.9f}}}) {
-        meet(name, at, -0.2, false, [&](const Vec3& place) {
-            body.start_dive(name, 0);
+    for (const auto& [kind, at] : {std::pair(CatchKind::dive_glove, Vec3(-2.6f, 0.5f, -0.2f)),
+                                   {CatchKind::dive_backhand, {2.6f, 0.5f, -0.3f}},
+                                   {CatchKind::dive_forward, {0, 0.4f, -2.6f}},
+                                   {CatchKind::slide, {-0.3f, 0.4f, -1.9f}}}) {
+        meet(catch_facts(kind).clip, at, -0.2, false, [&](const Vec3& place) {
+            body.start_dive(kind, 0);
             body.set_dive_target(place);
         });
     }
@@ -132,13 +133,13 @@ SCENE(fielder_catches) {
     body.set_inspection(true);
     for (const Vec3& off : {Vec3(0.0f), Vec3(0.3f, 0, 0), Vec3(-0.3f, 0, 0), Vec3(0, 0.3f, 0), Vec3(0, -0.3f, 0)}) {
         for (int column = 0; column < strip.columns; ++column) {
-            const Player::CatchKind& kind = Player::CATCH_KINDS[size_t(column)];
+            const CatchFacts& kind = all_catches()[size_t(column)];
             const auto contact = [&](std::optional<Vec3> target) {
                 fielder.place();
-                if (Player::is_dive(kind.name)) body.start_dive(kind.name, 0);
-                else body.play_catch(kind.name, target);
+                if (is_dive(kind.kind)) body.start_dive(kind.kind, 0);
+                else body.play_catch(kind.kind, target);
                 if (target && body.is_diving()) body.set_dive_target(*target);
-                const double length = kind.name == "CatchJump" ? 1.2 : body.action_duration;
+                const double length = kind.kind == CatchKind::jump ? 1.2 : body.action_duration;
                 fielder.run(kind.contact * length);
             };
             contact({});
@@ -162,32 +163,34 @@ SCENE(fielder_plays) {
     Player& body = fielder.body;
     body.set_inspection(true);
     struct Play {
-        const char* kind;
+        CatchKind kind;  // none: a throw
         float speed;         // m/s at the start
         double turn, apart;  // rad, s between the copies
         float spread;        // m between the copies besides the way made
+        bool aimed = false;  // by the player, not by itself
     };
-    for (const Play& play : {Play{"SlideCatch", 5.2f, 0, 0.125, 0.7f},
-                             {"DiveBackhand", 0, 0, 0.19, 1.1f},
-                             {"DiveGlove", 0, 0, 0.19, 1.1f},
-                             {"DiveForward", 5.2f, 0, 0.19, 0.75f},
-                             {"Throw", 0, 0, 0.1, 1.1f},
-                             {"Throw aimed", 0, 0, 0.1, 1.1f},
-                             {"ThrowRun", 5.2f, 0, 0.1, 0.75f},
-                             {"CatchJump", 0, 0, 0.1, 1.1f},
-                             {"CatchLow", 5.2f, 0, 0.08, 0.75f}}) {
+    for (const Play& play : {Play{CatchKind::slide, 5.2f, 0, 0.125, 0.7f},
+                             {CatchKind::dive_backhand, 0, 0, 0.19, 1.1f},
+                             {CatchKind::dive_glove, 0, 0, 0.19, 1.1f},
+                             {CatchKind::dive_forward, 5.2f, 0, 0.19, 0.75f},
+                             {CatchKind::none, 0, 0, 0.1, 1.1f},
+                             {CatchKind::none, 0, 0, 0.1, 1.1f, true},
+                             {CatchKind::none, 5.2f, 0, 0.1, 0.75f},
+                             {CatchKind::jump, 0, 0, 0.1, 1.1f},
+                             {CatchKind::low, 5.2f, 0, 0.08, 0.75f}}) {
         body._finish_action();
         body.throw_active = false;
         fielder.place();
         body.move_input = {0, play.speed > 0 ? -1.0f : 0.0f};
         fielder.run(0.7);
         const Vec3 start = body.position();
-        const std::string_view kind = play.kind;
-        body.throw_auto_turn = kind != "Throw aimed";
-        if (kind.starts_with("Throw")) body.play_throw(start + Vec3(0, 1.3f, -30));
-        else if (Player::is_dive(kind)) body.start_dive(kind, play.turn);
-        else body.play_catch(kind, kind == "CatchLow" ? std::optional(start + Vec3(-0.1f, 0.2f, -2.9f)) : std::nullopt);
-        if (Player::is_dive(kind)) body.clear_input();
+        const CatchKind kind = play.kind;
+        body.throw_auto_turn = !play.aimed;
+        if (kind == CatchKind::none) body.play_throw(start + Vec3(0, 1.3f, -30));
+        else if (is_dive(kind)) body.start_dive(kind, play.turn);
+        else if (kind == CatchKind::low) body.play_catch(kind, start + Vec3(-0.1f, 0.2f, -2.9f));
+        else body.play_catch(kind);
+        if (is_dive(kind)) body.clear_input();
         for (int column = 0; column < strip.columns; ++column) {
             auto twin = models::duplicate(*body.avatar);
             const Vec3 place(float(column) * play.spread - 6.9f, 0, -strip.row_depth * float(strip.row));
@@ -274,8 +277,8 @@ SCENE(fielder_stances) {
     for (const Vec3& ball_from : {Vec3(-0.5f, 1.8f, -3), Vec3(0.3f, 0.3f, -3)}) {
         start();
         const Vec3 bag(0.25f, 0, 0.1f);
-        body.play_catch("Catch", Vec3(-0.1f, ball_from.y, -0.9f));
-        body.hold_catch("Catch");
+        body.play_catch(CatchKind::plain, Vec3(-0.1f, ball_from.y, -0.9f));
+        body.hold_catch(CatchKind::plain);
         for (int i = 0; i < 5; ++i) {
             for (int step = 0; step < 6; ++step) {
                 body.set_base_stretch(bag, ball_from);
@@ -287,7 +290,7 @@ SCENE(fielder_stances) {
     }
 
     start({0, 0, -120.5f});
-    body.play_catch("CatchJump");
+    body.play_catch(CatchKind::jump);
     for (int i = 0; i < 10; ++i) {
         fielder.run(0.12);
         show();

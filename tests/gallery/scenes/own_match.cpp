@@ -41,7 +41,7 @@ struct OwnMatch {
             {"toss", [&] { return fields && tosses(); }},
             {"throw", [&] { return (fields || catches) && throws(); }},
             {"catch", [&] { return fields && holds; }},
-            {"backhand", [&] { return fields && holds && fielder.action_kind == "CatchBackhand"; }},
+            {"backhand", [&] { return fields && holds && fielder.action_kind == CatchKind::backhand; }},
             {"tag", [&] { return live && (fielder.home_tag.held || catcher.home_tag.held); }},
             {"mask", [&] { return catches && match.batted(); }},
             {"loose", [&] { return catches && catcher.phase == Catching::Phase::recover; }},
@@ -176,7 +176,7 @@ SCENE(own_wall_jump) {
     own.fielder.set_view({0, 0.05f, 1.3f - fence}, {3, 24, 30 - fence});
     own.throw_ball({4, 26, 40 - fence}, {0.1, 3.3, 0.9 - fence}, 1.7);
     for (int taken = 0; taken < 170; ++taken) {
-        if (taken == 72) own.match.controls->catch_press("CatchJump");
+        if (taken == 72) own.match.controls->catch_press(CatchKind::jump);
         if (taken > 40 && taken % 4 == 0 && own.eye.rows.size() < 5) own.shoot();
         own.step_alone();
     }

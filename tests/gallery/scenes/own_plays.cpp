@@ -45,7 +45,7 @@ struct OwnPlays {
         fielder.set_view(SHORTSTOP, HOME);
         while (fungo.phase != Fungo::Phase::live) {
             step();
-            if (held && fungo.phase == Fungo::Phase::swing && !fielder.catch_hold) fielder.hold_catch("Catch");
+            if (held && fungo.phase == Fungo::Phase::swing && !fielder.catch_hold) fielder.hold_catch(CatchKind::plain);
         }
         std::vector<Image> shots;
         for (int frame = 0; fungo.outcome.empty(); ++frame) {

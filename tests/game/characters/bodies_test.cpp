@@ -15,24 +15,24 @@ template <class Body> static Body& enter(Tree& tree) {
 
 TEST(FirstBaseman, MeetsTheBallOnTimeAndReturnsToItsStance) {
     const struct {
-        const char* clip;
+        CatchKind kind;
         Vec3 off;  // of the ball from the catch point, fielder's frame, m
         double eta;
         bool lunge;
     } cases[] = {
-        {"Catch", {0, 0, 0}, 1.2, true},        {"Catch", {0, 0, 0}, 0.15, true},
-        {"Catch", {0.35f, 0.2f, 0}, 1, true},   {"Catch", {-0.7f, 0, 0.3f}, 1, true},
-        {"Catch", {-0.7f, 0, 0.3f}, 0.2, true},
-        {"Catch", {-0.25f, 0.2f, 0}, 1, false}, {"CatchLow", {0, -1.0f, -0.2f}, 1, false},
-        {"CatchOverhead", {0, 0.6f, 0.2f}, 1, false},
+        {CatchKind::plain, {0, 0, 0}, 1.2, true},        {CatchKind::plain, {0, 0, 0}, 0.15, true},
+        {CatchKind::plain, {0.35f, 0.2f, 0}, 1, true},   {CatchKind::plain, {-0.7f, 0, 0.3f}, 1, true},
+        {CatchKind::plain, {-0.7f, 0, 0.3f}, 0.2, true},
+        {CatchKind::plain, {-0.25f, 0.2f, 0}, 1, false}, {CatchKind::low, {0, -1.0f, -0.2f}, 1, false},
+        {CatchKind::overhead, {0, 0.6f, 0.2f}, 1, false},
     };
-    for (const auto& [clip, off, eta, lunge] : cases) {
+    for (const auto& [kind, off, eta, lunge] : cases) {
         Tree tree;
         FirstBaseman& fielder = enter<FirstBaseman>(tree);
         fielder.set_position({10, 0, -20});
         fielder.face({0, 0, 0});
         tree.frame(DT);
-        fielder.choose_catch(clip);
+        fielder.choose_catch(kind);
         const Vec3 ball = fielder.catch_point() + fielder.transform().basis * off;
         fielder.receive(ball, eta, lunge);
         float lunge_step = 0;
@@ -41,6 +41,7 @@ TEST(FirstBaseman, MeetsTheBallOnTimeAndReturnsToItsStance) {
             tree.frame(DT);
             lunge_step = std::max(lunge_step, glm::distance(before, fielder.model->position()));
         }
+        const std::string_view clip = catch_facts(kind).clip;
         EXPECT_LT(lunge_step, 0.15f) << clip << " in " << eta;
         EXPECT_LT(glm::distance(fielder.pocket_world(), ball), 0.03f)
             << clip << " " << off.x << " " << off.y << " in " << eta;

@@ -52,10 +52,10 @@ TEST_F(FirstPersonArms, WaitingGloveStandsAtTheSameHeightOnAnyScreenAndWithAnyGl
                 tree.view_size = size;
                 fielder->eye->fov = fov;
                 fielder->look_up(0.9);  // the fit does not depend on where he looks
-                arms->update_pose("", 0, 0);
+                arms->update_pose(CatchKind::none, 0, 0);
                 fielder->look_up(0);
                 arms->pose_delta = 1;
-                for (int i = 0; i < 3; ++i) arms->update_pose("", 0, 0);
+                for (int i = 0; i < 3; ++i) arms->update_pose(CatchKind::none, 0, 0);
                 EXPECT_NEAR(top_of_glove(*fielder), 0.76, 0.01);
             }
         }
@@ -64,20 +64,20 @@ TEST_F(FirstPersonArms, WaitingGloveStandsAtTheSameHeightOnAnyScreenAndWithAnyGl
 
 TEST_F(FirstPersonArms, GloveMeetsTheBallWhereItWillBe) {
     struct Case {
-        const char* kind;
+        CatchKind kind;
         Vec3 ball, met;
     };
     const Case cases[] = {
-        {"Catch", {-0.1f, -0.1f, -0.45f}, {-0.1f, -0.1f, -0.45f}},
-        {"Catch", {-0.05f, 0.02f, -0.2f}, {-0.05f, 0.02f, -0.4f}},     // too near the eye: taken farther out
-        {"CatchJump", {0, 0.15f, -0.42f}, {0, 0.15f, -0.42f}},
-        {"CatchLow", {-0.1f, -0.2f, -0.2f}, {-0.1f, -0.1966f, -0.36f}},  // the same, held in the picture
+        {CatchKind::plain, {-0.1f, -0.1f, -0.45f}, {-0.1f, -0.1f, -0.45f}},
+        {CatchKind::plain, {-0.05f, 0.02f, -0.2f}, {-0.05f, 0.02f, -0.4f}},     // too near the eye: taken farther out
+        {CatchKind::jump, {0, 0.15f, -0.42f}, {0, 0.15f, -0.42f}},
+        {CatchKind::low, {-0.1f, -0.2f, -0.2f}, {-0.1f, -0.1966f, -0.36f}},  // the same, held in the picture
     };
     for (const Case& c : cases) {
-        SCOPED_TRACE(c.kind);
+        SCOPED_TRACE(catch_facts(c.kind).clip);
         arms->pose_delta = 1;  // no fade
         for (int i = 0; i < 2; ++i)
-            arms->update_pose(c.kind, FpArms::contact_time(c.kind), 1.2, fielder->eye->to_world(c.ball));
+            arms->update_pose(c.kind, catch_facts(c.kind).arms_contact, 1.2, fielder->eye->to_world(c.ball));
         EXPECT_LT(glm::distance(pocket(), c.met), 0.02f) << pocket().x << " " << pocket().y << " " << pocket().z;
     }
 }
@@ -90,14 +90,12 @@ TEST_F(FirstPersonArms, MovesWithoutJumpsWithinWhatWristsCanDo) {
         void (*pose)(StandingFielder&, double);
     };
     const Play plays[] = {
-        {"ready", 0.4, [](StandingFielder& f, double) { f.arms->update_pose("", 0, 0); }},
-        {"catch", 1.1,
-         [](StandingFielder& f, double t) { f.action_kind = "Catch", f.arms->update_pose("Catch", t, 1.1); }},
+        {"ready", 0.4, [](StandingFielder& f, double) { f.arms->update_pose(CatchKind::none, 0, 0); }},
+        {"catch", 1.1, [](StandingFielder& f, double t) { f.catch_ball(CatchKind::plain, t); }},
         {"hold", 0.4, [](StandingFielder& f, double t) { f.arms->pose_hold(t); }},
         {"throw", 1.74, [](StandingFielder& f, double t) { f.arms->update_throw(t, 1.74, 1.1); }},
-        {"ready again", 0.4, [](StandingFielder& f, double) { f.arms->update_pose("", 0, 0); }},
-        {"low catch", 1.1,
-         [](StandingFielder& f, double t) { f.action_kind = "CatchLow", f.arms->update_pose("CatchLow", t, 1.1); }},
+        {"ready again", 0.4, [](StandingFielder& f, double) { f.arms->update_pose(CatchKind::none, 0, 0); }},
+        {"low catch", 1.1, [](StandingFielder& f, double t) { f.catch_ball(CatchKind::low, t); }},
         {"toss", 0.86, [](StandingFielder& f, double t) { f.arms->update_glove_toss(t, 0.36); }},
         {"bare hand", 0.4, [](StandingFielder& f, double) { f.arms->update_barehand({}, true); }},
     };
@@ -140,7 +138,7 @@ TEST_F(FirstPersonArms, BareHandClosesRoundTheBall) {
 }
 
 TEST_F(FirstPersonArms, FollowsTheBodyWhollyOrNotAtAll) {
-    arms->update_pose("", 0, 0);
+    arms->update_pose(CatchKind::none, 0, 0);
     const std::vector<BonePose> before = arms->skeleton->poses();
     arms->follow_body(0);
     for (size_t i = 0; i < before.size(); ++i) EXPECT_EQ(before[i].position, arms->skeleton->poses()[i].position);

@@ -75,12 +75,12 @@ TEST(FielderCatches, AreChosenByWhereTheBallIs) {
     const struct {
         Vec3 ball;
         double speed;
-        const char* kind;
-    } cases[] = {{{0, 2.3f, 0}, 0, "CatchJump"},     {{0, 1.9f, 0}, 0, "CatchOverhead"},
-                 {{0.3f, 1, 0}, 0, "CatchBackhand"}, {{0, 0.5f, 0}, 2, "CatchCharge"},
-                 {{0, 0.5f, 0}, 0, "CatchLow"},      {{-0.5f, 1.4f, 0}, 0, "CatchForehand"},
-                 {{0.5f, 1.4f, 0}, 0, "Catch"}};
-    for (const auto& [at, speed, kind] : cases) EXPECT_STREQ(Player::select_catch(at, speed), kind);
+        CatchKind kind;
+    } cases[] = {{{0, 2.3f, 0}, 0, CatchKind::jump},     {{0, 1.9f, 0}, 0, CatchKind::overhead},
+                 {{0.3f, 1, 0}, 0, CatchKind::backhand}, {{0, 0.5f, 0}, 2, CatchKind::charge},
+                 {{0, 0.5f, 0}, 0, CatchKind::low},      {{-0.5f, 1.4f, 0}, 0, CatchKind::forehand},
+                 {{0.5f, 1.4f, 0}, 0, CatchKind::plain}};
+    for (const auto& [at, speed, kind] : cases) EXPECT_EQ(select_catch(at, speed), kind);
 }
 
 TEST_F(Fielder, SeesWhereAFlyBallComesDown) {
@@ -92,16 +92,16 @@ TEST_F(Fielder, SeesWhereAFlyBallComesDown) {
 
 // The judges read the pocket, not the clock.
 TEST_F(Fielder, BringsTheGloveToTheBall) {
-    for (const Player::CatchKind& kind : Player::CATCH_KINDS) {
+    for (const CatchFacts& kind : all_catches()) {
         for (const Vec3& off : {Vec3(0.3f, 0, 0), Vec3(-0.3f, 0, 0), Vec3(0, 0.3f, 0), Vec3(0, -0.3f, 0)}) {
             const auto catch_at = [&](std::optional<Vec3> ball) {
                 player.set_view({0, 0, 0}, {0, 1.7f, -10});
                 run(1);
-                if (Player::is_dive(kind.name)) player.start_dive(kind.name, 0);
-                else player.play_catch(kind.name, ball);
+                if (is_dive(kind.kind)) player.start_dive(kind.kind, 0);
+                else player.play_catch(kind.kind, ball);
                 if (ball) player.set_dive_target(*ball);
-                EXPECT_TRUE(player.action_active) << kind.name;
-                run(kind.name == "CatchJump" ? 0.35 : kind.contact * player.action_duration);
+                EXPECT_TRUE(player.action_active) << kind.clip;
+                run(kind.kind == CatchKind::jump ? 0.35 : kind.contact * player.action_duration);
                 return pocket();
             };
             const Vec3 ball = catch_at({}) + off;
@@ -111,13 +111,13 @@ TEST_F(Fielder, BringsTheGloveToTheBall) {
             const float length =
                 glm::distance(at(arm.upper), at(arm.lower)) + glm::distance(at(arm.lower), at(arm.end));
             const bool stretched = glm::distance(at(arm.upper), at(arm.end)) > length - 0.02f;
-            EXPECT_LT(miss, stretched ? 0.3f : 0.1f) << kind.name << " " << off.x << " " << off.y;
+            EXPECT_LT(miss, stretched ? 0.3f : 0.1f) << kind.clip << " " << off.x << " " << off.y;
         }
     }
 }
 
 TEST_F(Fielder, HoldsAPlainCatchForSixSecondsAndAFollowingOneForGood) {
-    player.hold_catch("CatchLow");
+    player.hold_catch(CatchKind::low);
     run(2);
     EXPECT_NEAR(player.action_time, 0.34 * player.action_duration, 1e-6);
     player.release_catch();
@@ -126,21 +126,21 @@ TEST_F(Fielder, HoldsAPlainCatchForSixSecondsAndAFollowingOneForGood) {
     run(2);
     EXPECT_FALSE(player.action_active);
 
-    player.hold_catch("CatchLow");
+    player.hold_catch(CatchKind::low);
     EXPECT_NEAR(until([&] { return !player.catch_hold; }, 9), Player::CATCH_HOLD_MAX, 3 * DT);
     run(2);
-    player.hold_catch("Catch");
+    player.hold_catch(CatchKind::plain);
     run(8);
     EXPECT_TRUE(player.adaptive_catch);
     player.set_receive_hint(Vec3(0, 0.3f, -1));
     run(DT);
-    EXPECT_EQ(player.action_kind, "CatchLow");
+    EXPECT_EQ(player.action_kind, CatchKind::low);
     run(0.5);  // the hint is stale: he looks ahead
-    EXPECT_EQ(player.action_kind, "Catch");
+    EXPECT_EQ(player.action_kind, CatchKind::plain);
 }
 
 TEST_F(Fielder, JumpsAndLands) {
-    player.play_catch("CatchJump");
+    player.play_catch(CatchKind::jump);
     EXPECT_NEAR(until([&] { return !player.on_floor(); }), Player::JUMP_WINDUP, 2 * DT);
     float peak = 0;
     const double flight = until([&] {
@@ -189,30 +189,31 @@ TEST_F(Fielder, ReleasesAHeldThrowOnce) {
 
 TEST_F(Fielder, TurnsACatchIntoADiveWhileItIsEarly) {
     const struct {
-        const char* catching;
+        CatchKind catching;
         bool held;
         double age;
         bool dives;
-    } cases[] = {{"CatchLow", false, 0.3, true}, {"CatchLow", false, 0.5, false}, {"Catch", true, 2, true}};
+    } cases[] = {
+        {CatchKind::low, false, 0.3, true}, {CatchKind::low, false, 0.5, false}, {CatchKind::plain, true, 2, true}};
     for (const auto& [catching, held, age, dives] : cases) {
         player.set_view({0, 0, 0}, {0, 1.7f, -10});
         run(0.2);
         if (held) player.hold_catch(catching);
         else player.play_catch(catching);
         run(age);
-        EXPECT_EQ(player.start_dive("DiveGlove", 0), dives) << catching << " " << age;
+        EXPECT_EQ(player.start_dive(CatchKind::dive_glove, 0), dives) << catch_facts(catching).clip << " " << age;
         player.release_catch();
     }
 }
 
 TEST_F(Fielder, CarriesHisRunIntoADive) {
-    player.start_dive("DiveForward", 0);
+    player.start_dive(CatchKind::dive_forward, 0);
     const float standing = player.dive_reach_world->z - player.position().z;
     player.set_view({0, 0, 0}, {0, 1.7f, -10});
     player.move_input = {0, -1};
     run(1);
     const double speed = player.ground_speed();
-    ASSERT_TRUE(player.start_dive("DiveForward", 0));
+    ASSERT_TRUE(player.start_dive(CatchKind::dive_forward, 0));
     EXPECT_NEAR(player.position().z + standing - player.dive_reach_world->z, speed * 0.3 * (1 - std::exp(-0.48 / 0.3)),
                 0.01);
 
@@ -236,7 +237,7 @@ TEST_F(Fielder, KeepsThePlaysApart) {
     ASSERT_TRUE(player.play_glove_toss({0, 1, -5}));
     run(1);
     EXPECT_NEAR(player.throw_time, 0.12, 0.002);
-    EXPECT_FALSE(player.start_dive("DiveGlove", 0));
+    EXPECT_FALSE(player.start_dive(CatchKind::dive_glove, 0));
     player.clear_special_actions();  // a new plate, in the middle of it
     run(0.1);
     EXPECT_FALSE(player.throw_active);
@@ -279,10 +280,10 @@ TEST_F(Fielder, SeesHimselfWithoutHeadAndArms) {
 // What the picture's near edge cuts open looks like a shard.
 TEST_F(Fielder, SeesNoArmPassThroughHisEyeWhenHeDives) {
     const FpArms& arms = *player.fp_arms;
-    for (const auto& [dive, ball] : {std::pair("DiveGlove", Vec3(-2.6f, 0.5f, -0.2f)),
-                                     {"DiveBackhand", {2.6f, 0.5f, -0.3f}},
-                                     {"DiveForward", {0, 0.4f, -2.6f}},
-                                     {"SlideCatch", {-0.3f, 0.4f, -1.9f}}}) {
+    for (const auto& [dive, ball] : {std::pair(CatchKind::dive_glove, Vec3(-2.6f, 0.5f, -0.2f)),
+                                     {CatchKind::dive_backhand, {2.6f, 0.5f, -0.3f}},
+                                     {CatchKind::dive_forward, {0, 0.4f, -2.6f}},
+                                     {CatchKind::slide, {-0.3f, 0.4f, -1.9f}}}) {
         player._finish_action();
         player.set_view(Vec3(0.0f), {0, 1.7f, -10});
         run(0.6);
@@ -301,7 +302,7 @@ TEST_F(Fielder, SeesNoArmPassThroughHisEyeWhenHeDives) {
                 }
             }
         }
-        EXPECT_GT(nearest, 0.09f) << dive;
+        EXPECT_GT(nearest, 0.09f) << catch_facts(dive).clip;
     }
 }
 

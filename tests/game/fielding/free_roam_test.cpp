@@ -180,7 +180,7 @@ TEST_F(FreeRoam, ALowCatchEndsInTheStanceWithoutStandingUpFirst) {
     Player& walker = *stadium->walker;
     for (int i = 0; i < 120; ++i) step();
     const float waiting = walker.raw_eye.y;
-    walker.play_catch("CatchLow");
+    walker.play_catch(CatchKind::low);
     float highest = 0;
     for (int i = 0; i < 120; ++i) {
         step();
@@ -306,10 +306,11 @@ TEST_F(FreeRoam, TwoTapsOnThePadAreADiveOnlyWhenQuickNearAndAlike) {
 }
 
 TEST_F(FreeRoam, DivesGoWhereTheStickPoints) {
-    const std::tuple<Vec2, const char*> cases[] = {{{0, 0}, "DiveForward"},         {{0, -1}, "DiveForward"},
-                                                   {{-0.7f, -0.7f}, "DiveForward"}, {{-1, 0}, "DiveGlove"},
-                                                   {{1, 0}, "DiveBackhand"},        {{0, 1}, "DiveBackhand"}};
-    for (const auto& [stick, kind] : cases) EXPECT_STREQ(Hud::dive_choice(stick).kind, kind);
+    using enum CatchKind;
+    const std::tuple<Vec2, CatchKind> cases[] = {{{0, 0}, dive_forward},         {{0, -1}, dive_forward},
+                                                 {{-0.7f, -0.7f}, dive_forward}, {{-1, 0}, dive_glove},
+                                                 {{1, 0}, dive_backhand},        {{0, 1}, dive_backhand}};
+    for (const auto& [stick, kind] : cases) EXPECT_EQ(Hud::dive_choice(stick).kind, kind);
     EXPECT_GT(Hud::dive_choice({-0.7f, -0.7f}).turn, 0.6);  // to the left
     EXPECT_NEAR(Hud::dive_choice({-1, 0}).turn, 0, 0.1);
 }

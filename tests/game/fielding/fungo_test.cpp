@@ -112,7 +112,7 @@ TEST_F(Practice, AGlovePassedCloselyBobblesAndAnIdleOneMisses) {
 
     pass_by({-0.8f, 1.4f, -0.5f});
     fielder->clear_ball_prediction();
-    fielder->play_catch("Catch", fielder->to_world({-0.1f, 1.5f, -0.5f}));
+    fielder->play_catch(CatchKind::plain, fielder->to_world({-0.1f, 1.5f, -0.5f}));
     ASSERT_TRUE(until([&] { return outcomes.size() == 2; }, 3));
     EXPECT_EQ(outcomes.back(), "bobble") << "nearest " << fungo->nearest;
 
@@ -154,7 +154,7 @@ struct Throwing : Practice {
     void catch_grounder() {
         hit("grounder");
         fungo->ball_bounced = true;
-        fielder->play_catch("CatchLow");
+        fielder->play_catch(CatchKind::low);
         ASSERT_TRUE(until([&] { return fielder->action_time > 0.3; }));
         fungo->ball->launch(DVec3(fungo->view_pocket_world(false)), DVec3(0, -0.1, 0));
         ASSERT_TRUE(until([&] { return fungo->can_throw(); }, 2));
@@ -242,7 +242,7 @@ TEST_F(Practice, TheCoachSendsOneContactASwing) {
 
 // The glove against balls of the player's own catches.
 TEST_F(Practice, AHeldGloveTakesWhatPassesWithinItsReach) {
-    fielder->hold_catch("Catch");
+    fielder->hold_catch(CatchKind::plain);
     run(0.6);
     ASSERT_TRUE(fielding_receive::can_receive(*fielder));
     const Vec3 glove = fielding_receive::pocket(*fielder), aside = fielder->transform().basis[0];
@@ -270,7 +270,7 @@ struct Assisted : Practice {
         assist.assist = true;
     }
     // s before the ball's arrival at which a catch that was asked for 0.3 s after the bat begins
-    double lead_of(std::string_view kind, bool chosen) {
+    double lead_of(CatchKind kind, bool chosen) {
         hit("liner");
         run(0.3);
         EXPECT_TRUE(fungo->ball_live());
@@ -282,13 +282,13 @@ struct Assisted : Practice {
 };
 
 TEST_F(Assisted, AnEarlyPressWaitsForItsMoment) {
-    EXPECT_NEAR(lead_of("Catch", false), FielderAi::contact_lead("Catch"), 0.06);
-    EXPECT_EQ(fielder->action_kind, "Catch");
+    EXPECT_NEAR(lead_of(CatchKind::plain, false), catch_facts(CatchKind::plain).lead, 0.06);
+    EXPECT_EQ(fielder->action_kind, CatchKind::plain);
     ASSERT_TRUE(until([&] { return !outcomes.empty(); }, 2));
     EXPECT_EQ(outcomes.back(), "caught");
 
-    lead_of("CatchLow", true);  // his own choice stands, however wrong
-    EXPECT_EQ(fielder->action_kind, "CatchLow");
+    lead_of(CatchKind::low, true);  // his own choice stands, however wrong
+    EXPECT_EQ(fielder->action_kind, CatchKind::low);
 }
 
 TEST_F(Assisted, RunsForThePlayerUntilHeTakesTheStick) {
@@ -322,8 +322,8 @@ TEST_F(Assisted, HisPlaceIsWhereThePlayerWalkedBetweenTheBallsNotWhereHeChasedOn
 TEST_F(Assisted, ADiveAskedForALittleEarlyStartsOnTime) {
     fungo->scripted = {"dive_liner_g"};
     fungo->start();
-    const Fungo::Dive& dive = *Fungo::dive("DiveGlove");
-    ASSERT_TRUE(until([&] { return fungo->dive_soon == dive.kind && fungo->dive_eta < dive.time + 0.2; }));
+    const CatchFacts& dive = catch_facts(CatchKind::dive_glove);
+    ASSERT_TRUE(until([&] { return fungo->dive_soon == dive.kind && fungo->dive_eta < dive.lead + 0.2; }));
     assist.request_dive(dive.kind, fungo->dive_soon_turn);
     EXPECT_FALSE(fielder->is_diving());
     ASSERT_TRUE(until([&] { return fielder->is_diving(); }, 0.3));
@@ -342,7 +342,7 @@ TEST_F(Assisted, AHeldGloveFollowsTheBallThatIsWatched) {
         fungo->scripted = {kind};
         fungo->start();
         ASSERT_TRUE(until([&] { return fungo->ball_live() && fungo->live_time > 0.3; }));
-        fielder->hold_catch("Catch");
+        fielder->hold_catch(CatchKind::plain);
         const size_t before = outcomes.size();
         until([&] {
             const Vec3 way = fungo->ball->world_position() - fielder->camera->world_position();

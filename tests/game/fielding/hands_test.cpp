@@ -73,7 +73,7 @@ struct Session {
         look();
     }
     void look() {
-        const std::string when = fungo->current + " " + fielder->action_kind + " at " +
+        const std::string when = fungo->current + " " + std::string(catch_facts(fielder->action_kind).clip) + " at " +
                                  std::to_string(fielder->action_time) + (fielder->throw_active ? ", throwing" : "");
         std::vector<Vec3> now[4];
         for (const Side side : BOTH_SIDES) {
@@ -151,10 +151,10 @@ TEST(Hands, HaveTheGloveInThePicture) {
             int hidden = 0;
             for (Patience wait; wait(session.total < 40);) {
                 const bool waits = fungo.phase == Phase::swing || fungo.phase == Phase::live;
-                if (way.held && waits && !fielder.catch_hold) fielder.hold_catch("Catch");
+                if (way.held && waits && !fielder.catch_hold) fielder.hold_catch(CatchKind::plain);
                 if (way.held && !waits && fielder.adaptive_catch) fielder.release_catch();
                 if (!way.held && fungo.ball_live() && !session.helper->pressed)
-                    session.helper->request("Catch", false, false);
+                    session.helper->request(CatchKind::plain, false, false);
                 session.step();
                 // Until the ball comes he sees the field.
                 const Vec3 hand = fielder.fp_arms->bone_camera(fielder.fp_arms->bones.arm.left.end);

@@ -106,8 +106,8 @@ TEST(OwnField, IsNeverStuckWhateverIsPressed) {
             MatchControls& controls = *match.controls;
             const bool defends = match.mode == UserMode::fielding;
             switch (defends ? random.integer(0, 400) : -1) {
-                case 0: controls.catch_press("Catch"); break;
-                case 1: controls.catch_press("CatchJump"); break;
+                case 0: controls.catch_press(CatchKind::plain); break;
+                case 1: controls.catch_press(CatchKind::jump); break;
                 case 2: controls.catch_release(); break;
                 case 3: controls.dive(stick()); break;
                 case 4: controls.slide_catch(stick()); break;

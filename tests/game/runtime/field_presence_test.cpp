@@ -64,7 +64,7 @@ TEST_F(Traces, ClayTakesFootprintsAndGrassDoesNot) {
 TEST_F(Traces, ADiveDrawsATrailAndTheOldestMarkGivesWay) {
     walker->set_view({-18, 0.1f, -32}, {0, 1.6f, 0});
     walk({0, -1}, 0.5);
-    ASSERT_TRUE(walker->start_dive("DiveForward", 0));
+    ASSERT_TRUE(walker->start_dive(CatchKind::dive_forward, 0));
     walk({0, 0}, 2.5);
     EXPECT_GE(marks(0.65f), 2);
     for (int i = 0; i < FieldPresence::MARK_COUNT; ++i) presence->stamp({-18, 0, -32}, 0);
