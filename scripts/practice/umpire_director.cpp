@@ -13,8 +13,8 @@ using namespace engine;
 
 namespace {
 
-constexpr double PLATE_DELAY = 0.18;                      // s from the pitch's judgement to the call
-constexpr double BUSY = 0.55, NEXT_CALL = 0.65;  // s of a call in which no other starts; then a waiting one may
+constexpr double DELAY = 0.18;                            // s from what he sees to his call
+constexpr double NEXT_CALL = 0.65;                        // s of a call in which no other starts
 constexpr double LOOK_AGAIN = 2.3, PLAY_CALLED = 1;       // s after a call, and after "play ball"
 constexpr float CLOSE = 10;                               // m from the camera: smooth, with real shadows
 
@@ -122,7 +122,7 @@ void UmpireDirector::_practice(const Game& game, double dt) {
     plate->set_observing((stage == Stage::windup || stage == Stage::pitch) && !_plate_called);
 
     if (game.practice) _call_practice(*game.practice);
-    if (_pending_plate && (_pending_age += dt) >= PLATE_DELAY) {
+    if (_pending_plate && (_pending_age += dt) >= DELAY) {
         plate->judge(std::exchange(_pending_plate, nullptr), _play_id);
     }
     _animate(dt);
@@ -188,9 +188,10 @@ void UmpireDirector::_match(const Game& game, double dt) {
     // The match sends each verdict; what did not get here is made up for.
     if (match.call_serial != _match_call_serial) match_verdict(match.last_call, match.call_base, match.call_serial);
 
+    for (Call& call : _pending_calls) call.age += dt;
     std::erase_if(_pending_calls, [&](const Call& call) {
         if (call.skipped && !match.skipping) return true;  // long past
-        if (call.official->call_age < NEXT_CALL) return false;
+        if ((!call.skipped && call.age < DELAY) || call.official->call_age < NEXT_CALL) return false;
         call.official->judge(call.label, call.serial, !call.skipped);
         return true;
     });
@@ -235,11 +236,7 @@ void UmpireDirector::match_verdict(const std::string& value, int at, int64_t ser
 
     const auto same_official = [&](const Call& other) { return other.official == call.official; };
     if (call.skipped) std::erase_if(_pending_calls, same_official);  // nobody hears them all
-    if (call.official->call_age < BUSY || std::ranges::any_of(_pending_calls, same_official)) {
-        _pending_calls.push_back(call);
-    } else {
-        call.official->judge(call.label, serial, !call.skipped);
-    }
+    _pending_calls.push_back(call);
 }
 
 void UmpireDirector::_animate(double dt) {

@@ -74,6 +74,7 @@ private:
         const char* label;
         int64_t serial;
         bool skipped;                      // fell while time flew: nobody hears it
+        double age = 0;                    // s
     };
     std::array<Umpire*, 4> _officials() const { return {plate, base, third, second}; }
     void _new_play();

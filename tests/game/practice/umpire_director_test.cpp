@@ -53,6 +53,8 @@ TEST_F(Officials, ShowEachVerdictInItsTurnAndPlace) {
     call("safe", 1);
     call("score", 4);
     run(0.1);
+    EXPECT_EQ(director->plate->call_kind, UmpireCall::none);  // he sees it first
+    run(0.1);
     EXPECT_EQ(director->plate->last_event, 1);
     EXPECT_EQ(director->second->call_kind, UmpireCall::out);
     EXPECT_EQ(director->base->call_kind, UmpireCall::safe);
@@ -60,7 +62,7 @@ TEST_F(Officials, ShowEachVerdictInItsTurnAndPlace) {
     run(0.5);
     EXPECT_EQ(director->plate->last_event, 1);
     call("out", 4);  // the one who is free before his turn still waits for those before him
-    run(0.1);
+    run(0.2);
     EXPECT_EQ(director->plate->last_event, 2);
     run(0.7);
     EXPECT_EQ(director->plate->last_event, 6);
@@ -84,6 +86,7 @@ TEST_F(Officials, CatchUpWithAMissedVerdictButNotWithTheLastMatch) {
     run(1.4);
     EXPECT_EQ(director->plate->last_event, 41);  // what fell while time flew is over
     call("ball", 0);
+    run(0.2);
     EXPECT_EQ(director->plate->last_event, 51);
 }
 
