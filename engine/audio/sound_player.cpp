@@ -38,14 +38,15 @@ void Playback::set_pitch(double factor) {
 }
 
 void SoundPlayer3D::place_voice() {
+    constexpr double AT_HAND = 3;  // m: what is nearer reaches both ears, wherever it is
     const AudioDevice* device = AudioDevice::current();
     const Vec3 at = device ? device->listener().inverse() * world_position() : Vec3(0.0f);
     const double distance = glm::length(at);
     const double near = std::min(unit_size / std::max(distance, 0.001), db_to_gain(max_db));
     apply_gain(max_distance > 0 && distance > max_distance ? 0 : near);
-    _voice.set_direction(distance > 0.01
-                             ? std::optional(at / float(distance) * float(panning) + Vec3(0, 0, float(panning) - 1))
-                             : std::nullopt);
+    const float side = float(panning * std::min(1.0, distance / AT_HAND));
+    _voice.set_direction(distance > 0.01 ? std::optional(at / float(distance) * side + Vec3(0, 0, side - 1))
+                                         : std::nullopt);
     _voice.set_low_pass(low_pass);
 }
 

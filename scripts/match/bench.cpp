@@ -129,10 +129,14 @@ void Bench::skip_to_next() {
 }
 
 void Bench::update_skipping(double dt) {
+    using enum MatchPhase;
+    const bool played = _match.phase == live || _match.phase == award || _match.phase == between;
+    const bool takes_part = _match.role() != this && _match.mode != UserMode::dugout;
+    _own_play = played && (_own_play || takes_part);
     if (_match.role() != this) return;
     const bool at_television = _match.stage.broadcast && _match.stage.broadcast->watching;
-    if (at_television || _match.phase == MatchPhase::finished) end_skipping();
-    else if (auto_skip && !_watching && !_arrival) skipping = true;
+    if (at_television || _match.phase == finished) end_skipping();
+    else if (auto_skip && !_watching && !_arrival && !_own_play) skipping = true;
     if (skipping) _match.message_time = std::max(0.0, _match.message_time - dt);
 }
 

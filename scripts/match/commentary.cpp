@@ -94,6 +94,7 @@ void Commentary::batter_walks(bool hit) { _say(hit ? "hbp" : "walk"); }
 
 void Commentary::home_run() {
     if (_match.human_batting()) _match.play.highlight = true;
+    if (_match.stage.audio) _match.stage.audio->respond(true, _match.user_team_bats());
     _say(_match.user_team_bats() ? "homerun_us" : "homerun_them", 3, 3.4);
 }
 

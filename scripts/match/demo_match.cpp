@@ -37,6 +37,7 @@
 #include "scripts/match/rulings.h"
 #include "scripts/match/runner_role.h"
 #include "scripts/platform/control_preferences.h"
+#include "scripts/platform/haptics.h"
 #include "scripts/players/character_shape.h"
 #include "scripts/practice/batting.h"
 #include "scripts/practice/pitching.h"
@@ -53,6 +54,14 @@ constexpr double LONGEST_STEP = 1.0 / 30;         // s
 constexpr double PLAY_STEP = 1.0 / 120;           // s, while the ball is live
 constexpr int REGULATION = 3, LAST_INNING = 5;    // innings; tied after the last one it is a draw
 constexpr std::array<int, 3> LEFT_HANDERS = {1, 4, 7};  // slots of the order
+
+// Who holds the game in his hand feels a strikeout that he sees.
+void feel(const DemoMatch& match, const RulesEvent& event) {
+    const bool struck_out = event.event == Ruling::out && event.out.reason == OutReason::strikeout;
+    if ((!struck_out && event.event != Ruling::dropped_third) || match.bench->skipping) return;
+    haptics::strikeout(format("%s:pitch:%d:batter:%d", match.match_id.c_str(), match.pitcher_book->release_serial,
+                              event.runner));
+}
 
 }  // namespace
 
@@ -71,6 +80,7 @@ void DemoMatch::on_enter_tree() {
     stage.batting.grip_changed.connect(*this, [this](const std::string& grip) {
         if (active && mode == UserMode::batting) stage.profile.set_grip_mode(grip);
     });
+    rules.recorded.connect(*this, [this](const RulesEvent& event) { feel(*this, event); });
     _make_companions();
     recorder = std::make_unique<MatchRecorder>(*this);
 }
@@ -123,6 +133,7 @@ void DemoMatch::physics_step(double dt) {
 // Who looks away has his match wait: on a phone at once, at a desk after a moment.
 void DemoMatch::frame_step(double dt) {
     if (active && !frozen) {
+        haptics::advance(dt);
         recorder->show_highlight();
         _focus_on_home(dt);
     }
@@ -253,6 +264,7 @@ void DemoMatch::enter(MatchPhase next) {
     phase = next;
     phase_age = 0;
     if (next != MatchPhase::live) facts.drop();
+    if (next == MatchPhase::idle || next == MatchPhase::finished) haptics::cancel_pending();
 }
 
 UserRole* DemoMatch::_body(UserMode in) const {
@@ -404,6 +416,7 @@ void DemoMatch::_start(std::string_view role, std::string_view character) {
     pitcher_book->begin_match();
     recorder->begin_match();
     _presented = false;
+    haptics::begin_session();
     caster->hush();
     caster->enabled = stage.preferences.values.caster;
     caster->voice_enabled = stage.preferences.values.caster_voice;
@@ -453,6 +466,7 @@ void DemoMatch::toggle_pause() {
     frozen = !frozen;
     stage.batting.frozen = stage.catching.frozen = stage.walker.paused = _runner_body->frozen = frozen;
     bench->end_skipping();
+    haptics::cancel_pending();
     waiting_focus.reset();
     controls->clear();
 }

@@ -1,6 +1,8 @@
-// The crowd: a bed of voices under every match and field practice, and short answers to outs and runs. Owned by the
-// stadium root. Follows the modes' own pauses.
+// The crowd: a bed of voices under every match and field practice, which ebbs and flows, and answers to outs and runs,
+// which swell and die away. Owned by the stadium root. Follows the modes' own pauses.
 #pragma once
+
+#include <array>
 
 #include "engine/audio/sound_player.h"
 #include "scripts/platform/stadium_state.h"
@@ -20,11 +22,25 @@ public:
 
     bool enabled = true;
     double cooldown = 0;        // s until a small answer may come
-    double reaction_time = 0;   // s left of the current one
     engine::SoundPlayer* bed = nullptr;
-    engine::SoundPlayer* reaction = nullptr;
 
 private:
+    void _fall_silent(double dt);                         // the mode has been left
+    struct Manner {
+        double level;           // dB
+        double from;            // s into the recording
+        double swells, lasts;   // s until it is at its level, and from then until it dies away
+        double cooldown;        // s
+    };
+    static const Manner MANNERS[2][2];                    // by favourable and big
+    struct Answer {
+        engine::SoundPlayer* player = nullptr;
+        const Manner* manner = nullptr;                   // none: nothing to say
+        double age = 0;                                   // s; below 0 it has not sunk in yet
+        void advance(double dt);
+    };
     ReadStadium _stadium;
-    std::shared_ptr<engine::Sound> _cheer, _murmur;
+    std::shared_ptr<engine::Sound> _cheer, _groan;
+    std::array<Answer, 2> _answers;                       // the last one, and the one before it that dies away
+    double _clock = 0;                                    // s
 };

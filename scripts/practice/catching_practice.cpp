@@ -238,7 +238,7 @@ std::optional<UmpireDirector::Practice> CatchingPractice::seen_by_umpires() cons
     const Stage stage = steals && over()      ? Stage::result
                         : rig.phase == Phase::windup   ? Stage::windup
                         : rig.phase == Phase::incoming ? Stage::pitch
-                        : steals && _strike            ? Stage::play
+                        : _strike                      ? Stage::play
                                                        : Stage::rest;
     UmpireDirector::Practice seen{.kind = UmpireDirector::Practice::Kind::catching,
                                   .stage = stage,

@@ -13,8 +13,8 @@ using namespace engine;
 
 namespace {
 
-constexpr double PLATE_DELAY = 0.18;                      // s from the pitch's judgement to the call
-constexpr double BUSY = 0.55, NEXT_CALL = 0.65;  // s of a call in which no other starts; then a waiting one may
+constexpr double DELAY = 0.18;                            // s from what he sees to his call
+constexpr double NEXT_CALL = 0.65;                        // s of a call in which no other starts
 constexpr double LOOK_AGAIN = 2.3, PLAY_CALLED = 1;       // s after a call, and after "play ball"
 constexpr float CLOSE = 10;                               // m from the camera: smooth, with real shadows
 
@@ -125,7 +125,7 @@ void UmpireDirector::_practice(const Game& game, double dt) {
         _call_plate(game.practice->at_plate);
         _call_base(game.practice->at_bases);
     }
-    if (_pending_plate != Verdict::none && (_pending_age += dt) >= PLATE_DELAY) {
+    if (_pending_plate != Verdict::none && (_pending_age += dt) >= DELAY) {
         plate->judge(std::exchange(_pending_plate, Verdict::none), _play_id);
     }
     _animate(dt);
@@ -162,9 +162,10 @@ void UmpireDirector::_match(const Game& game, double dt) {
     // The match sends each verdict; what did not get here is made up for.
     if (match.last_call.serial != _match_call_serial) match_verdict(match.last_call);
 
+    for (Waiting& next : _pending_calls) next.age += dt;
     std::erase_if(_pending_calls, [&](const Waiting& next) {
         if (next.skipped && !match.skipping) return true;  // long past
-        if (next.official->call_age < NEXT_CALL) return false;
+        if ((!next.skipped && next.age < DELAY) || next.official->call_age < NEXT_CALL) return false;
         next.official->judge(next.call.verdict, next.call.serial, !next.skipped);
         return true;
     });
@@ -193,11 +194,7 @@ void UmpireDirector::match_verdict(const Call& call) {
 
     const auto same_official = [&](const Waiting& other) { return other.official == next.official; };
     if (next.skipped) std::erase_if(_pending_calls, same_official);  // nobody hears them all
-    if (next.official->call_age < BUSY || std::ranges::any_of(_pending_calls, same_official)) {
-        _pending_calls.push_back(next);
-    } else {
-        next.official->judge(call.verdict, call.serial, !next.skipped);
-    }
+    _pending_calls.push_back(next);
 }
 
 void UmpireDirector::_animate(double dt) {

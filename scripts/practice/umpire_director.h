@@ -67,6 +67,7 @@ private:
         Umpire* official;
         Call call;
         bool skipped;                      // fell while time flew: nobody hears it
+        double age = 0;                    // s
     };
     std::array<Umpire*, 4> _officials() const { return {plate, base, third, second}; }
     void _new_play();

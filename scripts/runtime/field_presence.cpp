@@ -124,7 +124,7 @@ void FieldPresence::frame_step(double dt) {
     _now = _world();
     if (!_now.ready) return;
     const Player& walker = *_walker;
-    if (!walker.visible_in_tree() || walker.paused || !walker.physics_steps() || _now.replaying) {
+    if (!walker.visible_in_tree() || walker.paused || !walker.stepped_by_physics() || _now.replaying) {
         previous.reset();
         travelled = 0;
         return;

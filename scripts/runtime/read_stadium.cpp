@@ -28,6 +28,10 @@ ReadStadium read_stadium(Stadium& root) {
             now.match_pitching = match->phase == MatchPhase::pitch;
             now.user_at_bat = match->active && match->user_team_bats();
         }
+        if (const FieldPractice* drill = stadium->field_practice) {
+            now.field_practice = drill->active();
+            now.practice_frozen = drill->frozen();
+        }
         return now;
     };
 }

@@ -20,6 +20,7 @@ struct Visitor {
     engine::View* window = nullptr;
     Stadium* stadium = nullptr;
     double now = 0;
+    std::vector<int16_t>* heard = nullptr;                // where it is kept; stereo, 44100 Hz
     bool with_mouse = false;
 
     explicit Visitor(const engine::Vec2& pixels = {1600, 900},
@@ -64,7 +65,8 @@ struct Visitor {
             tree.physics_tick(DT);
             tree.frame(DT);
             tree.drawn();
-            audio->update(DT);
+            if (const engine::Camera* eye = window->camera()) audio->set_listener(eye->eye());
+            audio->update(DT, heard);
         }
     }
     std::string page() const { return stadium->demo_menu->visible() ? stadium->demo_menu->state.page : ""; }

@@ -80,6 +80,16 @@ TEST_F(Ear, LoudnessFallsWithDistanceAndTellsTheSide) {
     EXPECT_LT(hear().second, 0.001);
 }
 
+TEST_F(Ear, WhatIsAtTheHeadIsHeardOnBothSides) {
+    auto& player = tree.root().make<SoundPlayer3D>("Player");
+    player.sound = tone(1)->copy(true);
+    player.set_position({-0.5f, -0.2f, -0.3f});
+    player.play();
+    const auto [left, right] = hear();
+    EXPECT_GT(left, right * 1.05);
+    EXPECT_LT(left, right * 2);
+}
+
 TEST_F(Ear, TheMasterMutesEverything) {
     auto& player = tree.root().make<SoundPlayer>("Player");
     player.sound = tone(2);

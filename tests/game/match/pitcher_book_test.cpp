@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "engine/os/device.h"
 #include "engine/ui/label3d.h"
 #include "support/bare_match.h"
 
@@ -49,6 +50,22 @@ TEST_F(Book, WritesDownWhatTheRefereeLogs) {
     EXPECT_EQ(pitcher().outs_recorded, 2);
     match.rules.foul_ball(tick());
     EXPECT_EQ(pitcher().outs_recorded, 1);
+}
+
+TEST_F(Book, AStrikeoutIsFelt) {
+    const Device before = device();
+    int pulses = 0;
+    device().build = Device::Build::android;
+    device().vibrate = [&](const Device::Pulse&) { return ++pulses > 0; };
+    begin();
+    for (int strikes = 0; strikes < 3; ++strikes) {
+        match.rules.begin_pitch();
+        match.rules.pitch(PitchCall::swing, true, tick());
+        match.rules.end_play();
+    }
+    for (int i = 0; i < 60; ++i) match.frame_step(1 / 60.0);
+    EXPECT_EQ(pulses, 3);
+    device() = before;
 }
 
 TEST_F(Book, CountsWhatAWholeMatchBrought) {

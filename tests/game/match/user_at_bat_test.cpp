@@ -90,6 +90,25 @@ TEST(UserAtBat, SkippedTimeIsTheSameGame) {
     EXPECT_EQ(scores[0], scores[1]);
 }
 
+TEST(UserAtBat, SeesEveryRunOfHisOwn) {
+    int runs = 0;
+    for (const int64_t seed : {1, 2, 3}) {
+        Played play(seed);
+        DemoMatch& match = play.match;
+        match.rules.recorded.connect(match, [&](const RulesEvent& event) {
+            const RunnerRecord* const man = event.event == Ruling::run ? match.rules.runner(event.runner) : nullptr;
+            if (!man || !match.own_runner(*man)) return;
+            ++runs;
+            EXPECT_FALSE(match.bench->skipping) << "seed " << seed << " at " << match.age;
+        });
+        while (match.phase != MatchPhase::finished) {
+            play.player.step(STEP);
+            match.physics_step(STEP);
+        }
+    }
+    EXPECT_GT(runs, 0);
+}
+
 TEST(UserAtBat, NothingStaysHeldOverAPause) {
     Played play(8);
     ASSERT_TRUE(play.until(UserMode::running));

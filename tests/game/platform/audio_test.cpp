@@ -19,9 +19,16 @@ protected:
     void run(double seconds) {
         for (double at = 0; at < seconds - 1e-9; at += 1.0 / 60) {
             tree.frame(1.0 / 60);
-            audio->update(1.0 / 60);
+            audio->update(1.0 / 60, &heard);
         }
     }
+    double level(double seconds) const {  // dB, of what was heard last
+        double sum = 1;
+        const size_t count = std::min(heard.size(), size_t(seconds * 88200));
+        for (size_t i = heard.size() - count; i < heard.size(); ++i) sum += double(heard[i]) * heard[i];
+        return 10 * std::log10(sum / double(count));
+    }
+    std::vector<int16_t> heard;
     const TemporaryFolder folder;
     std::unique_ptr<AudioDevice> audio = AudioDevice::open(AudioDevice::Output::memory);
     Tree tree;
@@ -56,50 +63,88 @@ TEST_F(Sounds, Made_ones_are_the_same_every_time) {
     }
 }
 
-TEST_F(Crowd, Swells_with_the_match_and_hushes_for_the_pitch) {
+TEST_F(Crowd, Ebbs_and_flows_and_hushes_for_the_pitch) {
     run(0.5);
     EXPECT_NEAR(crowd.bed->volume_db(), -26, 0.5);
-    run(1.5);
-    EXPECT_DOUBLE_EQ(crowd.bed->volume_db(), -9);
+    run(2);
+    const auto told = [&](double middle) {
+        double least = 0, most = -100, sum = 0;
+        for (int i = 0; i < 124; ++i) {
+            run(0.5);
+            least = std::min(least, crowd.bed->volume_db());
+            most = std::max(most, crowd.bed->volume_db());
+            sum += crowd.bed->volume_db();
+        }
+        EXPECT_NEAR(sum / 124, middle, 0.5);
+        EXPECT_GT(most - least, 4);
+        EXPECT_LT(most - least, 8);
+    };
+    told(-9);
     now.match_pitching = true;
-    run(0.5);
-    EXPECT_DOUBLE_EQ(crowd.bed->volume_db(), -11);
+    told(-11);
     now.match_frozen = true;
     run(0.1);
     const double place = crowd.bed->position();
     run(1);
     EXPECT_DOUBLE_EQ(crowd.bed->position(), place);
     now = {.runtime_ready = true, .field_practice = true};
-    run(1);
-    EXPECT_DOUBLE_EQ(crowd.bed->volume_db(), -17);
+    told(-17);
     crowd.respond(true);
-    EXPECT_FALSE(crowd.reaction->playing());
+    EXPECT_EQ(crowd.cooldown, 0);
     now = {.runtime_ready = true, .lobby_visible = true};
     run(0.1);
+    EXPECT_TRUE(crowd.bed->playing());  // not cut off
+    run(0.4);
     EXPECT_FALSE(crowd.bed->playing());
 }
 
+TEST_F(Crowd, Answers_swell_and_die_away) {
+    struct Case {
+        bool big, favourable;
+        double lift;  // dB
+    };
+    for (const Case& c : {Case{false, true, 5}, {true, true, 12}, {false, false, 5}, {true, false, 9}}) {
+        SCOPED_TRACE(testing::Message() << (c.big ? "big " : "small ") << (c.favourable ? "cheer" : "groan"));
+        run(3);
+        const double before = level(1);
+        crowd.respond(c.big, c.favourable);
+        double last = before, most = before, fall = 0;
+        for (int i = 0; i < 40; ++i) {
+            run(0.25);
+            const double now = level(0.25);
+            if (i == 0) {
+                EXPECT_LT(now - before, 3) << "it has not sunk in yet";
+            }
+            most = std::max(most, now);
+            fall = std::max(fall, std::exchange(last, now) - now);
+        }
+        EXPECT_GT(most - before, c.lift);
+        EXPECT_LT(fall, 6);
+        EXPECT_NEAR(last, before, 5);
+    }
+}
+
 TEST_F(Crowd, Answers_an_out_now_and_then_and_big_plays_always) {
-    const auto level = [&] { return crowd.reaction->volume_db(); };
+    const auto answers = [&](const auto& told) {
+        const double before = std::exchange(crowd.cooldown, crowd.cooldown - 0.001);
+        told();
+        return crowd.cooldown > before;
+    };
+    const auto out = [&] { return answers([&] { crowd.out_called(); }); };
     run(0.1);
-    crowd.out_called();
-    EXPECT_TRUE(crowd.reaction->playing());
-    EXPECT_DOUBLE_EQ(level(), -12);
+    EXPECT_TRUE(out());
     run(1.7);
-    EXPECT_FALSE(crowd.reaction->playing());  // cut off
-    crowd.out_called();                       // too soon
-    EXPECT_FALSE(crowd.reaction->playing());
-    crowd.respond(true);
-    EXPECT_TRUE(crowd.reaction->playing());
-    EXPECT_DOUBLE_EQ(level(), -3);
+    EXPECT_FALSE(out());  // too soon
+    EXPECT_TRUE(answers([&] { crowd.respond(true); }));
     run(5);
-    now.user_at_bat = true;
-    crowd.out_called();
-    EXPECT_DOUBLE_EQ(level(), -17);
+    {
+        const Hush skipped;
+        EXPECT_FALSE(out());
+    }
+    EXPECT_TRUE(out());
     run(3);
     crowd.set_enabled(false);
-    crowd.respond(true);
-    EXPECT_FALSE(crowd.reaction->playing());
+    EXPECT_FALSE(answers([&] { crowd.respond(true); }));
 }
 
 TEST_F(Sounds, Saved_volume_holds_from_the_start) {

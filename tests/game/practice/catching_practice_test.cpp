@@ -10,6 +10,7 @@
 #include "scripts/platform/control_preferences.h"
 #include "scripts/platform/performance_profile.h"
 #include "scripts/characters/player.h"
+#include "scripts/fielding/fungo.h"
 #include "scripts/practice/batting.h"
 #include "scripts/practice/pitching.h"
 #include "scripts/profile/demo_profile.h"
@@ -75,6 +76,23 @@ TEST_F(CatchingDrills, HeCatchesWhereTheMittWaits) {
     EXPECT_GE(rig->caught, 9);
     EXPECT_EQ(practice->result, PlayResult::caught);
     EXPECT_TRUE(practice->ready()) << "with the ball in his mitt he asks for the next";
+}
+
+TEST_F(CatchingDrills, EveryPitchIsCalled) {
+    View& view = *tree.root().find_first<View>("View");
+    Player& walker = *view.find_first<Player>("Walker");
+    auto& fungo = view.make<Fungo>("Fungo");
+    fungo.setup(walker);
+    auto& officials = view.add(std::make_unique<UmpireDirector>());
+    officials.setup(walker, fungo, [&] {
+        return UmpireDirector::Game{.ready = true, .practice = practice->seen_by_umpires()};
+    });
+    for (int i = 0; i < 8; ++i) {
+        if (i == 7) choose(Drill::block);
+        pitch();
+        run(0.3);
+        EXPECT_LT(officials.plate->call_age, 0.4) << "pitch " << i;
+    }
 }
 
 TEST_F(CatchingDrills, HeBlocksInTheDirtAndPicksUp) {

@@ -52,6 +52,8 @@ TEST_F(Officials, ShowEachVerdictInItsTurnAndPlace) {
     call(Verdict::out, 2);
     call(Verdict::safe, 1);
     run(0.1);
+    EXPECT_EQ(director->plate->call_kind, UmpireCall::none);  // he sees it first
+    run(0.1);
     EXPECT_EQ(director->plate->last_event, 1);
     EXPECT_EQ(director->second->call_kind, Verdict::out);
     EXPECT_EQ(director->base->call_kind, Verdict::safe);
@@ -59,7 +61,7 @@ TEST_F(Officials, ShowEachVerdictInItsTurnAndPlace) {
     run(0.5);
     EXPECT_EQ(director->plate->last_event, 1);
     call(Verdict::out, 4);  // the one who is free before his turn still waits for those before him
-    run(0.1);
+    run(0.2);
     EXPECT_EQ(director->plate->last_event, 2);
     run(0.7);
     EXPECT_EQ(director->plate->last_event, 5);
@@ -81,6 +83,7 @@ TEST_F(Officials, CatchUpWithAMissedVerdictButNotWithTheLastMatch) {
     run(1.4);
     EXPECT_EQ(director->plate->last_event, 41);  // what fell while time flew is over
     call(Verdict::ball, 0);
+    run(0.2);
     EXPECT_EQ(director->plate->last_event, 51);
 }
 

@@ -61,6 +61,18 @@ TEST_F(Traces, ClayTakesFootprintsAndGrassDoesNot) {
     EXPECT_EQ(presence->step_number, before);
 }
 
+TEST_F(Traces, AFielderWhomAMatchStepsLeavesThemToo) {
+    walker->set_physics_steps(false);
+    walker->externally_stepped_physics = true;
+    walker->set_view({-18, 0.1f, -32}, {0, 1.6f, 0});
+    walker->move_input = {0.4f, 0};
+    for (int i = 0; i < 120; ++i) {
+        walker->physics_step(1.0 / 60);
+        tree.frame(1.0 / 60);
+    }
+    EXPECT_GT(marks(0), 1);
+}
+
 TEST_F(Traces, ADiveDrawsATrailAndTheOldestMarkGivesWay) {
     walker->set_view({-18, 0.1f, -32}, {0, 1.6f, 0});
     walk({0, -1}, 0.5);
