@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "scripts/ball/bags.h"
 #include "scripts/ball/stadium_definitions.h"
 
 using engine::DVec2;
@@ -180,7 +181,7 @@ bool is_dirt(double x, double z) {
     if (within(MOUND, 2.9)) return true;
     const bool grass_square = std::abs(x) + std::abs(z + 19.397353) < 15.5 && z < -6.8;
     if (grass_square) return false;
-    const bool infield = within({0.0, -18.44}, 29.4) && std::abs(x) + z < 2.8;
+    const bool infield = within({0.0, RUBBER.z}, 29.4) && std::abs(x) + z < 2.8;
     return infield || glm::dot(q, q) < 5.4 * 5.4;
 }
 

@@ -21,7 +21,6 @@ public:
     using engine::Node3D::Node3D;
 
     static constexpr double BASE_PATH = 27.432;         // m
-    static constexpr double PITCH_DISTANCE = 18.4404;   // m, home plate to the rubber
     static constexpr double DUGOUT_AWAY_ANGLE = 112, DUGOUT_HOME_ANGLE = 248;  // park angles
     static constexpr double CROWD_FRACTION = 0.12;      // of the seats, on the average
     static constexpr double CROWD_NEAR = 18, SEAT_NEAR = 34, CROWD_MID = 46;   // m at which detail changes

@@ -3,6 +3,7 @@
 #include "engine/core/text.h"
 #include "engine/physics/static_shapes.h"
 #include "engine/visual/model.h"
+#include "scripts/ball/bags.h"
 #include "scripts/ballpark/ballpark.h"
 #include "scripts/ballpark/stadium_asset_pack.h"
 

@@ -48,7 +48,7 @@ std::vector<Vec3> FieldContacts::_soles(int slot) const {
 
 int FieldContacts::base_of(int slot) const {
     const std::vector<Vec3> soles = _soles(slot);
-    for (int base = 1; base <= 4; ++base) {
+    for (int base = 1; base <= HOME; ++base) {
         if (base_contact::current(soles, bag(base), base)) return base;
     }
     return 0;
@@ -61,7 +61,7 @@ double FieldContacts::_held_from(int slot) const {
 }
 
 void FieldContacts::check_bases(int slot) {
-    for (int base = 1; base <= 4; ++base) check_base(slot, base);
+    for (int base = 1; base <= HOME; ++base) check_base(slot, base);
 }
 
 // The first instant at which he had both the ball and a foot on the bag.

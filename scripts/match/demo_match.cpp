@@ -37,6 +37,7 @@
 #include "scripts/match/rulings.h"
 #include "scripts/match/runner_role.h"
 #include "scripts/platform/control_preferences.h"
+#include "scripts/platform/haptics.h"
 #include "scripts/players/character_shape.h"
 #include "scripts/practice/batting.h"
 #include "scripts/practice/pitching.h"
@@ -125,6 +126,7 @@ void DemoMatch::frame_step(double dt) {
     if (active && !frozen) {
         recorder->show_highlight();
         _focus_on_home(dt);
+        haptics::advance(dt);
     }
     const double patience = device().is_desktop() ? 1.5 : 0;
     if (!active || frozen || device().focused) {
@@ -403,6 +405,7 @@ void DemoMatch::_start(std::string_view role, std::string_view character) {
     visible = true;
     pitcher_book->begin_match();
     recorder->begin_match();
+    haptics::begin_session();
     _presented = false;
     caster->hush();
     caster->enabled = stage.preferences.values.caster;
@@ -426,6 +429,7 @@ void DemoMatch::leave() {
     bench->end_skipping();
     bat_flip->clear();
     waiting_focus.reset();
+    haptics::cancel_pending();
     if (presenting()) stage.pitcher_card->cancel();
     home_duel->stop();
     active = frozen = visible = false;
@@ -454,6 +458,7 @@ void DemoMatch::toggle_pause() {
     stage.batting.frozen = stage.catching.frozen = stage.walker.paused = _runner_body->frozen = frozen;
     bench->end_skipping();
     waiting_focus.reset();
+    haptics::cancel_pending();
     controls->clear();
 }
 
