@@ -178,7 +178,7 @@ bool FieldContacts::try_wall_catch(const Vec3& ball_before, const Vec3& ball) {
     if (!_field.active || !person || !person->fields() || !person->robs_wall() || play.possession >= 0 ||
         play.throwing || play.touched || scene.play.ground_touched) return false;
     const auto inside = [](const Vec3& point) {
-        return glm::length(engine::Vec2(point.x, point.z)) < ball_physics::_wall_radius(point.x, point.z);
+        return glm::length(engine::Vec2(point.x, point.z)) < ball_physics::wall_radius(point.x, point.z);
     };
     if (ball.y < 2.65f || !batting_physics::fair(ball) || !inside(ball_before)) return false;
     const Vec3& glove_before = _field.actors[size_t(slot)]->pocket_before();

@@ -46,7 +46,7 @@ FieldingPlan::Choice FieldingPlan::choose(const BallState& ball, const Choice& b
     for (int i = 0; i <= samples && !ahead.out_of_play; ++i, ball_physics::step(ahead, STEP)) {
         if (height_of(ahead.p) > TOP_OF_REACH) continue;
         const double time = i * STEP;
-        best.near_wall = std::hypot(ahead.p.x, ahead.p.z) > ball_physics::_wall_radius(ahead.p.x, ahead.p.z) - 2;
+        best.near_wall = std::hypot(ahead.p.x, ahead.p.z) > ball_physics::wall_radius(ahead.p.x, ahead.p.z) - 2;
         for (int slot = 0; slot < slots::COUNT; ++slot) {
             if (!_field.person(slot)) _try_fielder(slot, ahead, time, before.selected, best);
         }

@@ -35,7 +35,7 @@ std::shared_ptr<Mesh> entry_mat() {
 
 Bench::Bench(DemoMatch& match) : Node3D("Bench"), _match(match) {
     const Ballpark& park = match.stage.park;
-    set_transform({turn_y(park._yaw(Ballpark::DUGOUT_HOME_ANGLE)), park.dugout_center()});
+    set_transform({turn_y(park.yaw_at(Ballpark::DUGOUT_HOME_ANGLE)), park.dugout_center()});
     _camera = &make<Camera>("BenchEye");
     _camera->near_plane = 0.03f;
     entry_guide = &make<MeshInstance>("DugoutEntryGuide");

@@ -247,7 +247,7 @@ ReplayFace PlayReplay::_face() const {
 Vec3 PlayReplay::_last_in_park() const {
     size_t frame = _last.size() - 1;
     const auto gone = [](const Vec3& ball) {
-        return std::hypot(ball.x, ball.z) > ball_physics::_wall_radius(ball.x, ball.z);
+        return std::hypot(ball.x, ball.z) > ball_physics::wall_radius(ball.x, ball.z);
     };
     while (frame > 0 && gone(_last[frame].ball)) --frame;
     const Vec3 ball = _last[frame].ball;
