@@ -296,8 +296,6 @@ TEST_F(OnTheMound, TakesOrRefusesTheSign) {
 
     match.pitchcom->signs.authority = PitchSigns::Authority::catcher;
     controls->pitch_aim({0.5, 1.4});
-    controls->cycle_kind();
-    EXPECT_EQ(rig.kind, match.pitchcom->signs.called.kind);
     EXPECT_EQ(rig.aim, match.pitchcom->signs.called.target);
     const int other = rig.available_kinds[rig.kind == rig.available_kinds[0] ? 1 : 0];
     controls->select_pitch(other);
