@@ -125,14 +125,6 @@ const ShopItem* find(std::string_view id) {
     return found == items().end() ? nullptr : &*found;
 }
 
-std::vector<std::string_view> ids(std::string_view category) {
-    std::vector<std::string_view> out;
-    for (const ShopItem& item : items()) {
-        if (item.category == category) out.push_back(item.id);
-    }
-    return out;
-}
-
 const GearSlot* gear_slot(std::string_view id) {
     const auto found =
         std::find_if(GEAR_SLOTS.begin(), GEAR_SLOTS.end(), [&](const GearSlot& slot) { return slot.id == id; });

@@ -36,7 +36,6 @@ namespace shop_catalog {
 
 std::span<const ShopItem> items();          // a card for each kind of pitch among them
 const ShopItem* find(std::string_view id);  // nullptr for any other text
-std::vector<std::string_view> ids(std::string_view category);  // in their order
 
 // What every profile owns.
 inline constexpr std::array<std::string_view, 7> STARTER = {
