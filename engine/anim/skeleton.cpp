@@ -74,10 +74,6 @@ void Skeleton::set_pose_rotation(int bone, const Quat& rotation) {
     _poses[size_t(bone)].rotation = rotation;
     changed(bone);
 }
-void Skeleton::set_pose_scale(int bone, const Vec3& scale) {
-    _poses[size_t(bone)].scale = scale;
-    changed(bone);
-}
 
 void Skeleton::set_global_pose(int bone, const Transform& in_skeleton) {
     const int parent = bone_parent(bone);
@@ -87,8 +83,6 @@ void Skeleton::set_global_pose(int bone, const Transform& in_skeleton) {
     pose.rotation = quat_of(local.basis);
     changed(bone);
 }
-
-void Skeleton::reset_pose(int bone) { set_pose(bone, rest_pose(bone)); }
 
 void Skeleton::reset_poses() {
     _poses = _rest_poses;
@@ -110,21 +104,15 @@ const Transform& Skeleton::global_pose(int bone) const {
     return _global[size_t(bone)];
 }
 
-bool Skeleton::modified() const {
-    return std::any_of(_modifiers.begin(), _modifiers.end(), [](const SkeletonModifier* m) { return m->active(); });
-}
-
 const Transform& Skeleton::drawn_pose(int bone) const {
-    if (!modified()) return global_pose(bone);
+    if (_modifiers.empty()) return global_pose(bone);
     if (_drawn_version != _version) refresh_drawn();
     return _drawn[size_t(bone)];
 }
 
 void Skeleton::refresh_drawn() const {
     std::vector<BonePose> poses = _poses;
-    for (SkeletonModifier* modifier : _modifiers) {
-        if (modifier->active()) modifier->modify(*this, poses);
-    }
+    for (SkeletonModifier* modifier : _modifiers) modifier->modify(*this, poses);
     _drawn.resize(_bones.size());
     for (size_t i = 0; i < _bones.size(); ++i) {
         const int parent = _bones[i].parent;
@@ -166,20 +154,8 @@ void SkeletonModifier::attach() {
     _skeleton->modifiers_changed();
 }
 
-void SkeletonModifier::set_active(bool on) {
-    if (on == _active) return;
-    _active = on;
-    if (_skeleton) _skeleton->modifiers_changed();
-}
-
 BoneAttachment::~BoneAttachment() {
     if (_skeleton) std::erase(_skeleton->_attachments, this);
-}
-
-void BoneAttachment::set_bone(std::string bone_name) {
-    _bone_name = std::move(bone_name);
-    _bone = -1;
-    pose_changed();
 }
 
 void BoneAttachment::parent_changed() {

@@ -43,10 +43,8 @@ public:
     void set_pose(int bone, const BonePose& pose);
     void set_pose_position(int bone, const Vec3& position);
     void set_pose_rotation(int bone, const Quat& rotation);
-    void set_pose_scale(int bone, const Vec3& scale);
     // Position and rotation so that the bone stands there in skeleton space; the local scale stays.
     void set_global_pose(int bone, const Transform& in_skeleton);
-    void reset_pose(int bone);
     void reset_poses();
     const std::vector<BonePose>& poses() const { return _poses; }
     void set_poses(const std::vector<BonePose>& poses);  // of this skeleton, as saved from poses()
@@ -80,7 +78,6 @@ private:
     void changed(int bone);
     void changed_all();
     void tell_attachments();
-    bool modified() const;
     void refresh_drawn() const;
 
     std::vector<Bone> _bones;
@@ -102,8 +99,6 @@ public:
     using Node::Node;
     ~SkeletonModifier() override;
     virtual void modify(const Skeleton& skeleton, std::vector<BonePose>& poses) = 0;
-    void set_active(bool on);
-    bool active() const { return _active; }
     void on_enter_tree() override { attach(); }
 
 protected:
@@ -114,7 +109,6 @@ private:
     void attach();
     void detach();
     Skeleton* _skeleton = nullptr;
-    bool _active = true;
 };
 
 // Follows one bone of the skeleton above it, as drawn. Children are rigid on it.
@@ -122,7 +116,6 @@ class BoneAttachment : public Node3D {
 public:
     explicit BoneAttachment(std::string bone_name = {}) : _bone_name(std::move(bone_name)) {}
     ~BoneAttachment() override;
-    void set_bone(std::string bone_name);
     const std::string& bone_name() const { return _bone_name; }
 
 protected:

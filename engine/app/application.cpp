@@ -175,7 +175,6 @@ void Application::loop() {
             if (const Camera* camera = _view->camera()) _audio->set_listener(camera->eye());
             _audio->update(dt);
         }
-        _frame_seconds = clocks::seconds() - now;
         if (_fixed_dt == 0) wait_for_next(now);
     }
 }

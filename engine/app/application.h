@@ -42,7 +42,6 @@ public:
     // One picture now, outside the loop. Nodes are not stepped.
     void draw_now();
 
-    double frame_seconds() const { return _frame_seconds; }  // what the last frame took, waiting left out
     class Window;  // where the picture goes
 
 private:
@@ -60,7 +59,7 @@ private:
     std::function<void(Application&)> _start;
     int _exit_code = 0;
     bool _over = false, _restarts = false;
-    double _fixed_dt = 0, _frame_seconds = 0, _due = 0;
+    double _fixed_dt = 0, _due = 0;
     int _frame_cap = 0, _physics_rate = 60;
 };
 

@@ -30,10 +30,10 @@ public:
     const Value& at(const Key& key) const;             // a shared empty value where missing
     bool has(const Key& key) const { return find(key) != nullptr; }
     void erase(const Key& key);
-    size_t size() const { return _entries.size(); }
-    bool empty() const { return _entries.empty(); }
-    auto begin() const { return _entries.begin(); }
-    auto end() const { return _entries.end(); }
+    size_t size() const;
+    bool empty() const { return size() == 0; }
+    const Entry* begin() const;
+    const Entry* end() const;
     bool operator==(const Record& other) const;
 
 private:
@@ -78,6 +78,10 @@ private:
     Held _held;
 };
 
+// What needs to know how large an entry is.
+inline size_t Record::size() const { return _entries.size(); }
+inline const Record::Entry* Record::begin() const { return _entries.data(); }
+inline const Record::Entry* Record::end() const { return _entries.data() + _entries.size(); }
 inline bool Record::operator==(const Record& other) const { return _entries == other._entries; }
 
 Bytes encode(const Value& value);

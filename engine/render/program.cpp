@@ -1,9 +1,9 @@
 #include "engine/render/program.h"
 
 #include <algorithm>
-#include <charconv>
 
 #include "engine/core/log.h"
+#include "engine/core/numbers.h"
 #include "engine/core/text.h"
 #include "engine/io/files.h"
 
@@ -55,7 +55,8 @@ void read_fallback(const std::string& text, Program::Uniform& uniform) {
             continue;
         const std::vector<std::string> numbers = split(line.substr(note + mark.size()), " ");
         for (size_t i = 0; i < std::min<size_t>(numbers.size(), 4); ++i) {
-            std::from_chars(numbers[i].data(), numbers[i].data() + numbers[i].size(), uniform.fallback[i]);
+            std::string_view number = numbers[i];
+            uniform.fallback[i] = take_number(number).value_or(uniform.fallback[i]);
         }
     }
 }

@@ -105,21 +105,12 @@ void Line::arrange() {
     const float free = std::max(0.0f, (_upright ? room.y : room.x) - total(along));
     float at = _align == Align::begin ? 0 : _align == Align::middle ? free * 0.5f : free;
     for (size_t i = 0; i < shown.size(); ++i) {
-        const float breadth = _upright ? room.x : room.y;
-        const Vec2 wanted = shown[i]->wanted_size(_upright ? room.x : along[i]);
-        const float across = shown[i]->fills_breadth() ? breadth : std::min(breadth, _upright ? wanted.x : wanted.y);
-        const float aside = (breadth - across) * 0.5f;
-        set_child(*shown[i], _upright ? Rect(aside, at, across, along[i]) : Rect(at, aside, along[i], across));
+        set_child(*shown[i], _upright ? Rect(0, at, room.x, along[i]) : Rect(at, 0, along[i], room.y));
         at += along[i] + _gap;
     }
 }
 
 // --- margins and middle
-
-void MarginBox::set_margins(const Sides& margins) {
-    _margins = margins;
-    request_layout();
-}
 
 Sides MarginBox::whole_margins() const {
     const Sides& inner = box().margins;
@@ -259,97 +250,6 @@ void ScrollArea::on_pointer(PointerEvent& event) {
     const bool wheel = event.kind == PointerEvent::Kind::wheel;
     event.handled = scroll_limit() > 0 && (wheel || event.from_touch);
     if (event.handled && wheel) set_scroll(_scroll + event.relative.y * WHEEL_STEP);
-}
-
-// --- tabs
-
-void TabBar::set_titles(std::vector<std::string> titles) {
-    _titles = std::move(titles);
-    _selected = clamp(_selected, 0, std::max(0, int(_titles.size()) - 1));
-    look_changed();
-}
-
-void TabBar::select(int index) {
-    _selected = index;
-    request_redraw();
-}
-
-std::vector<Rect> TabBar::tabs() const {
-    std::vector<Rect> rects;
-    const Sides& margins = box().margins;
-    float x = 0;
-    for (const std::string& title : _titles) {
-        const float width = font().width(translation::translated(title), font_size()) + margins.sum().x;
-        rects.emplace_back(x, 0.0f, width, size().y);
-        x += width;
-    }
-    return rects;
-}
-
-Vec2 TabBar::content_size(float) const {
-    const std::vector<Rect> all = tabs();
-    return {all.empty() ? 0 : all.back().end().x, font().line_height(font_size()) + box().margins.sum().y};
-}
-
-void TabBar::draw(Canvas& canvas) {
-    const std::vector<Rect> all = tabs();
-    for (size_t i = 0; i < all.size(); ++i) {
-        const ControlState state = int(i) == _selected ? ControlState::pressed : ControlState::normal;
-        canvas.box(box(state), all[i]);
-        draw_lines(canvas, {{translation::translated(_titles[i]), 0, all[i].size.x - box().margins.sum().x}}, all[i],
-                   Align::middle, Align::middle, text_look(*this, state));
-    }
-}
-
-void TabBar::on_pointer(PointerEvent& event) {
-    if (event.kind == PointerEvent::Kind::wheel) event.handled = false;
-    if (event.kind != PointerEvent::Kind::press || event.button != MouseButton::left) return;
-    const std::vector<Rect> all = tabs();
-    for (size_t i = 0; i < all.size(); ++i) {
-        if (!all[i].contains(event.position) || int(i) == _selected) continue;
-        select(int(i));
-        return chosen.emit(int(i));
-    }
-}
-
-TabContainer::TabContainer() {
-    pointer_use = PointerUse::ignore;
-    _bar = &make<TabBar>("TabBar");
-    _bar->chosen.connect([this](int page) { select(page); });
-}
-
-std::vector<Control*> TabContainer::pages() const {
-    std::vector<Control*> found;
-    for (const auto& child : children()) {
-        if (auto* control = dynamic_cast<Control*>(child.get()); control && control != _bar) found.push_back(control);
-    }
-    return found;
-}
-
-void TabContainer::select(int page) {
-    _selected = page;
-    _bar->select(page);
-    request_layout();
-}
-
-Vec2 TabContainer::content_size(float width) const {
-    Vec2 largest(0.0f);
-    for (const Control* page : pages()) largest = glm::max(largest, page->wanted_size(width));
-    const Vec2 bar = _bar->wanted_size();
-    return {std::max(largest.x, bar.x), largest.y + bar.y};
-}
-
-void TabContainer::arrange() {
-    const std::vector<Control*> all = pages();
-    std::vector<std::string> titles;
-    for (const Control* page : all) titles.push_back(page->name);
-    if (titles != _titles) _bar->set_titles(_titles = titles);
-    const float top = _bar->wanted_size().y;
-    set_child(*_bar, {0, 0, size().x, top});
-    for (size_t i = 0; i < all.size(); ++i) {
-        all[i]->set_visible(int(i) == _selected);
-        set_child(*all[i], {0, top, size().x, std::max(0.0f, size().y - top)});
-    }
 }
 
 }  // namespace engine

@@ -59,7 +59,6 @@ public:
 class MarginBox : public Container {
 public:
     explicit MarginBox(const Sides& margins = {}) : _margins(margins) { pointer_use = PointerUse::ignore; }
-    void set_margins(const Sides& margins);
     Vec2 content_size(float width = 0) const override;
     void draw(Canvas& canvas) override;                // box(normal); its margins count too
     ControlKind kind() const override { return ControlKind::plain; }
@@ -106,44 +105,6 @@ private:
     float _scroll = 0;
     Bar* _bar = nullptr;
     bool _follow = false;  // the focus, after the next layout
-};
-
-// A row of titles; over a TabContainer it chooses the page.
-class TabBar : public Control {
-public:
-    TabBar() = default;
-    void set_titles(std::vector<std::string> titles);
-    void select(int index);                            // emits nothing
-    int selected() const { return _selected; }
-    Signal<int> chosen;                                // by the player
-    Vec2 content_size(float width = 0) const override;
-    void draw(Canvas& canvas) override;                // text(pressed) and box(pressed) belong to the selected title
-    void on_pointer(PointerEvent& event) override;
-    ControlKind kind() const override { return ControlKind::tab_bar; }
-
-private:
-    std::vector<Rect> tabs() const;
-    std::vector<std::string> _titles;
-    int _selected = 0;
-};
-
-// Children are pages, titled by their names; one is shown.
-class TabContainer : public Container {
-public:
-    TabContainer();
-    void select(int page);
-    int selected() const { return _selected; }
-    TabBar& bar() { return *_bar; }
-    Vec2 content_size(float width = 0) const override;
-
-protected:
-    void arrange() override;
-
-private:
-    std::vector<Control*> pages() const;
-    TabBar* _bar = nullptr;
-    std::vector<std::string> _titles;
-    int _selected = 0;
 };
 
 }  // namespace engine

@@ -88,10 +88,6 @@ void Control::set_grow(float share) {
     _grow = share;
     request_layout();
 }
-void Control::set_fill_breadth(bool on) {
-    _fill_breadth = on;
-    request_layout();
-}
 
 void Control::request_layout() {
     // Up to the outermost container: each one's own least size may be another one too.
@@ -245,9 +241,6 @@ void Control::set_text_color(const Color& color) {
 }
 void Control::set_text_color(ControlState state, const Color& color) {
     if (assign(own_look().text[state], std::optional(color))) request_redraw();
-}
-void Control::set_icon_color(ControlState state, const Color& color) {
-    if (assign(own_look().icon[state], std::optional(color))) request_redraw();
 }
 void Control::set_box(const StyleBox& box) {
     PerState<StyleBox> all;

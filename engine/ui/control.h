@@ -55,12 +55,8 @@ public:
     void set_scale(const Vec2& scale, const Vec2& pivot = {0.5f, 0.5f});  // about a point given in shares of the size
     void set_scale(float scale) { set_scale(Vec2(scale)); }
     const Vec2& scale() const { return _scale; }
-    // In a row or column: share of the free room (0: none), and whether it fills the breadth or keeps its own in the
-    // middle.
-    void set_grow(float share);
-    void set_fill_breadth(bool on);
+    void set_grow(float share);                            // of the free room in a row or column; 0: none
     float grow() const { return _grow; }
-    bool fills_breadth() const { return _fill_breadth; }
     // The least room the content takes; for a width given above 0, of a text broken to it.
     virtual Vec2 content_size(float width = 0) const { (void)width; return {0, 0}; }
     Vec2 wanted_size(float width = 0) const { return glm::max(content_size(width), _min_size); }
@@ -129,7 +125,6 @@ public:
     void set_font_size(float size);
     void set_text_color(const Color& color);               // in every state
     void set_text_color(ControlState state, const Color& color);
-    void set_icon_color(ControlState state, const Color& color);
     void set_box(const StyleBox& box);                     // in every state
     void set_box(ControlState state, const StyleBox& box);
     void set_outline(const Color& color, float size);
@@ -167,7 +162,7 @@ private:
     Color _tint;
     int _z = 0;
     float _grow = 0;
-    bool _fill_breadth = true, _visible = true, _clips = false, _behind_parent = false, _redraw = true;
+    bool _visible = true, _clips = false, _behind_parent = false, _redraw = true;
     float _drawn_at = 0;           // pixels a unit the drawing was made for
     uint32_t _drawn_language = 0;
     Drawing _drawing;

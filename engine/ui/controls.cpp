@@ -308,16 +308,8 @@ void OptionButton::draw(Canvas& canvas) {
 
 void Panel::draw(Canvas& canvas) { canvas.box(box(), whole(canvas)); }
 
-void ColorRect::set_color(const Color& color) {
-    _color = color;
-    request_redraw();
-}
 void ColorRect::draw(Canvas& canvas) { canvas.rect(whole(canvas), _color); }
 
-void Picture::set_texture(std::shared_ptr<const Texture> texture) {
-    _texture = std::move(texture);
-    request_redraw();
-}
 void Picture::set_fit(Fit fit) {
     _fit = fit;
     request_redraw();

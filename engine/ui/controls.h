@@ -143,7 +143,6 @@ public:
 class ColorRect : public Control {
 public:
     explicit ColorRect(const Color& color = {}) : _color(color) {}
-    void set_color(const Color& color);
     const Color& color() const { return _color; }
     void draw(Canvas& canvas) override;
 
@@ -156,7 +155,6 @@ public:
     enum class Fit : uint8_t { stretch, fit, cover };  // fit: whole and in the middle; cover: fills, cropped
     explicit Picture(std::shared_ptr<const Texture> texture = nullptr, Fit fit = Fit::fit)
         : _texture(std::move(texture)), _fit(fit) { pointer_use = PointerUse::ignore; }
-    void set_texture(std::shared_ptr<const Texture> texture);
     const std::shared_ptr<const Texture>& texture() const { return _texture; }
     void set_fit(Fit fit);
     void draw(Canvas& canvas) override;

@@ -27,7 +27,7 @@ void GlyphStore::wipe(int number) {
     for (int y = 0; y < WHITE_CORNER; ++y) {
         std::fill_n(image.pixels.begin() + std::ptrdiff_t(y) * image.width * 4, WHITE_CORNER * 4, uint8_t(255));
     }
-    page.shelves = {{0, WHITE_CORNER + GAP, PAGE_SIZE}};
+    page.shelves = {{0, WHITE_CORNER + GAP, PAGE_SIDE}};
     page.changed = {0, WHITE_CORNER};
 }
 
@@ -36,7 +36,7 @@ void GlyphStore::end_picture() {
         if (page.changed.x >= page.changed.y) continue;
         page.texture->changed_rows = page.changed;
         ++page.texture->version;
-        page.changed = {PAGE_SIZE, 0};
+        page.changed = {PAGE_SIDE, 0};
     }
 }
 
@@ -46,13 +46,13 @@ bool GlyphStore::put(int number, int width, int height, Place& place) {
     Shelf* best = nullptr;
     for (Shelf& shelf : page.shelves) {
         // A shelf much too high would be wasted on small letters.
-        if (shelf.height < high || shelf.height > high + high / 3 + 2 || shelf.used + wide > PAGE_SIZE) continue;
+        if (shelf.height < high || shelf.height > high + high / 3 + 2 || shelf.used + wide > PAGE_SIDE) continue;
         if (!best || shelf.height < best->height) best = &shelf;
     }
     if (!best) {
         const int y = page.shelves.back().y + page.shelves.back().height;
-        if (y + high > PAGE_SIZE) return false;
-        best = &page.shelves.emplace_back(Shelf{y, std::min((high + 3) & ~3, PAGE_SIZE - y), 0});
+        if (y + high > PAGE_SIDE) return false;
+        best = &page.shelves.emplace_back(Shelf{y, std::min((high + 3) & ~3, PAGE_SIDE - y), 0});
     }
     place.page = number;
     place.x = best->used;
@@ -74,8 +74,8 @@ int GlyphStore::room_for(int width, int height, Place& place) {
     if (int(_pages.size()) < MAX_PAGES || oldest->last_picture + 2 > _picture) {
         oldest = &_pages.emplace_back();
         Image image;
-        image.width = image.height = PAGE_SIZE;
-        image.pixels.resize(size_t(PAGE_SIZE) * PAGE_SIZE * 4);
+        image.width = image.height = PAGE_SIDE;
+        image.pixels.resize(size_t(PAGE_SIDE) * PAGE_SIDE * 4);
         oldest->texture = Texture::of(std::move(image));
         oldest->texture->repeat = oldest->texture->mipmaps = oldest->texture->display_colors = false;
     }
@@ -100,8 +100,8 @@ int GlyphStore::any_page() {
 
 GlyphStore::Place GlyphStore::store(const GlyphPicture& picture) {
     Place place;
-    if (picture.width <= 0 || picture.height <= 0 || picture.width + GAP > PAGE_SIZE) return place;
-    if (picture.height + 2 * GAP + WHITE_CORNER > PAGE_SIZE) return place;
+    if (picture.width <= 0 || picture.height <= 0 || picture.width + GAP > PAGE_SIDE) return place;
+    if (picture.height + 2 * GAP + WHITE_CORNER > PAGE_SIDE) return place;
     Page& page = _pages[size_t(room_for(picture.width, picture.height, place))];
     place.width = picture.width;
     place.height = picture.height;

@@ -13,11 +13,11 @@ namespace engine {
 
 class GlyphStore {
 public:
-    static constexpr int PAGE_SIZE = 1024;    // pixels
+    static constexpr int PAGE_SIDE = 1024;    // pixels
     static constexpr int MAX_PAGES = 6;       // more only while all are in use at once
     static constexpr float MAX_PIXELS = 240;  // larger letters are magnified
     // On every page this point is fully covered: plain forms are drawn with it, in one go with text.
-    static constexpr float WHITE = 1.5f / PAGE_SIZE;
+    static constexpr float WHITE = 1.5f / PAGE_SIDE;
 
     struct Place {
         int page = -1;       // none: nothing to draw
@@ -56,7 +56,7 @@ private:
         std::vector<Shelf> shelves;
         bool large = false;   // of high letters and outlines: small text stays together, on few pages
         uint64_t last_picture = 0;
-        IVec2 changed{PAGE_SIZE, 0};  // rows, since the last version
+        IVec2 changed{PAGE_SIDE, 0};  // rows, since the last version
     };
     struct Outline {
         std::shared_ptr<const ShapedText> text;  // kept, so that its address stays its own

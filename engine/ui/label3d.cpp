@@ -55,11 +55,6 @@ void Label3D::set_color(const Color& color) {
     _color = color;
     rebuild();
 }
-void Label3D::set_outline(const Color& color, int pixels) {
-    _outline_color = color;
-    _outline = pixels;
-    rebuild();
-}
 
 void Label3D::rebuild() {
     mesh = nullptr;
@@ -69,25 +64,21 @@ void Label3D::rebuild() {
     float width = 0;
     for (const std::string& line : lines) width = std::max(width, font.width(line, size));
     if (width <= 0 || size <= 0) return;
-    const int edge = 2 + _outline;
+    constexpr int edge = 2;
     const float height = font.line_height(size);
     const int wide = std::min(int(std::ceil(width)) + 2 * edge, LARGEST);
     const int high = std::min(int(std::ceil(height * float(lines.size()))) + 2 * edge, LARGEST);
 
     // Clear pixels have the colour of what lies beside them, so that smaller copies of the picture get no dark edge.
-    Image picture(wide, high, (_outline > 0 ? _outline_color : _color).with_alpha(0));
-    for (const bool outline : {true, false}) {
-        if (outline && _outline <= 0) continue;
-        for (size_t i = 0; i < lines.size(); ++i) {
-            const auto shaped = font.shape(lines[i]);
-            const float left = (float(wide) - shaped->width * size) * 0.5f;
-            const float baseline = float(edge) + height * (float(i) + 0.5f) + font.cap_height(size) * 0.5f;
-            for (const ShapedText::Glyph& glyph : shaped->glyphs) {
-                const float x = left + glyph.x * size;
-                const IVec2 at(int(std::floor(x)), int(std::lround(baseline + glyph.y * size)));
-                lay(picture, glyph.font->draw_glyph(glyph.id, size, x - std::floor(x), outline ? float(_outline) : 0),
-                    at, outline ? _outline_color : _color);
-            }
+    Image picture(wide, high, _color.with_alpha(0));
+    for (size_t i = 0; i < lines.size(); ++i) {
+        const auto shaped = font.shape(lines[i]);
+        const float left = (float(wide) - shaped->width * size) * 0.5f;
+        const float baseline = float(edge) + height * (float(i) + 0.5f) + font.cap_height(size) * 0.5f;
+        for (const ShapedText::Glyph& glyph : shaped->glyphs) {
+            const float x = left + glyph.x * size;
+            const IVec2 at(int(std::floor(x)), int(std::lround(baseline + glyph.y * size)));
+            lay(picture, glyph.font->draw_glyph(glyph.id, size, x - std::floor(x), 0), at, _color);
         }
     }
 

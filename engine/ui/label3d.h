@@ -15,16 +15,15 @@ public:
     void set_font_size(int pixels);
     void set_pixel_size(float metres);          // of one font pixel
     void set_color(const Color& color);
-    void set_outline(const Color& color, int pixels);
     const std::string& text() const { return _text; }
 
 private:
     void rebuild();
     std::string _text;
     std::shared_ptr<Font> _font;
-    int _font_size = 32, _outline = 0;
+    int _font_size = 32;
     float _pixel_size = 0.005f;
-    Color _color{1, 1, 1}, _outline_color{0, 0, 0};
+    Color _color{1, 1, 1};
 };
 
 }  // namespace engine

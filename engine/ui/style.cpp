@@ -49,9 +49,6 @@ const Theme& Theme::fallback() {
         made[ControlKind::popup_menu].box[normal] = StyleBox::flat(LOW, 4, LINE, 1, Sides(4));
         made[ControlKind::popup_menu].box[hover] = StyleBox::flat(HIGH, 2, {}, 0, Sides(8, 4));
         made[ControlKind::popup_menu].box[hover]->border = LINE.with_alpha(0);
-        made[ControlKind::tab_bar].box[normal] = StyleBox::flat({0, 0, 0, 0}, 0, {0, 0, 0, 0}, 0, Sides(14, 8));
-        made[ControlKind::tab_bar].box[hover] = StyleBox::flat(MIDDLE, 0, {0, 0, 0, 0}, 0, Sides(14, 8));
-        made[ControlKind::tab_bar].box[pressed] = StyleBox::flat(HIGH, 0, {0, 0, 0, 0}, 0, Sides(14, 8));
         made[ControlKind::progress_bar].box[normal] = StyleBox::flat(LOW, 4, LINE, 1);
         made[ControlKind::progress_bar].box[pressed] = StyleBox::flat(ACCENT, 4);
         made[ControlKind::slider].box[normal] = StyleBox::flat(MIDDLE, 999, LINE, 1);

@@ -60,7 +60,7 @@ struct Look {
 };
 
 enum class ControlKind : uint8_t {
-    plain, label, button, option_button, text_field, text_area, check_button, check_box, popup_menu, tab_bar, panel,
+    plain, label, button, option_button, text_field, text_area, check_button, check_box, popup_menu, panel,
     progress_bar, slider, scroll_bar, dialog, count
 };
 

@@ -230,7 +230,7 @@ private:
     void add_letter(const GlyphStore::Place& place, const Vec2& origin, float magnified, const Color& color,
                     const std::optional<Rect>& clip) {
         glyph_batch(place.page, clip);
-        constexpr float TEXEL = 1.0f / GlyphStore::PAGE_SIZE;
+        constexpr float TEXEL = 1.0f / GlyphStore::PAGE_SIDE;
         const Vec2 size(float(place.width), float(place.height));
         const Vec2 a = (origin + Vec2(float(place.left), float(place.top)) * magnified) / _unit,
                    b = a + size * magnified / _unit;

@@ -1,9 +1,10 @@
 #include "engine/visual/svg.h"
 
 #include <algorithm>
-#include <charconv>
 #include <map>
 #include <optional>
+
+#include "engine/core/numbers.h"
 
 namespace engine {
 
@@ -25,12 +26,7 @@ public:
     }
     std::optional<float> number() {
         skip();
-        if (_text.starts_with('+')) _text.remove_prefix(1);
-        float value = 0;
-        const auto [end, error] = std::from_chars(_text.data(), _text.data() + _text.size(), value);
-        if (error != std::errc() || !std::isfinite(value)) return {};
-        _text.remove_prefix(size_t(end - _text.data()));
-        return value;
+        return take_number(_text);
     }
     // An arc's flags may stand without a gap.
     std::optional<float> flag() {

@@ -43,12 +43,6 @@ public:
     // picture for a small change.
     IVec2 changed_rows{0, 0};
 
-    void set_image(Image new_image) {
-        changed_rows = {0, 0};
-        image = std::move(new_image);
-        _file.clear();
-        ++version;
-    }
     // A picture from a file keeps that file, a tenth of its pixels: these go once the driver has them and come back for
     // whoever asks. Of the main thread; what was made at run time always stays.
     const Image& pixels() const;

@@ -9,8 +9,11 @@
 
 inline constexpr double BASE_DISTANCE = 27.432;  // m, bag to bag
 inline constexpr double BAG_OFFSET = BASE_DISTANCE / std::numbers::sqrt2;
+inline constexpr double PITCH_DISTANCE = 18.4404;  // m, home plate to the rubber
+inline constexpr engine::DVec3 RUBBER{0.0, 0.0, -PITCH_DISTANCE};
 
-// By base number: 0 and 4 are home, 1 to 3 first to third.
+// By base number: 0 is home for a batter, 1 to 3 first to third.
+inline constexpr int HOME = 4;  // for a runner
 inline constexpr std::array<engine::DVec3, 5> BAGS = {
     engine::DVec3(0.0, 0.0, 0.0),
     engine::DVec3(BAG_OFFSET, 0.0, -BAG_OFFSET),

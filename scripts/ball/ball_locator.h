@@ -13,7 +13,6 @@ public:
     engine::Handle<Baseball> ball;
     enum class Shown : uint8_t { nothing, ring, arrow };
     Shown shown() const { return _shown; }
-    const engine::Vec2& screen_point() const { return _point; }  // of the ring's middle or the arrow, view units
     const engine::Vec2& direction() const { return _direction; }  // of the arrow, unit
     float ring_radius() const { return _radius; }
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "scripts/ball/bags.h"
 #include "scripts/ball/stadium_definitions.h"
 
 using engine::DVec2;
@@ -73,7 +74,7 @@ void hit_roof(BallState& ball, BallEvents& events) {
     events.add({BallEvent::roof, false, ball.p, into});
 }
 
-bool inside_wall(const DVec3& p) { return flat_length(p) < _wall_radius(p.x, p.z); }
+bool inside_wall(const DVec3& p) { return flat_length(p) < wall_radius(p.x, p.z); }
 
 // The first point beyond the wall line on the way from a point inside to one outside.
 DVec3 wall_crossing(const DVec3& inside, const DVec3& outside) {
@@ -87,7 +88,7 @@ DVec3 wall_crossing(const DVec3& inside, const DVec3& outside) {
 
 void meet_wall(BallState& ball, const DVec3& before, BallEvents& events) {
     const double distance = flat_length(ball.p);
-    const double wall = _wall_radius(ball.p.x, ball.p.z);
+    const double wall = wall_radius(ball.p.x, ball.p.z);
     if (distance >= wall && inside_wall(before)) {
         const DVec3 crossing = wall_crossing(before, ball.p);
         if (crossing.y - RADIUS >= wall_height(crossing.x, crossing.z)) {
@@ -178,14 +179,14 @@ bool is_dirt(double x, double z) {
         return glm::dot(d, d) <= reach * reach;
     };
     if (within(MOUND, 2.9)) return true;
-    const bool grass_square = std::abs(x) + std::abs(z + 19.397353) < 15.5 && z < -6.8;
+    const bool grass_square = std::abs(x) + std::abs(z + BAG_OFFSET) < 15.5 && z < -6.8;
     if (grass_square) return false;
-    const bool infield = within({0.0, -18.44}, 29.4) && std::abs(x) + z < 2.8;
+    const bool infield = within({0.0, RUBBER.z}, 29.4) && std::abs(x) + z < 2.8;
     return infield || glm::dot(q, q) < 5.4 * 5.4;
 }
 
 void configure_stadium(std::string_view id) { stadium_definitions::select(id); }
-double _wall_radius(double x, double z) { return stadium_definitions::radius(x, z); }
+double wall_radius(double x, double z) { return stadium_definitions::radius(x, z); }
 double wall_height(double x, double z) { return stadium_definitions::wall_height(x, z); }
 const std::vector<double>& foul_outline() { return stadium_definitions::foul_outline(); }
 

@@ -78,7 +78,7 @@ bool is_dirt(double x, double z);          // grass otherwise
 
 // Makes the park the active one. Once, before the ballpark is built.
 void configure_stadium(std::string_view id);
-double _wall_radius(double x, double z);
+double wall_radius(double x, double z);
 double wall_height(double x, double z);
 const std::vector<double>& foul_outline();
 

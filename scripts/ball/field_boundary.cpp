@@ -54,7 +54,7 @@ Polygon wall_polygon() {
     for (int i = 0; i < CORNERS; ++i) {
         const double angle = (-45.0 + 2.0 * i) * engine::PI / 180.0;
         const DVec2 direction(std::sin(angle), -std::cos(angle));
-        wall[size_t(i)] = direction * ball_physics::_wall_radius(direction.x, direction.y);
+        wall[size_t(i)] = direction * ball_physics::wall_radius(direction.x, direction.y);
     }
     return wall;
 }
@@ -84,8 +84,8 @@ const Polygon& inset_polygon(double margin) {
     static Signature built_for{};
     static Polygon wall;
     static std::map<int64_t, Polygon> insets;  // by margin in mm
-    const Signature signature = {ball_physics::_wall_radius(0, -1), ball_physics::_wall_radius(1, -1),
-                                 ball_physics::_wall_radius(1, 0), ball_physics::_wall_radius(0, 1)};
+    const Signature signature = {ball_physics::wall_radius(0, -1), ball_physics::wall_radius(1, -1),
+                                 ball_physics::wall_radius(1, 0), ball_physics::wall_radius(0, 1)};
     if (signature != built_for) {
         built_for = signature;
         wall = wall_polygon();
@@ -102,7 +102,7 @@ const Polygon& inset_polygon(double margin) {
 DVec3 clamp_position(const DVec3& point, double margin) {
     if (!engine::is_finite(point)) return DVec3(0.0);
     const double distance = std::hypot(point.x, point.z);
-    if (distance < ball_physics::_wall_radius(point.x, point.z) - margin - 1.0) return point;
+    if (distance < ball_physics::wall_radius(point.x, point.z) - margin - 1.0) return point;
     const Polygon& inset = inset_polygon(margin);
     const DVec2 at(point.x, point.z);
     if (contains(inset, at)) return point;

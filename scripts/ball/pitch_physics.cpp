@@ -10,7 +10,7 @@ using engine::lerp;
 namespace pitch_physics {
 namespace {
 
-const PitchKind& type(int kind) { return TYPES[size_t(engine::clamp(kind, 0, int(TYPES.size()) - 1))]; }
+const PitchKind& type(int kind) { return TYPES[size_t(engine::clamp(kind, 0, KINDS - 1))]; }
 
 double fatigue(double stamina) { return 1.0 - engine::clamp(stamina, 0.0, 100.0) / 100.0; }
 

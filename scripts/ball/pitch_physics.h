@@ -5,7 +5,9 @@
 // stamina 0 to 100; full is a full-effort pitch. Timing is release minus ideal release: negative early, positive late.
 #pragma once
 
+#include <algorithm>
 #include <array>
+#include <iterator>
 #include <string_view>
 
 #include "engine/core/math.h"
@@ -29,8 +31,8 @@ struct PitchCrossing {
 
 namespace pitch_physics {
 
-// The index is the pitch kind everywhere.
-inline constexpr std::array<PitchKind, 15> TYPES = {{
+// The index is the pitch kind everywhere, saved games included: a new kind is one more row at the end.
+inline constexpr PitchKind TYPES[] = {
     {"직구", 36.7, {-0.5, 7.0, 0.0}, 0.035},
     {"슬라이더", 32.5, {6.5, 1.0, 0.0}, 0.052},
     {"커브", 28.6, {1.5, -5.0, 0.0}, 0.062},
@@ -46,8 +48,11 @@ inline constexpr std::array<PitchKind, 15> TYPES = {{
     {"너클볼", 27.4, {0.0, 1.2, 0.0}, 0.09, false, 3.2},
     {"스플리터", 32.6, {-1.6, -2.4, 0.0}, 0.05},
     {"스크류볼", 29.6, {-7.6, -2.2, 0.0}, 0.06},
-}};
+};
+inline constexpr int KINDS = int(std::size(TYPES));
 inline constexpr std::array<int, 4> BASE_KINDS = {0, 1, 2, 3};  // every pitcher owns these
+constexpr bool exists(int kind) { return kind >= 0 && kind < KINDS; }
+constexpr bool basic(int kind) { return std::ranges::find(BASE_KINDS, kind) != BASE_KINDS.end(); }
 
 // Strike zone in the plane z = 0, the same for every batter.
 inline constexpr double ZONE_HALF_WIDTH = 0.2159;
@@ -77,3 +82,5 @@ double timing_window(bool full);  // s
 engine::DVec2 timing_bias(double timing, bool full);
 
 }  // namespace pitch_physics
+
+template <class T> using PerPitch = std::array<T, pitch_physics::KINDS>;  // by pitch kind

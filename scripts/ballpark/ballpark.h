@@ -20,8 +20,6 @@ class Ballpark : public engine::Node3D {
 public:
     using engine::Node3D::Node3D;
 
-    static constexpr double BASE_PATH = 27.432;         // m
-    static constexpr double PITCH_DISTANCE = 18.4404;   // m, home plate to the rubber
     static constexpr double DUGOUT_AWAY_ANGLE = 112, DUGOUT_HOME_ANGLE = 248;  // park angles
     static constexpr double CROWD_FRACTION = 0.12;      // of the seats, on the average
     static constexpr double CROWD_NEAR = 18, SEAT_NEAR = 34, CROWD_MID = 46;   // m at which detail changes
@@ -39,24 +37,24 @@ public:
     int seat_count = 0, crowd_count = 0, static_triangles = 0;
 
     // --- the wall line, by park angle
-    double _radius(double angle) const;                 // m from home plate
-    engine::Vec3 _point(double angle) const;            // at ground level
-    engine::Vec3 _outward(double angle) const;          // unit, level, away from the field
-    engine::Vec3 _edge(double angle, double offset, double y = 0) const;  // so far beyond the wall, at that height
-    double _yaw(double angle) const;                    // turns -z towards the field
+    double wall_radius(double angle) const;             // m from home plate
+    engine::Vec3 wall_point(double angle) const;        // at ground level
+    engine::Vec3 outward(double angle) const;           // unit, level, away from the field
+    engine::Vec3 at_edge(double angle, double offset, double y = 0) const;  // so far beyond the wall, at that height
+    double yaw_at(double angle) const;                  // turns -z towards the field
     engine::Vec3 dugout_center(bool away = false) const;
 
     // --- pieces along it
-    void _ring(std::string_view key, double a0, double a1, double offset0, double offset1, double y0, double y1,
-               engine::Vec3 normal = {0, 1, 0});
-    void _wall_ring(std::string_view key, double a0, double a1, double offset, double bottom, double top);
-    void _box_collision(const engine::Vec3& center, const engine::Vec3& size, double yaw = 0);
-    engine::Node3D& _text(const std::string& message, const engine::Vec3& position, double pixel_size,
-                          const engine::Color& color, double yaw = 0, double near_fade = 0);
+    void add_ring(std::string_view key, double a0, double a1, double offset0, double offset1, double y0, double y1,
+                  engine::Vec3 normal = {0, 1, 0});
+    void add_wall_ring(std::string_view key, double a0, double a1, double offset, double bottom, double top);
+    void add_box_collision(const engine::Vec3& center, const engine::Vec3& size, double yaw = 0);
+    engine::Node3D& add_text(const std::string& message, const engine::Vec3& position, double pixel_size,
+                             const engine::Color& color, double yaw = 0, double near_fade = 0);
 
     // --- the build, in two halves so that a loading screen may move on between them
-    void _build_field(const std::string& park_id);  // makes the park the active one
-    void _build_venue();
+    void build_field(const std::string& park_id);  // makes the park the active one
+    void build_venue();
 
 private:
     void _select_park(const std::string& id);

@@ -3,6 +3,7 @@
 #include "engine/core/text.h"
 #include "engine/physics/static_shapes.h"
 #include "engine/visual/model.h"
+#include "scripts/ball/bags.h"
 #include "scripts/ballpark/ballpark.h"
 #include "scripts/ballpark/stadium_asset_pack.h"
 
@@ -29,10 +30,7 @@ void place(Node& parent, const std::string& asset, const std::string& name, cons
 }  // namespace
 
 void Ballpark::_diamond() {
-    const double c = BASE_PATH / std::sqrt(2.0);
-    _realistic_base(Vec3(DVec3(c, 0, -c)));
-    _realistic_base(Vec3(DVec3(0, 0, -2 * c)));
-    _realistic_base(Vec3(DVec3(-c, 0, -c)));
+    for (int base = 1; base < HOME; ++base) _realistic_base(Vec3(BAGS[size_t(base)]));
     place(*this, "Home_Plate", "ZentrofalHomePlate", Transform(Vec3(0, PROUD, 0)));
 
     for (const float s : {-1.0f, 1.0f}) {
@@ -116,8 +114,8 @@ void Ballpark::_boundary() {
         const bool outfield = std::abs(wrap_degrees(middle)) < 45;
         const double m = middle * PI / 180;
         const float height = float(stadium_definitions::wall_height(std::sin(m), -std::cos(m)));
-        const Vec3 a = _edge(a0, 0), b = _edge(a1, 0), along = b - a, out = _outward(middle), up(0, height, 0);
-        const Vec3 a_back = _edge(a0, WALL_DEPTH), b_back = _edge(a1, WALL_DEPTH);
+        const Vec3 a = at_edge(a0, 0), b = at_edge(a1, 0), along = b - a, out = outward(middle), up(0, height, 0);
+        const Vec3 a_back = at_edge(a0, WALL_DEPTH), b_back = at_edge(a1, WALL_DEPTH);
         const double yaw = std::atan2(-along.z, along.x);
         const float length = glm::length(along);
 
@@ -138,7 +136,7 @@ void Ballpark::_boundary() {
         build->quad(outfield ? "yellow" : "pad", a + up, a_back + up, b_back + up, b + up, UP);
         const Vec3 rail(0, height + 0.04f, 0);
         build->beam(outfield ? "yellow" : "darksteel", a + rail, b + rail, 0.035, 6);
-        _box_collision((a + b) * 0.5f + up * 0.5f, {length + 0.08f, height, 0.28f}, yaw);
+        add_box_collision((a + b) * 0.5f + up * 0.5f, {length + 0.08f, height, 0.28f}, yaw);
     }
     const Color pad = static_cast<ShaderMaterial&>(*materials.at("pad")).get<Color>("tint");
     const Color hue(pad.r / MODEL_PAD.r, pad.g / MODEL_PAD.g, pad.b / MODEL_PAD.b);
@@ -148,7 +146,7 @@ void Ballpark::_boundary() {
 
     const Vec3 low(0, float(stadium_definition.foul_wall), 0), high(0, float(stadium_definition.wall), 0);
     for (const double angle : {-45.0, 45.0}) {
-        const Vec3 p = _point(angle), rear = _edge(angle, WALL_DEPTH);
+        const Vec3 p = wall_point(angle), rear = at_edge(angle, WALL_DEPTH);
         build->quad("pad", p + low, rear + low, rear + high, p + high);
         const Vec3 wing = glm::normalize(Vec3(angle < 0 ? 1 : -1, 0, -1));
         stadium_asset_pack::spawn(*this, "Foul_Pole", p, std::atan2(-wing.z, wing.x));
@@ -157,11 +155,12 @@ void Ballpark::_boundary() {
     for (const auto& [angle, distance] : {std::pair{-43.0, stadium_definition.line},
                                           {0.0, stadium_definition.center},
                                           {43.0, stadium_definition.line}}) {
-        _text(format("%.0f", distance), _edge(angle, -0.145, 1.5), 0.013, Color::hex("#e0dcc5"), _yaw(angle) + PI, 1.4);
+        add_text(format("%.0f", distance), at_edge(angle, -0.145, 1.5), 0.013, Color::hex("#e0dcc5"),
+                 yaw_at(angle) + PI, 1.4);
     }
 
     for (int i = 0; i < 8; ++i) {
-        const Vec3 p0 = _edge(142 + 9.5 * i, -0.35, 1.2), p1 = _edge(151.5 + 9.5 * i, -0.35, 1.2), along = p1 - p0;
+        const Vec3 p0 = at_edge(142 + 9.5 * i, -0.35, 1.2), p1 = at_edge(151.5 + 9.5 * i, -0.35, 1.2), along = p1 - p0;
         Node3D& module =
             stadium_asset_pack::spawn(*this, "Backstop_Module", (p0 + p1) * 0.5f, std::atan2(-along.z, along.x));
         module.set_scale({glm::length(along) / 6.0f, 1, 1});

@@ -15,8 +15,8 @@ void Ballpark::_dugouts() {
 void Ballpark::_scoreboard() {
     const bool small = stadium_id == "community";
     const float s = small ? 0.42f : 1.0f;
-    const double height = small ? 8.0 : 18.8, offset = small ? 8.0 : 12.0, yaw = _yaw(0);
-    const Vec3 middle = _edge(0, offset, height);
+    const double height = small ? 8.0 : 18.8, offset = small ? 8.0 : 12.0, yaw = yaw_at(0);
+    const Vec3 middle = at_edge(0, offset, height);
     build->box("darksteel", middle, Vec3(32.0f, 16.3f, 1.1f) * s, yaw);
     build->box("steel", middle + Vec3(0, 8.35f, 0) * s, Vec3(32.3f, 0.18f, 1.2f) * s, yaw);
 
@@ -28,7 +28,7 @@ void Ballpark::_scoreboard() {
     board.material = picture;
     auto& face = make<MeshInstance>("PracticeScoreboard", Mesh::of(std::move(board)));
     face.shadows = ShadowMode::off;
-    face.set_transform({turn_y(yaw + PI) * s, middle - _outward(0) * (0.61f * s)});
+    face.set_transform({turn_y(yaw + PI) * s, middle - outward(0) * (0.61f * s)});
 
     // What bears it stands behind it: nothing hides the score.
     const auto behind = [&](double across, double up) {
@@ -44,8 +44,8 @@ void Ballpark::_scoreboard() {
 
 void Ballpark::_furniture() {
     for (const double angle : {-38.0, 38.0, DUGOUT_AWAY_ANGLE, DUGOUT_HOME_ANGLE}) {
-        const Vec3 foot = _edge(angle, std::abs(wrap_degrees(angle)) < 46 ? 20 : 41);
-        const double yaw = _yaw(angle);
+        const Vec3 foot = at_edge(angle, std::abs(wrap_degrees(angle)) < 46 ? 20 : 41);
+        const double yaw = yaw_at(angle);
         const Basis turned = turn_y(yaw);
         const Vec3 top = foot + Vec3(0, 34, 0);
         build->beam("steel", foot, top, 0.4, 10);

@@ -128,7 +128,7 @@ void Ballpark::_ground() {
     std::vector<Vec2> outline;
     Vec2 low(1e9f), high(-1e9f);
     for (int i = 0; i < 180; ++i) {
-        const Vec3 p = _edge(2 * i - 45, UNDER_PADS);
+        const Vec3 p = at_edge(2 * i - 45, UNDER_PADS);
         outline.emplace_back(p.x, p.z);
         low = glm::min(low, outline.back());
         high = glm::max(high, outline.back());
@@ -152,8 +152,8 @@ void Ballpark::_ground() {
     if (auto* mesh = dynamic_cast<MeshInstance*>(find_child("PlayingField_ground"))) mesh->shadows = ShadowMode::off;
 
     make<TurfDetail>("NearTurf").set_tint(factor(stadium_definition.grass_tint));
-    _box_collision({0, -0.52f, -50}, {400, 1, 400});
+    add_box_collision({0, -0.52f, -50}, {400, 1, 400});
     const bool narrow = stadium_id == "community";
-    _ring("concrete", 45, 315, UNDER_PADS, narrow ? 10 : 42, 0.01, 0.01);
-    _ring("concrete", -45, 45, UNDER_PADS, narrow ? 5 : 16, 0.01, 0.01);
+    add_ring("concrete", 45, 315, UNDER_PADS, narrow ? 10 : 42, 0.01, 0.01);
+    add_ring("concrete", -45, 45, UNDER_PADS, narrow ? 5 : 16, 0.01, 0.01);
 }

@@ -37,9 +37,9 @@ void Ballpark::_park_stands() {
 double Ballpark::_dugout_opening_bottom(double angle, double offset) const {
     for (const double dugout : {DUGOUT_AWAY_ANGLE, DUGOUT_HOME_ANGLE}) {
         if (std::abs(wrap_degrees(angle - dugout)) > 20) continue;
-        const Transform frame(turn_y(_yaw(dugout)), _edge(dugout, 3.2));
+        const Transform frame(turn_y(yaw_at(dugout)), at_edge(dugout, 3.2));
         // The wall ends inside the dugout's side walls and its roof slab: none of it reaches into the room.
-        if (std::abs((frame.inverse() * _edge(angle, offset)).x) < 6.45f) return 2.5;
+        if (std::abs((frame.inverse() * at_edge(angle, offset)).x) < 6.45f) return 2.5;
     }
     return 0.1;
 }
@@ -49,20 +49,20 @@ void Ballpark::_stands(double start, double finish, int lower_rows, int upper_ro
     const double front = infield ? 2.3 : 1.5, first = infield ? 2.65 : 3.6;
     if (infield) {
         for (double a = start; a < finish; a += 0.5) {
-            _wall_ring("shadow", a, a + 0.5, front, _dugout_opening_bottom(a + 0.25, front), first);
+            add_wall_ring("shadow", a, a + 0.5, front, _dugout_opening_bottom(a + 0.25, front), first);
         }
     } else {
-        _wall_ring("shadow", start, finish, front, 0.1, first);
+        add_wall_ring("shadow", start, finish, front, 0.1, first);
     }
     for (int row = 0; row < lower_rows; ++row) {
         const double at = front + row * TREAD, height = first + row * LOWER_RISE;
-        _ring("concrete", start, finish, at, at + TREAD, height, height);
+        add_ring("concrete", start, finish, at, at + TREAD, height, height);
         // The front wall already closes the first row.
-        if (row > 0) _wall_ring("concrete", start, finish, at, height - LOWER_RISE, height);
+        if (row > 0) add_wall_ring("concrete", start, finish, at, height - LOWER_RISE, height);
     }
     const double back = front + lower_rows * TREAD, top = first + lower_rows * LOWER_RISE;
-    _ring("concrete", start, finish, back, back + 3.5, top, top);
-    _wall_ring("concrete_dark", start, finish, back + 3.5, 0, top + 0.7);
+    add_ring("concrete", start, finish, back, back + 3.5, top, top);
+    add_wall_ring("concrete_dark", start, finish, back + 3.5, 0, top + 0.7);
     _populate_seats(start, finish, {lower_rows, front, first, LOWER_RISE, infield});
     _rails(start, finish, front, first);
     _rails(start, finish, back + 3.2, top);
@@ -70,38 +70,38 @@ void Ballpark::_stands(double start, double finish, int lower_rows, int upper_ro
 }
 
 void Ballpark::_upper_deck(double start, double finish, int rows, double back, double top) {
-    _wall_ring("shadow", start, finish, back + 1.3, top + 0.1, top + 2.4);
+    add_wall_ring("shadow", start, finish, back + 1.3, top + 0.1, top + 2.4);
     const double front = back + 2.6, base = top + 3.0;
-    _ring("concrete", start, finish, front - 2.3, front, base - 0.18, base - 0.18);
-    _wall_ring("navy", start, finish, front - 2.3, base - 0.18, base + 0.55);
+    add_ring("concrete", start, finish, front - 2.3, front, base - 0.18, base - 0.18);
+    add_wall_ring("navy", start, finish, front - 2.3, base - 0.18, base + 0.55);
     for (int row = 0; row < rows; ++row) {
         const double at = front + row * TREAD, height = base + row * UPPER_RISE;
-        _ring("concrete", start, finish, at, at + TREAD, height, height);
-        _wall_ring("concrete", start, finish, at, height - UPPER_RISE, height);
+        add_ring("concrete", start, finish, at, at + TREAD, height, height);
+        add_wall_ring("concrete", start, finish, at, height - UPPER_RISE, height);
     }
     const double end = front + rows * TREAD, crest = base + rows * UPPER_RISE;
-    _ring("concrete", start, finish, end, end + 2.4, crest, crest);
-    _wall_ring("concrete_dark", start, finish, end + 2.4, 0, crest + 1.3);
+    add_ring("concrete", start, finish, end, end + 2.4, crest, crest);
+    add_wall_ring("concrete_dark", start, finish, end + 2.4, 0, crest + 1.3);
     _populate_seats(start, finish, {rows, front, base, UPPER_RISE, true});
     _rails(start, finish, front - 1.2, base);
 
-    _ring("roof", start + 9, finish - 9, front - 1.9, end + 4.2, crest + 6, crest + 5.25);
+    add_ring("roof", start + 9, finish - 9, front - 1.9, end + 4.2, crest + 6, crest + 5.25);
     // Its underside: sheets on purlins.
     const double lip = front - 1.9, eaves = end + 4.2;
-    _ring("dome_panel", start + 9, finish - 9, lip, eaves, crest + 5.83, crest + 5.08, {0, -1, 0});
+    add_ring("dome_panel", start + 9, finish - 9, lip, eaves, crest + 5.83, crest + 5.08, {0, -1, 0});
     const int purlins = int((eaves - lip) / 2.6);
     for (int i = 1; i < purlins; ++i) {
         const double share = double(i) / purlins, under = crest + lerp(5.83, 5.08, share);
-        _wall_ring("steel", start + 9, finish - 9, lerp(lip, eaves, share), under - 0.2, under);
+        add_wall_ring("steel", start + 9, finish - 9, lerp(lip, eaves, share), under - 0.2, under);
     }
-    _wall_ring("steel", start + 9, finish - 9, front - 1.9, crest + 5.83, crest + 6);
+    add_wall_ring("steel", start + 9, finish - 9, front - 1.9, crest + 5.83, crest + 6);
     for (int a = int(std::floor(start + 12)); a < int(std::floor(finish - 10)); a += 12) {
-        const auto column = [&](double height) { return _edge(a, end + 1, height); };
-        const Vec3 tip = _edge(a, front - 2, crest + 5.8);
+        const auto column = [&](double height) { return at_edge(a, end + 1, height); };
+        const Vec3 tip = at_edge(a, front - 2, crest + 5.8);
         build->beam("steel", column(0), column(crest + 5.4), 0.24, 8);
         build->beam("steel", column(crest + 5.4), tip, 0.15, 6);
         build->beam("steel", column(crest + 1.6), tip, 0.1, 6);
-        build->beam("steel", column(crest + 3.3), _edge(a, front + 4, crest + 5.7), 0.075, 6);
+        build->beam("steel", column(crest + 3.3), at_edge(a, front + 4, crest + 5.7), 0.075, 6);
     }
 }
 
@@ -109,9 +109,9 @@ void Ballpark::_rails(double start, double finish, double offset, double floor) 
     const int sections = int(std::ceil((finish - start) / 3));
     for (int i = 0; i < sections; ++i) {
         const double a = lerp(start, finish, double(i) / sections), b = lerp(start, finish, double(i + 1) / sections);
-        build->beam("steel", _edge(a, offset, floor), _edge(a, offset, floor + 1), 0.027, 5);
-        build->beam("steel", _edge(a, offset, floor + 1), _edge(b, offset, floor + 1), 0.03, 5);
-        build->beam("steel", _edge(a, offset, floor + 0.5), _edge(b, offset, floor + 0.5), 0.018, 4);
+        build->beam("steel", at_edge(a, offset, floor), at_edge(a, offset, floor + 1), 0.027, 5);
+        build->beam("steel", at_edge(a, offset, floor + 1), at_edge(b, offset, floor + 1), 0.03, 5);
+        build->beam("steel", at_edge(a, offset, floor + 0.5), at_edge(b, offset, floor + 0.5), 0.018, 4);
     }
 }
 
@@ -120,7 +120,7 @@ std::vector<double> Ballpark::_section_breaks(double start, double finish) const
     const auto angle = [&](double i) { return lerp(start, finish, i / count); };
     std::vector<double> reached{0};  // m along the line 5 m beyond the wall
     for (int i = 1; i <= count; ++i)
-        reached.push_back(reached.back() + glm::length(_edge(angle(i), 5) - _edge(angle(i - 1), 5)));
+        reached.push_back(reached.back() + glm::length(at_edge(angle(i), 5) - at_edge(angle(i - 1), 5)));
     const int sections = std::max(1, int(std::ceil(reached.back() / SECTION_LENGTH)));
     std::vector<double> breaks{start};
     for (int j = 1; j < sections; ++j) {
@@ -140,10 +140,10 @@ void Ballpark::_populate_seats(double start, double finish, const Tier& tier) {
         const double taken = CROWD_FRACTION * (s % 4 == 1 ? 1.3 : 0.8);
         for (int r = 0; r < tier.rows; ++r) {
             const double depth = tier.front + (r + 0.55) * TREAD, floor = tier.base + r * tier.rise;
-            const int count = std::max(1, int(glm::length(_edge(a0, depth) - _edge(a1, depth)) / SEAT_WIDTH));
+            const int count = std::max(1, int(glm::length(at_edge(a0, depth) - at_edge(a1, depth)) / SEAT_WIDTH));
             for (int col = margin; col < count - margin; ++col) {
                 const double angle = lerp(a0, a1, (col + 0.5) / count);
-                const Transform seat(turn_y(_yaw(angle)), _edge(angle, depth, floor));
+                const Transform seat(turn_y(yaw_at(angle)), at_edge(angle, depth, floor));
                 const float shade = float(rng.range(0.83, 1.18));
                 _seat_transforms.push_back(seat);
                 _seat_colors.emplace_back(shade, shade, shade);
@@ -157,15 +157,15 @@ void Ballpark::_populate_seats(double start, double finish, const Tier& tier) {
                 ++crowd_count;
             }
             if (!tier.aisles) continue;
-            build->box("concrete", _edge(aisle, depth - 0.22 * TREAD, floor + 0.1), {1.15, 0.2, 0.5 * TREAD},
-                       _yaw(aisle));
+            build->box("concrete", at_edge(aisle, depth - 0.22 * TREAD, floor + 0.1), {1.15, 0.2, 0.5 * TREAD},
+                       yaw_at(aisle));
         }
         if (!tier.aisles) continue;
-        build->beam("steel", _edge(aisle, tier.front + 1, tier.base + 0.9),
-                    _edge(aisle, tier.front + tier.rows * TREAD - 0.4, tier.base + (tier.rows - 1) * tier.rise + 0.9),
+        build->beam("steel", at_edge(aisle, tier.front + 1, tier.base + 0.9),
+                    at_edge(aisle, tier.front + tier.rows * TREAD - 0.4, tier.base + (tier.rows - 1) * tier.rise + 0.9),
                     0.025, 5);
         for (int r = 0; r < tier.rows; r += 4) {
-            const Vec3 foot = _edge(aisle, tier.front + (r + 0.5) * TREAD, tier.base + r * tier.rise);
+            const Vec3 foot = at_edge(aisle, tier.front + (r + 0.5) * TREAD, tier.base + r * tier.rise);
             build->beam("steel", foot, foot + UP * 0.9f, 0.025, 5);
         }
     }

@@ -30,18 +30,19 @@ std::shared_ptr<StandardMaterial> picture(const std::string& art) {
 void add_strip(Surface& strip, const Ballpark& root, double start, double span, double bottom, double top) {
     constexpr double OFFSET = -0.035;
     const int facets = int(std::lround(span / FACET));
-    const Vec3 right = glm::cross(root._outward(start + span / 2), Vec3(0, 1, 0));
-    const bool mirrored = glm::dot(root._edge(start + span, OFFSET) - root._edge(start, OFFSET), right) < 0;
+    const Vec3 right = glm::cross(root.outward(start + span / 2), Vec3(0, 1, 0));
+    const bool mirrored = glm::dot(root.at_edge(start + span, OFFSET) - root.at_edge(start, OFFSET), right) < 0;
     for (int k = 0; k < facets; ++k) {
         const double a0 = start + FACET * k, a1 = a0 + FACET;
         const auto u = [&](int edge) {
             return mirrored ? 1 - float(edge) / float(facets) : float(edge) / float(facets);
         };
         const uint32_t first = uint32_t(strip.positions.size());
-        strip.positions.insert(strip.positions.end(), {root._edge(a0, OFFSET, bottom), root._edge(a0, OFFSET, top),
-                                                       root._edge(a1, OFFSET, top), root._edge(a1, OFFSET, bottom)});
+        strip.positions.insert(strip.positions.end(),
+                               {root.at_edge(a0, OFFSET, bottom), root.at_edge(a0, OFFSET, top),
+                                root.at_edge(a1, OFFSET, top), root.at_edge(a1, OFFSET, bottom)});
         strip.uvs.insert(strip.uvs.end(), {{u(k), 1}, {u(k), 0}, {u(k + 1), 0}, {u(k + 1), 1}});
-        strip.normals.insert(strip.normals.end(), 4, -root._outward(a0 + FACET / 2));
+        strip.normals.insert(strip.normals.end(), 4, -root.outward(a0 + FACET / 2));
         for (const uint32_t corner : {0, 1, 2, 0, 2, 3}) strip.indices.push_back(first + corner);
     }
 }
@@ -67,8 +68,8 @@ void StadiumAds::setup(const Ballpark& root) {
 }
 
 void StadiumAds::_wing_board(const Ballpark& root, double angle, const char* art) {
-    const Vec3 middle = root._edge(angle, 12, 15.6);
-    const double yaw = root._yaw(angle);
+    const Vec3 middle = root.at_edge(angle, 12, 15.6);
+    const double yaw = root.yaw_at(angle);
     const auto steel_box = [&](const char* part, const Vec3& size, const Vec3& at) -> MeshInstance& {
         Surface box = shapes::box(size);
         box.material = root.materials.at("darksteel");
@@ -85,7 +86,7 @@ void StadiumAds::_wing_board(const Ballpark& root, double angle, const char* art
     face.material = lit_from_within;
     auto& board = make<MeshInstance>(std::string("Ad_") + art, Mesh::of(std::move(face)));
     board.shadows = ShadowMode::off;
-    board.set_transform({turn_y(yaw + PI), middle - root._outward(angle) * 0.38f});
+    board.set_transform({turn_y(yaw + PI), middle - root.outward(angle) * 0.38f});
 
     for (const float side : {-5.2f, 5.2f}) {
         steel_box("AdWingPost", {0.5f, 12, 0.5f}, middle + Vec3(0, -9.6f, 0) + turn_y(yaw) * Vec3(side, 0, 0)).shadows =

@@ -44,7 +44,7 @@ void batch(Node& parent, const std::string& asset, const std::vector<Transform>&
 void dugout(Ballpark& root, double angle) {
     const bool away = angle == Ballpark::DUGOUT_AWAY_ANGLE;
     const Vec3 center = root.dugout_center(away);
-    const double yaw = root._yaw(angle);
+    const double yaw = root.yaw_at(angle);
     auto& room = root.make<Node3D>(away ? "DugoutAway" : "DugoutHome");  // +z towards the field
     room.set_transform({turn_y(yaw + PI), center + Vec3(0, 0.03f, 0)});
 
@@ -94,11 +94,11 @@ void dugout(Ballpark& root, double angle) {
 void community_stands(Ballpark& root) {
     constexpr double OFFSET = 4.5, MODULE = 6;  // m
     for (const auto& [start, end] : {std::pair{65.0, 92.0}, {137.0, 158.0}, {202.0, 223.0}, {268.0, 295.0}}) {
-        const double length = glm::distance(root._edge(start, OFFSET), root._edge(end, OFFSET));
+        const double length = glm::distance(root.at_edge(start, OFFSET), root.at_edge(end, OFFSET));
         const int count = std::max(1, int(length / MODULE));
         for (int i = 0; i < count; ++i) {
             const double angle = lerp(start, end, (i + 0.5) / count);
-            spawn(root, "Grandstand_Module", root._edge(angle, OFFSET), root._yaw(angle) + PI);
+            spawn(root, "Grandstand_Module", root.at_edge(angle, OFFSET), root.yaw_at(angle) + PI);
         }
     }
     root.build->box("park_ground", {0, -0.085f, -55}, {380, 0.06f, 350});

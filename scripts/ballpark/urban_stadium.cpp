@@ -47,8 +47,8 @@ namespace {
 
 void tower(Ballpark& root, Random& random, double angle) {
     MeshBuilder& build = *root.build;
-    const Vec3 foot = root._edge(angle, 85 + random.range(0, 65));
-    const double height = random.range(26, 82), width = random.range(11, 22), yaw = root._yaw(angle);
+    const Vec3 foot = root.at_edge(angle, 85 + random.range(0, 65));
+    const double height = random.range(26, 82), width = random.range(11, 22), yaw = root.yaw_at(angle);
     const float w = float(width), h = float(height), depth = 0.7f * w;
     const Basis turn = turn_y(yaw);
     build.box("city_building", foot + Vec3(0, h / 2, 0), {w, h, depth}, yaw, {float(random.range(0.8, 1.15)), 1, 1});
@@ -65,8 +65,8 @@ void tower(Ballpark& root, Random& random, double angle) {
 
 void light_tower(Ballpark& root, double angle) {
     MeshBuilder& build = *root.build;
-    const Vec3 foot = root._edge(angle, std::abs(wrap_degrees(angle)) < 46 ? 23 : 44), top = foot + Vec3(0, 36, 0);
-    const double yaw = root._yaw(angle);
+    const Vec3 foot = root.at_edge(angle, std::abs(wrap_degrees(angle)) < 46 ? 23 : 44), top = foot + Vec3(0, 36, 0);
+    const double yaw = root.yaw_at(angle);
     build.beam("steel", foot, top, 0.35, 8);
     build.box("darksteel", top, {9, 3.1f, 0.3f}, yaw);
     for (int row = 0; row < 3; ++row) {
@@ -86,7 +86,7 @@ void build_city(Ballpark& root) {
     for (const double angle : {-38.0, 38.0, 100.0, 260.0}) light_tower(root, angle);
     for (int i = 0; i < 24; ++i) {
         const double a = 50 + 260.0 * i / 24;
-        root.build->beam("city_concourse", root._edge(a, 21.5, 8.7), root._edge(a + 7.6, 21.5, 8.7), 0.075, 4);
+        root.build->beam("city_concourse", root.at_edge(a, 21.5, 8.7), root.at_edge(a + 7.6, 21.5, 8.7), 0.075, 4);
     }
     root.build->box("darksteel", {0, 5.4f, -129}, {24, 7, 1});
 }

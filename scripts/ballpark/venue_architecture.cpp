@@ -39,8 +39,8 @@ namespace {
 
 void lamp_post(Ballpark& root, double angle) {
     MeshBuilder& build = *root.build;
-    const Vec3 foot = root._edge(angle, 12), top = foot + Vec3(0, 18, 0);
-    const double yaw = root._yaw(angle);
+    const Vec3 foot = root.at_edge(angle, 12), top = foot + Vec3(0, 18, 0);
+    const double yaw = root.yaw_at(angle);
     build.beam("steel", foot, top, 0.16, 8);
     build.box("darksteel", top, {3.5f, 1.25f, 0.2f}, yaw);
     for (int i = 0; i < 4; ++i)
@@ -52,7 +52,7 @@ void park_trees(Ballpark& root) {
     constexpr int COUNT = 62;
     for (int i = 0; i < COUNT; ++i) {
         const double angle = -112 + 224.0 * i / (COUNT - 1);
-        const Vec3 foot = root._edge(angle, 15 + root.rng.range(0, 15));
+        const Vec3 foot = root.at_edge(angle, 15 + root.rng.range(0, 15));
         if (std::abs(angle) < 8) continue;  // centre field stays open towards the river
         const double height = root.rng.range(4.8, 8.5);
         root.build->beam("wood", foot, foot + Vec3(0, float(0.66 * height), 0), 0.14, 5);
@@ -74,12 +74,12 @@ void distant_houses(Ballpark& root) {
 
 void park_office(Ballpark& root) {
     MeshBuilder& build = *root.build;
-    const Vec3 middle = root._edge(180, 14);
+    const Vec3 middle = root.at_edge(180, 14);
     build.box("park_building", middle + Vec3(0, 1.9f, 0), {19, 3.8f, 7});
     build.box("roof", middle + Vec3(0, 3.95f, 0), {20, 0.24f, 8});
     for (const float side : {-6.0f, 6.0f}) build.box("screen", middle + Vec3(side, 2, -3.53f), {3.5f, 1.5f, 0.06f});
     build.box("darksteel", middle + Vec3(0, 1.35f, -3.54f), {1.7f, 2.7f, 0.06f});
-    root._text("RIVERSIDE PARK", middle + Vec3(0, 3.2f, -3.58f), 0.012, Color::hex("#e1e2d4"), PI);
+    root.add_text("RIVERSIDE PARK", middle + Vec3(0, 3.2f, -3.58f), 0.012, Color::hex("#e1e2d4"), PI);
 }
 
 }  // namespace
@@ -145,14 +145,14 @@ void dome_enclosure(Ballpark& root) {
         build.box("darksteel", rig, {8, 0.3f, 2.4f}, -angle);
         build.box("dome_light", rig - Vec3(0, 0.18f, 0), {7.5f, 0.05f, 1.9f}, -angle);
     }
-    root._wall_ring("dome_ribbon", 45, 315, 30, 10.6, 11.35);
-    root._wall_ring("dome_ribbon", -45, 45, 15.8, 9.4, 10.1);  // on the bleachers' back wall, over the last heads
+    root.add_wall_ring("dome_ribbon", 45, 315, 30, 10.6, 11.35);
+    root.add_wall_ring("dome_ribbon", -45, 45, 15.8, 9.4, 10.1);  // on the bleachers' back wall, over the last heads
     for (const double angle : {80.0, 135.0, 225.0, 280.0}) {
-        const Vec3 panel = root._edge(angle, 31, 4.5);
-        build.box("shadow", panel, {7.5f, 6, 0.25f}, root._yaw(angle));
-        build.box("dome_light", panel + Vec3(0, 3.3f, 0), {7.8f, 0.1f, 0.3f}, root._yaw(angle));
+        const Vec3 panel = root.at_edge(angle, 31, 4.5);
+        build.box("shadow", panel, {7.5f, 6, 0.25f}, root.yaw_at(angle));
+        build.box("dome_light", panel + Vec3(0, 3.3f, 0), {7.8f, 0.1f, 0.3f}, root.yaw_at(angle));
     }
-    root._text("CENTRAL DOME", root._edge(0, 11, 30), 0.04, Color::hex("#d8e3e9"), root._yaw(0) + PI);
+    root.add_text("CENTRAL DOME", root.at_edge(0, 11, 30), 0.04, Color::hex("#d8e3e9"), root.yaw_at(0) + PI);
 }
 
 }  // namespace venue_architecture

@@ -61,13 +61,13 @@ void Player::_turn_eye() {
 
 void Player::_keep_eye_inside_fence(Vec3& eye) const {
     const Vec3 feet = world_position();
-    const double gap = ball_physics::_wall_radius(feet.x, feet.z) - glm::length(Vec2(feet.x, feet.z));
+    const double gap = ball_physics::wall_radius(feet.x, feet.z) - glm::length(Vec2(feet.x, feet.z));
     const float kept = float(1 - smoothstep(2.0, 0.85, gap));
     eye.x *= kept;
     eye.z *= kept;
     Vec3 place = to_world(eye);
     const double distance = glm::length(Vec2(place.x, place.z));
-    const double limit = ball_physics::_wall_radius(place.x, place.z) - FENCE_GAP;
+    const double limit = ball_physics::wall_radius(place.x, place.z) - FENCE_GAP;
     if (distance <= limit) return;
     const float share = float(limit / distance);
     eye = to_local({place.x * share, place.y, place.z * share});

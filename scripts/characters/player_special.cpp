@@ -24,7 +24,7 @@ void Player::clear_special_actions() {
 bool Player::near_outfield_wall() const {
     const Vec3 feet = world_position();
     if (feet.z >= -45 || std::abs(std::atan2(feet.x, -feet.z)) >= PI / 4) return false;
-    return ball_physics::_wall_radius(feet.x, feet.z) - glm::length(Vec2(feet.x, feet.z)) < 2.4;
+    return ball_physics::wall_radius(feet.x, feet.z) - glm::length(Vec2(feet.x, feet.z)) < 2.4;
 }
 
 void Player::_pose_wall_reach() {

@@ -48,7 +48,7 @@ std::vector<Vec3> FieldContacts::_soles(int slot) const {
 
 int FieldContacts::base_of(int slot) const {
     const std::vector<Vec3> soles = _soles(slot);
-    for (int base = 1; base <= 4; ++base) {
+    for (int base = 1; base <= HOME; ++base) {
         if (base_contact::current(soles, bag(base), base)) return base;
     }
     return 0;
@@ -61,7 +61,7 @@ double FieldContacts::_held_from(int slot) const {
 }
 
 void FieldContacts::check_bases(int slot) {
-    for (int base = 1; base <= 4; ++base) check_base(slot, base);
+    for (int base = 1; base <= HOME; ++base) check_base(slot, base);
 }
 
 // The first instant at which he had both the ball and a foot on the bag.
@@ -178,7 +178,7 @@ bool FieldContacts::try_wall_catch(const Vec3& ball_before, const Vec3& ball) {
     if (!_field.active || !person || !person->fields() || !person->robs_wall() || play.possession >= 0 ||
         play.throwing || play.touched || scene.play.ground_touched) return false;
     const auto inside = [](const Vec3& point) {
-        return glm::length(engine::Vec2(point.x, point.z)) < ball_physics::_wall_radius(point.x, point.z);
+        return glm::length(engine::Vec2(point.x, point.z)) < ball_physics::wall_radius(point.x, point.z);
     };
     if (ball.y < 2.65f || !batting_physics::fair(ball) || !inside(ball_before)) return false;
     const Vec3& glove_before = _field.actors[size_t(slot)]->pocket_before();

@@ -7,6 +7,7 @@
 #include "scripts/defence/baserunning_read.h"
 #include "scripts/defence/defense_assignments.h"
 #include "scripts/defence/match_field.h"
+#include "scripts/referee/slots.h"
 
 using engine::DVec3, engine::Vec3;
 
@@ -45,8 +46,7 @@ int FieldThrows::receiver_for(int base) const {
     const auto strayed = [&](int slot) {
         return slot != user && _field.person(slot) && flat_distance(_field.position(slot), bag(base)) > 3.0;
     };
-    const std::array<int, 5> usual = {-1, 2, holder == 3 ? 5 : 3, 4, 1};
-    const int own = usual[size_t(base)], cover = _field.support_plan.covers[size_t(base)];
+    const int own = support_plan::keeper(base, holder), cover = _field.support_plan.covers[size_t(base)];
     if (user >= 0 && cover == user) return user;
     if (own == holder && holder != user && !strayed(holder)) return holder;
 
@@ -54,7 +54,7 @@ int FieldThrows::receiver_for(int base) const {
     if (receiver == user) return _field.contacts.base_of(user) == base ? user : -1;
     if (!strayed(receiver)) return receiver;
     int nearest = -1;
-    for (int slot = 2; slot < 9; ++slot) {
+    for (int slot = slots::FIRST; slot < slots::COUNT; ++slot) {
         if (_field.person(slot)) continue;
         const double distance = flat_distance(_field.position(slot), bag(base));
         if (nearest < 0 || distance < flat_distance(_field.position(nearest), bag(base))) nearest = slot;
@@ -96,7 +96,7 @@ ThrowChoice FieldThrows::choose() const {
     }
     if (begun && value(*begun) >= value(*best) - KEPT) best = begun;
     ThrowChoice choice = best.value_or(ThrowChoice{});
-    if (!best && holder >= 6) choice = {.base = 2, .receiver = receiver_for(2)};  // nobody runs: nearer to the infield
+    if (!best && slots::outfield(holder)) choice = {.base = 2, .receiver = receiver_for(2)};  // nobody runs: closer in
     if (computer && choice.base > 0 && !choice.appeal) _keep_from_going_back(choice);
     return choice;
 }
@@ -154,7 +154,7 @@ std::optional<ThrowChoice> FieldThrows::_play_on(const RunnerRecord& runner) con
     choice.margin = runner_time - play_time;
     if (!choice.appeal) {
         if (choice.receiver != holder && runner_time < 0.4 && choice.margin < -0.7) return std::nullopt;
-        if (holder >= 6 && choice.margin < LOST) return std::nullopt;
+        if (slots::outfield(holder) && choice.margin < LOST) return std::nullopt;
     }
     return choice;
 }
@@ -170,7 +170,7 @@ double FieldThrows::worth(const ThrowChoice& choice, int outs) {
 // From the holder's glove, with the time that he needs to throw.
 double FieldThrows::_ball_time(const DVec3& goal) const {
     const int holder = _field.play.possession;
-    const bool outfield = holder >= 6;
+    const bool outfield = slots::outfield(holder);
     const double distance = glm::length(DVec3(_field.pocket(holder)) - goal);
     const double flight = distance / baserunning_read::throw_speed(distance, outfield);
     return flight + (outfield ? 1.38 : 0.7) + (outfield && distance > 52.0 ? 0.45 : 0.0);
@@ -205,6 +205,6 @@ double FieldThrows::_pickup_time(DVec3& source) const {
         return std::max(play.chase.planned_eta - play.plan_age, run(play.chase.selected, play.chase.feet));
     }
     double soonest = INFINITY;
-    for (int slot = 0; slot < 9; ++slot) soonest = std::min(soonest, run(slot, source));
+    for (int slot = 0; slot < slots::COUNT; ++slot) soonest = std::min(soonest, run(slot, source));
     return soonest;
 }

@@ -6,6 +6,7 @@
 #include "scripts/defence/defense_assignments.h"
 #include "scripts/defence/field_throws.h"
 #include "scripts/defence/match_field.h"
+#include "scripts/referee/slots.h"
 
 using engine::DVec3, engine::Vec3;
 
@@ -111,7 +112,7 @@ void FieldThrows::_release(const ThrowChoice& choice) {
     if (_release_to_relay(choice, from)) return;
     const Vec3 goal = bag(choice.base);
     const double distance = glm::distance(from, goal);
-    const double speed = baserunning_read::throw_speed(distance, slot >= 6);
+    const double speed = baserunning_read::throw_speed(distance, slots::outfield(slot));
     const auto runner = _field.runners.where(choice.runner);
     if (!choice.rundown || !runner || _field.person(receiver)) {
         return launch_throw({from, receiver, choice.base, speed, {}, {}});
@@ -126,7 +127,7 @@ void FieldThrows::_release(const ThrowChoice& choice) {
 // An outfielder's long throw goes to the man in between, when that saves it from dying on the way.
 bool FieldThrows::_release_to_relay(const ThrowChoice& choice, const Vec3& from) {
     const int relay = _field.support_plan.relay;
-    if (_field.play.possession < 6 || relay < 0 || relay == choice.receiver) return false;
+    if (!slots::outfield(_field.play.possession) || relay < 0 || relay == choice.receiver) return false;
     const Vec3 goal = bag(choice.base), feet = _field.position(relay);
     const double distance = flat_distance(from, goal);
     if (distance <= 48.0 || flat_distance(feet, goal) <= 8.0 || flat_distance(from, feet) >= 0.82 * distance)

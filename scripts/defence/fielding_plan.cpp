@@ -5,6 +5,7 @@
 #include "scripts/ball/flat.h"
 #include "scripts/defence/defense_assignments.h"
 #include "scripts/defence/match_field.h"
+#include "scripts/referee/slots.h"
 
 using namespace engine;
 
@@ -45,11 +46,11 @@ FieldingPlan::Choice FieldingPlan::choose(const BallState& ball, const Choice& b
     for (int i = 0; i <= samples && !ahead.out_of_play; ++i, ball_physics::step(ahead, STEP)) {
         if (height_of(ahead.p) > TOP_OF_REACH) continue;
         const double time = i * STEP;
-        best.near_wall = std::hypot(ahead.p.x, ahead.p.z) > ball_physics::_wall_radius(ahead.p.x, ahead.p.z) - 2;
-        for (int slot = 0; slot < 9; ++slot) {
+        best.near_wall = std::hypot(ahead.p.x, ahead.p.z) > ball_physics::wall_radius(ahead.p.x, ahead.p.z) - 2;
+        for (int slot = 0; slot < slots::COUNT; ++slot) {
             if (!_field.person(slot)) _try_fielder(slot, ahead, time, before.selected, best);
         }
-        for (int slot = 0; slot < 9; ++slot) {
+        for (int slot = 0; slot < slots::COUNT; ++slot) {
             if (_field.person(slot)) _try_person(slot, ahead, time, best);
         }
         const bool reaches = best.choice.selected >= 0 && best.choice.selected == before.selected && _reaching(before);
@@ -90,8 +91,8 @@ bool FieldingPlan::_committed(const BallState& ball, Choice& choice) const {
 
 bool FieldingPlan::_may_go(int slot, const DVec3& point) const {
     if (_field.scene.play.origin == PlayFacts::Origin::pitch && behind_plate(point, -0.8))
-        return slot == (_field.person(1) ? 0 : 1);
-    return slot != 1 || behind_plate(point, 0) || std::hypot(point.x, point.z) <= CATCHER_RANGE;
+        return slot == (_field.person(slots::CATCHER) ? slots::PITCHER : slots::CATCHER);
+    return slot != slots::CATCHER || behind_plate(point, 0) || std::hypot(point.x, point.z) <= CATCHER_RANGE;
 }
 
 void FieldingPlan::_try_fielder(int slot, const BallState& ball, double time, int chasing, Search& best) const {
@@ -131,7 +132,7 @@ bool FieldingPlan::infielder_can_catch_normally(const BallState& ball) const {
     for (int i = 0; i < 90; ++i, ball_physics::step(ahead, STEP)) {
         if (ahead.bounces > ball.bounces) return false;
         if (height_of(ahead.p) > EASY_REACH) continue;
-        for (int slot = 0; slot < 6; ++slot) {
+        for (int slot = 0; !slots::outfield(slot); ++slot) {
             const double distance = std::max(0.0, flat_distance(_field.position(slot), ahead.p) - 0.55);
             if (distance / EASY_SPEED + 0.12 <= i * STEP) return true;
         }

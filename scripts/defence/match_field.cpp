@@ -4,6 +4,7 @@
 
 #include "scripts/ball/flat.h"
 #include "scripts/platform/sfx.h"
+#include "scripts/referee/slots.h"
 
 using namespace engine;
 
@@ -30,10 +31,10 @@ MatchField::MatchField(MatchScene& match, MatchRunners& on_bases, const HandFram
 
 void MatchField::on_enter_tree() {
     if (actors[0]) return;
-    for (int slot = 0; slot < 9; ++slot) {
+    for (int slot = 0; slot < slots::COUNT; ++slot) {
         actors[size_t(slot)] = &make<MatchFielder>(std::string(MatchScene::POSITIONS[size_t(slot)]), slot);
     }
-    if (actors[1]->skeleton) catcher_gear.setup(*actors[1], _frames);
+    if (actors[slots::CATCHER]->skeleton) catcher_gear.setup(*actors[slots::CATCHER], _frames);
     _pop = &make<SoundPlayer3D>("GlovePop");
     _pop->unit_size = 12;
     _pop->sound = sfx::glove_pop();
@@ -55,12 +56,12 @@ Vec3 MatchField::pocket(int slot) const {
 void MatchField::take_position(int slot, HumanFielder* person) {
     MatchFielder& actor = *actors[size_t(slot)];
     actor.person = person;
-    actor.visible = !person && (active || slot > 1);
+    actor.visible = !person && (active || slot > slots::CATCHER);
 }
 
 void MatchField::_show(bool battery) {
     // Pitcher and catcher of a pitch have bodies of their own, elsewhere.
-    for (MatchFielder* actor : actors) actor->visible = !actor->person && (battery || actor->slot > 1);
+    for (MatchFielder* actor : actors) actor->visible = !actor->person && (battery || actor->slot > slots::CATCHER);
 }
 
 void MatchField::reset(bool keep_places) {
@@ -333,7 +334,7 @@ void MatchField::receive(int slot, bool fly, double entered) {
 }
 
 void MatchField::_advance_gear(double dt) {
-    const MatchFielder& catcher = *actors[1];
+    const MatchFielder& catcher = *actors[slots::CATCHER];
     if (catcher.person) return;
     const bool busy = holds(1) || catcher.throws();
     catcher_gear.advance(dt, !busy, holds(1));

@@ -1,6 +1,7 @@
 #include <algorithm>
 
 #include "scripts/defence/match_field.h"
+#include "scripts/referee/slots.h"
 
 using namespace engine;
 
@@ -27,7 +28,7 @@ std::vector<int> MatchField::_threatened() const {
 
 SupportScene MatchField::_support_scene() {
     SupportScene around;
-    for (int slot = 0; slot < 9; ++slot) around.positions[size_t(slot)] = DVec3(position(slot));
+    for (int slot = 0; slot < slots::COUNT; ++slot) around.positions[size_t(slot)] = DVec3(position(slot));
     if (scene.active_ball) {
         around.ball = DVec3(scene.active_ball->world_position());
         around.velocity = scene.active_ball->velocity();
@@ -57,7 +58,7 @@ void MatchField::_renew_support() {
                          std::abs(around.ball.x) <= 14;
     const std::vector<int> bases = _threatened();
     around.threatened = bases;
-    const auto far_out = [this](int slot) { return slot >= 6 && !person(slot); };
+    const auto far_out = [this](int slot) { return slots::outfield(slot) && !person(slot); };
     if (play.throwing) {
         around.throw_base = play.throw_base;
     } else if (far_out(play.possession)) {
@@ -120,7 +121,7 @@ void MatchField::advance_pitch(double dt) {
     }
     around.threatened = targets;
     support_plan = support_plan::plan(around);
-    for (int slot = 2; slot < 9; ++slot) {
+    for (int slot = slots::FIRST; slot < slots::COUNT; ++slot) {
         MatchFielder& actor = *actors[size_t(slot)];
         if (actor.person) continue;
         const SupportPlan::Duty& duty = support_plan.duties[size_t(slot)];

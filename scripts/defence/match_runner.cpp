@@ -24,7 +24,7 @@ constexpr double STAND_LENGTH = 3.9666667, GET_UP_PACE = 1.65;  // s of the moti
 constexpr double NEAR = 2.6;                                    // m from a bag: a body that lies may touch it
 
 // Where a runner aims: home plate reaches from its back point towards the field.
-Vec3 middle(int base) { return Vec3(BAGS[size_t(base)]) - Vec3(0, 0, base == 4 ? 0.216f : 0); }
+Vec3 middle(int base) { return Vec3(BAGS[size_t(base)]) - Vec3(0, 0, base == HOME ? 0.216f : 0); }
 
 }  // namespace
 
@@ -110,7 +110,7 @@ void MatchRunner::leave(const Vec3& dugout) {
 }
 
 void MatchRunner::run_to(int base, bool may_slide) {
-    _from_home = _base == 0 || _base == 4;
+    _from_home = _base == 0 || _base == HOME;
     _base = base;
     const Vec3 at = flat(world_position()), to = middle(base);
     path = {at};
@@ -181,7 +181,7 @@ void MatchRunner::_lead(double dt) {
     _velocity = moved / float(dt);
     speed = glm::length(_velocity);
     const double turned = rotation().y;
-    face({0, 0, -18.44f}, dt / 3);
+    face(Vec3(RUBBER), dt / 3);
     _walk(dt, wrap_angle(rotation().y - turned) / dt);
 }
 
@@ -211,7 +211,7 @@ void MatchRunner::_run_out(double dt) {
     _walk(dt);
     if (speed > 0.3) return;
     speed = 0;
-    _enter(reached_bag && (_base == 4 || on_bag(_base)) ? Stage::stand : Stage::step_up);
+    _enter(reached_bag && (_base == HOME || on_bag(_base)) ? Stage::stand : Stage::step_up);
 }
 
 void MatchRunner::_step_up(double dt) {
@@ -322,7 +322,7 @@ void MatchRunner::_plant_foot(double dt) {
     constexpr double FARTHEST = 0.27;  // m
     const Vec3 bag = middle(_base) + Vec3(0, 0.08f, 0);
     const bool reaches = reached_bag ? speed <= 0.1 : _stage == Stage::step_up && glm::length(_wanted_lane) > 0.1f;
-    if (!reaches || _base == 4 || glm::distance(flat(world_position()), flat(bag)) > 0.9f) {
+    if (!reaches || _base == HOME || glm::distance(flat(world_position()), flat(bag)) > 0.9f) {
         _planted = 0;
         return;
     }

@@ -5,6 +5,7 @@
 // World frame, metres, seconds. Bases: 1 to 3, home is 4.
 #pragma once
 
+#include "scripts/ball/bags.h"
 #include "scripts/characters/base_contact.h"
 #include "scripts/characters/batter_runner.h"
 
@@ -63,7 +64,7 @@ private:
     void _plant_foot(double dt);
     std::vector<Vec3> _points() const;                    // that can touch a bag now
     void _touch(const std::vector<Vec3>& before, double dt);
-    bool _runs_out() const { return !shares && pace > top_speed && (_base == 4 || (_base == 1 && _from_home)); }
+    bool _runs_out() const { return !shares && pace > top_speed && (_base == HOME || (_base == 1 && _from_home)); }
     Vec3 _standing_place() const;
 
     Stage _stage = Stage::stand;

@@ -26,7 +26,7 @@ DVec3 beyond(const DVec3& from, const DVec3& point, double distance, const DVec3
 }
 
 int own_base(int slot) {
-    constexpr std::array<int, 9> BASES = {0, 4, 1, 2, 3, 2, 0, 0, 0};
+    constexpr std::array<int, COUNT> BASES = {0, HOME, 1, 2, 3, 2, 0, 0, 0};
     return BASES[size_t(slot)];
 }
 
@@ -41,7 +41,7 @@ public:
 
     double soonest_at(int base) const {  // of those who are free
         double soonest = INFINITY;
-        for (int slot = 0; slot < 9; ++slot) {
+        for (int slot = 0; slot < COUNT; ++slot) {
             if (!_free(slot)) continue;
             soonest = std::min(soonest, defense_assignments::arrival_time(_at(slot), DVec3(0.0), bag(base)));
         }
@@ -58,7 +58,7 @@ public:
         }
         _send_relay();
         _send_backup();
-        for (int slot = 0; slot < 9; ++slot) {
+        for (int slot = 0; slot < COUNT; ++slot) {
             if (_free(slot)) _send(slot, Task::hold, READY_PLACES[size_t(slot)]);
         }
         return _plan;
@@ -93,7 +93,7 @@ private:
         int nearest = -1;
         double least = INFINITY;
         for (int slot = first; slot <= last; ++slot) {
-            const double distance = flat_distance(_at(slot), point) + (slot >= LEFT ? infield_lead : 0.0);
+            const double distance = flat_distance(_at(slot), point) + (outfield(slot) ? infield_lead : 0.0);
             if (_free(slot) && distance < least) {
                 least = distance;
                 nearest = slot;
@@ -107,7 +107,7 @@ private:
             _plan.covers[size_t(_scene.throw_base)] = _scene.receiving;
         }
         for (const SupportScene::Person& person : _scene.people) {
-            for (int base = 1; base <= 4; ++base) {
+            for (int base = 1; base <= HOME; ++base) {
                 const bool asked = !person.moves_here || std::ranges::count(_scene.threatened, base) > 0;
                 if (asked && _open(base) && person_covers(base, person, _scene)) {
                     _plan.covers[size_t(base)] = person.slot;
@@ -123,12 +123,12 @@ private:
         };
         if (_scene.throw_base > 0) first(_scene.throw_base);
         _catcher_away = !_scene.pitch_in_flight && (_scene.primary == CATCHER || _strayed(CATCHER, 3.0));
-        if (_catcher_away) first(4);
+        if (_catcher_away) first(HOME);
     }
 
     void _send_catcher() {
         if (!_free(CATCHER)) return;
-        if (_wanted(4)) _send_to_cover(CATCHER, 4);
+        if (_wanted(HOME)) _send_to_cover(CATCHER, HOME);
         else _send(CATCHER, Task::hold, READY_PLACES[CATCHER]);
     }
 
@@ -137,25 +137,24 @@ private:
         const bool first_left = _scene.primary == FIRST || (_computer(_scene.holder) && _scene.holder == FIRST) ||
                                 _strayed(FIRST, 3.5);
         if (first_left && _wanted(1)) return _send_to_cover(PITCHER, 1);
-        if (_catcher_away && _open(4)) return _send_to_cover(PITCHER, 4);
-        if (_computer(_scene.receiving) && _scene.throw_base == 4) {
-            return _send(PITCHER, Task::backup, beyond(_scene.throw_origin, bag(4), 4.5, {0.0, 0.0, 1.0}));
+        if (_catcher_away && _open(HOME)) return _send_to_cover(PITCHER, HOME);
+        if (_computer(_scene.receiving) && _scene.throw_base == HOME) {
+            return _send(PITCHER, Task::backup, beyond(_scene.throw_origin, bag(HOME), 4.5, {0.0, 0.0, 1.0}));
         }
         _send(PITCHER, Task::hold, READY_PLACES[PITCHER]);
     }
 
     void _cover(int base) {
-        const std::array<int, 5> usual = {-1, FIRST, _scene.primary == SECOND ? SHORT : SECOND, THIRD, CATCHER};
-        const int preferred = usual[size_t(base)];
-        const int slot = _free(preferred) ? preferred : _nearest(bag(base), CATCHER, 8, 18.0);
+        const int preferred = keeper(base, _scene.primary);
+        const int slot = _free(preferred) ? preferred : _nearest(bag(base), CATCHER, RIGHT, 18.0);
         if (slot >= 0) _send_to_cover(slot, base);
     }
 
     void _send_relay() {
         const bool held = _computer(_scene.holder);
         const DVec3 origin = held ? _at(_scene.holder) : _scene.ball;
-        const bool outfield = _scene.primary >= LEFT || (held && _scene.holder >= LEFT);
-        if (!outfield || flat_distance(origin, bag(2)) <= 28.0) return;
+        const bool far_out = outfield(_scene.primary) || (held && outfield(_scene.holder));
+        if (!far_out || flat_distance(origin, bag(2)) <= 28.0) return;
         const DVec3 destination = bag(_scene.throw_base >= 2 ? _scene.throw_base : 2);
         const double distance = flat_distance(origin, destination);
         const DVec3 goal = destination + flat(origin - destination) * (std::min(27.0, 0.48 * distance) / distance);
@@ -167,7 +166,7 @@ private:
         const bool thrown = _scene.receiving >= 0, at_stake = thrown || !_scene.threatened.empty();
         if (_plan.duties[PITCHER].task == Task::backup || _scene.pitch_in_flight || _scene.loose_pitch ||
             (_scene.holder >= 0 && !at_stake)) return;
-        const int slot = _nearest(_backup_place(), CATCHER, 8);
+        const int slot = _nearest(_backup_place(), CATCHER, RIGHT);
         if (slot >= 0) _send(slot, Task::backup, _backup_place());
     }
 
@@ -177,17 +176,22 @@ private:
         }
         const DVec3 speed = flat(_scene.velocity);
         const bool moves = glm::dot(speed, speed) >= 0.2;
-        return beyond(moves ? _scene.ball - speed : bag(4), _scene.ball, 4.5, {0.0, 0.0, -1.0});
+        return beyond(moves ? _scene.ball - speed : bag(HOME), _scene.ball, 4.5, {0.0, 0.0, -1.0});
     }
 
     const SupportScene& _scene;
     SupportPlan _plan;
-    std::array<bool, 9> _busy{};
+    std::array<bool, COUNT> _busy{};
     std::vector<int> _order;  // of the bases to be covered
     bool _catcher_away = false;
 };
 
 }  // namespace
+
+int keeper(int base, int busy) {
+    const std::array<int, 5> keepers = {-1, FIRST, busy == SECOND ? SHORT : SECOND, THIRD, CATCHER};
+    return keepers[size_t(base)];
+}
 
 SupportPlan plan(const SupportScene& scene) { return Planner(scene).plan(); }
 

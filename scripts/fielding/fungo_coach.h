@@ -11,13 +11,11 @@ public:
     FungoCoach();
     void on_enter_tree() override;
 
-
     bool swinging = false, contact_sent = false;
     double swing_time = 0;                 // s
     engine::Signal<engine::Vec3> contact;  // once a swing; where the barrel is, world
 
     void swing(double yaw = 0);  // the yaw is not used: he always hits the same way
-    bool is_busy() const { return swinging; }
     engine::Vec3 bat_point(double share) const;  // world; 0 the knob, 1 the tip. Without a bat, the right hand
     engine::Vec3 barrel_point() const { return bat_point(0.72); }
     void frame_step(double dt) override;

@@ -12,11 +12,6 @@ using ui_kit::white;
 
 namespace match_graphics {
 
-static std::string course_words(const MatchView::Call& call) {
-    const std::string side = call.side == 0 ? "가운데" : call.inside ? "몸쪽" : "바깥쪽";
-    return side + (call.height > 0 ? " 높게" : call.height < 0 ? " 낮게" : "");
-}
-
 static std::string_view name_of(int kind) { return pitch_physics::TYPES[size_t(kind)].name; }
 
 Rect sign_card_box(const MatchPicture& picture) {
@@ -40,7 +35,7 @@ void sign_card(const MatchPicture& picture) {
     };
     line(call.by_catcher ? "포수 리드 · 자동 코스" : "포수 추천 사인", 14, 30, ui_kit::MUTED);
     line(name_of(call.kind), 24, 60, ui_kit::ACCENT.lightened(0.25f));
-    line(course_words(call), 15, 84, ui_kit::WHITE);
+    line(call.direction, 15, 84, ui_kit::WHITE);
 }
 
 void called_pitch(const MatchPicture& picture) {
@@ -63,12 +58,12 @@ void call_reminder(const MatchPicture& picture) {
     const float alpha = float(call.shown);
     const Color color(0.92f, 0.82f, 0.6f, alpha);
     Canvas& canvas = picture.canvas;
-    Line words(i18n::translated(name_of(call.kind)) + " · " + i18n::translated(course_words(call)), 20, ui_kit::bold(),
+    Line words(i18n::translated(name_of(call.kind)) + " · " + i18n::translated(call.direction), 20, ui_kit::bold(),
                false);
     words.fit(mitt.size.x).draw(canvas, anchor + Vec2(0, -13), color, Align::middle, 4);
     for (int row = -1; row <= 1; ++row) {
         for (int column = -1; column <= 1; ++column) {
-            const bool called = column == call.side && row == -call.height;
+            const bool called = IVec2(column, -row) == call.place;
             const Vec2 at = anchor + Vec2(0, 8) + 7.0f * Vec2(column, row);
             canvas.circle(at, called ? 2.7f : 1.2f, called ? color : white(0.17f / 0.78f * alpha));
         }

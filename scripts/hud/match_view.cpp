@@ -30,7 +30,6 @@ namespace {
 
 constexpr double SWING_WORD = 1.6;                         // s that it stands
 constexpr double ON_TIME = 0.025;                          // s
-constexpr double OVER_THE_PLATE = 0.085, HIGH = 1.05, LOW = 0.72;  // m
 
 bool defends(const MatchView& view) { return view.mode == fielding || view.mode == catching; }
 
@@ -145,14 +144,12 @@ void read_call(MatchView& view, const DemoMatch& match) {
     view.kinds = match.stage.profile.available_pitch_types();
     const PitchSigns& signs = match.pitchcom->signs;
     MatchView::Call& call = view.call;
-    const DVec2 course = signs.called.target;
     call.by_catcher = signs.authority == PitchSigns::Authority::catcher;
     call.kind = signs.called.kind;
     call.fingers = signs.sign_fingers(view.kinds);
-    if (signs.target_selected) call.course = course;
-    call.side = std::abs(course.x) < OVER_THE_PLATE ? 0 : course.x < 0 ? -1 : 1;
-    call.height = course.y > HIGH ? 1 : course.y < LOW ? -1 : 0;
-    call.inside = call.side * match.stage.batting.body->world_position().x > 0;
+    if (signs.target_selected) call.course = signs.called.target;
+    call.place = signs.sign_place();
+    call.direction = signs.sign_direction(match.stage.batting.body->world_position().x);
     call.open = match.pitchcom->open();
     call.kind_chosen = signs.kind_selected;
     call.sent = signs.confirmed;

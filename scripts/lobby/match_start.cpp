@@ -87,11 +87,11 @@ void lobby_pages::pitch_loadout(PageSheet& page) {
     page.muted("고른 순서가 포수 사인(손가락 1~4개)입니다. 기본 4구종 외에는 상점의 구종 카드로 해금합니다.",
                {64, 174, page.w - 128, 36}, 21);
 
-    constexpr int columns = 5, rows = int(pitch_physics::TYPES.size()) / columns;
+    constexpr int columns = 5, rows = (pitch_physics::KINDS + columns - 1) / columns;
     constexpr float gap = 14, top = 230;
     const float high = std::min(164.0f, (page.h - top - 150) / rows - gap);
     const Vec2 card((page.w - 128 - gap * (columns - 1)) / columns, high);
-    for (int kind = 0; kind < int(pitch_physics::TYPES.size()); ++kind) {
+    for (int kind = 0; kind < pitch_physics::KINDS; ++kind) {
         const Vec2 at(float(kind % columns), float(kind / columns));
         pitch_card(page, kind, {Vec2(64, top) + at * (card + gap), card});
     }

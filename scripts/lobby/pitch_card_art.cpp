@@ -37,7 +37,6 @@ void PitchCardArt::draw(Canvas& canvas) {
     canvas.circle(path.back(), 10 * scale, game_ui::RED);
 
     canvas.line(at(50, 411), at(406, 411), game_ui::LINE);
-    const bool basic = std::ranges::find(pitch_physics::BASE_KINDS, _kind) != pitch_physics::BASE_KINDS.end();
-    write(basic ? "기본 구종" : "영구 해금", at(52, 449), 23, game_ui::TEXT);
+    write(pitch_physics::basic(_kind) ? "기본 구종" : "영구 해금", at(52, 449), 23, game_ui::TEXT);
     write(_owned ? "보유 중" : "구매 후 4구종 슬롯에 편성", at(52, 480), 18, game_ui::MUTED);
 }

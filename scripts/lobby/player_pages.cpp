@@ -99,7 +99,7 @@ std::string held(const DemoProfile& profile, std::string_view slot) {
 // At what the slot holds, or at the first that fits it.
 void open_slot(DemoMenu& menu, const Slot& slot) {
     std::string item = held(menu.links.profile, slot.id);
-    if (item.empty()) item = std::ranges::find(shop_catalog::ITEMS, slot.id, &ShopItem::slot)->id;
+    if (item.empty()) item = std::ranges::find(shop_catalog::items(), slot.id, &ShopItem::slot)->id;
     lobby_pages::open_shop(menu, "equipment", slot.filter, item);
 }
 

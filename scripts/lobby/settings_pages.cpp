@@ -192,7 +192,7 @@ void controls(PageSheet& page) {
         const Rect place(48 + float(i % 3) * (third + 16), 372 + float(i / 3) * 84, third, 70);
         page.choice(std::string(one.name) + "  ·  " + on_off(one.on), place, one.on, [&menu, &preferences, one] {
             tell_failure(menu, preferences.change(one.key, !one.on));
-            menu.links.quality._resize_budget();
+            menu.links.quality.resize_budget();
             Baseball::highlight = preferences.values.ball_highlight;
         }).set_font_size(20);
     }

@@ -27,7 +27,7 @@ constexpr Choice GROUPS[] = {{"전체", "all"},     {"배트·글러브", "bat_g
 
 std::vector<const ShopItem*> offered(const LobbyState::Shop& shop) {
     std::vector<const ShopItem*> items;
-    for (const ShopItem& item : shop_catalog::ITEMS) {
+    for (const ShopItem& item : shop_catalog::items()) {
         const bool filtered = shop.category == "equipment" && shop.filter != "all" && item.group != shop.filter;
         if (item.category == shop.category && !filtered) items.push_back(&item);
     }

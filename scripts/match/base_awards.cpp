@@ -15,7 +15,6 @@ using namespace engine;
 namespace {
 
 constexpr double WALK = 3.2;  // m/s, to a base that nobody contests
-constexpr int HOME = 4;
 
 }  // namespace
 

@@ -143,7 +143,7 @@ int Baserunning::_next_target(const RunnerRecord& man) const {
     if (_scene.play.ground_touched) {
         if (man.force_target > 0) return man.force_target;
     } else if (!_scene.play.fly_caught && _scene.batted()) {
-        if (_scene.rules.outs >= 2) return std::min(man.base + 1, 4);
+        if (_scene.rules.outs >= 2) return std::min(man.base + 1, HOME);
         if (_read.may_break) return man.force_target;
         const bool stole = _scene.pitch.steals.contains(man.id) && !man.on_base;
         return stole && _scene.phase_age > SEES_A_FLY ? man.base : 0;

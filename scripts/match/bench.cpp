@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "scripts/ball/bags.h"
 #include "scripts/ballpark/ballpark.h"
 #include "scripts/ballpark/dugout_broadcast.h"
 #include "scripts/match/demo_match.h"
@@ -12,7 +13,7 @@ using namespace engine;
 namespace {
 
 constexpr Vec3 SEAT{0, 1.62f, 1.15f};                 // of the eye
-constexpr Vec3 MOUND{0, 1.2f, -18.4404f};             // world
+constexpr Vec3 PITCHER(0, 1.2f, RUBBER.z);            // world
 constexpr float LENS = 46;                            // degrees
 constexpr double WALK = 2.4, HASTE = 9;               // m/s, m/s²
 constexpr double STOOP = 5, FOCUS = 4;                // a second: from the runner's eye to that of one who sits
@@ -34,7 +35,7 @@ std::shared_ptr<Mesh> entry_mat() {
 
 Bench::Bench(DemoMatch& match) : Node3D("Bench"), _match(match) {
     const Ballpark& park = match.stage.park;
-    set_transform({turn_y(park._yaw(Ballpark::DUGOUT_HOME_ANGLE)), park.dugout_center()});
+    set_transform({turn_y(park.yaw_at(Ballpark::DUGOUT_HOME_ANGLE)), park.dugout_center()});
     _camera = &make<Camera>("BenchEye");
     _camera->near_plane = 0.03f;
     entry_guide = &make<MeshInstance>("DugoutEntryGuide");
@@ -51,7 +52,7 @@ void Bench::sit() {
     _arrival.reset();
     _camera->fov = LENS;
     _camera->set_position(SEAT);
-    _camera->look_at(MOUND);
+    _camera->look_at(PITCHER);
     set_view(euler_from_basis(_camera->world_transform().basis));
 }
 
@@ -65,7 +66,7 @@ void Bench::keep_view(const Camera& eye) {
 void Bench::_take_seat(double dt) {
     _arrival->age += dt;
     const float share = float(smoothstep(0, TAKES_SEAT, _arrival->age));
-    const Vec3 from = euler_from_basis(_arrival->from.basis), seat = to_world(SEAT), way = MOUND - seat;
+    const Vec3 from = euler_from_basis(_arrival->from.basis), seat = to_world(SEAT), way = PITCHER - seat;
     const double up = std::atan2(way.y, std::hypot(way.x, way.z));
     _camera->set_world_position(lerp(_arrival->from.origin, seat, share));
     set_view({lerp(from.x, float(up), share), float(lerp_angle(from.y, yaw_of(way.x, way.z), share)), 0});

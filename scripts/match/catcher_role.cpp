@@ -15,7 +15,7 @@ using Phase = Catching::Phase;
 constexpr Vec3 PLACE{0, 0, 1.2f};                         // behind the plate
 constexpr float NEAR_PLACE = 1.7f;                        // m: from there he can catch the next pitch
 constexpr double BLOCKING = 0.9, WALK_HOME = 3.2;  // m/s
-constexpr double STEPS_OVER = 0.25, HOME = 0.08;          // m from his spot: he gets up for more; he is there
+constexpr double STEPS_OVER = 0.25, THERE = 0.08;         // m from his spot: he gets up for more; he is there
 constexpr float WAITING = 0.72f;                          // m that the mitt is up
 constexpr double IDLE = 0.05;                             // of the stick
 constexpr double PIXEL = 0.0026;                          // rad
@@ -127,7 +127,7 @@ void CatcherRole::_walk(double dt) {
 void CatcherRole::_go_home(double dt) {
     const Vec3 way = flat(Catching::HOME_SPOT - position());
     const double gap = glm::length(way);
-    rig.standing = gap > (rig.standing ? HOME : STEPS_OVER);
+    rig.standing = gap > (rig.standing ? THERE : STEPS_OVER);
     if (rig.standing) rig.walk(way * float(std::min(WALK_HOME, 5 * gap) / gap), dt);
     else if (rig.phase == Phase::loose && _field.scene.phase == MatchPhase::ready) _wait_for_pitch();
 }

@@ -55,14 +55,6 @@ constexpr double PLAY_STEP = 1.0 / 120;           // s, while the ball is live
 constexpr int REGULATION = 3, LAST_INNING = 5;    // innings; tied after the last one it is a draw
 constexpr std::array<int, 3> LEFT_HANDERS = {1, 4, 7};  // slots of the order
 
-// Who holds the game in his hand feels a strikeout that he sees.
-void feel(const DemoMatch& match, const RulesEvent& event) {
-    const bool struck_out = event.event == Ruling::out && event.out.reason == OutReason::strikeout;
-    if ((!struck_out && event.event != Ruling::dropped_third) || match.bench->skipping) return;
-    haptics::strikeout(format("%s:pitch:%d:batter:%d", match.match_id.c_str(), match.pitcher_book->release_serial,
-                              event.runner));
-}
-
 }  // namespace
 
 DemoMatch::DemoMatch(const MatchStage& found) : Node3D("DemoMatch"), stage(found) {}
@@ -80,7 +72,6 @@ void DemoMatch::on_enter_tree() {
     stage.batting.grip_changed.connect(*this, [this](const std::string& grip) {
         if (active && mode == UserMode::batting) stage.profile.set_grip_mode(grip);
     });
-    rules.recorded.connect(*this, [this](const RulesEvent& event) { feel(*this, event); });
     _make_companions();
     recorder = std::make_unique<MatchRecorder>(*this);
 }
@@ -415,8 +406,8 @@ void DemoMatch::_start(std::string_view role, std::string_view character) {
     visible = true;
     pitcher_book->begin_match();
     recorder->begin_match();
-    _presented = false;
     haptics::begin_session();
+    _presented = false;
     caster->hush();
     caster->enabled = stage.preferences.values.caster;
     caster->voice_enabled = stage.preferences.values.caster_voice;
@@ -439,6 +430,7 @@ void DemoMatch::leave() {
     bench->end_skipping();
     bat_flip->clear();
     waiting_focus.reset();
+    haptics::cancel_pending();
     if (presenting()) stage.pitcher_card->cancel();
     home_duel->stop();
     active = frozen = visible = false;

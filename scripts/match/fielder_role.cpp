@@ -158,7 +158,7 @@ bool FielderRole::robs_wall() const { return _body.wall_jump && _body.jump_start
 
 void FielderRole::take(CatchRecord& record) {
     const Vec3 ball = _match.active_ball->world_position(), feet = position();
-    const bool at_wall = std::hypot(ball.x, ball.z) > ball_physics::_wall_radius(feet.x, feet.z) - 1.6;
+    const bool at_wall = std::hypot(ball.x, ball.z) > ball_physics::wall_radius(feet.x, feet.z) - 1.6;
     const bool dived = _body.is_diving() && _body.action_time >= 0.07 && _body.action_time <= 1.2;
     record.barehand = _body.barehand_held;
     record.wall_robbery = _body.wall_jump && record.fly && at_wall && ball.y > 2.85f;

@@ -65,7 +65,7 @@ int FielderRole::nearest_toss_base() const {
     if (!_plays() || !_has_ball() || _body.holding_barehand) return 0;
     int nearest = 0;
     float best = 9;
-    for (int base = 1; base <= 4; ++base) {
+    for (int base = 1; base <= HOME; ++base) {
         const float distance = glm::distance(pocket(), Vec3(BAGS[size_t(base)]) + Vec3(0, 1.3f, 0));
         if (distance < 1.6f || distance >= best || _match.field->throws.receiver_for(base) < 0) continue;
         nearest = base;
@@ -134,7 +134,7 @@ void FielderRole::_stretch_to_base() {
     if (!_plays() || !_body.action_active || _body.is_diving()) return _body.clear_base_stretch();
     int nearest = 0;
     float best = 0.8f;
-    for (int base = 1; base <= 4; ++base) {
+    for (int base = 1; base <= HOME; ++base) {
         const float distance = flat_distance(position(), Vec3(BAGS[size_t(base)]));
         if (distance >= best) continue;
         nearest = base;

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "engine/core/text.h"
+#include "scripts/ball/bags.h"
 #include "scripts/ball/flat.h"
 #include "scripts/match/catcher_role.h"
 #include "scripts/match/demo_match.h"
@@ -18,7 +19,6 @@ using namespace engine;
 
 namespace {
 
-constexpr int HOME = 4;                               // base
 constexpr double LONGEST_CALL = 0.1, STEP = 1.0 / 120;  // s
 constexpr Vec3 RUNNER{-7, 0, -7};
 constexpr Vec3 COMPUTER_CATCHER{0.8f, 0, -0.15f}, USER_CATCHER{0.2f, 0, -0.1f};

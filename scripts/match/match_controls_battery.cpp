@@ -32,14 +32,6 @@ void MatchControls::pitch_aim(const DVec2& course) {
         _match.stage.pitching.set_aim(course);
 }
 
-void MatchControls::cycle_kind() {
-    if (!_pitches() || !_match.pitchcom->manual_pitch_selection_allowed()) return;
-    Pitching& rig = _match.stage.pitching;
-    const std::vector<int>& kinds = rig.available_kinds;
-    const auto now = std::ranges::find(kinds, rig.kind);
-    rig.select_kind(now == kinds.end() || now + 1 == kinds.end() ? kinds.front() : now[1]);
-}
-
 void MatchControls::select_pitch(int kind) {
     Pitching& rig = _match.stage.pitching;
     if (!_pitches() || !std::ranges::count(rig.available_kinds, kind)) return;

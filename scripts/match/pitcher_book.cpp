@@ -2,9 +2,11 @@
 
 #include <algorithm>
 
+#include "engine/audio/audio_device.h"
 #include "engine/core/text.h"
 #include "scripts/ball/pitch_physics.h"
 #include "scripts/match/demo_match.h"
+#include "scripts/platform/haptics.h"
 #include "scripts/platform/i18n.h"
 #include "scripts/practice/batting.h"
 #include "scripts/profile/demo_profile.h"
@@ -84,6 +86,14 @@ void PitcherBook::record_hit(int runner) {
     defending().record_outcome(std::to_string(runner), PlateOutcome::hit);
 }
 
+// The phone tells it too, unless he skips what he sees from the bench.
+void PitcherBook::_struck_out(const RulesEvent& event) {
+    _defending(event.half).record_outcome(std::to_string(event.runner), PlateOutcome::strikeout);
+    if (engine::Hush::now()) return;
+    haptics::strikeout(
+        engine::format("%s:pitch:%d:batter:%d", _match.match_id.c_str(), release_serial, event.runner));
+}
+
 void PitcherBook::end_plate() {
     if (!_match.rules.plate_complete || !_match.user_team_bats() || !_recovers()) return;
     _rest(recovery.plate_completed(_match.rules.active_batter));
@@ -97,10 +107,10 @@ void PitcherBook::_logged(const RulesEvent& event) {
     switch (event.event) {
         case Ruling::out:
             if (!event.out.fourth_out_appeal) pitcher.record_out(event_id(event));
-            if (event.out.reason == OutReason::strikeout) pitcher.record_outcome(plate, PlateOutcome::strikeout);
+            if (event.out.reason == OutReason::strikeout) _struck_out(event);
             return;
         case Ruling::foul: return _take_back_outs(event);
-        case Ruling::dropped_third: pitcher.record_outcome(plate, PlateOutcome::strikeout); return;
+        case Ruling::dropped_third: return _struck_out(event);
         case Ruling::walk: pitcher.record_outcome(plate, PlateOutcome::walk); return;
         case Ruling::hit_by_pitch: pitcher.record_outcome(plate, PlateOutcome::hit_by_pitch); return;
         case Ruling::run: pitcher.record_runs(event_id(event), 1); return;

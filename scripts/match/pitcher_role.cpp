@@ -1,5 +1,6 @@
 #include "scripts/match/pitcher_role.h"
 
+#include "scripts/ball/bags.h"
 #include "scripts/characters/player.h"
 #include "scripts/match/demo_match.h"
 #include "scripts/match/fielder_role.h"
@@ -14,7 +15,6 @@ using namespace engine;
 
 namespace {
 
-constexpr Vec3 RUBBER{0, 0, -18.4404f};
 constexpr float STEERED = 0.05f;                       // of the stick
 constexpr double LEFT_ALONE = 0.45;                    // s until he walks back by himself
 constexpr double WALK = 0.63, WALK_NEAR = 0.6;         // of the stick; the same for each m that is left
@@ -133,7 +133,7 @@ void PitcherRole::return_to_rubber(double dt) {
     const bool waits = _match.phase == MatchPhase::ready || _match.phase == MatchPhase::between;
     const bool steered = glm::length(body.own_input()) > STEERED, busy = body.throw_active || body.is_diving();
     if (!waits || steered || busy) _idle_since = _match.age;
-    const Vec3 way = RUBBER - body.world_position();
+    const Vec3 way = Vec3(RUBBER) - body.world_position();
     const double left = std::hypot(way.x, way.z);
     if (_match.phase == MatchPhase::ready && left <= ON_RUBBER && !steered && !busy && body.ground_speed() <= STANDS) {
         return _match.take_role(UserMode::pitching, true);

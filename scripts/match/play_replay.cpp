@@ -17,7 +17,6 @@ namespace {
 constexpr double STEP = 1.0 / 24;                             // s between two samples
 constexpr double SLOW = 0.35, REAL = 1, SLOWEST = 0.15;       // of real time
 constexpr double HIGHLIGHT_RATE = 0.42, HIGHLIGHT_LENGTH = 3.4, HIGHLIGHT_HOLD = 0.7;  // s of the play, s
-constexpr int HOME = 4;
 constexpr float HIGHEST = 4;                                  // m, of what is framed
 constexpr Vec3 PLATE_SEEN_FROM{1.3f, 1.6f, -1.7f}, PLATE{-0.25f, 0.15f, -0.3f};
 
@@ -26,7 +25,7 @@ class AsDrawn : public SkeletonModifier {
 public:
     explicit AsDrawn(SkeletonModifier& own) : _own(own) {}
     void modify(const Skeleton& skeleton, std::vector<BonePose>& poses) override {
-        if (_own && _own->active()) _own->modify(skeleton, poses);
+        if (_own) _own->modify(skeleton, poses);
     }
 
 private:
@@ -248,7 +247,7 @@ ReplayFace PlayReplay::_face() const {
 Vec3 PlayReplay::_last_in_park() const {
     size_t frame = _last.size() - 1;
     const auto gone = [](const Vec3& ball) {
-        return std::hypot(ball.x, ball.z) > ball_physics::_wall_radius(ball.x, ball.z);
+        return std::hypot(ball.x, ball.z) > ball_physics::wall_radius(ball.x, ball.z);
     };
     while (frame > 0 && gone(_last[frame].ball)) --frame;
     const Vec3 ball = _last[frame].ball;

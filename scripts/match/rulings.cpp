@@ -1,6 +1,7 @@
 #include "scripts/match/rulings.h"
 
 #include "engine/core/text.h"
+#include "scripts/ball/bags.h"
 #include "scripts/match/commentary.h"
 #include "scripts/match/demo_match.h"
 #include "scripts/match/match_recorder.h"
@@ -40,7 +41,6 @@ void Rulings::_touched(const RuledFact& ruled) {
 }
 
 void Rulings::_user_touched(const RuledFact& ruled) {
-    constexpr int HOME = 4;
     const int base = ruled.fact.base;
     _match.play.user_stands_since = -1;
     if (!_match.batted() || _match.play.fair || _match.play.fly_caught) {

@@ -93,7 +93,7 @@ ScriptedPlayer::Meeting ScriptedPlayer::_meeting() const {
         const Vec3 travel =
             glm::length(way) > 0.02f ? glm::normalize(way) : normalized_or(flat(self - point), Vec3(0.0f));
         const Vec3 feet = flat(point + travel * float(ARMS));
-        const double fence = ball_physics::_wall_radius(point.x, point.z) - 0.35;
+        const double fence = ball_physics::wall_radius(point.x, point.z) - 0.35;
         Meeting here{.point = point, .feet = limit_length(feet, fence), .eta = double(i) / 60};
         here.late = flat_distance(self, here.feet) / RUN + GETTING_AWAY - here.eta;
         if (here.late < best.late) best = here;

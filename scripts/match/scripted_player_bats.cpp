@@ -23,7 +23,6 @@ constexpr double SURE = 0.5;                               // s that he wants to
 constexpr float LOOKS_AHEAD = 2.5f;                        // m
 constexpr float ON_HIS_WAY = 2;                            // m
 constexpr float SLIDES_FROM = 4.2f, DIVES_HOME_FROM = 5.8f, PAST_FIRST = 2.5f;  // m
-constexpr int HOME = 4;
 constexpr Vec2 TO_THE_PLATE{0.65f, 0.8f};                  // of a sliding runner's hand
 
 Vec3 bag(int base) { return Vec3(BAGS[size_t(base)]); }
@@ -38,7 +37,7 @@ void ScriptedPlayer::_bat(double dt) {
         if (_at_bat.pitch == _match.pitch.started_at) return;
         _at_bat = {.pitch = _match.pitch.started_at};
         if (_random.uniform() < GUESSES)
-            _hands->guess(int(_random.integer(0, int64_t(pitch_physics::TYPES.size()) - 1)));
+            _hands->guess(int(_random.integer(0, pitch_physics::KINDS - 1)));
         if (_random.uniform() < BUNTS) _hands->press(Button::bunt);
         return;
     }

@@ -25,7 +25,7 @@ bool ThrowControl::can_throw() const { return _has_ball() && !throw_holding && !
 
 std::vector<ThrowCandidate> ThrowControl::_candidates() const {
     std::vector<ThrowCandidate> all;
-    for (int base = 1; base <= 4; ++base) {
+    for (int base = 1; base <= HOME; ++base) {
         all.push_back({base, _field.throws.receiver_for(base), Vec3(BAGS[size_t(base)]) + Vec3(0.1f, 1.32f, -0.25f)});
     }
     return all;
@@ -34,7 +34,7 @@ std::vector<ThrowCandidate> ThrowControl::_candidates() const {
 // --- the base
 
 void ThrowControl::select_throw_base(int base) {
-    if (base >= 1 && base <= 4 && _has_ball() && !committed) manual_throw_base = throw_base = base;
+    if (base >= 1 && base <= HOME && _has_ball() && !committed) manual_throw_base = throw_base = base;
 }
 
 ThrowControl::Aim ThrowControl::_at_base(int base) const {

@@ -126,13 +126,6 @@ Error ControlPreferences::reset_controls() {
     return _replace(std::move(next));
 }
 
-double ControlPreferences::bounded(std::string_view key, double value) {
-    for (const Number& item : NUMERIC) {
-        if (key == item.key) return engine::clamp(value, item.low, item.high);
-    }
-    return value;
-}
-
 // Shift that brings [low, high] moved by it inside the room; a cluster larger than the room is centred.
 static float fitted_shift(float shift, float low, float high, float room_low, float room_high) {
     const float least = room_low - low, most = room_high - high;

@@ -57,7 +57,6 @@ public:
     engine::Error change(std::string_view key, const engine::Json& value);
     engine::Error reset_controls();
     engine::Error save() const;
-    static double bounded(std::string_view key, double value);
 
     engine::Vec2 look_delta(const engine::Vec2& delta) const { return delta * float(values.sensitivity); }
     // Sizes a cluster of buttons about the anchor and shifts it, within the safe rectangle. unit: pixels per layout

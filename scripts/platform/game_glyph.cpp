@@ -67,11 +67,6 @@ GameGlyph::GameGlyph(std::string symbol, const Color& color) : _symbol(std::move
     pointer_use = engine::PointerUse::ignore;
 }
 
-void GameGlyph::set_color(const Color& color) {
-    _color = color;
-    request_redraw();
-}
-
 void GameGlyph::draw(engine::Canvas& canvas) {
     const auto symbol = std::ranges::find(SYMBOLS, _symbol, &Symbol::name);
     if (symbol == SYMBOLS.end()) return;

@@ -9,7 +9,6 @@ class GameGlyph : public engine::Control {
 public:
     // "player", "friends", "club", "shop", "diamond", "coin", "trophy", "field", "back", "bat", "glove", "lock".
     explicit GameGlyph(std::string symbol = "player", const engine::Color& color = engine::Color::hex("#dce4e8"));
-    void set_color(const engine::Color& color);
     const std::string& symbol() const { return _symbol; }
     void draw(engine::Canvas& canvas) override;
 

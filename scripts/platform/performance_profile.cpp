@@ -62,7 +62,7 @@ void PerformanceProfile::on_enter_tree() {
         level = 0;
         target_fps = 30;
     }
-    tree()->view_resized.connect(*this, [this] { _resize_budget(); });
+    tree()->view_resized.connect(*this, [this] { resize_budget(); });
     select_quality(level, false);
     select_frame_rate(target_fps, false);
 }
@@ -91,7 +91,7 @@ void PerformanceProfile::select_frame_rate(int rate, bool save) {
 void PerformanceProfile::select_quality(int tier, bool save) {
     level = clamp(tier, 0, 3);
     _apply_tier();
-    _resize_budget();
+    resize_budget();
     if (save) _save("quality_v042", level);
 }
 
@@ -121,7 +121,7 @@ void PerformanceProfile::_tell() {
     chosen.emit();
 }
 
-void PerformanceProfile::_resize_budget() {
+void PerformanceProfile::resize_budget() {
     const double edge = std::max({double(tree()->window_size.x), double(tree()->window_size.y), 1.0});
     const auto share = [edge](double pixels) { return clamp(pixels / edge, 0.25, 1.0); };
     const size_t tier = size_t(level);
@@ -150,7 +150,7 @@ void PerformanceProfile::set_battery_saver(bool on) {
     _save("battery_saver", on);
     select_quality(on ? 0 : 2);
     select_frame_rate(on ? 30 : 60);
-    _resize_budget();
+    resize_budget();
 }
 
 void PerformanceProfile::set_auto_frame_rate(bool on) {

@@ -39,7 +39,7 @@ public:
     void select_frame_rate(int rate, bool save = true);
     void set_battery_saver(bool on);
     void set_auto_frame_rate(bool on);
-    void _resize_budget();
+    void resize_budget();
 
     engine::Json report() const;
     std::string readable_report() const;

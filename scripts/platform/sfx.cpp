@@ -41,7 +41,7 @@ std::shared_ptr<engine::Sound> bounce(bool dirt) {
         const double thud = std::sin(engine::TAU * 95 * t) * std::exp(-45 * t) * 0.5;
         samples[i] = (low * std::exp(-70 * t) + thud) * (dirt ? 0.7 : 0.45);
     }
-    return _wav(samples);
+    return wav(samples);
 }
 
 std::shared_ptr<engine::Sound> pitch_whip() {
@@ -55,10 +55,10 @@ std::shared_ptr<engine::Sound> pitch_whip() {
         const double window = std::sin(engine::PI * t / LENGTH);
         samples[i] = (noise - low) * window * window * std::exp(-9 * t) * 0.4;
     }
-    return _wav(samples);
+    return wav(samples);
 }
 
-std::shared_ptr<engine::Sound> _wav(const std::vector<double>& samples) {
+std::shared_ptr<engine::Sound> wav(const std::vector<double>& samples) {
     auto sound = std::make_shared<engine::Sound>();
     sound->rate = RATE;
     sound->samples.reserve(samples.size());

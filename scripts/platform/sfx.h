@@ -17,6 +17,6 @@ std::shared_ptr<engine::Sound> mitt_pop();   // the catcher's
 std::shared_ptr<engine::Sound> bounce(bool dirt = true);
 std::shared_ptr<engine::Sound> pitch_whip();
 
-std::shared_ptr<engine::Sound> _wav(const std::vector<double>& samples);  // -1..1
+std::shared_ptr<engine::Sound> wav(const std::vector<double>& samples);  // -1..1
 
 }  // namespace sfx

@@ -90,7 +90,7 @@ std::shared_ptr<engine::Theme> theme() {
     made->font_size = 22;
     for (const ControlKind kind : {ControlKind::label, ControlKind::button, ControlKind::option_button,
                                    ControlKind::text_field, ControlKind::text_area, ControlKind::check_button,
-                                   ControlKind::check_box, ControlKind::popup_menu, ControlKind::tab_bar}) {
+                                   ControlKind::check_box, ControlKind::popup_menu}) {
         (*made)[kind].text.set_all(WHITE);
         (*made)[kind].text[disabled] = MUTED;
     }

@@ -22,13 +22,4 @@ std::shared_ptr<engine::Mesh> asset_mesh(const std::string& stem, const std::str
 std::shared_ptr<engine::Mesh> fitted_mesh(const engine::Skeleton& skeleton, const std::string& stem,
                                           const std::string& side, const std::string& variant = "base");
 
-// --- padding made by hand, for others who stand in the way of balls
-std::shared_ptr<engine::StandardMaterial> material(std::string_view colour, float roughness = 0.76f,
-                                                   float metallic = 0);
-// Adds a rounded pad that lies across z, its back open. m
-void pad_panel(engine::Surface& pads, const engine::Vec3& centre, const engine::Vec3& size);
-// A surface for each group, on a bone: axes of the body at rest, from the bone's own place.
-using PadGroup = std::pair<engine::Surface, std::shared_ptr<engine::Material>>;
-engine::MeshInstance& attach(engine::Skeleton& skeleton, const std::string& bone, std::vector<PadGroup> groups);
-
 }  // namespace catcher_equipment

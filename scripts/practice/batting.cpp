@@ -1,6 +1,7 @@
 #include "scripts/practice/batting.h"
 
 #include "engine/core/text.h"
+#include "scripts/ball/bags.h"
 #include "scripts/ball/pitch_physics.h"
 #include "scripts/platform/haptics.h"
 #include "scripts/platform/sfx.h"
@@ -12,7 +13,6 @@ using namespace engine;
 namespace {
 
 constexpr Vec3 BOX{0.91f, 0, -0.25f};           // the middle of a batter's feet; a right-hander's lie at -x
-constexpr double RUBBER = -18.4404;             // z
 constexpr Vec3 CATCHER{0, 0, 1.2f};
 constexpr double MITT = 0.62;                   // z at which he receives
 constexpr double CAUGHT = 0.27;                 // m from the pocket
@@ -52,7 +52,7 @@ void Batting::start() {
     frozen = false;
     catcher_is = Catcher::own;
     _body_kind.clear();  // he may have bought something to wear since
-    pitcher->set_transform(Transform(Vec3(0, ball_physics::ground_height(0, RUBBER), RUBBER)));
+    pitcher->set_transform(Transform(Vec3(0, ball_physics::ground_height(0, RUBBER.z), RUBBER.z)));
     catcher->set_transform({turn_y(PI), CATCHER});
     pitcher->visible = catcher->visible = true;
     view = View::own_eye;
@@ -106,7 +106,7 @@ void Batting::_stand() {
     stroke.nominal_contact = DVec3(body->stand(stroke.batter.right, BOX * Vec3(stroke.batter.right ? -1 : 1, 1, 1)));
     _box = body->transform();
     _eye_home = _raw_eye();
-    const Vec3 ahead = Vec3(0, _eye_home.y, RUBBER) - _eye_home;
+    const Vec3 ahead = Vec3(0, _eye_home.y, RUBBER.z) - _eye_home;
     sight_yaw = std::atan2(-ahead.x, -ahead.z);
 }
 
@@ -416,6 +416,6 @@ bool Batting::set_swing_strength(double strength) {
 
 void Batting::set_guess_kind(int kind) {
     if (!active || frozen || !_timed() || view == View::umpire || !can_choose()) return;
-    if (kind < 0 || kind >= int(pitch_physics::TYPES.size())) return;
+    if (!pitch_physics::exists(kind)) return;
     guess_kind = kind == guess_kind ? -1 : kind;
 }

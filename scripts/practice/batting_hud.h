@@ -24,7 +24,7 @@ public:
 
     static constexpr engine::Vec2 CONTROLS{548, 410};  // the lower right corner that it takes, in units of 1600 x 900
     PlayButton *swing, *bunt, *grip, *guess;
-    std::array<PlayButton*, pitch_physics::TYPES.size()> kinds{};
+    PerPitch<PlayButton*> kinds{};
     bool idle_swing = true;                      // shows while nothing is pitched; a practice has another button there
     DragPad* strength;                           // a slanted scale from contact to power
 

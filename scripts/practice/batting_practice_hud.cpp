@@ -1,5 +1,7 @@
 #include "scripts/practice/batting_practice_hud.h"
 
+#include <functional>
+
 #include "engine/core/text.h"
 #include "engine/ui/containers.h"
 #include "scripts/ball/pitch_physics.h"
@@ -27,7 +29,7 @@ BattingPracticeHud::BattingPracticeHud(BattingPractice& practice, PerformancePro
     _row = &row;
     row.set_gap(GAP);
     const auto in_row = [&](const char* text, void (BattingPractice::*change)()) {
-        return &add_choice(row, text, 17, [this, change] { (_practice.*change)(); });
+        return &add_choice(row, text, 17, [this, change] { std::invoke(change, _practice); });
     };
     view = in_row("시점:1인칭", &BattingPractice::toggle_view);
     style = in_row("오버핸드", &BattingPractice::cycle_style);

@@ -69,7 +69,7 @@ std::string PitchChallenge::summary() const {
 
 std::string PitchChallenge::kind_summary() const {
     std::vector<std::string> parts;
-    for (int kind = 0; kind < int(pitch_physics::TYPES.size()); ++kind) {
+    for (int kind = 0; kind < pitch_physics::KINDS; ++kind) {
         double distance = 0.0;
         int count = 0;
         for (const Result& result : results) {

@@ -18,7 +18,7 @@ public:
     void draw(engine::Canvas& canvas) override;      // bands behind the texts, the challenge's target
 
     PlayButton *exit, *next_quality, *rest, *challenge, *view, *style, *normal, *power, *pitch;
-    std::array<PlayButton*, pitch_physics::TYPES.size()> kinds{};
+    PerPitch<PlayButton*> kinds{};
     PitchAim* aim;
 
 protected:

@@ -145,8 +145,8 @@ void Pitching::cycle_style() {
 void Pitching::set_available_pitch_types(std::span<const int> kinds) {
     available_kinds.clear();
     for (const int known : kinds) {
-        const bool exists = known >= 0 && size_t(known) < pitch_physics::TYPES.size();
-        if (exists && !std::ranges::count(available_kinds, known)) available_kinds.push_back(known);
+        const bool new_here = !std::ranges::count(available_kinds, known);
+        if (pitch_physics::exists(known) && new_here) available_kinds.push_back(known);
     }
     if (available_kinds.empty())
         available_kinds.assign(pitch_physics::BASE_KINDS.begin(), pitch_physics::BASE_KINDS.end());

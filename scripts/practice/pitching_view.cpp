@@ -1,5 +1,6 @@
 // What the pitcher sees of himself, and what others see of him: body, eye, the arms before it, and the catcher whom he
 // looks at.
+#include "scripts/ball/bags.h"
 #include "scripts/ball/pitch_physics.h"
 #include "scripts/characters/fp_arms.h"
 #include "scripts/characters/player.h"
@@ -11,7 +12,6 @@ using namespace engine;
 
 namespace {
 
-constexpr double RUBBER = -18.4404;        // z
 constexpr float MITT = 0.43f;              // z at which the catcher receives
 constexpr Vec3 HEAD_TO_EYE{0, 0.07f, -0.12f};
 constexpr double EYE_PACE = 18, SWAY_PACE = 26;  // 1/s
@@ -33,7 +33,7 @@ template <class Move> void Pitching::_move_walker(Move move) {
 
 void Pitching::_take_body(bool keep_view) {
     Player& walker = *_walker;
-    const Vec3 rubber(0, ball_physics::ground_height(0, RUBBER), RUBBER);
+    const Vec3 rubber(0, ball_physics::ground_height(0, RUBBER.z), RUBBER.z);
     if (!_rig) {
         _rig = std::make_unique<PitchPose>(*walker.avatar_skeleton, walker.fp_arms->hand_frames);
         _fp_rig = std::make_unique<PitchPose>(*walker.fp_arms->skeleton, walker.fp_arms->hand_frames);

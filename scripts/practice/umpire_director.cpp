@@ -19,7 +19,7 @@ constexpr double LOOK_AGAIN = 2.3, PLAY_CALLED = 1;       // s after a call, and
 constexpr float CLOSE = 10;                               // m from the camera: smooth, with real shadows
 
 constexpr Vec3 FROM_FIRST{2.7f, 0, 2.6f}, FROM_SECOND{2.6f, 0, -2.7f}, FROM_THIRD{-2.7f, 0, 2.6f};  // of the bag
-constexpr Vec3 MOUND{0, 0, -18.44f};
+constexpr Vec3 MOUND(RUBBER);
 
 }  // namespace
 

@@ -69,11 +69,4 @@ Ratings stat_modifiers(const Appearance& appearance) {
     return factors;
 }
 
-std::string signature(const Appearance& appearance) {
-    const Appearance look = sanitize(appearance);
-    std::string out = look.base + "/" + std::to_string(look.hair_style);
-    for (double value : look.params) out += "/" + engine::format("%.6g", value);
-    return out;
-}
-
 }  // namespace character_appearance

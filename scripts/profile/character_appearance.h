@@ -69,7 +69,5 @@ void raise_revision();
 void set_active(const Appearance& appearance, std::string_view skin = "");
 
 Ratings stat_modifiers(const Appearance& appearance);
-// Two records of the same shape have the same one; clothing does not count.
-std::string signature(const Appearance& appearance);
 
 }  // namespace character_appearance

@@ -28,7 +28,7 @@ template <class Names> Json flags(const Names& names) {
     return out;
 }
 
-std::vector<std::string> unlock_keys(const std::array<bool, 15>& unlocks) {
+std::vector<std::string> unlock_keys(const PerPitch<bool>& unlocks) {
     std::vector<std::string> keys;
     for (size_t kind = 4; kind < unlocks.size(); ++kind) {
         if (unlocks[kind]) keys.push_back(kind == 4 ? "sweeper" : "k" + std::to_string(kind));

@@ -57,7 +57,7 @@ struct ProfileRecord {
     bool onboarding_completed = false;
 
     int signature_pitch = 0;
-    std::array<bool, 15> pitch_unlocks{};  // by pitch kind; the base kinds need none
+    PerPitch<bool> pitch_unlocks{};  // the base kinds need none
     std::array<int, 4> pitch_loadout{0, 1, 2, 3};
     std::string pitchcom_mode = "pitcher";  // or "catcher": who calls the pitch
     std::string grip_mode = "long";         // or "short"

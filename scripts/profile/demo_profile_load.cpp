@@ -214,10 +214,10 @@ void DemoProfile::_repair(const Json& stored) {
     std::vector<int> kinds;
     if (value("pitch_loadout").is_array()) {
         for (const Json& kind : value("pitch_loadout"))
-            kinds.push_back(int(clamp<int64_t>(json::whole(kind, -1), -1, 15)));
+            kinds.push_back(int(clamp<int64_t>(json::whole(kind, -1), -1, pitch_physics::KINDS)));
     }
     pitch_loadout = _set_loadout(kinds);
-    signature_pitch = int(whole("signature_pitch", 0, 0, 14));
+    signature_pitch = int(whole("signature_pitch", 0, 0, pitch_physics::KINDS - 1));
     if (!is_pitch_unlocked(signature_pitch)) signature_pitch = 0;
     pitchcom_mode = text("pitchcom_mode") == "catcher" ? "catcher" : "pitcher";
     grip_mode = text("grip_mode") == "short" ? "short" : "long";

@@ -14,11 +14,8 @@ template <class List> static bool holds(const List& list, std::string_view value
 
 // ---------------------------------------------------------------- pitches
 
-static bool is_kind(int kind) { return kind >= 0 && kind < int(pitch_physics::TYPES.size()); }
-
 bool DemoProfile::is_pitch_unlocked(int kind) const {
-    const auto& base = pitch_physics::BASE_KINDS;
-    return is_kind(kind) && (pitch_unlocks[size_t(kind)] || std::find(base.begin(), base.end(), kind) != base.end());
+    return pitch_physics::exists(kind) && (pitch_unlocks[size_t(kind)] || pitch_physics::basic(kind));
 }
 
 bool DemoProfile::pitch_allowed(int kind) const {
@@ -38,7 +35,7 @@ ProfileResult DemoProfile::set_pitch_loadout(std::span<const int> kinds) {
     if (kinds.size() != pitch_loadout.size()) return _refuse("구종 4개를 고르세요");
     for (size_t i = 0; i < kinds.size(); ++i) {
         const auto earlier = kinds.first(i);
-        if (!is_kind(kinds[i]) || std::find(earlier.begin(), earlier.end(), kinds[i]) != earlier.end()) {
+        if (!pitch_physics::exists(kinds[i]) || std::find(earlier.begin(), earlier.end(), kinds[i]) != earlier.end()) {
             return _refuse("서로 다른 구종 4개를 골라 주세요");
         }
     }

@@ -2,18 +2,14 @@
 
 #include <algorithm>
 
+#include "scripts/ball/pitch_physics.h"
 #include "scripts/profile/balance_rules.h"
 
 namespace shop_catalog {
 
-static constexpr ShopItem _card(std::string_view id, std::string_view name, int kind, int64_t price,
-                                std::string_view detail) {
-    ShopItem card{id, name, "pitch", "pitch_card", "", price, detail};
-    card.pitch_kind = kind;
-    return card;
-}
+namespace {
 
-static constexpr ShopItem TABLE[] = {
+constexpr ShopItem TABLE[] = {
     {"bat_maple_01", "클래식 메이플", "equipment", "bat", "bat_maple_01", 200, "촘촘한 메이플 결 · 표준 배럴",
      "bat_glove", "", "normal"},
     {"bat_ash_02", "블랙 애시", "equipment", "bat", "bat_ash_02", 200, "블랙 스테인 · 가는 손잡이", "bat_glove", "",
@@ -85,21 +81,6 @@ static constexpr ShopItem TABLE[] = {
      "외형 전용 · 양손 세트", "batting", "#293b52"},
     {"cleats_burgundy", "버건디 스파이크", "equipment", "cleats", "cleats_mid", 180, "외형 전용 · 미드컷", "accessory",
      "#71313b"},
-    _card("pitch_card_0", "직구 카드", 0, 0, "기본 구종 · 영구 보유"),
-    _card("pitch_card_1", "슬라이더 카드", 1, 0, "기본 구종 · 영구 보유"),
-    _card("pitch_card_2", "커브 카드", 2, 0, "기본 구종 · 영구 보유"),
-    _card("pitch_card_3", "체인지업 카드", 3, 0, "기본 구종 · 영구 보유"),
-    _card("pitch_card_4", "스위퍼 카드", 4, 300, "구종 영구 해금 · 4구종 슬롯에 편성"),
-    _card("pitch_card_5", "포크볼 카드", 5, 300, "구종 영구 해금 · 4구종 슬롯에 편성"),
-    _card("pitch_card_6", "너클커브 카드", 6, 300, "구종 영구 해금 · 4구종 슬롯에 편성"),
-    _card("pitch_card_7", "투심 카드", 7, 300, "구종 영구 해금 · 4구종 슬롯에 편성"),
-    _card("pitch_card_8", "커터 카드", 8, 300, "구종 영구 해금 · 4구종 슬롯에 편성"),
-    _card("pitch_card_9", "싱커 카드", 9, 300, "구종 영구 해금 · 4구종 슬롯에 편성"),
-    _card("pitch_card_10", "서클체인지업 카드", 10, 300, "구종 영구 해금 · 4구종 슬롯에 편성"),
-    _card("pitch_card_11", "업슛 카드", 11, 300, "사이드암·언더핸드 전용 · 영구 해금"),
-    _card("pitch_card_12", "너클볼 카드", 12, 300, "구종 영구 해금 · 4구종 슬롯에 편성"),
-    _card("pitch_card_13", "스플리터 카드", 13, 300, "구종 영구 해금 · 4구종 슬롯에 편성"),
-    _card("pitch_card_14", "스크류볼 카드", 14, 300, "구종 영구 해금 · 4구종 슬롯에 편성"),
     {"char_veteran_catcher", "안방마님", "character", "character", "veteran_catcher", balance_rules::CHARACTER_PRICE,
      "C · 송구·파워 우세 / 주루 약점"},
     {"char_pitcher", "투수", "character", "character", "pitcher", 0, "주포지션 P · 제구 시너지 +3%"},
@@ -110,20 +91,38 @@ static constexpr ShopItem TABLE[] = {
     {"char_power_slugger", "거포", "character", "character", "power_slugger", balance_rules::CHARACTER_PRICE,
      "1B · 파워 우세 / 컨택·주루 약점"},
 };
-const std::span<const ShopItem> ITEMS = TABLE;
 
-const ShopItem* find(std::string_view id) {
-    const auto found =
-        std::find_if(std::begin(TABLE), std::end(TABLE), [&](const ShopItem& item) { return item.id == id; });
-    return found == std::end(TABLE) ? nullptr : found;
+ShopItem pitch_card(int kind) {
+    static PerPitch<std::string> ids, names;
+    const PitchKind& pitch = pitch_physics::TYPES[size_t(kind)];
+    const bool basic = pitch_physics::basic(kind);
+    ShopItem card{.id = ids[size_t(kind)] = "pitch_card_" + std::to_string(kind),
+                  .name = names[size_t(kind)] = std::string(pitch.name) + " 카드",
+                  .category = "pitch",
+                  .slot = "pitch_card",
+                  .value = "",
+                  .price = basic ? 0 : 300,
+                  .detail = basic             ? "기본 구종 · 영구 보유"
+                            : pitch.side_only ? "사이드암·언더핸드 전용 · 영구 해금"
+                                              : "구종 영구 해금 · 4구종 슬롯에 편성"};
+    card.pitch_kind = kind;
+    return card;
 }
 
-std::vector<std::string_view> ids(std::string_view category) {
-    std::vector<std::string_view> out;
-    for (const ShopItem& item : TABLE) {
-        if (item.category == category) out.push_back(item.id);
-    }
-    return out;
+}  // namespace
+
+std::span<const ShopItem> items() {
+    static const std::vector<ShopItem> all = [] {
+        std::vector<ShopItem> made(std::begin(TABLE), std::end(TABLE));
+        for (int kind = 0; kind < pitch_physics::KINDS; ++kind) made.push_back(pitch_card(kind));
+        return made;
+    }();
+    return all;
+}
+
+const ShopItem* find(std::string_view id) {
+    const auto found = std::ranges::find(items(), id, &ShopItem::id);
+    return found == items().end() ? nullptr : &*found;
 }
 
 const GearSlot* gear_slot(std::string_view id) {

@@ -34,9 +34,8 @@ struct GearOptions {
 
 namespace shop_catalog {
 
-extern const std::span<const ShopItem> ITEMS;
-const ShopItem* find(std::string_view id);  // nullptr for an id that is not in the table
-std::vector<std::string_view> ids(std::string_view category);  // in the table's order
+std::span<const ShopItem> items();          // a card for each kind of pitch among them
+const ShopItem* find(std::string_view id);  // nullptr for any other text
 
 // What every profile owns.
 inline constexpr std::array<std::string_view, 7> STARTER = {

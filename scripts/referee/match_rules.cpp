@@ -3,11 +3,11 @@
 #include <algorithm>
 
 #include "engine/core/text.h"
+#include "scripts/ball/bags.h"
 
 namespace {
 
 constexpr double NEVER = std::numeric_limits<double>::infinity();
-constexpr int HOME = 4;  // as the base a runner scores at
 
 constexpr std::array<std::string_view, 29> RULING_NAMES = {
     "play_ball", "batter", "pickoff", "ball", "strike", "foul", "walk", "hit_by_pitch", "dropped_third",

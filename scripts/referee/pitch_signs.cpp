@@ -77,10 +77,13 @@ int PitchSigns::sign_fingers(std::span<const int> kinds) const {
     return found == kinds.end() ? 0 : int(found - kinds.begin()) + 1;
 }
 
-std::string PitchSigns::sign_direction(double batter_x) const {
+engine::IVec2 PitchSigns::sign_place() const {
     const double aside = called.target.x, height = called.target.y;
-    std::string words = std::abs(aside) < MIDDLE ? "가운데" : aside * batter_x > 0 ? "몸쪽" : "바깥쪽";
-    if (height > HIGH) words += " 높게";
-    if (height < LOW) words += " 낮게";
-    return words;
+    return {std::abs(aside) < MIDDLE ? 0 : aside < 0 ? -1 : 1, height > HIGH ? 1 : height < LOW ? -1 : 0};
+}
+
+std::string PitchSigns::sign_direction(double batter_x) const {
+    const engine::IVec2 place = sign_place();
+    const std::string side = place.x == 0 ? "가운데" : place.x * batter_x > 0 ? "몸쪽" : "바깥쪽";
+    return side + (place.y > 0 ? " 높게" : place.y < 0 ? " 낮게" : "");
 }

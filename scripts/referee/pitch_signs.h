@@ -36,6 +36,7 @@ public:
     bool shake_off(int kind);             // the pitcher wants another one; false: that is the one called
 
     int sign_fingers(std::span<const int> kinds) const;  // 1 to 4; 0: no sign for it
+    engine::IVec2 sign_place() const;                    // -1, 0, 1: towards third or first base; low or high
     std::string sign_direction(double batter_x) const;   // "몸쪽 낮게", for a batter who stands at that x
 
 private:

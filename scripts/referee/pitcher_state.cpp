@@ -5,7 +5,6 @@
 #include <numeric>
 
 #include "engine/core/text.h"
-#include "scripts/ball/pitch_physics.h"
 
 using engine::clamp;
 using engine::Record;
@@ -16,7 +15,7 @@ namespace {
 constexpr int64_t MOST = 100'000'000;  // of anything a pitcher can have done
 constexpr size_t LONGEST_EVENT = 200;  // characters
 constexpr size_t LONGEST_KEY = LONGEST_EVENT + 8;
-constexpr int LAST_KIND = int(pitch_physics::TYPES.size()) - 1;
+constexpr int LAST_KIND = pitch_physics::KINDS - 1;
 
 double finite_within(double value, double low, double high) {
     return std::isfinite(value) ? clamp(value, low, high) : low;
@@ -70,7 +69,7 @@ bool PitcherState::_claim(std::string_view channel, std::string_view event) {
 void PitcherState::_press(double by) { pressure = clamp(pressure + by, 0.0, MAX_PRESSURE); }
 
 bool PitcherState::record_pitch(std::string_view event, int kind) {
-    if (kind < 0 || kind > LAST_KIND || !_claim("pitch", event)) return false;
+    if (!pitch_physics::exists(kind) || !_claim("pitch", event)) return false;
     total_pitches += 1;
     pitch_usage[size_t(kind)] += 1;
     last_pitch_kind = kind;

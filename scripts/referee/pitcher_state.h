@@ -13,11 +13,12 @@
 #include "engine/core/math.h"
 #include "engine/core/random.h"
 #include "engine/io/record.h"
+#include "scripts/ball/pitch_physics.h"
 
 // Stat line of one game or of a career.
 struct PitcherStats {
     int64_t total_pitches = 0;
-    std::array<int64_t, 15> pitch_usage{};  // by pitch kind
+    PerPitch<int64_t> pitch_usage{};
     int64_t outs_recorded = 0;
     int64_t hits_allowed = 0;
     int64_t runs_allowed = 0;

@@ -19,7 +19,7 @@ DVec3 direction(const DVec3& v) {
     return length > 1e-6 ? flat(v) / length : DVec3(0.0);
 }
 
-bool runs_somewhere(const SpacingRow& row) { return row.goal >= 1 && row.goal <= 4; }
+bool runs_somewhere(const SpacingRow& row) { return row.goal >= 1 && row.goal <= HOME; }
 
 // What the others on the field leave to one runner who would like to cover the free distance.
 SpacingLimit limit_for(const SpacingRow& row, const std::vector<SpacingRow>& rows,
@@ -69,7 +69,7 @@ int human_goal(const DVec3& position, const DVec3& velocity) {
     if (glm::length(flat(velocity)) <= 0.1) return 0;
     const DVec3 ahead = position + direction(velocity) * 2.0;
     int nearest = 1;
-    for (int base = 2; base <= 4; ++base) {
+    for (int base = 2; base <= HOME; ++base) {
         const auto distance = [&](int to) { return glm::length(flat(BAGS[size_t(to)] - ahead)); };
         if (distance(base) < distance(nearest)) nearest = base;
     }

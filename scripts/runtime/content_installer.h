@@ -23,8 +23,6 @@ public:
     void install_download();
     engine::Label& status() { return *_status; }
     engine::ProgressBar& bar() { return *_bar; }
-    engine::Button& download_button() { return *_download; }
-    engine::Button& choose_button() { return *_choose; }
 
 private:
     engine::Task<void> _begin();

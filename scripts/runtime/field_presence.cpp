@@ -28,7 +28,7 @@ std::shared_ptr<Sound> footstep(bool dirt, int variant) {
         const double crunch = dirt ? std::max(0.0, noise - 0.6) * 0.14 : 0;
         samples.push_back((0.65 * low + thump + crunch) * envelope);
     }
-    return sfx::_wav(samples);
+    return sfx::wav(samples);
 }
 
 bool on_dirt(const Vec3& at) { return is_finite(at) && ball_physics::is_dirt(at.x, at.z); }

@@ -6,6 +6,7 @@
 #include "engine/core/log.h"
 #include "engine/core/text.h"
 #include "engine/os/device.h"
+#include "scripts/ball/bags.h"
 #include "scripts/characters/player.h"
 #include "scripts/fielding/hud.h"
 #include "scripts/runtime/stadium.h"
@@ -44,7 +45,7 @@ void freeze(Stadium& stadium, const char* clip, double time) {
 }
 
 std::vector<Shot> park_shots() {
-    constexpr float BASE = 19.397353f, FLOOR = 0.08f;
+    constexpr float BASE = BAG_OFFSET, FLOOR = 0.08f;
     const auto view = [](int index) { return [index](Stadium& stadium) { stadium.goto_view(index); }; };
     const auto from = [](Vec3 place, Vec3 target) {
         return [place, target](Stadium& stadium) { stand(stadium, place, target); };
@@ -59,7 +60,7 @@ std::vector<Shot> park_shots() {
             {"grass_detail", from({0, FLOOR, -11}, {0, 0, -13})},
             {"home_detail", from({0, FLOOR, 2}, {0, 0, -0.6f})},
             {"fence_detail",
-             [](Stadium& stadium) { stand(stadium, stadium._edge(25, -6, FLOOR), stadium._edge(37, 0, 6)); }}};
+             [](Stadium& stadium) { stand(stadium, stadium.at_edge(25, -6, FLOOR), stadium.at_edge(37, 0, 6)); }}};
 }
 
 std::vector<Shot> character_shots() {
@@ -142,9 +143,9 @@ Task<void> smoke(Stadium& stadium) {
     co_await stadium.tree()->wait_ticks(12);
     const auto near = [](double value, double wanted, double by) { return std::abs(value - wanted) <= by; };
     const std::array<std::pair<const char*, bool>, 6> checks{
-        {{"base path", near(Ballpark::BASE_PATH, 27.432, 0.001)},
-         {"centre field", near(stadium._radius(0), 122, 0.01)},
-         {"foul lines", near(stadium._radius(45), 100, 0.01)},
+        {{"base path", near(glm::distance(BAGS[1], BAGS[2]), 27.432, 0.001)},
+         {"centre field", near(stadium.wall_radius(0), 122, 0.01)},
+         {"foul lines", near(stadium.wall_radius(45), 100, 0.01)},
          {"seats", stadium.seat_count > 5000},
          {"crowd", stadium.crowd_count > 100},
          {"the fielder's eye", stadium.walker->camera != nullptr}}};

@@ -71,9 +71,9 @@ std::string Stadium::_chosen_park() {
 // The order is the components' own: who is made later may count on those before him.
 Task<void> Stadium::_create() {
     co_await _loading_step(0.31);
-    _build_field(_chosen_park());
+    build_field(_chosen_park());
     co_await _loading_step(0.35);
-    _build_venue();
+    build_venue();
     co_await _loading_step(0.4);
     walker = &make<Player>("Walker");
     co_await _loading_step(0.47);

@@ -8,8 +8,8 @@ namespace gallery {
 
 inline Ballpark& build_park(Stage& stage) {
     Ballpark& park = stage.view.make<Ballpark>("Park");
-    park._build_field("classic");
-    park._build_venue();
+    park.build_field("classic");
+    park.build_venue();
     stage.view.samples = 2;
     return park;
 }

@@ -132,10 +132,6 @@ inline void every_control(Node& under) {
     thin.set_percentage(false);
     thin.set_value(0.3);
     thin.set_rect({column(4), 296, 220, 8});
-    auto& tabs = root.make<TabContainer>("Tabs");
-    tabs.make<Label>("기록", "팀 기록").set_align(Align::middle);
-    tabs.make<Label>("선수", "선수 목록").set_align(Align::middle);
-    tabs.set_rect({column(5), 180, 280, 140});
 
     label(root, "상자와 줄", {column(0), 345, 220, 24});
     auto& card = root.make<MarginBox>("Card", Sides(20, 20, 15, 16));

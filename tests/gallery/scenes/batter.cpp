@@ -1,6 +1,7 @@
 // The batter at work, as strips from outside and through his own eye, and his hands on the handle, close.
 #include "game/characters/batter_box.h"
 #include "gallery/strip.h"
+#include "scripts/ball/bags.h"
 
 using namespace gallery;
 
@@ -93,7 +94,7 @@ void eye_sheet(Stage& stage, bool right) {
     const Vec3 shift(0, 0.055f, -0.035f);
     box.wait(0);
     const Vec3 home = field.batter.head_world() + shift;
-    Camera& eye = stage.look(home, {0, home.y, -18.44f}, 72);
+    Camera& eye = stage.look(home, {0, home.y, RUBBER.z}, 72);
     eye.near_plane = 0.03f;
     eye.sees = layers::world | layers::first_person;
     const auto show = [&] {

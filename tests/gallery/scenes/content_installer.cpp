@@ -20,7 +20,7 @@ SCENE(content_installer) {
     for (int i = 0; i < 5; ++i) stage.tree.frame(1.0 / 60);
     installer.bar().set_value(0.42);
     stage.save();
-    installer.choose_button().fire();
+    installer.find_first<engine::Button>("Choose")->fire();
     stage.tree.frame(1.0 / 60);
     stage.save("picker");
 }

@@ -11,7 +11,7 @@ constexpr double DT = 1.0 / 60;
 
 void build_field(Stage& stage) {
     Ballpark& park = stage.view.make<Ballpark>("Park");
-    park._build_field("classic");
+    park.build_field("classic");
 }
 
 // A disc lies under everybody, in the colour of his task.

@@ -13,7 +13,7 @@ constexpr double DT = 1.0 / 60;
 void build_field(Stage& stage) {
     stage.afternoon();
     stage.view.samples = 2;
-    stage.view.make<Ballpark>("Park")._build_field("classic");
+    stage.view.make<Ballpark>("Park").build_field("classic");
 }
 
 // By speed (m/s), angle upwards and to the right (degrees).

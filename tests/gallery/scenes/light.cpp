@@ -41,10 +41,10 @@ static void draw_light(Stage& stage, const std::string& park) {
         camera.fov = fov;
         save(name);
     };
-    look("centre_field", root._edge(3, -1, 9), {0, 2.5f, 0}, 20);
-    look("board", {0, 1.7f, -20}, root._edge(0, 12, 15), 24);
-    look("wall_a", {0, 1.7f, 0}, root._edge(-14, 0, 2.5), 14);
-    look("wall_b", {0.011f, 1.703f, 0.007f}, root._edge(-14, 0, 2.5), 14);
+    look("centre_field", root.at_edge(3, -1, 9), {0, 2.5f, 0}, 20);
+    look("board", {0, 1.7f, -20}, root.at_edge(0, 12, 15), 24);
+    look("wall_a", {0, 1.7f, 0}, root.at_edge(-14, 0, 2.5), 14);
+    look("wall_b", {0.011f, 1.703f, 0.007f}, root.at_edge(-14, 0, 2.5), 14);
     const Node3D& dugout = *root.find_first<Node3D>("DugoutHome");
     look("dugout", dugout.to_world({-2, 1.6f, 30}), dugout.to_world({0, 1.2f, 0}), 22);
     look("ceiling", dugout.to_world({-5, 1.6f, -1.2f}), dugout.to_world({3, 1.9f, 1.5f}), 75);
@@ -52,9 +52,9 @@ static void draw_light(Stage& stage, const std::string& park) {
     View& broadcast = *root.find_first<View>("LiveBroadcastViewport");
     stage.renderer.draw(broadcast);
     stage.save("television", &broadcast);
-    look("city", {0, 5, 0}, root._edge(12, 60, 30), 40);
+    look("city", {0, 5, 0}, root.at_edge(12, 60, 30), 40);
     look("lying", {12, 0.13f, -30}, {0, 0.9f, 0}, 76);
-    look("at_wall", root._edge(20, -0.25, 1.7), root._edge(40, 0, 1.2), 76);
+    look("at_wall", root.at_edge(20, -0.25, 1.7), root.at_edge(40, 0, 1.2), 76);
     if (park == "dome") look("roof", {0, 1.7f, 0}, {0, 34, -90}, 60);
 }
 

@@ -49,8 +49,8 @@ SCENE(match_hud) {
     if (const char* wanted = std::getenv("PLAY"))
         std::sscanf(wanted, "%3s %d %lf %d %d %d", position, &seed, &seconds, &shape, &language, &most);
     Ballpark& park = stage.view.make<Ballpark>("Park");
-    park._build_field("classic");
-    park._build_venue();
+    park.build_field("classic");
+    park.build_venue();
     BareMatch bare(&stage.view);
     DemoMatch& match = bare.match();
     i18n::setup();

@@ -172,7 +172,7 @@ SCENE(own_wall_jump) {
     build_park(stage);
     OwnMatch own{stage};
     own.start_play("CF");
-    const float fence = float(ball_physics::_wall_radius(0, -100));
+    const float fence = float(ball_physics::wall_radius(0, -100));
     own.fielder.set_view({0, 0.05f, 1.3f - fence}, {3, 24, 30 - fence});
     own.throw_ball({4, 26, 40 - fence}, {0.1, 3.3, 0.9 - fence}, 1.7);
     for (int taken = 0; taken < 170; ++taken) {

@@ -17,10 +17,10 @@ static void draw_for_menu(Stage& stage, Stadium& root) {
         Vec3 eye, target;
         float fov;
     };
-    static const std::map<std::string_view, Shot> SHOTS{{"classic", {root._edge(207, 7, 17), {6, 9, -60}, 66}},
+    static const std::map<std::string_view, Shot> SHOTS{{"classic", {root.at_edge(207, 7, 17), {6, 9, -60}, 66}},
                                                         {"community", {{-15, 7.5f, 16}, {8, 6, -60}, 58}},
-                                                        {"dome", {root._edge(200, 5, 15), {4, 17, -60}, 78}},
-                                                        {"urban_night", {root._edge(215, 7, 17), {14, 13, -60}, 66}}};
+                                                        {"dome", {root.at_edge(200, 5, 15), {4, 17, -60}, 78}},
+                                                        {"urban_night", {root.at_edge(215, 7, 17), {14, 13, -60}, 66}}};
     const Shot& shot = SHOTS.at(root.stadium_id);
     stage.view.size = {1280, 1280};
     stage.view.samples = 2;
@@ -40,7 +40,7 @@ static void draw_for_menu(Stage& stage, Stadium& root) {
             mesh->visible &= !mesh->name.starts_with(std::string("Architecture_") + tower);
     }
     stage.view.size = {2048, 1152};
-    stage.look(root._edge(222, 7, 15), {80, 22, -42.5f}, 46);
+    stage.look(root.at_edge(222, 7, 15), {80, 22, -42.5f}, 46);
     stage.tree.frame(1 / 60.0);
     stage.save("evening");
 }
@@ -85,9 +85,9 @@ static void draw_park(Stage& stage, const std::string& park) {
     look("plate_from_a_slide", {-1.5f, 0.27f, -1.7f}, {0, 0, -0.1f}, 60);
     look("base", {18.1f, EYE, -18.2f}, {19.5f, 0.2f, -19.6f});
     look("mound", {0, EYE + 0.26f, -18.6f}, {0, 1.2f, 0});
-    look("fence", root._edge(21, -7, EYE), root._edge(14, 0, 1.8));
+    look("fence", root.at_edge(21, -7, EYE), root.at_edge(14, 0, 1.8));
     look("backstop", {0, EYE, -6}, {2, 3, 20}, 60);
-    look("foul_wall", root._edge(80, -5, EYE), root._edge(92, 2, 2.5));
+    look("foul_wall", root.at_edge(80, -5, EYE), root.at_edge(92, 2, 2.5));
     look("sky", {0, EYE, 0}, {-30, 40, -60}, 75);
 
     const Node3D& dugout = *root.find_first<Node3D>("DugoutHome");

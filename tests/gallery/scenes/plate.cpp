@@ -1,5 +1,6 @@
 // Batter, pitcher, catcher and ball together: one pitch from the windup on, through his own eye and from outside.
 #include "gallery/strip.h"
+#include "scripts/ball/bags.h"
 #include "scripts/ball/ball_physics.h"
 #include "scripts/practice/batting.h"
 #include "scripts/profile/shop_catalog.h"
@@ -19,7 +20,7 @@ struct Plate {
         stage.put(shapes::flat_quad(5, 5), Color::hex("#a9744c"), {0, 0.01f, -18});
         stage.put(shapes::flat_quad(0.43f, 0.43f), Color::hex("#f4f1e6"), {0, 0.02f, -0.2f});
         stage.put(shapes::flat_quad(0.6f, 0.15f), Color::hex("#f4f1e6"),
-                  {0, float(ball_physics::ground_height(0, -18.44)) + 0.005f, -18.44f});
+                  {0, float(ball_physics::ground_height(0, RUBBER.z)) + 0.005f, RUBBER.z});
         rig.start();
     }
     void run_to(double clock) {

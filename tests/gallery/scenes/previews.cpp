@@ -39,7 +39,7 @@ SCENE(previews) {
     portraits.save("portraits");
     players.save("players");
     Table items{stage, {260, 220}, 8};
-    for (const ShopItem& item : shop_catalog::ITEMS) {
+    for (const ShopItem& item : shop_catalog::items()) {
         if (item.category != "pitch") items.add_studio(previews.item(item.id));
     }
     items.save("items");

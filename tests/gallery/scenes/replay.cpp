@@ -102,7 +102,7 @@ SCENE(replay_user) {
 
 SCENE(replay_strip) {
     Ballpark& park = stage.view.make<Ballpark>("Park");
-    park._build_field("classic");
+    park.build_field("classic");
     stage.afternoon();
     BareMatch bare(&stage.view);
     PlayReplay& replay = bare.match().stage.replay;

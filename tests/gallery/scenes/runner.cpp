@@ -59,8 +59,8 @@ struct OwnEye {
 // Out of the box and over first; feet first into second, and up; home on his hands.
 SCENE(runner_eyes) {
     Ballpark& park = stage.view.make<Ballpark>("Park");
-    park._build_field("classic");
-    park._build_venue();
+    park.build_field("classic");
+    park.build_venue();
     OwnEye eye(stage);
     FpRunner& body = eye.body;
     const Vec3 first = BaseRun::bag(1), second = BaseRun::bag(2), home(0, 0, -0.2f);

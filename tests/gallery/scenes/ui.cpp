@@ -37,7 +37,6 @@ SCENE(text_in_the_world) {
     auto& sign = stage.view.make<engine::Label3D>("Sign", "122 m");
     sign.set_font_size(64);
     sign.set_pixel_size(0.012f);
-    sign.set_outline(engine::Color(0, 0, 0), 8);
     sign.set_position({-2.6f, 1, 1});
     sign.set_rotation({0, 0.6f, 0});
     stage.put(engine::shapes::box({0.15f, 4, 0.15f}), engine::Color(0.8f, 0.8f, 0.8f), {1.2f, 2, -3});

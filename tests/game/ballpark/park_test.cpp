@@ -35,8 +35,8 @@ protected:
         if (!made) {
             files::set_resource_root(SOURCE_DIR);
             made = std::make_unique<Ballpark>("Stadium");
-            made->_build_field(id);
-            made->_build_venue();
+            made->build_field(id);
+            made->build_venue();
         }
         return *made;
     }
@@ -56,8 +56,8 @@ TEST_P(Parks, HaveTheirSeatsTheirWallsAndTheirOwnSurroundings) {
     const Ballpark& root = park(expected.park);
     EXPECT_NEAR(root.seat_count, expected.seats, 60);
     EXPECT_NEAR(root.crowd_count, expected.crowd, 150);
-    EXPECT_NEAR(glm::length(root._edge(0, 0)), expected.centre, 0.01);
-    EXPECT_NEAR(glm::length(root._edge(45, 0)), expected.foul_line, 0.01);
+    EXPECT_NEAR(glm::length(root.at_edge(0, 0)), expected.centre, 0.01);
+    EXPECT_NEAR(glm::length(root.at_edge(45, 0)), expected.foul_line, 0.01);
     for (const Expected& other : PARKS) {
         if (std::string_view(other.park) == "classic") continue;
         EXPECT_EQ(root.find_child(other.own) != nullptr, other.park == expected.park) << other.own;
@@ -78,7 +78,7 @@ TEST_P(Parks, HaveAWallAllRoundButForTwoFurnishedDugouts) {
     }
     for (int angle = -45; angle < 315; ++angle) {
         if (angle == 107 || angle == 117 || angle == 243 || angle == 253) continue;  // the ends of the openings
-        const Vec3 at = root._edge(angle, 0, 0.5);
+        const Vec3 at = root.at_edge(angle, 0, 0.5);
         const bool stopped = std::any_of(walls.begin(), walls.end(), [&](const BoxShape* box) {
             const Vec3 beyond = glm::abs(box->to_local(at)) - box->size * 0.5f;
             return std::max({beyond.x, beyond.y, beyond.z}) <= 0.15f;  // the wall follows the line in straight pieces

@@ -222,7 +222,7 @@ TEST(FpRunner, ThrowsNoLimbAboutInASlide) {
 
 TEST(FpRunner, GoesOverTheMoundAndAlongTheFence) {
     OnBases on;
-    on.tree.root().make<Ballpark>("Park")._build_field("classic");
+    on.tree.root().make<Ballpark>("Park").build_field("classic");
     on.body.start({0, 0, -8});
     on.body.set_move({0, -1});
     on.run.wait(0.8);

@@ -126,7 +126,7 @@ TEST(Contacts, ADodgingRunnerHasThreeFeet) {
 }
 
 TEST(Contacts, AJumpAtTheWallBringsABallBack) {
-    const double wall = ball_physics::_wall_radius(0, -1);
+    const double wall = ball_physics::wall_radius(0, -1);
     for (const bool jumps : {true, false}) {
         OneStep step(slots::CENTRE);
         MatchScene& scene = step.play.scene;

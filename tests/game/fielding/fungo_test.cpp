@@ -237,7 +237,7 @@ TEST_F(Practice, TheCoachSendsOneContactASwing) {
     EXPECT_EQ(contacts, 0);
     run(4);
     EXPECT_EQ(contacts, 1);
-    EXPECT_FALSE(fungo->coach->is_busy());
+    EXPECT_FALSE(fungo->coach->swinging);
 }
 
 // The glove against balls of the player's own catches.

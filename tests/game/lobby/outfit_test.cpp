@@ -35,7 +35,7 @@ struct Outfit : testing::TestWithParam<bool> {
         profile.load_profile();
         profile.set_identity("한결", "바람골", "KR", "");
         profile.diamonds = DemoProfile::DIAMOND_LIMIT;
-        for (const ShopItem& item : shop_catalog::ITEMS) {
+        for (const ShopItem& item : shop_catalog::items()) {
             if (item.category == "character") profile.shop_buy(item.id);
         }
         profile.select_character("power_slugger");

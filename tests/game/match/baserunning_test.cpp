@@ -104,3 +104,19 @@ TEST(Baserunning, TouchesTheSameBasesAtAnyRate) {
         }
     }
 }
+
+// A fly over the infield will be caught: nobody risks anything, unless the half ends with it anyway.
+TEST(Baserunning, WaitsForAFlyButNotWithTwoOut) {
+    files::set_resource_root(SOURCE_DIR);
+    for (const int outs : {0, 1, 2}) {
+        Tree tree;
+        LivePlay play(tree.root(), outs);
+        const int man = play.put_on(2);
+        play.hit({3, 32, -9});
+        for (double t = 0; t < 3; t += 1.0 / 60) play.step(1.0 / 60);
+        ASSERT_FALSE(play.scene.play.ground_touched || play.scene.play.fly_caught);
+        const double gone = glm::distance(play.runners.ai_runners.at(man).body->world_position(), Vec3(BAGS[2]));
+        if (outs < 2) EXPECT_LT(gone, 5) << outs;
+        else EXPECT_GT(gone, 12);
+    }
+}

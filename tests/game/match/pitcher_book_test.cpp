@@ -4,6 +4,7 @@
 
 #include "engine/os/device.h"
 #include "engine/ui/label3d.h"
+#include "scripts/platform/haptics.h"
 #include "support/bare_match.h"
 
 using namespace engine;
@@ -52,20 +53,31 @@ TEST_F(Book, WritesDownWhatTheRefereeLogs) {
     EXPECT_EQ(pitcher().outs_recorded, 1);
 }
 
-TEST_F(Book, AStrikeoutIsFelt) {
-    const Device before = device();
+// Three pulses, unless the match is paused meanwhile.
+TEST_F(Book, AStrikeoutIsFeltOnAPhone) {
     int pulses = 0;
     device().build = Device::Build::android;
     device().vibrate = [&](const Device::Pulse&) { return ++pulses > 0; };
+    haptics::set_enabled(true);
     begin();
-    for (int strikes = 0; strikes < 3; ++strikes) {
-        match.rules.begin_pitch();
-        match.rules.pitch(PitchCall::swing, true, tick());
-        match.rules.end_play();
-    }
-    for (int i = 0; i < 60; ++i) match.frame_step(1 / 60.0);
-    EXPECT_EQ(pulses, 3);
-    device() = before;
+    const auto strike_out = [&] {
+        match.rules.begin_plate();
+        for (int strikes = 0; strikes < 3; ++strikes) {
+            EXPECT_EQ(pulses, 0);
+            match.rules.begin_pitch();
+            match.rules.pitch(PitchCall::swing, true, tick());
+            match.rules.end_play();
+        }
+    };
+    strike_out();
+    for (int frame = 0; frame < 60; ++frame) match.frame_step(1.0 / 60);
+    EXPECT_EQ(std::exchange(pulses, 0), 3);
+    strike_out();
+    match.toggle_pause();
+    match.toggle_pause();
+    for (int frame = 0; frame < 60; ++frame) match.frame_step(1.0 / 60);
+    EXPECT_EQ(pulses, 1);
+    device() = {};
 }
 
 TEST_F(Book, CountsWhatAWholeMatchBrought) {

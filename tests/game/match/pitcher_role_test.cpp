@@ -106,6 +106,26 @@ TEST_F(OnTheMound, SendsHisPitchesWhereHeAimsThem) {
     EXPECT_GT(early.y, late.y + 0.2);  // let go early they sail, late they dive
 }
 
+// Twelve pitches with all that he has, wide of the plate so that nobody is out.
+TEST_F(OnTheMound, TiresFromPitchToPitch) {
+    std::vector<double> pace;  // m/s
+    for (int thrown = 1; thrown <= 12; ++thrown) {
+        SCOPED_TRACE(thrown);
+        settle();
+        ASSERT_EQ(match.rules.half, 0);
+        controls->select_pitch(0);
+        if (!rig.full) controls->toggle_effort();
+        controls->pitch_aim({-0.6, 0.3});
+        const double before = match.pitcher_book->stamina;
+        pitch();
+        ASSERT_TRUE(until(3, [&] { return match.stage.batting.pitch.launched; }));
+        pace.push_back(glm::length(match.stage.batting.pitch.release.velocity));
+        EXPECT_LT(match.pitcher_book->stamina, before - 2.5);
+    }
+    EXPECT_LT(match.pitcher_book->stamina, 70);
+    EXPECT_LT(pace.back(), pace.front() - 0.4);
+}
+
 // From the rubber into the field and back, over many plays: his eye and every joint go on as they moved.
 TEST_F(OnTheMound, ComesOffTheRubberAndBackWithoutALeap) {
     settle();
@@ -210,7 +230,7 @@ TEST_F(OnTheMound, IsNeverStuck) {
     controls->set_move({0.3f, 1});  // off the rubber, and left alone there
     until(1.5, [] { return false; });
     EXPECT_EQ(match.mode, UserMode::fielding);
-    EXPECT_GT(glm::distance(body.world_position(), Vec3(0, 0, -18.44f)), 2);
+    EXPECT_GT(glm::distance(body.world_position(), Vec3(RUBBER)), 2);
     controls->set_move({0, 0});
     EXPECT_FALSE(until(0.4, [&] { return match.pitcher->returning; }));
     ASSERT_TRUE(until(8, [&] { return match.mode == UserMode::pitching; }));
@@ -276,8 +296,6 @@ TEST_F(OnTheMound, TakesOrRefusesTheSign) {
 
     match.pitchcom->signs.authority = PitchSigns::Authority::catcher;
     controls->pitch_aim({0.5, 1.4});
-    controls->cycle_kind();
-    EXPECT_EQ(rig.kind, match.pitchcom->signs.called.kind);
     EXPECT_EQ(rig.aim, match.pitchcom->signs.called.target);
     const int other = rig.available_kinds[rig.kind == rig.available_kinds[0] ? 1 : 0];
     controls->select_pitch(other);

@@ -57,7 +57,7 @@ TEST_F(Sounds, Made_ones_are_the_same_every_time) {
     EXPECT_EQ(sfx::bounce()->samples.size(), 2646u);
     EXPECT_EQ(sfx::pitch_whip()->samples.size(), 3748u);
     EXPECT_GT(loudness(*sfx::bounce(true)), 1.3 * loudness(*sfx::bounce(false)));
-    EXPECT_EQ(sfx::_wav({-2, 0.5, 0.99999, 2})->samples, (std::vector<int16_t>{-32000, 16000, 31999, 32000}));
+    EXPECT_EQ(sfx::wav({-2, 0.5, 0.99999, 2})->samples, (std::vector<int16_t>{-32000, 16000, 31999, 32000}));
     for (const auto& recording : {sfx::bat_crack(), sfx::glove_pop(), sfx::mitt_pop()}) {
         EXPECT_GT(loudness(*recording), 100);
     }

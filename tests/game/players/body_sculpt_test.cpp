@@ -1,7 +1,8 @@
 // Other measures of body and face: the same however they are worked out, whole at their limits, gone without a trace.
-#include <cstring>
+#include <algorithm>
 #include <future>
 #include <set>
+#include <span>
 
 #include "game/characters/player_body.h"
 #include "scripts/players/character_shape.h"
@@ -26,7 +27,7 @@ std::vector<body_sculpt::Job> jobs_of(const Node& model, const Measures& measure
 }
 
 template <class T> bool same_bytes(const std::vector<T>& a, const std::vector<T>& b) {
-    return a.size() == b.size() && std::memcmp(a.data(), b.data(), a.size() * sizeof(T)) == 0;
+    return std::ranges::equal(std::as_bytes(std::span(a)), std::as_bytes(std::span(b)));
 }
 
 void expect_equal(const std::vector<body_sculpt::Surfaces>& a, const std::vector<body_sculpt::Surfaces>& b) {

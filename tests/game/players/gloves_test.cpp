@@ -92,7 +92,7 @@ TEST(Collection, HasItsBatsAndGrades) {
     const auto maple = zentrofal_equipment::bat_mesh({0, 0, 0}, {0, 0.86f, 0}, "bat_maple_01");
     EXPECT_NE(maple, zentrofal_equipment::bat_mesh({0, 0, 0}, {0, 0.86f, 0}, "Natural"));
     EXPECT_NEAR(maple->bounds().high.y, 0.86f, 0.02f);
-    for (const ShopItem& item : shop_catalog::ITEMS) {
+    for (const ShopItem& item : shop_catalog::items()) {
         EXPECT_EQ(equipment_collection::has(item.value), !item.rarity.empty()) << item.id;
     }
     EXPECT_EQ(equipment_collection::rarity_name(*shop_catalog::find("glove_burgundy_05")), "에픽");

@@ -107,7 +107,7 @@ TEST_F(Mound, SendsEveryPitchWhereItWasAimed) {
     std::vector<std::optional<PitchForm>> forms = {{}};
     for (const auto& preset : PitchFormProfile::PRESETS) forms.push_back(preset.form);
     std::vector<int> kinds;
-    for (int kind = 0; kind < int(pitch_physics::TYPES.size()); ++kind) kinds.push_back(kind);
+    for (int kind = 0; kind < pitch_physics::KINDS; ++kind) kinds.push_back(kind);
     rig->set_available_pitch_types(kinds);
     Random random(11);
     for (const int kind : kinds) {

@@ -64,7 +64,7 @@ TEST_F(Installer, ADownloadedPackIsCheckedMountedAndFoundAtTheNextStart) {
     set_trust_store(trust);
     installer->begin(manifest(server.url("/core.zip")));
     settle();
-    EXPECT_TRUE(installer->download_button().visible());
+    EXPECT_TRUE(installer->find_first<Button>("Download")->visible());
     installer->install_download();
     settle();
     EXPECT_EQ(done, 1);
@@ -83,7 +83,7 @@ TEST_F(Installer, WhatIsWrongIsToldAndLeavesNothingBehind) {
     const std::filesystem::path part = folder.path / "content/core-7.zip.part";
     installer->begin(manifest("http://plain.invalid/core.zip"));
     settle();
-    EXPECT_FALSE(installer->download_button().visible());
+    EXPECT_FALSE(installer->find_first<Button>("Download")->visible());
 
     std::string other = pack;
     other[other.size() / 2] ^= 1;
@@ -126,6 +126,6 @@ TEST_F(Installer, AManifestThatCannotBeTrueBlocksForGood) {
     damaged["sha256"] = std::string(63, 'a');
     installer->begin(damaged);
     tree.frame(1.0 / 60);
-    EXPECT_TRUE(installer->choose_button().disabled());
+    EXPECT_TRUE(installer->find_first<Button>("Choose")->disabled());
     EXPECT_EQ(done, 0);
 }

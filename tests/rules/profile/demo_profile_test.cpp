@@ -457,9 +457,8 @@ TEST_F(Profile, What_is_worn_reaches_the_models) {
 }
 
 TEST(ShopCatalog, Every_item_can_be_bought_and_used) {
-    EXPECT_EQ(shop_catalog::ITEMS.size(), 59u);
     std::set<std::string_view> ids;
-    for (const ShopItem& item : shop_catalog::ITEMS) {
+    for (const ShopItem& item : shop_catalog::items()) {
         EXPECT_TRUE(ids.insert(item.id).second) << item.id;
         EXPECT_GE(item.price, 0) << item.id;
         const bool usable = item.slot == "pitch_card" ? item.id == "pitch_card_" + std::to_string(item.pitch_kind)

@@ -9,7 +9,7 @@
 // The longest names, and all that can be had.
 static void fill(DemoProfile& profile) {
     profile.set_identity("WWWWWWWWWWWW", "WWWWWWWWWWWW", "ZA", "60plus");
-    for (const ShopItem& item : shop_catalog::ITEMS) {
+    for (const ShopItem& item : shop_catalog::items()) {
         profile.diamonds = DemoProfile::DIAMOND_LIMIT;
         profile.shop_buy(item.id);
         profile.shop_equip(item.id);

@@ -17,14 +17,14 @@ SCREEN(shop) {
         stage.state(who + std::string(item.id), [&] { lobby_pages::open_shop(lobby, item.category, "all", item.id); });
     };
 
-    for (const ShopItem& item : shop_catalog::ITEMS) show("new_", item);
+    for (const ShopItem& item : shop_catalog::items()) show("new_", item);
     stage.state("new_currency", [&] { lobby_pages::open_shop(lobby, "currency"); });
     lobby_pages::open_shop(lobby, "equipment", "batting");
     box("cannot_buy", "batting_gloves_burgundy");
 
     profile.diamonds = DemoProfile::DIAMOND_LIMIT;
     profile.gold = DemoProfile::GOLD_LIMIT;
-    for (const ShopItem& item : shop_catalog::ITEMS) {
+    for (const ShopItem& item : shop_catalog::items()) {
         if (item.id != "pitch_card_10") profile.shop_buy(item.id);
         if (shop_catalog::gear_slot(item.slot)) profile.shop_equip(item.id);
     }
