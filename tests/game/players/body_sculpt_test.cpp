@@ -26,7 +26,7 @@ std::vector<body_sculpt::Job> jobs_of(const Node& model, const Measures& measure
 }
 
 template <class T> bool same_bytes(const std::vector<T>& a, const std::vector<T>& b) {
-    return a.size() == b.size() && std::memcmp(a.data(), b.data(), a.size() * sizeof(T)) == 0;
+    return a.size() == b.size() && (a.empty() || std::memcmp(a.data(), b.data(), a.size() * sizeof(T)) == 0);
 }
 
 void expect_equal(const std::vector<body_sculpt::Surfaces>& a, const std::vector<body_sculpt::Surfaces>& b) {
