@@ -21,7 +21,7 @@ void park_frame(benchmark::State& state, std::string_view park, int view) {
     if (!renderer) return state.SkipWithError("no OpenGL");
     files::set_resource_root(SOURCE_DIR);
     files::set_user_root(std::filesystem::temp_directory_path() / "park_bench");
-    files::write_whole(files::user_path("demo_profile.json"), json::write({{"stadium_id", park}}));
+    files::write_whole(files::user_path("demo_profile.json"), json::write({{"version", 1}, {"stadium_id", park}}));
     command_line().game = {"--skip-warmup"};
     Tree tree;
     View& window = tree.root().make<View>("Window");
@@ -31,6 +31,7 @@ void park_frame(benchmark::State& state, std::string_view park, int view) {
         tree.frame(1 / 60.0);
         tree.drawn();
     }
+    stadium.routes.empty_field();  // the lobby covers the park
     stadium.goto_view(view);
     tree.frame(1 / 60.0);
     renderer->draw(window);

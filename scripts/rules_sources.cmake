@@ -25,6 +25,7 @@ set(RULES_SOURCES
     profile/demo_profile_load.cpp
     profile/demo_profile_options.cpp
     profile/demo_profile_shop.cpp
+    profile/match_ledger.cpp
     profile/pitch_form_profile.cpp
     profile/position_affinity.cpp
     profile/progress_store.cpp

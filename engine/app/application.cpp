@@ -1,6 +1,7 @@
 #include "engine/app/application.h"
 
 #include <algorithm>
+#include <csignal>
 #include <cstdio>
 #include <cstdlib>
 #include <thread>
@@ -86,6 +87,10 @@ int Application::run(int count, char** texts, const Options& options, const std:
     const std::string resources = line.engine_value("--resources"), data = line.engine_value("--user-data");
     files::set_resource_root(resources.empty() ? find_resources() : std::filesystem::path(resources));
     files::set_user_root(data.empty() ? user_folder(options.data_name) : std::filesystem::path(data));
+    std::signal(SIGXFSZ, SIG_IGN);  // a file that may not grow is one that could not be written
+    if (const Error claimed = files::claim_user_root(); claimed != Error::ok) {
+        log_warning("Nothing will be kept in " + files::user_root().string() + " (" + error_name(claimed) + ")");
+    }
 
     const std::string fps = line.engine_value("--fixed-fps", line.engine_has("--fixed-fps") ? "60" : "");
     if (!fps.empty()) application._fixed_dt = 1.0 / clamp(std::atof(fps.c_str()), 1.0, 1000.0);

@@ -2,11 +2,13 @@
 
 #include <algorithm>
 #include <cerrno>
+#include <map>
 #include <mutex>
 #include <unordered_map>
 
 #include <fcntl.h>
 #include <minizip/unzip.h>
+#include <sys/file.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
@@ -88,10 +90,77 @@ static fs::path resource_folder = ".";
 static fs::path user_folder = ".";
 
 void set_resource_root(const fs::path& folder) { resource_folder = folder; }
-void set_user_root(const fs::path& folder) { user_folder = folder; }
 fs::path resource_root() { return resource_folder; }
 fs::path user_root() { return user_folder; }
 fs::path user_path(std::string_view name) { return user_folder / fs::path(name); }
+
+// ---------------------------------------------------------------- the user folder, ours or not
+
+namespace {
+
+constexpr const char* LOCK = "in_use";
+constexpr const char* BEGUN = ".tmp";  // end of the names that files are written under first
+
+int user_lock = -1;                    // open as long as the folder is ours
+Error forgone = Error::ok;             // why it is not
+std::map<fs::path, std::optional<Bytes>> unkept;  // what would have changed there since. Nothing: removed
+
+bool is_users(const fs::path& path) { return path.native().starts_with((user_folder / "").native()); }
+bool is_unkept(const fs::path& path) { return forgone != Error::ok && is_users(path); }
+
+// nullptr: as on disk.
+const std::optional<Bytes>* found_unkept(const fs::path& path) {
+    if (!is_unkept(path)) return nullptr;
+    const auto held = unkept.find(path);
+    return held == unkept.end() ? nullptr : &held->second;
+}
+
+void release_user_root() {
+    if (user_lock >= 0) ::close(user_lock);
+    user_lock = -1;
+    forgone = Error::ok;
+    unkept.clear();
+}
+
+// Of processes that ended while they wrote.
+void remove_left_overs() {
+    std::error_code error;
+    for (const auto& entry : fs::directory_iterator(user_folder, error)) {
+        if (entry.path().extension() == BEGUN) files::remove(entry.path());
+    }
+}
+
+void about_to_change() {
+    if (before_change) before_change();
+}
+
+}  // namespace
+
+void set_user_root(const fs::path& folder) {
+    release_user_root();
+    user_folder = folder;
+}
+
+Error claim_user_root() {
+    release_user_root();
+    if (make_folders(user_folder) == Error::ok) {
+        const fs::path name = user_path(LOCK);
+        user_lock = persist([&] { return ::open(name.c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0666); });
+    }
+    const bool taken = user_lock >= 0 && persist([&] { return ::flock(user_lock, LOCK_EX | LOCK_NB); }) != 0 &&
+                       errno == EWOULDBLOCK;  // a disk that knows no locks has room for anybody
+    const bool writable = user_lock >= 0 && persist([&] { return ::pwrite(user_lock, "\n", 1, 0); }) == 1;
+    if (taken || !writable) forgo_user_root(taken ? Error::busy : Error::cannot_create);
+    else remove_left_overs();
+    return forgone;
+}
+
+void forgo_user_root(Error why) {
+    release_user_root();
+    forgone = why;
+}
+
+Error user_root_state() { return forgone; }
 
 // ---------------------------------------------------------------- packs
 
@@ -213,11 +282,13 @@ std::optional<std::string> read_resource_text(std::string_view name) {
 // ---------------------------------------------------------------- any path
 
 bool exists(const fs::path& path) {
+    if (const auto* held = found_unkept(path)) return held->has_value();
     std::error_code ignored;
     return fs::exists(path, ignored);
 }
 
 int64_t size(const fs::path& path) {
+    if (const auto* held = found_unkept(path)) return *held ? int64_t((*held)->size()) : -1;
     std::error_code error;
     const auto bytes = fs::file_size(path, error);
     return error ? -1 : int64_t(bytes);
@@ -225,6 +296,12 @@ int64_t size(const fs::path& path) {
 
 template <class Out> static Error read_into(const fs::path& path, Out& out, int64_t limit) {
     out.clear();
+    if (const auto* held = found_unkept(path)) {
+        if (!*held) return Error::not_found;
+        if (int64_t((*held)->size()) > limit) return Error::too_large;
+        out.assign((*held)->begin(), (*held)->end());
+        return Error::ok;
+    }
     FileStream stream;
     const Error error = stream.open_read(path);
     if (error != Error::ok) return error;
@@ -247,19 +324,31 @@ template <class Out> static Error read_into(const fs::path& path, Out& out, int6
 Error read(const fs::path& path, Bytes& out, int64_t limit) { return read_into(path, out, limit); }
 Error read_text(const fs::path& path, std::string& out, int64_t limit) { return read_into(path, out, limit); }
 
+fs::path beside(const fs::path& path) {
+    fs::path name = path;
+    name += "." + std::to_string(::getpid()) + BEGUN;
+    return name;
+}
+
 static Error write_beside(const fs::path& path, const uint8_t* data, size_t count, WriteOptions options) {
+    if (is_unkept(path)) {
+        unkept[path] = Bytes(data, data + count);
+        return Error::ok;
+    }
     if (path.has_parent_path() && make_folders(path.parent_path()) != Error::ok) return Error::cannot_create;
-    fs::path beside = path;
-    beside += ".tmp";
-    files::remove(beside);  // a left-over would keep its old permissions
+    const fs::path begun = beside(path);
+    if (files::exists(begun)) files::remove(begun);  // a left-over would keep its old permissions
+    about_to_change();
     const int mode = options.owner_only ? 0600 : 0666;
-    const int file = persist([&] { return ::open(beside.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, mode); });
+    const int file = persist([&] { return ::open(begun.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, mode); });
     if (file < 0) return Error::cannot_create;
+    about_to_change();
     Error error = write_all(file, data, int64_t(count));
+    about_to_change();
     const Error closed = finish(file, options.flush_to_disk);
     if (error == Error::ok) error = closed;
-    if (error == Error::ok && rename_over(beside, path) != Error::ok) error = Error::unavailable;
-    if (error != Error::ok) files::remove(beside);
+    if (error == Error::ok && rename_over(begun, path) != Error::ok) error = Error::unavailable;
+    if (error != Error::ok) files::remove(begun);
     return error;
 }
 
@@ -271,12 +360,24 @@ Error write_whole(const fs::path& path, const Bytes& data, WriteOptions options)
 }
 
 Error rename_over(const fs::path& from, const fs::path& to) {
+    if (is_unkept(to)) {
+        Bytes content;
+        if (read(from, content) != Error::ok) return Error::cannot_write;
+        unkept[to] = std::move(content);
+        return files::remove(from);
+    }
+    about_to_change();
     std::error_code error;
     fs::rename(from, to, error);
     return error ? Error::cannot_write : Error::ok;
 }
 
 Error remove(const fs::path& path) {
+    if (is_unkept(path)) {
+        unkept[path] = std::nullopt;
+        return Error::ok;
+    }
+    about_to_change();
     std::error_code error;
     fs::remove(path, error);
     return error ? Error::cannot_write : Error::ok;
@@ -299,9 +400,13 @@ Error set_aside(const fs::path& path) {
     for (int number = 1; number < 1000; ++number) {
         fs::path aside = path;
         aside += number == 1 ? ".damaged" : ".damaged" + std::to_string(number);
-        if (!files::exists(aside)) return rename_over(path, aside);
+        if (files::exists(aside)) continue;
+        if (rename_over(path, aside) == Error::ok) return Error::ok;
+        break;
     }
-    return Error::cannot_create;
+    if (!is_users(path)) return Error::cannot_create;
+    if (forgone == Error::ok) forgo_user_root(Error::cannot_write);
+    return files::remove(path);  // from memory alone
 }
 
 }  // namespace files

@@ -1,10 +1,11 @@
 // Files of the game. Two roots: the read-only resource folder ("assets/...", "shaders/..."), over which ZIP packs may
-// be mounted, and the per-user data folder. Whole files are written beside and renamed over: the old one survives every
-// failure.
+// be mounted, and the per-user data folder, which one process at a time has. Whole files are written beside and renamed
+// over: the old one survives every failure.
 #pragma once
 
 #include <cstdint>
 #include <filesystem>
+#include <functional>
 #include <memory>
 #include <optional>
 #include <string>
@@ -26,6 +27,14 @@ std::filesystem::path resource_root();
 std::filesystem::path user_root();
 std::filesystem::path user_path(std::string_view name);  // of a file in the user data folder
 
+// Takes the user folder for this process alone, until it ends or the root is set anew. busy: another process has it;
+// cannot_create: nothing can be written there.
+Error claim_user_root();
+// From now on nothing is written there: what this process changes lies in its memory, over what is on disk, and is gone
+// with it. A claim that fails does the same.
+void forgo_user_root(Error why);
+Error user_root_state();  // ok: what is written there is kept. Else why not
+
 // --- resources: real files win over packs, later packs over earlier ones. Names with ".." or a leading "/" do not
 // exist.
 bool resource_exists(std::string_view name);
@@ -46,16 +55,20 @@ struct WriteOptions {
     bool owner_only = false;  // readable by its owner alone, from the first byte
     bool flush_to_disk = true;
 };
-// Writes to path + ".tmp", flushes, closes, renames over. Makes missing folders. cannot_create, cannot_write, or
-// unavailable when the old file cannot be replaced.
+// Writes beside it, flushes, closes, renames over. Makes missing folders. cannot_create, cannot_write, or unavailable
+// when the old file cannot be replaced.
 Error write_whole(const std::filesystem::path& path, std::string_view data, WriteOptions options = {});
 Error write_whole(const std::filesystem::path& path, const Bytes& data, WriteOptions options = {});
+std::filesystem::path beside(const std::filesystem::path& path);  // where this process writes it first
 Error rename_over(const std::filesystem::path& from, const std::filesystem::path& to);
 Error remove(const std::filesystem::path& path);  // ok also where there was none
 Error make_folders(const std::filesystem::path& folder);
 int64_t free_space(const std::filesystem::path& folder);  // bytes, -1 when unknown
 // Moves an unreadable file aside to a free name (path + ".damaged", ".damaged2", ...) so that it is never written over.
+// Where it cannot be moved, the user folder is forgone.
 Error set_aside(const std::filesystem::path& path);
+// Called before each step that changes a file on disk. For tests: a process may end at any of them.
+inline std::function<void()> before_change;
 
 }  // namespace files
 

@@ -123,7 +123,7 @@ bool SettingsFile::boolean(std::string_view section, std::string_view key, bool 
 
 double SettingsFile::real(std::string_view section, std::string_view key, double fallback) const {
     const Json* value = find(section, key);
-    return value && value->is_number() ? value->get<double>() : fallback;
+    return value && value->is_number() && !std::isnan(value->get<double>()) ? value->get<double>() : fallback;
 }
 
 int64_t SettingsFile::whole(std::string_view section, std::string_view key, int64_t fallback) const {

@@ -26,7 +26,7 @@ public:
     bool has(std::string_view section, std::string_view key) const;
     const Json* find(std::string_view section, std::string_view key) const;  // nullptr where there is none
     Json get(std::string_view section, std::string_view key, Json fallback = nullptr) const;
-    // Typed readers: a value of another kind counts as absent. real() also takes whole numbers; infinities are kept.
+    // Typed readers: a value of another kind counts as absent. real() also takes whole numbers and infinities.
     bool boolean(std::string_view section, std::string_view key, bool fallback) const;
     double real(std::string_view section, std::string_view key, double fallback) const;
     int64_t whole(std::string_view section, std::string_view key, int64_t fallback) const;

@@ -66,17 +66,6 @@ void Node::move_to(Node& new_parent, int at) {
     if (auto self = _parent->take(*this)) new_parent.add(std::move(self), at);
 }
 
-void Node::move_child(Node& child, int at) {
-    const auto from =
-        std::find_if(_children.begin(), _children.end(), [&](const auto& c) { return c.get() == &child; });
-    if (from == _children.end()) return;
-    std::unique_ptr<Node> held = std::move(*from);
-    _children.erase(from);
-    const size_t place = at < 0 ? _children.size() : std::min(size_t(at), _children.size());
-    _children.insert(_children.begin() + std::ptrdiff_t(place), std::move(held));
-    if (_tree) _tree->_frame_nodes.stale = _tree->_physics_nodes.stale = true;
-}
-
 void Node::free() {
     if (_parent) _parent->take(*this).reset();
 }

@@ -46,7 +46,6 @@ public:
     }
     std::unique_ptr<Node> take(Node& child);  // out of the tree, into the caller's hands
     void move_to(Node& new_parent, int at = -1);  // never below itself
-    void move_child(Node& child, int at);     // among its siblings
     void free();                              // now, with everything below. The last thing to do with a node; nothing
                                               // while it leaves the tree: whoever takes it out has its fate in hand
     void free_later();                        // at the end of the frame

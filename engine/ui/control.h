@@ -82,6 +82,7 @@ public:
     // --- drawing. Own drawing comes first, children over it.
     virtual void draw(Canvas& canvas) { (void)canvas; }
     void request_redraw() { _redraw = true; }
+    virtual bool outdated() const { return false; }  // what it shows has changed without its knowledge
 
     // --- pointer. While the tree is paused only controls that run on act, like all nodes.
     PointerUse pointer_use = PointerUse::stop;
@@ -107,7 +108,6 @@ public:
 
     // --- look
     void set_theme(std::shared_ptr<const Theme> theme);    // for this one and everything below
-    const std::shared_ptr<const Theme>& own_theme() const { return _theme; }
     const Theme& theme() const;                            // the nearest one above
     virtual ControlKind kind() const { return ControlKind::plain; }
     const Font& font() const { return *shared_font(); }

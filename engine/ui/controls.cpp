@@ -315,9 +315,12 @@ void Picture::set_fit(Fit fit) {
     request_redraw();
 }
 
+Vec2 Picture::_own_size() const { return {float(_texture->width()), float(_texture->height())}; }
+bool Picture::outdated() const { return _texture && _own_size() != _drawn_size; }
+
 void Picture::draw(Canvas& canvas) {
     if (!_texture) return;
-    const Vec2 room = canvas.size(), own(float(_texture->width()), float(_texture->height()));
+    const Vec2 room = canvas.size(), own = _drawn_size = _own_size();
     if (_fit == Fit::stretch || own.x <= 0 || own.y <= 0) return canvas.picture(_texture, whole(canvas));
     const Vec2 scales = room / own;
     if (_fit == Fit::fit) {

@@ -158,10 +158,13 @@ public:
     const std::shared_ptr<const Texture>& texture() const { return _texture; }
     void set_fit(Fit fit);
     void draw(Canvas& canvas) override;
+    bool outdated() const override;                 // a view's picture may have another size since
 
 private:
+    Vec2 _own_size() const;
     std::shared_ptr<const Texture> _texture;
     Fit _fit;
+    Vec2 _drawn_size{0.0f};
 };
 
 // A ramp between two colours, left to right or top to bottom.

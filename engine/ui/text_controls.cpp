@@ -172,7 +172,6 @@ void TextArea::scroll_by(float units) {
     _scroll.y = _one_line ? 0 : clamp(_scroll.y + units, 0.0f, limit);
     request_redraw();
 }
-void TextArea::scroll_to_end() { scroll_by(1e9f); }
 bool TextArea::overflows() const {
     return !_one_line && font().line_height(font_size()) * float(rows().size()) > inner().size.y + 0.5f;
 }

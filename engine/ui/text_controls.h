@@ -22,7 +22,6 @@ public:
     int caret() const { return _caret; }
     void select(int from, int to);
     std::string selected_text() const;
-    void scroll_to_end();
 
     Signal<const std::string&> text_changed;        // by typing: after each change
     Signal<const std::string&> submitted;           // enter, in a field of one line

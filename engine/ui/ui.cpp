@@ -99,11 +99,22 @@ void Ui::before_nodes(InputEvent& event) {
 }
 
 void Ui::after_nodes(InputEvent& event) {
-    if (event.kind == InputEvent::Kind::key) {
-        if (_focused && _focused->tree()) _focused->on_key(event);
-        return;
-    }
-    pointer(event);
+    if (event.kind != InputEvent::Kind::key) return pointer(event);
+    if (!_focused || !_focused->tree()) return;
+    if (event.key != Key::tab) return _focused->on_key(event);
+    if (event.pressed) pass_focus(event.shift);
+    event.handled = true;
+}
+
+void Ui::pass_focus(bool back) {
+    const Control* screen = _focused.get();
+    while (screen->_above) screen = screen->_above;
+    std::vector<Control*> fields = screen->all<Control>();
+    std::erase_if(fields, [](const Control* field) { return !field->takes_focus() || !field->visible_in_tree(); });
+    const auto at = std::ranges::find(fields, _focused.get());
+    if (at == fields.end()) return;
+    const size_t count = fields.size(), next = size_t(at - fields.begin()) + (back ? count - 1 : 1);
+    focus(fields[next % count]);
 }
 
 // A press on a control with a finger of its own, and all that this finger does until it lifts.
@@ -226,6 +237,7 @@ bool Ui::tell(Control& control, PointerEvent event, const Vec2& view_point) cons
 
 void Ui::press(const InputEvent& event, MouseButton button) {
     _pressed_at = _last = event.position;
+    _pressed_when = clocks::seconds();
     _button = button;
     _scrolling = nullptr;
     PointerEvent told;

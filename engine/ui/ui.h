@@ -25,6 +25,8 @@ public:
     Control* focused() const { return _focused.get(); }
     Control* hovered() const { return _hovered.get(); }
     Control* held() const { return _held.get(); }    // that the pointer was pressed on
+    const Vec2& pressed_at() const { return _pressed_at; }  // last; view units
+    double pressed_when() const { return _pressed_when; }   // likewise; clocks::seconds()
     void focus(Control* control);                     // none: takes it away
     Control* control_at(const Vec2& view_point) const;
 
@@ -78,6 +80,7 @@ private:
 
     void before_nodes(InputEvent& event);
     void after_nodes(InputEvent& event);
+    void pass_focus(bool back);                       // to the next field of the screen, or the one before
     bool own_pointer(InputEvent& event);              // true: it was for a control with a finger of its own
     void pointer(InputEvent& event);
     void press(const InputEvent& event, MouseButton button);
@@ -105,6 +108,7 @@ private:
     int _finger = -1;                    // that acts as the pointer
     MouseButton _button = MouseButton::none;  // that is held
     Vec2 _pressed_at{0.0f}, _last{0.0f};
+    double _pressed_when = -1;
     Handle<Control> _scrolling;          // by the finger
     bool _typing = false;                // somebody had the focus at the last picture
     bool _released_elsewhere = false;    // a release went by that never came to the controls

@@ -265,7 +265,8 @@ std::vector<Ui::Shown> Ui::renew(View& view) {
     for (const Shown& shown : all) {
         Control& control = *shown.control;
         const float pixels = unit * std::min(shown.scale.x, shown.scale.y);
-        if (!control._redraw && control._drawn_at == pixels && control._drawn_language == language) continue;
+        const bool fresh = control._drawn_at == pixels && control._drawn_language == language;
+        if (fresh && !control._redraw && !control.outdated()) continue;
         control._drawing.clear();
         control._redraw = false;
         control._drawn_at = pixels;

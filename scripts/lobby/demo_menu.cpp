@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "engine/os/device.h"
 #include "engine/scene/tree.h"
 #include "engine/ui/text_controls.h"
 #include "engine/ui/ui.h"
@@ -14,6 +15,9 @@
 #include "scripts/platform/game_ui.h"
 
 using namespace engine;
+
+static constexpr double DOUBLE_CLICK = 0.5;    // s between its presses
+static constexpr float SAME_PLACE = 40;        // view units
 
 DemoMenu::DemoMenu(const LobbyLinks& made_with) : FittedScreen("Lobby"), links(made_with) {
     covers = true;
@@ -33,10 +37,19 @@ DemoMenu::DemoMenu(const LobbyLinks& made_with) : FittedScreen("Lobby"), links(m
 
 void DemoMenu::on_enter_tree() {
     FittedScreen::on_enter_tree();
+    set_input(true);
     state.feel = FeelSettings::load();
     Baseball::highlight = links.preferences.values.ball_highlight;
-    links.profile.changed.connect(*this, [this] { rebuild(); });
+    links.profile.changed.connect(*this, [this] { _profile_changed(); });
+    _profile_changed();
     if (links.replay) links.replay->watching.connect(*this, [this](bool on) { _make_room_for_replay(on); });
+}
+
+void DemoMenu::_profile_changed() {
+    const std::string now = links.profile.gameplay_character_id();
+    std::erase(state.played, now);
+    state.played.push_back(now);
+    rebuild();
 }
 
 static TextField* typed_into(const DemoMenu& menu) { return dynamic_cast<TextField*>(Ui::of(*menu.tree()).focused()); }
@@ -47,7 +60,8 @@ void DemoMenu::_show(bool shown) {
     if (shown == visible()) return;
     set_visible(shown);
     set_frame_steps(shown);
-    if (!shown) _toast->set_visible(false);
+    if (shown) _pressed_page.clear();
+    else _toast->set_visible(false);
     if (View* const view = View::of(*this)) {
         if (shown) _park_drawn = std::exchange(view->draws_3d, false);
         else view->draws_3d = _park_drawn;
@@ -105,6 +119,11 @@ void DemoMenu::show_season() {
 bool DemoMenu::stays_here() const { return state.page == "identity" && !links.profile.identity_confirmed; }
 
 bool DemoMenu::handle_back() {
+    for (OptionButton* const chooser : all<OptionButton>()) {
+        if (!chooser->list_open()) continue;
+        chooser->close_list();
+        return true;
+    }
     if (!state.shop.asked.empty()) {
         ask({});
         return true;
@@ -118,12 +137,31 @@ bool DemoMenu::handle_back() {
     const std::string before = state.history.empty() ? "home" : state.history.back();
     if (!state.history.empty()) state.history.pop_back();
     _turn_to(before);
+    _pressed_page = before;                  // who goes back twice means it
     return true;
 }
 
 void DemoMenu::ask(std::string_view id) {
     state.shop.asked = id;
     rebuild();
+}
+
+void DemoMenu::put_question(std::string text, std::string yes, std::string no, std::function<void()> on_yes) {
+    if (_question) _question->free_later();
+    _question = &make<ConfirmDialog>("Question", "달보린", std::move(text), std::move(yes), std::move(no));
+    ui_kit::skin(*_question);
+    _question->confirmed.connect(std::move(on_yes));
+    _question->open({640, 220});
+}
+
+// The second press of a double click was meant for the page that is gone.
+void DemoMenu::input(InputEvent& event) {
+    const bool left = event.kind == InputEvent::Kind::mouse_button && event.button == MouseButton::left;
+    if (!visible() || !event.pressed || (!left && event.kind != InputEvent::Kind::touch)) return;
+    const Ui& ui = Ui::of(*tree());
+    event.handled = _pressed_page != state.page && clocks::seconds() - ui.pressed_when() < DOUBLE_CLICK &&
+                    glm::distance(ui.pressed_at(), event.position) < SAME_PLACE;
+    if (!event.handled) _pressed_page = state.page;
 }
 
 void DemoMenu::leave(const Destination& to) {

@@ -23,7 +23,7 @@ struct LobbyLinks {
     ControlPreferences& preferences;
     PerformanceProfile& quality;
     SeasonProgress& season;
-    const CareerProgress& career;
+    CareerProgress& career;
     StadiumAudio* crowd = nullptr;
     PlayReplay* replay = nullptr;            // of the last play
     std::function<engine::Error(std::string_view)> change_park;  // the game begins anew in it
@@ -47,6 +47,9 @@ public:
     bool handle_back();                      // one step; false at home
     bool stays_here() const;                 // he has no name yet, and this is where he gets one
     void ask(std::string_view id);           // opens the shop's box for an item or a pack; "" closes it
+    // Over the page, until it is answered.
+    void put_question(std::string text, std::string yes, std::string no, std::function<void()> on_yes);
+    bool asks() const { return _question && _question->is_open(); }
     void leave(const Destination& to);
     void hide() { _show(false); }
 
@@ -56,6 +59,7 @@ public:
     bool transact(const ProfileResult& result);  // shows what the profile answered; true when it was done
 
     void on_enter_tree() override;
+    void input(engine::InputEvent& event) override;
     void frame_step(double dt) override;     // the toast's time
 
 protected:
@@ -67,9 +71,12 @@ private:
     void _make_room_for_replay(bool on);
     void _turn_to(std::string_view id);
     void _write_page();
+    void _profile_changed();
     engine::Control* _paper = nullptr;
     engine::Panel* _toast;
     engine::Label* _toast_text;
+    engine::Handle<engine::ConfirmDialog> _question;
+    std::string _pressed_page;               // where the pointer was pressed last; "": on another screen
     double _toast_left = 0;                  // s, while the lobby is seen
     bool _stale = false, _park_drawn = true, _waits_for_replay = false;
 };

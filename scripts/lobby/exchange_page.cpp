@@ -23,8 +23,7 @@ void lobby_pages::exchange(PageSheet& page) {
         page.panel({x, 290, width, 146});
         page.label(grouped(pack.coins) + " 코인", {x + 20, 298, width - 40, 44}, 29);
         page.muted(format("%d 다이아 사용", int(pack.diamonds)), {x + 20, 340, width - 40, 34}, 20);
-        page.button("교환", {x + 20, 380, width - 40, 48}, [&menu, &pack] { menu.ask(pack.id); }, "primary")
-            .set_disabled(menu.links.profile.diamonds < pack.diamonds);
+        page.button("교환", {x + 20, 380, width - 40, 48}, [&menu, &pack] { menu.ask(pack.id); }, "primary");
         x += pitch;
     }
     page.label("다이아 충전 · 판매 준비 중", {48, 452, page.w - 96, 44}, 27);
@@ -53,22 +52,27 @@ static void answers(PageSheet& box, const char* yes, bool affordable, std::funct
     }, "primary").set_disabled(!affordable);
 }
 
+// What is left afterwards, or how much he lacks.
+static void balance(PageSheet& box, const char* afterwards, int64_t left) {
+    const std::string amount = grouped(std::abs(left)) + " " + std::string(shop_catalog::CURRENCY_NAME);
+    box.row(left < 0 ? "부족한 다이아" : afterwards, amount, {30, 216}, 640);
+}
+
 static void ask_for(PageSheet& box, const CoinPack& pack) {
     const int64_t left = box.lobby.links.profile.diamonds - pack.diamonds;
     box.label(grouped(pack.coins) + " 코인 교환", {30, 96, 640, 50}, 32);
     box.row("사용 다이아", std::to_string(pack.diamonds), {30, 156}, 640);
-    box.row("교환 후 다이아", std::to_string(left), {30, 216}, 640);
+    balance(box, "교환 후 다이아", left);
     box.muted("코인은 능력치 강화에만 사용할 수 있습니다.", {30, 284, 640, 44}, 20);
     answers(box, "교환", left >= 0,
             [&pack](DemoProfile& profile) { return profile.exchange_diamonds_for_coins(pack.id); });
 }
 
 static void ask_for(PageSheet& box, const ShopItem& item) {
-    const std::string currency(shop_catalog::CURRENCY_NAME);
     const int64_t left = box.lobby.links.profile.shop_balance(item.id) - item.price;
     box.label(std::string(item.name), {30, 96, 640, 50}, 32);
-    box.row("가격", std::to_string(item.price) + " " + currency, {30, 156}, 640);
-    box.row("구매 후 잔액", std::to_string(left) + " " + currency, {30, 216}, 640);
+    box.row("가격", grouped(item.price) + " " + std::string(shop_catalog::CURRENCY_NAME), {30, 156}, 640);
+    balance(box, "구매 후 잔액", left);
     box.muted("기본 충전 단가 기준 KRW " + grouped(monetization_catalog::reference_krw(item.price)) + " 상당",
               {30, 284, 640, 44}, 20);
     answers(box, "구매", left >= 0, [&item](DemoProfile& profile) { return profile.shop_buy(item.id); });

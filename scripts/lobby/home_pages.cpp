@@ -1,8 +1,10 @@
 // Where the lobby opens, and the kinds of matches to choose from.
 #include "engine/core/text.h"
+#include "engine/io/files.h"
 #include "scripts/ball/stadium_definitions.h"
 #include "scripts/lobby/demo_menu.h"
 #include "scripts/lobby/lobby_pages.h"
+#include "scripts/lobby/match_start.h"
 #include "scripts/lobby/page_sheet.h"
 #include "scripts/lobby/previews.h"
 #include "scripts/profile/season_progress.h"
@@ -22,6 +24,7 @@ void home(PageSheet& page) {
     const DemoProfile& profile = page.lobby.links.profile;
     const float x = 0.57f * page.w, width = page.w - x - 64, y = std::max(234.0f, 0.31f * page.h);
     page.label("MIRENTHAL", {64, 140, 400, 40}, 24, ui_kit::rgb(0xc6c8c7));
+    if (files::user_root_state() != Error::ok) page.label("저장되지 않는 게임", {64, 180, 400, 36}, 21, game_ui::RED);
     page.show(page.lobby.previews->player(profile.gameplay_character_id()), {64, 190, 0.49f * page.w, page.h - 360});
     page.label("달보린", {x, y, width, 80}, 55);
     page.line({x, y + 100, 48, 4}, game_ui::RED);
@@ -33,8 +36,8 @@ void home(PageSheet& page) {
     if (const auto saved = MatchCheckpoint::read()) {
         const Rect place(x, start - 104, width, 84);
         page.button("", place, [&menu = page.lobby] { menu.leave(destination::SavedMatch{}); }, "primary")
-            .accessible_name = "경기 이어하기";
-        page.label("경기 이어하기", {x + 32, place.position.y, width * 0.55f, 84}, 27);
+            .accessible_name = match_start::way_on(*saved);
+        page.label(match_start::way_on(*saved), {x + 32, place.position.y, width * 0.55f, 84}, 27);
         page.label(standing(saved->rules), {x + width * 0.55f, place.position.y, width * 0.45f - 32, 84}, 24,
                    game_ui::TEXT, Align::end);
     } else {

@@ -19,7 +19,7 @@ struct LobbyState {
     std::vector<std::string> history;        // pages to go back to, the last one first asked
 
     std::string position = "SS";             // for the next match
-    std::string fielder = "normal";          // whom he played before he took a pitcher's or catcher's place
+    std::vector<std::string> played;         // characters, the last one last
     std::optional<Destination> next_match;   // that he is on his way into
     double waited = 0;                       // s, with it on the screen
     std::vector<int> loadout;                // a pitcher's kinds of pitches, in the order he picked them; not saved yet

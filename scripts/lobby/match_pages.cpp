@@ -9,20 +9,24 @@
 #include "scripts/lobby/match_start.h"
 #include "scripts/lobby/page_sheet.h"
 #include "scripts/match/play_replay.h"
+#include "scripts/profile/match_ledger.h"
+#include "scripts/profile/position_affinity.h"
 #include "scripts/profile/season_progress.h"
 
 using namespace engine;
 
 namespace lobby_pages {
 
-// Pitcher and catcher are players of their own: who wants their place takes the field with that one, and has his own
-// man back with his old place.
+// Pitcher and catcher are players of their own: who wants another place takes the field with the man whom he last
+// played there, or else with the best he has.
 static void choose_position(DemoMenu& menu, std::string_view position) {
     DemoProfile& profile = menu.links.profile;
     if (!profile.can_play_position(position)) {
-        const std::string_view own = profile.primary_position();
-        if (own != "P" && own != "C") menu.state.fielder = profile.gameplay_character_id();
-        const std::string player = position == "P" ? "pitcher" : position == "C" ? "catcher" : menu.state.fielder;
+        const auto& played = menu.state.played;
+        const auto last = std::find_if(played.rbegin(), played.rend(), [&](const std::string& character) {
+            return position_affinity::allows(character, position);
+        });
+        const std::string player(last == played.rend() ? profile.best_player(position) : *last);
         if (!menu.transact(profile.select_character(player))) return;
     }
     menu.state.position = position;
@@ -75,6 +79,17 @@ static std::string career_line(const CareerResult& career) {
     return format("평점 %.1f · 최근 5경기 %.1f%s", career.rating, career.average, career.at_risk ? " · 강등 위기" : "");
 }
 
+static std::string earned(const MatchSummary& match) {
+    std::vector<std::string> parts;
+    if (const auto& season = match.season_result) {
+        parts.push_back(format("%d경기 · +%d XP", int(season->round), int(season->xp)));
+    }
+    if (match.reward + match.diamond_reward > 0) {  // else it was paid before
+        parts.push_back(format("+%d 코인 · +%d 다이아", int(match.reward), int(match.diamond_reward)));
+    }
+    return join(parts, " · ");
+}
+
 void results(PageSheet& page) {
     DemoMenu& menu = page.lobby;
     const MatchSummary& match = menu.state.results;
@@ -110,12 +125,8 @@ void results(PageSheet& page) {
         const bool moved = career.promoted || career.demoted;
         centred(career_line(career), h - 272, 46, moved ? 32 : 23, moved ? game_ui::RED : game_ui::MUTED);
     }
-    std::string paid = format("+%d 코인 · +%d 다이아", int(match.reward), int(match.diamond_reward));
-    if (const auto& season = match.season_result) {
-        paid = season->error.empty() ? format("%d경기 · +%d XP · ", int(season->round), int(season->xp)) + paid
-                                     : season->error;
-    }
-    if (!practised) centred(paid, h - 220, 44, 26, game_ui::TEXT);
+    if (match.unsaved) centred("경기 결과를 저장하지 못했습니다 · 저장 공간을 확인해 주세요", h - 220, 44, 26, game_ui::RED);
+    else if (!practised) centred(earned(match), h - 220, 44, 26, game_ui::TEXT);
 
     PlayReplay* const replay = menu.links.replay;
     if (replay && replay->available())
@@ -124,7 +135,12 @@ void results(PageSheet& page) {
     const float breadth = std::min(360.0f, 0.28f * w);
     const Rect again(w / 2 - breadth - 10, h - 138, breadth, 76);
     const auto try_again = [&menu] { menu.leave(destination::Situation{menu.state.results.practice}); };
+    const auto save_again = [&menu] {
+        MatchLedger{menu.links.profile, menu.links.season, menu.links.career}.enter(menu.state.results);
+        menu.rebuild();
+    };
     if (practised) page.button("다시 연습", again, try_again, "primary");
+    else if (match.unsaved) page.button("다시 저장", again, save_again, "primary");
     else if (match.season_result) page.link("시즌으로", again, "season", "primary");
     else page.link("다시 경기", again, "positions", "primary");
     page.button("로비로", {w / 2 + 10, h - 138, breadth, 76}, [&menu] { menu.show_home(); });

@@ -12,13 +12,22 @@
 #include "scripts/lobby/lobby_pages.h"
 #include "scripts/lobby/page_sheet.h"
 #include "scripts/profile/season_progress.h"
+#include "scripts/referee/match_checkpoint.h"
 
 using namespace engine;
 
 void match_start::begin(DemoMenu& menu, const Destination& match) {
     if (!menu.links.profile.identity_confirmed) return menu.open_page("identity");
-    menu.open_page(menu.state.position == "P" ? "pitch_loadout" : "matching");
-    menu.state.next_match = match;
+    const auto go_on = [&menu, match] {
+        menu.open_page(menu.state.position == "P" ? "pitch_loadout" : "matching");
+        menu.state.next_match = match;
+    };
+    if (!MatchCheckpoint::read()) return go_on();
+    menu.put_question("이어할 경기가 남아 있습니다. 새 경기를 시작하면 그 경기는 사라집니다.", "새 경기", "취소", go_on);
+}
+
+const char* match_start::way_on(const MatchCheckpoint& left) {
+    return left.rules.finished ? "경기 결과 저장" : "경기 이어하기";
 }
 
 // --- a pitcher's four pitches. The order is the catcher's sign for each: one to four fingers.
@@ -73,6 +82,20 @@ void pitch_card(PageSheet& page, int kind, const Rect& place) {
     }
 }
 
+// His best pitch is one of the four; it grows with each strikeout of a match.
+void choose_signature(DemoMenu& menu) {
+    const auto& draft = menu.state.loadout;
+    if (draft.empty()) return;
+    const auto now = std::ranges::find(draft, menu.links.profile.signature_pitch);
+    const int next = now == draft.end() || now + 1 == draft.end() ? draft.front() : *(now + 1);
+    menu.transact(menu.links.profile.set_signature_pitch(next));
+}
+
+void choose_caller(DemoMenu& menu) {
+    DemoProfile& profile = menu.links.profile;
+    menu.transact(profile.set_pitchcom_mode(profile.pitchcom_mode == "catcher" ? "pitcher" : "catcher"));
+}
+
 }  // namespace
 
 void lobby_pages::begin_loadout(DemoMenu& menu) {
@@ -97,7 +120,13 @@ void lobby_pages::pitch_loadout(PageSheet& page) {
     }
 
     const size_t picked = menu.state.loadout.size();
-    page.label(format("선택 %d/4", int(picked)), {64, page.h - 116, 400, 76}, 30);
+    const DemoProfile& profile = menu.links.profile;
+    page.label(format("선택 %d/4", int(picked)), {64, page.h - 116, 200, 76}, 30);
+    const float x = 280, width = (page.w - 464 - x - gap) / 2;
+    page.button("결정구 · " + std::string(pitch_physics::TYPES[size_t(profile.signature_pitch)].name),
+                {x, page.h - 116, width, 76}, [&menu] { choose_signature(menu); });
+    page.button(std::string("피치컴 · ") + (profile.pitchcom_mode == "catcher" ? "포수 주도" : "투수 주도"),
+                {x + width + gap, page.h - 116, width, 76}, [&menu] { choose_caller(menu); });
     page.button(menu.state.next_match ? "경기 시작" : "저장", {page.w - 444, page.h - 116, 380, 76},
                 [&menu] { save_loadout(menu); }, "primary")
         .set_disabled(picked != PITCHES);

@@ -5,9 +5,11 @@
 #include "scripts/lobby/destinations.h"
 
 class DemoMenu;
+struct MatchCheckpoint;
 
 namespace match_start {
 
 void begin(DemoMenu& menu, const Destination& match);
+const char* way_on(const MatchCheckpoint& left);  // what there is to do with a match that was left; as shown
 
 }  // namespace match_start

@@ -103,10 +103,16 @@ void open_slot(DemoMenu& menu, const Slot& slot) {
     lobby_pages::open_shop(menu, "equipment", slot.filter, item);
 }
 
+// Bat and glove are changed for the ones that everybody has; all else comes off.
+ProfileResult take_off(DemoProfile& profile, std::string_view slot) {
+    if (shop_catalog::gear_slot(slot)) return profile.shop_unequip(slot);
+    return profile.shop_equip(slot == "bat" ? "bat_natural" : "glove_default");
+}
+
 void slot_card(PageSheet& page, const Slot& slot, const PageSheet::Rect& place) {
     DemoMenu& menu = page.lobby;
     const ShopItem* const item = shop_catalog::find(held(menu.links.profile, slot.id));
-    const bool removable = item && shop_catalog::gear_slot(slot.id);
+    const bool removable = item && item->id != "bat_natural" && item->id != "glove_default";
     const float x = place.position.x, y = place.position.y + 26, height = place.size.y - 26;
     page.muted(std::string(slot.name), {x, place.position.y, place.size.x, 24}, 18);
     page.button(item ? std::string(item->name) : "선택 안 함", {x, y, place.size.x - (removable ? 96 : 0), height},
@@ -114,7 +120,16 @@ void slot_card(PageSheet& page, const Slot& slot, const PageSheet::Rect& place) 
         .accessible_name = slot.name;
     if (!removable) return;
     page.button("해제", {place.end().x - 88, y, 88, height},
-                [&menu, &slot] { menu.transact(menu.links.profile.shop_unequip(slot.id)); }, "ghost").set_font_size(19);
+                [&menu, &slot] { menu.transact(take_off(menu.links.profile, slot.id)); }, "ghost").set_font_size(19);
+}
+
+// Won by coming by, it colours whatever glove he wears.
+void navy_button(PageSheet& page, const PageSheet::Rect& place) {
+    DemoMenu& menu = page.lobby;
+    const bool worn = !menu.links.profile.equipped_skin.empty();
+    page.button(worn ? "기본 글러브로" : "네이비 글러브 착용", place, [&menu, worn] {
+        menu.transact(menu.links.profile.equip_skin(worn ? "" : attendance_rewards::SKIN));
+    });
 }
 
 }  // namespace
@@ -128,11 +143,14 @@ void lobby_pages::equipment(PageSheet& page) {
     const DemoProfile& profile = menu.links.profile;
     const std::string played = profile.gameplay_character_id();
     const float left = 0.38f * page.w, width = (page.w - left - 70) / 2;
+    const bool has_navy = profile.cosmetic_unlocks.contains(attendance_rewards::SKIN);
+    const float foot = page.h - (has_navy ? 248 : 174);
     player_tabs(page);
-    page.stage({40, 224, left - 60, page.h - 460});
-    page.show(menu.previews->player(played), {40, 212, left - 60, page.h - 448});
-    page.label(std::string(character_of(played).name), {40, page.h - 230, left - 60, 44}, 26, game_ui::TEXT,
+    page.stage({40, 224, left - 60, foot - 286});
+    page.show(menu.previews->player(played), {40, 212, left - 60, foot - 274});
+    page.label(std::string(character_of(played).name), {40, foot - 56, left - 60, 44}, 26, game_ui::TEXT,
                Align::middle);
+    if (has_navy) navy_button(page, {48, foot, left - 76, 64});
     page.button(std::string("슬라이딩 미트 · ") + (profile.gear_options.sliding_hand == "L" ? "왼손" : "오른손"),
                 {48, page.h - 174, left - 76, 64}, [&menu] { menu.transact(menu.links.profile.cycle_sliding_hand()); });
 

@@ -7,6 +7,7 @@
 #include "scripts/ball/stadium_definitions.h"
 #include "scripts/lobby/demo_menu.h"
 #include "scripts/lobby/lobby_pages.h"
+#include "scripts/lobby/match_start.h"
 #include "scripts/lobby/page_sheet.h"
 #include "scripts/profile/season_progress.h"
 #include "scripts/referee/match_checkpoint.h"
@@ -55,13 +56,16 @@ void season(PageSheet& page) {
     const auto saved = MatchCheckpoint::read();
     const bool left_one = saved && season.owns_match(saved->match_id);
     const bool begins = !season.has_season() || season.complete();
-    const char* const text = season.complete() ? "다음 시즌" : left_one ? "경기 이어하기" : begins ? "새 시즌 시작" : "경기 준비";
+    const char* const text = season.complete() ? "다음 시즌"
+                             : left_one        ? match_start::way_on(*saved)
+                             : begins          ? "새 시즌 시작"
+                                               : "경기 준비";
     const auto go_on = [&menu, left_one, begins] {
         if (left_one) menu.leave(destination::SavedMatch{});
         else if (begins) menu.open_page("league_new");
         else prepare_match(menu);
     };
-    page.button(text, {page.w - 500, page.h - 186, 452, 76}, go_on, "primary").set_disabled(season.read_only);
+    page.button(text, {page.w - 500, page.h - 186, 452, 76}, go_on, "primary");
     page.link("구장 선택", {48, page.h - 186, 260, 76}, "stadiums");
 }
 
@@ -152,7 +156,7 @@ void league_new(PageSheet& page) {
         else menu.show_toast(menu.links.season.last_error);
     };
     page.button(running ? "시즌 진행 중" : "시즌 시작", {page.w - 510, page.h - 204, 430, 76}, start, "primary")
-        .set_disabled(running || season.read_only);
+        .set_disabled(running);
     page.link("프로필 수정", {80, page.h - 204, 290, 76}, "identity");
     page.link("구장 선택", {386, page.h - 204, 290, 76}, "stadiums");
 }

@@ -18,10 +18,6 @@ const char* title_of(int slot) {
     return slot >= 0 ? TITLES[size_t(slot)] : "수비수";
 }
 
-bool is_one_of(std::string_view text, std::initializer_list<std::string_view> texts) {
-    return std::ranges::find(texts, text) != texts.end();
-}
-
 bool dives(const Player& man) {
     return man.action_active && man.is_diving();
 }

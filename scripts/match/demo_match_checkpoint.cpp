@@ -10,10 +10,25 @@
 #include "scripts/referee/match_checkpoint.h"
 
 void DemoMatch::save_checkpoint() {
-    if (!ordinary() || coop || user_position < 0 || stage.profile.read_only) return;
+    if (_is_kept()) _checkpoint().save();
+}
+
+// From here on the match is over, whatever happens to the program: who finds it enters it in the player's records.
+MatchSummary DemoMatch::save_result() {
+    MatchCheckpoint result = _checkpoint();
+    result.rules.finished = true;
+    if (_is_kept()) result.save();
+    return result.summary();
+}
+
+bool DemoMatch::_is_kept() const {
+    return ordinary() && !coop && user_position >= 0 && !stage.profile.read_only;
+}
+
+MatchCheckpoint DemoMatch::_checkpoint() const {
     MatchCheckpoint saved;
     saved.rules = rules;
-    saved.role = POSITIONS[size_t(user_position)];
+    if (user_position >= 0) saved.role = POSITIONS[size_t(user_position)];
     saved.character = character_id;
     saved.match_id = match_id;
     saved.difficulty = difficulty;
@@ -32,12 +47,12 @@ void DemoMatch::save_checkpoint() {
         const FpRunner& body = *runners->runner;
         saved.dugout_return = {body.world_position(), {float(body.look_pitch), float(body.look_yaw), 0}};
     }
-    saved.save();
+    return saved;
 }
 
 bool DemoMatch::resume_checkpoint() {
     const std::optional<MatchCheckpoint> saved = MatchCheckpoint::read();
-    if (!saved) return false;
+    if (!saved || saved->rules.finished) return false;
     const bool playable = balance_rules::is_playable(saved->character);
     if (!playable && std::ranges::count(stage.profile.owned, saved->character) == 0) return false;
     _start(saved->role, playable ? saved->character : stage.profile.gameplay_character_id());

@@ -21,8 +21,6 @@
 #include "scripts/platform/stadium_audio.h"
 #include "scripts/practice/batting.h"
 #include "scripts/practice/pitching.h"
-#include "scripts/profile/demo_profile.h"
-#include "scripts/referee/match_checkpoint.h"
 
 namespace {
 
@@ -171,36 +169,8 @@ void PlayEnding::finish_match() {
     _match.bench->end_skipping();
     _match.controls->clear();
     _match.field->stop();
-    MatchSummary summary = _summary();
-    if (_match.user_position >= 0) {
-        MatchCheckpoint::clear();
-        const ProfileResult paid =
-            _match.stage.profile.record_match(summary.outcome, summary.match_id, summary.hits, summary.runs);
-        summary.reward = paid.reward;
-        summary.diamond_reward = paid.diamonds;
-    }
+    const MatchSummary summary = _match.save_result();
     _match.say(summary.outcome == "win" ? "승리" : summary.outcome == "loss" ? "패배" : "무승부", 999);
     _match.commentary->match_ended();
     _match.match_finished.emit(summary);
-}
-
-MatchSummary PlayEnding::_summary() const {
-    const MatchRules& rules = _match.rules;
-    const UserTotals& user = _match.user;
-    MatchSummary summary;
-    summary.outcome = rules.winner < 0 ? "draw" : rules.winner == MatchScene::TEAM ? "win" : "loss";
-    summary.match_id = _match.match_id;
-    if (_match.user_position >= 0) summary.position_id = MatchScene::POSITIONS[size_t(_match.user_position)];
-    summary.our_score = rules.score[MatchScene::TEAM];
-    summary.opponent_score = rules.score[1 - MatchScene::TEAM];
-    summary.score_text = engine::format("%d : %d", rules.score[MatchScene::TEAM], rules.score[1 - MatchScene::TEAM]);
-    summary.innings = rules.inning;
-    summary.hits = user.hits;
-    summary.runs = user.runs;
-    summary.catches = user.catches;
-    summary.putouts = user.putouts;
-    summary.plate_appearances = user.plate_appearances;
-    summary.best_exit_speed = user.best_exit_speed;
-    summary.highlights = user.highlights;
-    return summary;
 }

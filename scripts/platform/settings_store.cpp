@@ -12,16 +12,16 @@ engine::SettingsFile read() {
     return file;
 }
 
-engine::Error update(const std::function<void(engine::SettingsFile&)>& change) {
+engine::Error update(const std::function<void(engine::SettingsFile&)>& change, const std::filesystem::path& where) {
     engine::SettingsFile file;
-    const engine::Error found = file.load(path());
+    const engine::Error found = file.load(where);
     if (found != engine::Error::ok && found != engine::Error::not_found) {
-        if (const engine::Error error = engine::files::set_aside(path()); error != engine::Error::ok) return error;
-        engine::log_warning("The settings could not be read (" + std::string(engine::error_name(found)) +
+        if (const engine::Error error = engine::files::set_aside(where); error != engine::Error::ok) return error;
+        engine::log_warning(where.string() + " could not be read (" + engine::error_name(found) +
                             "); the old file lies beside the new one");
     }
     change(file);
-    return file.save(path());
+    return file.save(where);
 }
 
 }  // namespace settings_store

@@ -13,7 +13,8 @@ std::filesystem::path path();
 // Empty where there is no file or no readable one: every key then has its reader's fallback.
 engine::SettingsFile read();
 // Reads the file, lets the owner set his keys, writes all of it. A file that is there but cannot be read is set aside,
-// and a new one begun.
-engine::Error update(const std::function<void(engine::SettingsFile&)>& change);
+// and a new one begun. For other files of the kind, too.
+engine::Error update(const std::function<void(engine::SettingsFile&)>& change,
+                     const std::filesystem::path& where = path());
 
 }  // namespace settings_store

@@ -13,6 +13,7 @@
 #include "scripts/characters/player.h"
 #include "scripts/fielding/fungo_coach.h"
 #include "scripts/platform/haptics.h"
+#include "scripts/platform/settings_store.h"
 #include "scripts/players/character_shape.h"
 #include "scripts/practice/field_drill_hud.h"
 #include "scripts/profile/demo_profile.h"
@@ -342,9 +343,7 @@ void FieldPractice::_finish() {
     _fungo.stop();
     _walker._finish_action();
     _status = format("10구 완료  %d점  포구 %d / 10  송구 %d / 10", run.points(), run.caught, run.delivered);
-    if (!_is_best()) return;
-    _status += "  최고 기록";
-    if (!_profile.read_only && !_keep_best()) _status += "  기록 저장 실패";
+    if (_is_best()) _status += _keep_best() ? "  최고 기록" : "  기록 저장 실패";
 }
 
 bool FieldPractice::_is_best() const {
@@ -356,11 +355,11 @@ bool FieldPractice::_is_best() const {
 }
 
 bool FieldPractice::_keep_best() const {
-    SettingsFile file;
-    const Error loaded = file.load(records());
-    if (loaded != Error::ok && loaded != Error::not_found) return false;  // never written over
-    file.set(_section(), "delivered", run.delivered);
-    file.set(_section(), "caught", run.caught);
-    file.set(_section(), "seconds", run.clock);
-    return file.save(records()) == Error::ok;
+    if (_profile.read_only) return false;
+    const auto set_run = [this](SettingsFile& file) {
+        file.set(_section(), "delivered", run.delivered);
+        file.set(_section(), "caught", run.caught);
+        file.set(_section(), "seconds", run.clock);
+    };
+    return settings_store::update(set_run, records()) == Error::ok;
 }

@@ -25,8 +25,7 @@ static Json new_career() {
 
 CareerProgress::CareerProgress()
     : ProgressStore("career_v1.json", 200'000,
-                    {"커리어 기록을 읽을 수 없습니다", "커리어 기록을 읽을 수 없습니다", "커리어 기록을 확인할 수 없어 원본을 보존했습니다",
-                     "저장할 커리어 정보가 올바르지 않습니다"},
+                    {"커리어 기록을 확인할 수 없어 원본을 보존했습니다", "저장할 커리어 정보가 올바르지 않습니다"},
                     new_career()) {}
 
 static int64_t whole(const Json& object, std::string_view key) { return json::whole(json::at(object, key)); }

@@ -125,7 +125,9 @@ ProfileResult DemoProfile::_commit(const ProfileRecord& before, std::string mess
     if (!save_profile()) {
         static_cast<ProfileRecord&>(*this) = before;
         _activate_appearance();
-        return _refuse(last_error.empty() ? "기록 보호 상태입니다" : last_error);
+        ProfileResult failed = _refuse(read_only ? "기록 보호 상태입니다" : last_error);
+        failed.unsaved = true;
+        return failed;
     }
     changed.emit();
     extra.ok = true;

@@ -84,6 +84,7 @@ struct ProfileResult {
     std::string message;
     int64_t gold = 0;  // coins owned afterwards
 
+    bool unsaved = false;    // it could not be written: another try may do it
     bool duplicate = false;  // the match was already counted
     int64_t reward = 0;      // coins paid
     int64_t diamonds = 0;    // diamonds paid
@@ -114,14 +115,14 @@ public:
                                                      {"runs", "홈을 향해", "내 주자로 2득점 기록", 2, 100}}};
 
     std::filesystem::path save_path;
-    bool read_only = false;  // nothing is saved; set by a failed load, and by others for a while
+    bool read_only = false;  // nothing is saved; set by others for a while
     std::string last_error;  // of the last load or save, as shown
     engine::Signal<> changed;
     std::function<int64_t()> clock;  // Unix seconds
 
     DemoProfile();
 
-    // --- store. load_profile: false for a file that cannot be used, which is then never written.
+    // --- store. load_profile: false for a file that cannot be used; it is set aside and a new profile begun.
     bool load_profile();
     bool load_profile(const std::filesystem::path& path);
     bool save_profile();
@@ -133,6 +134,7 @@ public:
     std::string gameplay_character_id() const;
     std::string_view primary_position() const;
     bool can_play_position(std::string_view position) const;
+    std::string_view best_player(std::string_view position) const;  // whom he owns: the most trained one
     int level(std::string_view stat, std::string_view character = {}) const;
     int64_t upgrade_cost(std::string_view stat, std::string_view character = {}) const;  // coins, -1: none to be had
     ProfileStats stats(std::string_view character = {}, bool include_growth = true) const;
@@ -140,8 +142,6 @@ public:
                              bool competitive = false) const;
     ProfileResult select_character(std::string_view character);
     ProfileResult upgrade(std::string_view stat);
-    ProfileResult buy_character(std::string_view character);
-    ProfileResult sell_character(std::string_view character);
 
     // --- coins and diamonds
     ProfileResult record_match(std::string_view outcome, const std::string& match_id, int64_t hits, int64_t runs);

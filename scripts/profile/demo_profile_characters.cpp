@@ -1,5 +1,7 @@
 // Characters of the profile: who is played, how strong he is, what more strength costs.
 #include <algorithm>
+#include <numeric>
+#include <tuple>
 
 #include "scripts/profile/demo_profile.h"
 #include "scripts/profile/position_affinity.h"
@@ -20,6 +22,21 @@ std::string_view DemoProfile::primary_position() const { return position_affinit
 
 bool DemoProfile::can_play_position(std::string_view position) const {
     return position_affinity::allows(gameplay_character_id(), position);
+}
+
+std::string_view DemoProfile::best_player(std::string_view position) const {
+    std::string_view best = "normal";
+    std::tuple<int, bool> most{-1, false};
+    for (const std::string_view id : playable_character_ids()) {
+        if (!_owns_character(id) || !position_affinity::allows(id, position)) continue;
+        const auto& levels = upgrades[size_t(balance_rules::character_index(id))];
+        const std::tuple trained(std::accumulate(levels.begin(), levels.end(), 0),
+                                 position_affinity::primary(id) == position);
+        if (trained < most) continue;  // of equals the dearer one stands behind
+        most = trained;
+        best = id;
+    }
+    return best;
 }
 
 int DemoProfile::level(std::string_view stat, std::string_view character) const {
@@ -89,23 +106,5 @@ ProfileResult DemoProfile::upgrade(std::string_view stat) {
         gold -= cost;
         ++upgrades[size_t(balance_rules::character_index(gameplay_character_id()))]
                   [size_t(balance_rules::stat_index(stat))];
-    });
-}
-
-ProfileResult DemoProfile::buy_character(std::string_view character) {
-    if (!balance_rules::is_playable(character)) return _refuse("선수를 찾을 수 없습니다");
-    return shop_buy("char_" + std::string(character));
-}
-
-ProfileResult DemoProfile::sell_character(std::string_view character) {
-    if (balance_rules::is_playable(character)) return _refuse("영입한 선수는 계속 보유합니다");
-    const auto found = std::find(owned.begin(), owned.end(), character);
-    if (found == owned.end()) return _refuse("없는 선수");
-    if (owned.size() == 1) return _refuse("마지막 선수는 못 팝니다");
-    const int64_t price = CHARACTERS[size_t(balance_rules::character_index(character))].sell;
-    if (gold + price > GOLD_LIMIT) return _refuse("코인 한도 초과");
-    return _change("판매 완료", [&] {
-        gold += price;
-        owned.erase(found);
     });
 }

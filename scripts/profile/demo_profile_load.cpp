@@ -1,4 +1,4 @@
-// Whatever lies in the profile file becomes a sound profile, value by value, or the file is refused and left alone.
+// Whatever lies in the profile file becomes a sound profile, value by value, or the file is set aside.
 #include <algorithm>
 #include <cmath>
 
@@ -27,20 +27,22 @@ bool DemoProfile::load_profile(const std::filesystem::path& path) {
 
     std::string text;
     const Error error = engine::files::read_text(path, text, SIZE_LIMIT);
-    if (error == Error::not_found) {
-        _advance_day();
-        return save_profile();
-    }
     const auto stored = error == Error::ok ? json::parse(text) : std::nullopt;
-    if (!stored || json::whole(json::at(*stored, "version")) != FORMAT_VERSION) {
-        last_error = error == Error::cannot_open ? "저장 파일을 읽을 수 없습니다" : "저장 데이터를 확인할 수 없습니다";
-        read_only = true;
-        return false;
+    if (stored && json::whole(json::at(*stored, "version")) == FORMAT_VERSION) {
+        _repair(*stored);
+        _advance_day();
+        _activate_appearance();
+        return true;
     }
-    _repair(*stored);
+    if (error != Error::not_found) engine::files::set_aside(path);
     _advance_day();
-    _activate_appearance();
-    return true;
+    if (!save_profile()) {  // who cannot be written down at all plays all the same
+        engine::files::forgo_user_root(Error::cannot_write);
+        save_profile();
+    }
+    if (error == Error::not_found) return true;
+    last_error = "저장 데이터를 확인할 수 없어 원본을 보존했습니다";
+    return false;
 }
 
 // ---------------------------------------------------------------- rules for single values

@@ -27,23 +27,21 @@ bool ProgressStore::_refuse(std::string_view message) {
 
 bool ProgressStore::load_progress() {
     data = _held->defaults;
-    read_only = false;
     last_error.clear();
 
     std::string text;
     const Error error = files::read_text(path, text, _size_limit);
     if (error == Error::not_found) return true;
-    read_only = true;
-    if (error != Error::ok) return _refuse(error == Error::too_large ? _texts.too_large : _texts.unreadable);
-    auto stored = engine::json::parse(text);
-    if (!stored || !_valid(*stored)) return _refuse(_texts.damaged);
-    read_only = false;
-    data = std::move(*stored);
-    return true;
+    auto stored = error == Error::ok ? engine::json::parse(text) : std::nullopt;
+    if (stored && _valid(*stored)) {
+        data = std::move(*stored);
+        return true;
+    }
+    files::set_aside(path);
+    return _refuse(_texts.damaged);
 }
 
 bool ProgressStore::_save(engine::Json next) {
-    if (read_only) return _refuse("기록 보호 상태입니다");
     if (!_valid(next)) return _refuse(_texts.invalid);
     switch (files::write_whole(path, engine::json::write(next))) {
         case Error::ok: break;

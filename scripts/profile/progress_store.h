@@ -1,6 +1,6 @@
 // A record of progress in a file of its own, kept as the JSON object it is so that keys of newer versions survive.
 // Checked whole when loaded and before every save; a change is made on a copy that counts only once it is safe on disk.
-// A file that cannot be used is never written over: the store turns read-only. Base of season and career.
+// A file that cannot be used is set aside, and a new record begun. Base of season and career.
 #pragma once
 
 #include <filesystem>
@@ -16,16 +16,15 @@ class ProgressStore {
 
 public:
     engine::Json& data;      // defaults without a usable file. Read by the lobby, changed only by the store itself
-    bool read_only = false;
     std::string last_error;  // as shown; empty after a successful save
     std::filesystem::path path;
 
-    // True also where there is no file.
+    // True also where there is no file; false: it could not be used, last_error tells.
     bool load_progress();
 
 protected:
     struct Texts {
-        std::string_view unreadable, too_large, damaged, invalid;  // as shown
+        std::string_view damaged, invalid;  // as shown
     };
     ProgressStore(std::string_view file, int64_t size_limit, const Texts& texts, engine::Json defaults);
     ~ProgressStore();

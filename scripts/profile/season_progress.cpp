@@ -40,8 +40,7 @@ static Json new_season() {
 
 SeasonProgress::SeasonProgress()
     : ProgressStore("player_season_v1.json", 2'000'000,
-                    {"선수 생활 기록을 읽을 수 없습니다", "선수 생활 기록 크기를 확인해 주세요",
-                     "선수 생활 기록을 확인할 수 없어 원본을 보존했습니다", "저장할 시즌 정보가 올바르지 않습니다"},
+                    {"선수 생활 기록을 확인할 수 없어 원본을 보존했습니다", "저장할 시즌 정보가 올바르지 않습니다"},
                     new_season()) {}
 
 static int64_t whole(const Json& object, std::string_view key) { return json::whole(json::at(object, key)); }

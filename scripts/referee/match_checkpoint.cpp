@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "engine/core/text.h"
 #include "engine/io/files.h"
 #include "scripts/referee/match_rules_record.h"
 #include "scripts/referee/match_scene.h"
@@ -80,10 +81,10 @@ bool read_walk(const Record& saved, std::optional<MatchCheckpoint::Walk>& walk) 
     return true;
 }
 
-// A match that can go on with its next plate.
+// A match that can go on with its next plate, or is over.
 bool sound(const MatchCheckpoint& match) {
     const MatchState& rules = match.rules;
-    return !rules.live && !rules.finished && rules.outs <= 2 && one_of(MatchScene::POSITIONS, match.role) &&
+    return !rules.live && (rules.finished || rules.outs <= 2) && one_of(MatchScene::POSITIONS, match.role) &&
            one_of(CHARACTERS, match.character) && !match.match_id.empty() && one_of(GRIPS, match.grip_mode) &&
            (!match.dugout_return || (finite(match.dugout_return->position) && finite(match.dugout_return->view)));
 }
@@ -161,6 +162,27 @@ std::optional<MatchCheckpoint> MatchCheckpoint::read(const std::filesystem::path
 
 bool MatchCheckpoint::save(const std::filesystem::path& file) const {
     return sound(*this) && files::write_whole(file, engine::encode(record_of(*this))) == engine::Error::ok;
+}
+
+MatchSummary MatchCheckpoint::summary() const {
+    constexpr int us = MatchScene::TEAM;
+    MatchSummary summary;
+    summary.outcome = rules.winner < 0 ? "draw" : rules.winner == us ? "win" : "loss";
+    summary.match_id = match_id;
+    summary.position_id = role;
+    summary.our_score = rules.score[us];
+    summary.opponent_score = rules.score[1 - us];
+    summary.score_text = engine::format("%d : %d", rules.score[us], rules.score[1 - us]);
+    summary.innings = rules.inning;
+    summary.hits = user.hits;
+    summary.runs = user.runs;
+    summary.catches = user.catches;
+    summary.putouts = user.putouts;
+    summary.plate_appearances = user.plate_appearances;
+    summary.best_exit_speed = user.best_exit_speed;
+    summary.highlights = user.highlights;
+    if (role == "P") summary.pitcher_career = pitchers[us].career_snapshot();
+    return summary;
 }
 
 void MatchCheckpoint::clear(const std::filesystem::path& file) { files::remove(file); }

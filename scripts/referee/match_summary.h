@@ -1,5 +1,5 @@
-// What a finished match or set-piece situation leaves behind. The match controller fills it in, season and career add
-// their results, the results page shows it.
+// What a finished match or set-piece situation leaves behind. The match controller fills it in, the player's records
+// add their results, the results page shows it.
 #pragma once
 
 #include <cstdint>
@@ -7,8 +7,10 @@
 #include <string>
 #include <vector>
 
+#include "scripts/referee/pitcher_state.h"
+
 struct SeasonResult {
-    std::string error;  // shown instead of all else when the season could not be saved
+    std::string error;  // the season could not be saved
     int64_t season = 0;
     int64_t round = 0;  // matches played in the season, this one included
     std::string opponent;
@@ -20,7 +22,7 @@ struct SeasonResult {
 };
 
 struct CareerResult {
-    std::string error;  // shown instead of all else when the career could not be saved
+    std::string error;  // the career could not be saved
     double rating = 0.0;  // 0 to 10, one decimal
     int tier_before = 0;
     bool promoted = false, demoted = false;
@@ -30,7 +32,7 @@ struct CareerResult {
     double average = 0.0;  // of the recent ratings
     std::string status;    // as shown
     bool at_risk = false;
-    int64_t promotion_diamonds = 0;  // added by the stadium root
+    int64_t promotion_diamonds = 0;
 };
 
 struct MatchSummary {
@@ -41,12 +43,14 @@ struct MatchSummary {
     int64_t our_score = -1, opponent_score = -1;  // -1: no match was played
     std::string score_text;
     int64_t reward = 0, diamond_reward = 0;  // granted by the profile
+    bool unsaved = false;  // not all of the player's records have it yet
     int64_t innings = 0;
 
     // The human's own.
     int64_t hits = 0, runs = 0, catches = 0, putouts = 0, plate_appearances = 0;
     double best_exit_speed = 0.0;  // km/h
     std::vector<std::string> highlights;
+    std::optional<PitcherStats> pitcher_career;  // of a pitcher, this match included
 
     // Of a situation.
     bool success = false;

@@ -1,6 +1,5 @@
 #include "scripts/runtime/routes.h"
 
-#include "engine/io/json.h"
 #include "engine/os/device.h"
 #include "engine/scene/tree.h"
 #include "scripts/fielding/fielder_ai.h"
@@ -98,7 +97,7 @@ void Routes::_start(const destination::SavedMatch&) {
     _stadium.batting_hud->place_all();
     if (_stadium.demo_match->resume_checkpoint()) return;
     home();
-    _stadium.demo_menu->show_toast("이어갈 경기를 확인할 수 없습니다", 3);
+    if (!show_left_result()) _stadium.demo_menu->show_toast("이어갈 경기를 확인할 수 없습니다", 3);
 }
 
 void Routes::_start(const destination::Situation& situation) {
@@ -159,20 +158,18 @@ void Routes::home() {
     _stadium.demo_menu->show_home();
 }
 
-// A promotion pays.
+MatchLedger Routes::_ledger() const { return {*_stadium.demo_profile, _stadium.season, _stadium.career}; }
+
 void Routes::match_finished(MatchSummary summary) {
-    Stadium& root = _stadium;
-    if (!summary.practice.empty()) {
-        root.season.record_challenge(summary);
-    } else if (!summary.position_id.empty()) {  // somebody played
-        summary.season_result = root.season.finish_match(summary);
-        if (!root.demo_profile->read_only) summary.career_result = root.career.finish_match(summary);
-        if (summary.career_result && summary.career_result->promoted) {
-            const int64_t promotions = json::whole(json::at(root.career.data, "promotions"));
-            summary.career_result->promotion_diamonds = root.demo_profile->reconcile_economy(promotions).diamonds;
-        }
-    }
-    root.run(_show_results(std::move(summary)));
+    if (summary.practice.empty()) _ledger().enter(summary);
+    else _stadium.season.record_challenge(summary);
+    _stadium.run(_show_results(std::move(summary)));
+}
+
+bool Routes::show_left_result() {
+    const auto left = _ledger().enter_left_over();
+    if (left) _stadium.demo_menu->show_results(*left);
+    return left.has_value();
 }
 
 Task<void> Routes::_show_results(MatchSummary summary) {
@@ -185,7 +182,7 @@ Task<void> Routes::_show_results(MatchSummary summary) {
 
 void Routes::back() {
     Stadium& root = _stadium;
-    if (!root.runtime_ready || (quit_dialog && quit_dialog->is_open())) return;
+    if (!root.runtime_ready || (root.demo_menu && root.demo_menu->asks())) return;
     if (root.drill_course && root.drill_course->active()) return home();
     const bool watched = root.replay && root.replay->playing;
     if (watched) root.replay->close();
@@ -215,10 +212,5 @@ void Routes::_pause(SkillPractice& practice) {
 }
 
 void Routes::_ask_to_quit() {
-    if (quit_dialog) quit_dialog->parent()->free();
-    auto& layer = _stadium.make<CanvasLayer>("QuitDialog", 40);
-    quit_dialog = &layer.make<ConfirmDialog>("BackDialog", "달보린", "달보린을 종료할까요?", "종료", "계속");
-    ui_kit::skin(*quit_dialog);
-    quit_dialog->confirmed.connect(_stadium, [] { device().quit(0); });
-    quit_dialog->open({440, 180});
+    _stadium.demo_menu->put_question("달보린을 종료할까요?", "종료", "계속", [] { device().quit(0); });
 }

@@ -5,9 +5,9 @@
 #include <optional>
 #include <string_view>
 
-#include "engine/ui/controls.h"
+#include "engine/core/task.h"
 #include "scripts/lobby/destinations.h"
-#include "scripts/referee/match_summary.h"
+#include "scripts/profile/match_ledger.h"
 #include "scripts/runtime/kept_roam.h"
 
 class SkillPractice;
@@ -22,13 +22,13 @@ public:
     void from_lobby(const Destination& to);          // a first match leads through the drill course
     void empty_field();                              // for a body that is none of the modes'
     void home();                                     // to the lobby, from anywhere
-    void match_finished(MatchSummary summary);       // season and career, then the results page
+    void match_finished(MatchSummary summary);       // into the player's records, then the results page
+    bool show_left_result();                         // of a match that not all of them have yet; false: none
     void practise(destination::SkillPractice::Kind kind);  // out of free roam, which goes on afterwards
     void leave_practice();                           // to free roam, if he came from there; else to the training page
 
     // The device's back button, and Escape: the first that is open or has the field answers it, and nobody else.
     void back();
-    engine::Handle<engine::ConfirmDialog> quit_dialog;
     engine::Handle<TrainingPause> training_pause;
 
 private:
@@ -43,6 +43,7 @@ private:
     void _start(const destination::FieldDrill& drill);
     void _start(const destination::DrillCourse&);
     void _pause(SkillPractice& practice);
+    MatchLedger _ledger() const;
     engine::Task<void> _show_results(MatchSummary summary);
     void _ask_to_quit();
     Stadium& _stadium;

@@ -1,6 +1,8 @@
 #include "scripts/runtime/stadium.h"
 
 #include "engine/app/application.h"
+#include "engine/core/text.h"
+#include "engine/io/json.h"
 #include "engine/os/device.h"
 #include "engine/scene/tree.h"
 #include "engine/visual/view.h"
@@ -17,6 +19,7 @@
 #include "scripts/match/on_deck.h"
 #include "scripts/match/pitcher_card.h"
 #include "scripts/match/play_replay.h"
+#include "scripts/platform/i18n.h"
 #include "scripts/platform/impact_feel.h"
 #include "scripts/platform/performance_profile.h"
 #include "scripts/platform/settings_store.h"
@@ -166,14 +169,14 @@ static OnDeck::Lineup read_lineup(const Stadium& root) {
             .bats_left = root.control_preferences.values.bat_left};
 }
 
-// The player's record, season and career. A file that cannot be read leaves its store read-only, and the game goes on.
+// The player's record, season and career. What cannot be read begins anew, and he is told.
 void Stadium::_ensure_demo() {
     if (demo_profile) return;
     demo_profile = std::make_unique<DemoProfile>();
-    demo_profile->load_profile();
-    season.load_progress();
-    career.load_progress();
-    if (!career.read_only) demo_profile->reconcile_economy(json::whole(json::at(career.data, "promotions")));
+    if (!demo_profile->load_profile()) _news.push_back(demo_profile->last_error);
+    if (!season.load_progress()) _news.push_back(season.last_error);
+    if (!career.load_progress()) _news.push_back(career.last_error);
+    demo_profile->reconcile_economy(json::whole(json::at(career.data, "promotions")));
     _make_match();
     _make_practices();
     _make_zone_guide();
@@ -279,6 +282,18 @@ void Stadium::_make_lobby() {
     drill_course->ended.connect(*this, [this] { routes.home(); });
 }
 
+void Stadium::_tell_news() {
+    static Error told = Error::ok;  // a change of park starts again from here
+    const Error kept = files::user_root_state();
+    if (std::exchange(told, kept) != kept && kept != Error::ok) {
+        _news.push_back(kept == Error::busy ? "게임이 이미 실행 중이라 이 창에서 하는 것은 저장되지 않습니다"
+                                            : "저장 폴더에 쓸 수 없어 이번 게임은 저장되지 않습니다");
+    }
+    if (_news.empty()) return;
+    for (std::string& line : _news) line = i18n::translated(line);
+    demo_menu->put_question(join(std::exchange(_news, {}), "\n"), "종료", "계속", [] { device().quit(0); });
+}
+
 Error Stadium::apply_stadium_selection(std::string_view id) {
     if (stadium_definitions::valid_id(id) != id) return Error::invalid_parameter;
     if (id == stadium_id) return Error::ok;
@@ -338,7 +353,11 @@ Task<void> Stadium::_prepare_session() {
     runtime_prepared.emit();
     const bool scripted = scripted_runs::wanted();
     assist->enabled = !scripted || command_line().has("--assist");
-    if (!scripted || command_line().has("--public-demo")) routes.home();
+    if (!scripted || command_line().has("--public-demo")) {
+        routes.home();
+        routes.show_left_result();
+        _tell_news();
+    }
     co_await scripted_runs::run(*this);
 }
 

@@ -101,5 +101,7 @@ private:
     void _make_practices();
     void _add_practice(destination::SkillPractice::Kind kind, const char* name, std::unique_ptr<SkillPractice> made);
     void _make_lobby();
+    void _tell_news();
     void _show_body();
+    std::vector<std::string> _news;  // what the player must know before he plays
 };

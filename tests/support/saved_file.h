@@ -12,10 +12,18 @@ inline std::string saved_text(const std::filesystem::path& path) {
     return text;
 }
 
+// What was in a file that has been set aside. Makes room for the next.
+inline std::string text_set_aside(const std::filesystem::path& path) {
+    const std::filesystem::path aside = path.string() + ".damaged";
+    const std::string text = saved_text(aside);
+    std::filesystem::remove(aside);
+    return text;
+}
+
 // While it lives, nothing can be written beside the file.
 class BlockedSave {
 public:
-    explicit BlockedSave(const std::filesystem::path& path) : _beside(path.string() + ".tmp") {
+    explicit BlockedSave(const std::filesystem::path& path) : _beside(engine::files::beside(path)) {
         std::filesystem::create_directories(_beside / "in the way");
     }
     ~BlockedSave() { std::filesystem::remove_all(_beside); }

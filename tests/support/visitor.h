@@ -88,6 +88,7 @@ struct Visitor {
         const engine::Button* const button = seen(text);
         if (!button) return false;
         const engine::Vec2 place = button->global_rect().centre();
+        if (glm::distance(place, engine::Ui::of(tree).pressed_at()) < 40) step(31);  // he looks first
         hold(place, true);
         hold(place, false);
         step();

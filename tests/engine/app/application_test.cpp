@@ -1,6 +1,7 @@
 #include "engine/app/application.h"
 
 #include <gtest/gtest.h>
+#include <sys/resource.h>
 
 #include "engine/io/files.h"
 #include "engine/os/device.h"
@@ -54,4 +55,21 @@ TEST(Application, FramesAreCappedWhereNoScreenWaits) {
         application.view().make<Node>("Game").run(play(application));
     }), 0);
     EXPECT_GT(seconds, 0.5);  // 60 a second, and a little more
+}
+
+TEST(Application, AFileThatMayNotGrowIsAFailedSaveAndNoMore) {
+    const TemporaryFolder folder;
+    std::string data = "--user-data=" + folder.path.string();
+    char name[] = "game", headless[] = "--headless";
+    char* texts[] = {name, headless, data.data()};
+    EXPECT_EQ(Application::run(3, texts, {}, [&](Application& application) {
+        rlimit before;
+        getrlimit(RLIMIT_FSIZE, &before);
+        const rlimit small{4096, before.rlim_max};
+        setrlimit(RLIMIT_FSIZE, &small);
+        EXPECT_EQ(files::write_whole(files::user_path("store"), std::string(10000, 'x')), Error::cannot_write);
+        setrlimit(RLIMIT_FSIZE, &before);
+        EXPECT_FALSE(files::exists(files::user_path("store")));
+        application.quit();
+    }), 0);
 }

@@ -110,6 +110,8 @@ TEST(SettingsFile, Values_come_back_with_their_kind) {
     EXPECT_EQ(again.whole("kinds", "2", 7), 7) << "a real is no whole number";
     EXPECT_EQ(again.real("kinds", "1", 7), 1.0);
     EXPECT_EQ(again.real("kinds", "0", 7), 7.0) << "a switch is no number";
+    ASSERT_EQ(again.parse("[audio]\nvolume=nan\n"), Error::ok);
+    EXPECT_EQ(again.real("audio", "volume", 1), 1.0) << "nor is what is none";
 }
 
 TEST(SettingsFile, What_others_wrote_survives) {

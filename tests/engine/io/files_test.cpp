@@ -4,6 +4,8 @@
 
 #include <gtest/gtest.h>
 #include <sys/stat.h>
+#include <sys/wait.h>
+#include <unistd.h>
 
 #include "engine/core/log.h"
 #include "support/pack.h"
@@ -22,20 +24,20 @@ TEST(Files, A_failed_write_leaves_the_old_file) {
     const TemporaryFolder folder;
     const fs::path path = folder.path / "deep" / "store.dat";
     ASSERT_EQ(files::write_whole(path, "old"), Error::ok);
-    fs::create_directories(folder.path / "deep" / "store.dat.tmp" / "in the way");
+    fs::create_directories(files::beside(path) / "in the way");
     EXPECT_EQ(files::write_whole(path, "new"), Error::cannot_create);
     EXPECT_EQ(text_of(path), "old");
-    fs::remove_all(folder.path / "deep" / "store.dat.tmp");
+    fs::remove_all(files::beside(path));
     EXPECT_EQ(files::write_whole(path, "new"), Error::ok);
     EXPECT_EQ(text_of(path), "new");
-    EXPECT_FALSE(files::exists(folder.path / "deep" / "store.dat.tmp"));
+    EXPECT_FALSE(files::exists(files::beside(path)));
 }
 
 TEST(Files, An_owner_only_file_takes_no_rights_from_a_left_over) {
     const TemporaryFolder folder;
     const fs::path path = folder.path / "token";
-    std::ofstream(folder.path / "token.tmp") << "left over";
-    fs::permissions(folder.path / "token.tmp", fs::perms::all);
+    std::ofstream(files::beside(path)) << "left over";
+    fs::permissions(files::beside(path), fs::perms::all);
     ASSERT_EQ(files::write_whole(path, "secret", {.owner_only = true}), Error::ok);
     EXPECT_EQ(fs::status(path).permissions(), fs::perms::owner_read | fs::perms::owner_write);
 }
@@ -62,6 +64,78 @@ TEST(Files, What_is_set_aside_never_replaces_an_earlier_one) {
     EXPECT_EQ(text_of(folder.path / "store.damaged"), "first");
     EXPECT_EQ(text_of(folder.path / "store.damaged2"), "second");
     EXPECT_EQ(files::set_aside(path), Error::not_found);
+}
+
+// ---------------------------------------------------------------- the user folder
+
+// All that stores do with their files, below a user root that holds "store".
+static void expect_files_in_memory() {
+    const fs::path store = files::user_path("store"), other = files::user_path("deep/other");
+    EXPECT_EQ(text_of(store), "on disk") << "what is there can be read";
+    EXPECT_EQ(files::write_whole(store, "changed"), Error::ok);
+    EXPECT_EQ(text_of(store), "changed");
+    EXPECT_EQ(files::size(store), 7);
+    EXPECT_EQ(files::write_whole(other, "new"), Error::ok);
+    EXPECT_EQ(files::set_aside(store), Error::ok);
+    EXPECT_FALSE(files::exists(store));
+    EXPECT_EQ(text_of(files::user_path("store.damaged")), "changed");
+    EXPECT_EQ(files::rename_over(other, store), Error::ok);
+    EXPECT_EQ(text_of(store), "new");
+    EXPECT_EQ(files::remove(store), Error::ok);
+    std::string out;
+    EXPECT_EQ(files::read_text(store, out), Error::not_found);
+    EXPECT_EQ(files::size(store), -1);
+}
+
+TEST(UserFolder, BelongsToOneProcessAtATime) {
+    const TemporaryFolder folder;
+    files::write_whole(folder.path / "store", "on disk");
+    std::ofstream(folder.path / "store.123.tmp") << "left by one that was killed";
+    int ready[2], over[2];
+    ASSERT_TRUE(pipe(ready) == 0 && pipe(over) == 0);
+    const pid_t other = fork();
+    char sign = 0;
+    if (other == 0) {
+        sign = char(files::claim_user_root());
+        const bool told = write(ready[1], &sign, 1) == 1 && read(over[0], &sign, 1) == 1;
+        _exit(told ? 0 : 1);
+    }
+    ASSERT_EQ(read(ready[0], &sign, 1), 1);
+    EXPECT_EQ(Error(sign), Error::ok);
+    EXPECT_FALSE(fs::exists(folder.path / "store.123.tmp"));
+    EXPECT_EQ(files::claim_user_root(), Error::busy);
+    EXPECT_EQ(files::user_root_state(), Error::busy);
+    expect_files_in_memory();
+    EXPECT_EQ(write(over[1], &sign, 1), 1);
+    int status = -1;
+    waitpid(other, &status, 0);
+    EXPECT_EQ(status, 0);
+    EXPECT_EQ(files::claim_user_root(), Error::ok);
+    EXPECT_EQ(text_of(folder.path / "store"), "on disk") << "the other one's";
+    for (const int end : {ready[0], ready[1], over[0], over[1]}) close(end);
+}
+
+TEST(UserFolder, ThatCannotBeMadeIsKeptInMemory) {
+    const TemporaryFolder folder;
+    files::write_whole(folder.path / "file", "");
+    files::set_user_root(folder.path / "file");
+    EXPECT_EQ(files::claim_user_root(), Error::cannot_create);
+    EXPECT_EQ(files::write_whole(files::user_path("store"), "on disk"), Error::ok);
+    expect_files_in_memory();
+    files::set_user_root(folder.path);
+    EXPECT_EQ(files::user_root_state(), Error::ok);
+}
+
+TEST(UserFolder, IsForgoneWhereADamagedFileCannotBeMoved) {
+    const TemporaryFolder folder;
+    const fs::path path = files::user_path(std::string(250, 'n'));  // no room for a longer name
+    std::ofstream(path) << "damaged";
+    EXPECT_EQ(files::set_aside(path), Error::ok);
+    EXPECT_EQ(files::user_root_state(), Error::cannot_write);
+    EXPECT_EQ(files::write_whole(path, "new"), Error::ok);
+    EXPECT_EQ(text_of(path), "new");
+    files::set_user_root(folder.path);
+    EXPECT_EQ(text_of(path), "damaged") << "never written over";
 }
 
 TEST(Files, A_stream_tells_a_full_disk) {

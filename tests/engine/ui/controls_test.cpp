@@ -160,7 +160,7 @@ TEST_F(ControlsTest, what_lies_on_top_takes_the_press) {
     under.set_z(1);
     EXPECT_EQ(ui.control_at({150, 150}), &under);
     auto& layer = view.make<CanvasLayer>("Layer", 7);
-    view.move_child(layer, 0);  // the number counts, not the place in the tree
+    layer.move_to(view, 0);  // the number counts, not the place in the tree
     auto& highest = place({100, 100, 100, 100}, layer.make<RoundButton>("Highest"));
     EXPECT_EQ(ui.control_at({150, 150}), &highest);
     EXPECT_EQ(ui.control_at({104, 104}), &under);  // out of the circle
@@ -351,6 +351,20 @@ TEST_F(ControlsTest, text_field_types_composes_and_edits) {
     device() = {};
 }
 
+TEST_F(ControlsTest, tab_leads_from_field_to_field) {
+    std::array<TextField*, 3> fields{};
+    for (TextField*& field : fields) field = &root.make<TextField>("Field");
+    fields[1]->set_visible(false);
+    fields[0]->take_focus();
+    for (const bool back : {false, false, true}) {
+        const bool on_first = fields[0]->has_focus();
+        key(Key::tab, back);
+        EXPECT_TRUE(fields[on_first ? 2 : 0]->has_focus());
+        ui.type("a");
+    }
+    EXPECT_EQ(fields[0]->text() + " " + fields[2]->text(), "a aa");
+}
+
 TEST_F(ControlsTest, the_keyboard_stays_open_when_a_rebuilt_field_takes_over) {
     int hidden = 0;
     device().hide_keyboard = [&] { ++hidden; };
@@ -380,6 +394,20 @@ TEST_F(ControlsTest, controls_of_an_inner_view_show_there_and_take_no_press) {
     ui.draw(view, outer);
     EXPECT_EQ(inner.vertices.size(), 4u);
     EXPECT_TRUE(outer.vertices.empty());
+}
+
+TEST_F(ControlsTest, a_views_picture_fits_whatever_size_the_view_takes) {
+    auto& studio = root.make<View>("Studio");
+    place({0, 0, 200, 100}, root.make<Picture>("Shown", studio.texture(), Picture::Fit::fit));
+    for (const int width : {100, 200, 50}) {
+        studio.size = {width, 100};
+        CanvasList list;
+        ui.draw(view, list);
+        const auto across = [](const CanvasVertex& vertex) { return vertex.position.x; };
+        const auto [left, right] = std::ranges::minmax_element(list.vertices, {}, across);
+        ASSERT_NE(left, list.vertices.end());
+        EXPECT_EQ(right->position.x - left->position.x, float(width));
+    }
 }
 
 TEST_F(ControlsTest, a_freed_page_may_vanish_inside_its_own_button) {

@@ -12,7 +12,7 @@ using namespace gallery;
 
 static void draw_light(Stage& stage, const std::string& park) {
     TemporaryFolder profile;
-    files::write_whole(files::user_path("demo_profile.json"), json::write({{"stadium_id", park}}));
+    files::write_whole(files::user_path("demo_profile.json"), json::write({{"version", 1}, {"stadium_id", park}}));
     command_line().game = {"--skip-warmup"};
     stage.view.size = {960, 540};
     Stadium& root = stage.view.make<Stadium>("Stadium");

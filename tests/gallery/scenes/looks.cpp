@@ -131,7 +131,7 @@ SCENE(looks_umpire) {
 // In the built parks: on the infield, and behind the plate.
 static void draw_in_park(Stage& stage, const char* park) {
     TemporaryFolder profile;
-    files::write_whole(files::user_path("demo_profile.json"), json::write({{"stadium_id", park}}));
+    files::write_whole(files::user_path("demo_profile.json"), json::write({{"version", 1}, {"stadium_id", park}}));
     stage.view.size = {1280, 800};
     Stadium& root = stage.view.make<Stadium>("Stadium");
     while (!root.runtime_ready) {

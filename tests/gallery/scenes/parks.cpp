@@ -47,7 +47,7 @@ static void draw_for_menu(Stage& stage, Stadium& root) {
 
 static void draw_park(Stage& stage, const std::string& park) {
     TemporaryFolder profile;
-    files::write_whole(files::user_path("demo_profile.json"), json::write({{"stadium_id", park}}));
+    files::write_whole(files::user_path("demo_profile.json"), json::write({{"version", 1}, {"stadium_id", park}}));
     command_line().game = {"--skip-warmup"};
     stage.view.size = {960, 540};
     Stadium& root = stage.view.make<Stadium>("Stadium");

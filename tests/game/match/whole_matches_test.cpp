@@ -68,7 +68,7 @@ TEST(WholeMatches, GoOnFromAnyMoment) {
             if (saved && match.phase != before) last = Standing::of(match);
         }
         if (match.phase == MatchPhase::finished) {
-            EXPECT_FALSE(MatchCheckpoint::read());
+            EXPECT_TRUE(MatchCheckpoint::read()->rules.finished) << "nobody has entered it in the records";
             match.start_match("SS");
             last = Standing::of(match);
             continue;

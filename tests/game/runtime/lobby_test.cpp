@@ -45,6 +45,7 @@ struct Lobby : testing::Test, Visitor {
     void tap(std::string_view text) { ASSERT_TRUE(press(text)) << text; }
     void enter_match() {
         tap("경기 입장");
+        press("새 경기");  // where one was left
         EXPECT_EQ(page(), "matching");
         for (int i = 0; i < 130 && !page().empty(); ++i) step();
     }
@@ -165,6 +166,98 @@ TEST_F(Lobby, ASeasonMatchCountsInTheLeague) {
     EXPECT_FALSE(stadium->season.owns_match(match.match_id)) << "a match outside the league";
 }
 
+TEST_F(Lobby, AMatchThatWasLeftIsGivenUpOnlyWhenAsked) {
+    DemoMatch& match = *stadium->demo_match;
+    stadium->routes.go(destination::Match{"SS"});
+    const std::string left = match.match_id;
+    leave_match();
+    tap("게임 시작   ›");
+    tap("단판 경기");
+    tap("경기 입장");
+    EXPECT_EQ(page(), "positions");
+    tap("취소");
+    EXPECT_EQ(page(), "positions");
+    EXPECT_EQ(MatchCheckpoint::read()->match_id, left);
+    tap("경기 입장");
+    tap("새 경기");
+    for (int i = 0; i < 130 && !page().empty(); ++i) step();
+    EXPECT_TRUE(match.active);
+    EXPECT_NE(MatchCheckpoint::read()->match_id, left);
+}
+
+TEST_F(Lobby, TheChosenDifficultyAndTheCareersIsPlayed) {
+    DemoMatch& match = *stadium->demo_match;
+    const auto played = [&] {
+        stadium->routes.go(destination::Match{"SS"});
+        const int difficulty = match.difficulty;
+        stadium->routes.home();
+        return difficulty;
+    };
+    tap("게임 시작   ›");
+    tap("단판 경기");
+    EXPECT_EQ(played(), 1);
+    stadium->demo_menu->open_page("positions");
+    step();
+    tap("난이도  보통");
+    EXPECT_TRUE(seen("난이도  어려움"));
+    EXPECT_EQ(played(), 2);
+    stadium->demo_profile->set_difficulty(0);
+    EXPECT_EQ(played(), 0);
+    for (int i = 0; stadium->career.tier() == 0 && i < 9; ++i) {
+        stadium->career.finish_match({.outcome = "win", .match_id = std::to_string(i), .hits = 4, .runs = 3});
+    }
+    EXPECT_EQ(played(), 1) << "the first team plays harder";
+}
+
+TEST_F(Lobby, APlaceIsTakenByTheManWhoLastPlayedThere) {
+    DemoProfile& profile = *stadium->demo_profile;
+    profile.add_diamonds(5000);
+    for (const char* item : {"char_veteran_catcher", "char_five_tool"}) ASSERT_TRUE(profile.shop_buy(item).ok);
+    profile.select_character("five_tool");
+    stadium->demo_menu->open_page("positions");
+    step();
+    const std::pair<const char*, const char*> turns[] = {
+        {"포수", "veteran_catcher"}, {"투수", "pitcher"}, {"중견수", "five_tool"}, {"유격수", "five_tool"}};
+    for (const auto& [place, player] : turns) {
+        tap(place);
+        EXPECT_EQ(profile.selected_character, player) << place;
+    }
+    profile.select_character("catcher");
+    tap("투수");
+    tap("포수");
+    EXPECT_EQ(profile.selected_character, "catcher") << "the one he chose";
+}
+
+TEST_F(Lobby, ADoubleClickPressesOnce) {
+    for (const bool mouse : {false, true}) {
+        with_mouse = mouse;
+        stadium->demo_menu->open_page("season");
+        step(31);
+        const Vec2 place = seen("새 시즌 시작")->global_rect().centre();
+        for (const bool down : {true, false, true, false}) hold(place, down);
+        EXPECT_EQ(page(), "league_new");
+        EXPECT_FALSE(stadium->season.has_season());
+        EXPECT_EQ(Ui::of(tree).control_at(place), seen("시즌 시작")) << "it lies in the same place";
+    }
+    tap("시즌 시작");
+    EXPECT_TRUE(stadium->season.has_season()) << "who takes his time presses it";
+}
+
+TEST_F(Lobby, ABoughtGloveAndItsColourComeOff) {
+    DemoProfile& profile = *stadium->demo_profile;
+    profile.add_diamonds(5000);
+    ASSERT_TRUE(profile.shop_buy("glove_navy_04").ok && profile.shop_equip("glove_navy_04").ok);
+    profile.cosmetic_unlocks.insert(std::string(attendance_rewards::SKIN));
+    stadium->demo_menu->open_page("equipment");
+    step();
+    tap("해제");
+    EXPECT_EQ(profile.equipped_glove, "glove_default");
+    tap("네이비 글러브 착용");
+    EXPECT_EQ(character_appearance::active_skin(), attendance_rewards::SKIN);
+    tap("기본 글러브로");
+    EXPECT_EQ(character_appearance::active_skin(), "");
+}
+
 TEST_F(Lobby, APitcherChecksHisPitchesBeforeTheMatch) {
     tap("게임 시작   ›");
     tap("단판 경기");
@@ -185,6 +278,11 @@ TEST_F(Lobby, APitcherChecksHisPitchesBeforeTheMatch) {
     for (int i = 0; i < 150; ++i) step();
     EXPECT_FALSE(stadium->demo_match->active) << "he thought better of it";
     tap("구종 설정");
+    tap("결정구 · 직구");
+    EXPECT_TRUE(seen("결정구 · 커브")) << "the next of his four";
+    EXPECT_EQ(stadium->demo_profile->signature_pitch, 2);
+    tap("피치컴 · 투수 주도");
+    EXPECT_EQ(stadium->demo_profile->pitchcom_mode, "catcher");
     tap("저장");
     EXPECT_EQ(page(), "positions");
 }
@@ -435,8 +533,7 @@ TEST_F(Lobby, LeadsANewPlayerThroughTheDrillsToHisFirstMatch) {
     const auto ask_for_a_match = [&] {
         tap("게임 시작   ›");
         tap("단판 경기");
-        tap("경기 입장");
-        for (int i = 0; i < 130 && !page().empty(); ++i) step();
+        enter_match();
     };
     stadium->demo_profile->tutorials_seen = {"drill_bat", "drill_catcher"};
     ask_for_a_match();
@@ -548,11 +645,11 @@ TEST_F(Lobby, BackGoesThePagesBackAndThenAsksToQuit) {
     EXPECT_EQ(page(), "settings");
     tree.back_requested.emit();
     EXPECT_EQ(page(), "home");
-    EXPECT_FALSE(stadium->routes.quit_dialog);
+    EXPECT_FALSE(stadium->demo_menu->asks());
     tree.back_requested.emit();
-    ASSERT_TRUE(stadium->routes.quit_dialog && stadium->routes.quit_dialog->is_open());
+    ASSERT_TRUE(stadium->demo_menu->asks());
     tree.back_requested.emit();
-    EXPECT_TRUE(stadium->routes.quit_dialog->is_open());
+    EXPECT_TRUE(stadium->demo_menu->asks());
 }
 
 TEST_F(Lobby, WhatIsSetHoldsAtOnceAndForTheNextStart) {

@@ -64,5 +64,5 @@ TEST(ModeChanges, TheBackKeyPausesWhateverIsPlayedAndTheWaysOnAndOutCanBePressed
     }
     changes.go_home();
     back();
-    EXPECT_TRUE(visitor.press("계속") && !stadium.routes.quit_dialog->is_open());
+    EXPECT_TRUE(visitor.press("계속") && !stadium.demo_menu->asks());
 }

@@ -101,7 +101,7 @@ TEST_F(Career, Only_finished_matches_count_and_each_once) {
     EXPECT_EQ(career.data["games_total"], 1);
 }
 
-TEST_F(Career, Files_are_used_when_sound_and_kept_when_not) {
+TEST_F(Career, Files_are_used_when_sound_and_set_aside_when_not) {
     const auto load = [&](const std::string& text) {
         engine::files::write_whole(career.path, text);
         return career.load_progress();
@@ -116,7 +116,7 @@ TEST_F(Career, Files_are_used_when_sound_and_kept_when_not) {
         EXPECT_FALSE(load(text)) << text;
         EXPECT_EQ(career.last_error, "커리어 기록을 확인할 수 없어 원본을 보존했습니다");
         EXPECT_EQ(career.tier(), 0);
-        EXPECT_EQ(career.finish_match(rated(5.0))->error, "기록 보호 상태입니다");
-        EXPECT_EQ(saved_text(career.path), text);
+        EXPECT_EQ(career.finish_match(rated(5.0))->error, "");
+        EXPECT_EQ(text_set_aside(career.path), text);
     }
 }

@@ -111,22 +111,32 @@ TEST_F(Profile, While_read_only_nothing_reaches_the_file) {
     EXPECT_EQ(file(), stored);
 }
 
-TEST_F(Profile, A_file_that_cannot_be_used_is_never_written) {
+TEST_F(Profile, A_file_that_cannot_be_used_is_set_aside_and_he_plays_on) {
     const std::string sound = json::write(profile.to_json());
     for (const std::string& text :
          {std::string("[]"), std::string(R"({"version":2,"gold":7})"), std::string(R"({"gold":7})"), std::string(),
           std::string("\0\0\0\0", 4), sound.substr(0, sound.size() / 2), sound + "x"}) {
         engine::files::write_whole(profile.save_path, text);
         EXPECT_FALSE(profile.load_profile()) << text;
-        EXPECT_EQ(profile.last_error, "저장 데이터를 확인할 수 없습니다");
-        expect(profile.set_difficulty(2), false, "저장 데이터를 확인할 수 없습니다");
+        EXPECT_EQ(profile.last_error, "저장 데이터를 확인할 수 없어 원본을 보존했습니다");
         EXPECT_EQ(profile.gold, 500);
-        EXPECT_EQ(file(), text);
+        expect(profile.set_difficulty(2), true, "난이도 변경!");
+        EXPECT_EQ(text_set_aside(profile.save_path), text);
+        EXPECT_TRUE(profile.load_profile());
+        EXPECT_EQ(profile.difficulty, 2);
     }
     engine::files::remove(profile.save_path);
     std::filesystem::create_directories(profile.save_path);
-    EXPECT_FALSE(profile.load_profile());
-    EXPECT_EQ(profile.last_error, "저장 파일을 읽을 수 없습니다");
+    EXPECT_FALSE(profile.load_profile()) << "a folder is no file either";
+    EXPECT_TRUE(profile.set_difficulty(2).ok);
+}
+
+TEST_F(Profile, A_new_one_that_cannot_be_written_is_played_unsaved) {
+    const BlockedSave blocked(profile.save_path);
+    EXPECT_TRUE(profile.load_profile());
+    EXPECT_NE(engine::files::user_root_state(), engine::Error::ok);
+    expect(profile.set_identity("a", "b", "KR", ""), true, "프로필 저장");
+    EXPECT_FALSE(std::filesystem::exists(profile.save_path));
 }
 
 TEST_F(Profile, Days_turn_at_midnight_in_korea) {
@@ -288,16 +298,18 @@ TEST_F(Profile, Ratings_grow_with_levels_and_the_right_position) {
     expect(profile.select_character("five_tool"), false, "보유한 선수를 선택해 주세요");
 }
 
-TEST_F(Profile, Only_retired_characters_are_sold) {
-    load({{"owned", {"thin", "normal"}}, {"gold", DemoProfile::GOLD_LIMIT - 209}});
-    expect(profile.sell_character("thin"), false, "코인 한도 초과");
-    profile.gold = 0;
-    expect(profile.sell_character("normal"), false, "영입한 선수는 계속 보유합니다");
-    expect(profile.sell_character("stocky"), false, "없는 선수");
-    expect(profile.sell_character("thin"), true, "판매 완료");
-    EXPECT_EQ(profile.gold, 210);
-    load({{"owned", {"thin"}}});
-    expect(profile.sell_character("thin"), false, "마지막 선수는 못 팝니다");
+TEST_F(Profile, The_best_player_for_a_place_is_the_most_trained) {
+    load({{"diamonds", 9000}, {"gold", 9000}});
+    EXPECT_EQ(profile.best_player("C"), "catcher");
+    EXPECT_EQ(profile.best_player("CF"), "normal");
+    for (const char* item : {"char_veteran_catcher", "char_five_tool"}) profile.shop_buy(item);
+    EXPECT_EQ(profile.best_player("C"), "veteran_catcher");
+    EXPECT_EQ(profile.best_player("CF"), "five_tool");
+    EXPECT_EQ(profile.best_player("SS"), "normal") << "his own place";
+    profile.select_character("five_tool");
+    profile.upgrade("run");
+    EXPECT_EQ(profile.best_player("SS"), "five_tool");
+    EXPECT_EQ(profile.best_player("P"), "pitcher");
 }
 
 // ---------------------------------------------------------------- coins and diamonds
@@ -449,7 +461,7 @@ TEST_F(Profile, What_is_worn_reaches_the_models) {
     barefoot.equipment.shoes = false;
     barefoot.base = "five_tool";
     expect(profile.set_custom_appearance(barefoot), false, "캐릭터 상점에서 먼저 영입해 주세요");
-    expect(profile.buy_character("five_tool"), true, "파이브툴 구매 완료");
+    expect(profile.shop_buy("char_five_tool"), true, "파이브툴 구매 완료");
     expect(profile.set_custom_appearance(barefoot), true, "의상·장비 저장");
     EXPECT_FALSE(shop_catalog::active_gear().contains("cleats"));
     EXPECT_EQ(profile.selected_character, "five_tool");

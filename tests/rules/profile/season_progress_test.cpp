@@ -142,7 +142,7 @@ TEST_F(Season, A_failed_save_changes_nothing) {
     EXPECT_EQ(season.data, before);
 }
 
-TEST_F(Season, A_file_that_cannot_be_true_is_kept_and_not_used) {
+TEST_F(Season, A_file_that_cannot_be_true_is_set_aside) {
     season.start("팀");
     play(2);
     season.bind_match("m", "P");
@@ -193,16 +193,14 @@ TEST_F(Season, A_file_that_cannot_be_true_is_kept_and_not_used) {
         damaged[Json::json_pointer(place)] = value;
         const std::string text = json::write(damaged);
         EXPECT_FALSE(load(text)) << place << value;
-        EXPECT_TRUE(season.read_only);
-        EXPECT_FALSE(season.start("x"));
-        EXPECT_EQ(season.last_error, "기록 보호 상태입니다");
-        EXPECT_EQ(saved_text(season.path), text);
+        EXPECT_EQ(text_set_aside(season.path), text);
     }
-    for (const std::string& text : {std::string("[]"), std::string(), json::write(sound).substr(0, 900)}) {
+    for (const std::string& text : {std::string("[]"), std::string(), json::write(sound).substr(0, 900),
+                                    std::string(2'000'001, ' ')}) {
         EXPECT_FALSE(load(text));
         EXPECT_EQ(season.last_error, "선수 생활 기록을 확인할 수 없어 원본을 보존했습니다");
         EXPECT_EQ(season.opponent(), "시즌 종료");
+        EXPECT_TRUE(season.start("x")) << "and another begins";
+        EXPECT_EQ(text_set_aside(season.path), text);
     }
-    EXPECT_FALSE(load(std::string(2'000'001, ' ')));
-    EXPECT_EQ(season.last_error, "선수 생활 기록 크기를 확인해 주세요");
 }

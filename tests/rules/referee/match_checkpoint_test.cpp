@@ -96,6 +96,23 @@ TEST(MatchCheckpoint, ComesBackAsItWasSaved) {
     EXPECT_FALSE(MatchCheckpoint::read());
 }
 
+TEST(MatchCheckpoint, TellsTheResultOfAMatchThatIsOver) {
+    TemporaryFolder folder;
+    MatchCheckpoint match = under_way();
+    match.role = "P";
+    match.rules.finished = true;
+    match.rules.outs = 3;
+    match.rules.winner = MatchScene::TEAM;
+    match.rules.score = {2, 5};
+    ASSERT_TRUE(match.save());
+    const MatchSummary summary = MatchCheckpoint::read()->summary();
+    EXPECT_EQ(summary.outcome, "win");
+    EXPECT_EQ(summary.match_id, match.match_id);
+    EXPECT_EQ(summary.score_text, "5 : 2");
+    EXPECT_EQ(summary.hits, 2);
+    EXPECT_EQ(summary.pitcher_career->strikeouts, 1);
+}
+
 TEST(MatchCheckpoint, EveryPlayableCharacterIsKept) {
     TemporaryFolder folder;
     MatchCheckpoint match = under_way();
@@ -118,7 +135,6 @@ TEST(MatchCheckpoint, AMatchThatCannotGoOnLeavesTheOldOneAlone) {
         return !saved && kept && kept->role == "SS";
     };
     EXPECT_TRUE(refused([](MatchCheckpoint& it) { it.rules.live = true; }));
-    EXPECT_TRUE(refused([](MatchCheckpoint& it) { it.rules.finished = true; }));
     EXPECT_TRUE(refused([](MatchCheckpoint& it) { it.rules.outs = 3; }));
     EXPECT_TRUE(refused([](MatchCheckpoint& it) { it.match_id.clear(); }));
     EXPECT_TRUE(refused([](MatchCheckpoint& it) { it.dugout_return->view.y = NAN; }));

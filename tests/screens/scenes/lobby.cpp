@@ -96,6 +96,15 @@ SCREEN(lobby) {
     profile.quest_progress = {1, 3, 1};
     profile.quest_claimed = {true, false, false};
     show("missions_done", "quests");
+    profile.cosmetic_unlocks.emplace(attendance_rewards::SKIN);
+    show("navy_glove", "equipment");
+    stage.state("result_unsaved", [&] {
+        lobby.show_results({.outcome = "loss", .position_id = "P", .score_text = "2 : 5", .unsaved = true});
+    });
+    stage.state("match_left", [&] {
+        lobby.open_page("positions");
+        lobby.put_question("이어할 경기가 남아 있습니다. 새 경기를 시작하면 그 경기는 사라집니다.", "새 경기", "취소", [] {});
+    });
     stage.state("won", [&] {
         MatchSummary match{.outcome = "win",
                            .position_id = "SS",
