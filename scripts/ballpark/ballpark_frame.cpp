@@ -59,21 +59,22 @@ Vec3 Ballpark::dugout_center(bool away) const { return _edge(away ? DUGOUT_AWAY_
 static int ring_steps(double a0, double a1) { return std::max(1, int(std::ceil(std::abs(a1 - a0) / 1.5))); }
 
 void Ballpark::_ring(std::string_view key, double a0, double a1, double offset0, double offset1, double y0, double y1,
-                     Vec3 normal) {
+                     Vec3 normal, const Color& tint) {
     const int steps = ring_steps(a0, a1);
     for (int i = 0; i < steps; ++i) {
         const double l = lerp(a0, a1, double(i) / steps), r = lerp(a0, a1, double(i + 1) / steps);
         build->quad(key, _edge(l, offset0, y0), _edge(r, offset0, y0), _edge(r, offset1, y1), _edge(l, offset1, y1),
-                    normal);
+                    normal, tint);
     }
 }
 
-void Ballpark::_wall_ring(std::string_view key, double a0, double a1, double offset, double bottom, double top) {
+void Ballpark::_wall_ring(std::string_view key, double a0, double a1, double offset, double bottom, double top,
+                          const Color& tint) {
     const int steps = ring_steps(a0, a1);
     for (int i = 0; i < steps; ++i) {
         const double l = lerp(a0, a1, double(i) / steps), r = lerp(a0, a1, double(i + 1) / steps);
         build->quad(key, _edge(l, offset, bottom), _edge(l, offset, top), _edge(r, offset, top),
-                    _edge(r, offset, bottom), -_outward((l + r) / 2));
+                    _edge(r, offset, bottom), -_outward((l + r) / 2), tint);
     }
 }
 
