@@ -1,4 +1,5 @@
 // The ball: white leather, and one seam sewn with two rows of red thread, drawn from the direction out of the ball's middle.
+#define ALWAYS_LIT               // also where lamps hardly reach: it must never be lost
 #include "lib/frame.glsl"
 
 #ifdef VERTEX

@@ -6,6 +6,22 @@ uniform sampler2D albedo_tex;
 uniform sampler2D fold_normal;
 uniform sampler2D weave_normal;
 uniform vec3 tint;               // default 1 1 1
+uniform sampler2D digits_tex;    // ten side by side; alpha gives the form
+uniform float number;            // default -1
+uniform vec3 number_color;
+
+// How much of the pixel the number covers. The digits keep their size on every build: they are laid on from straight behind.
+float number_cover() {
+    const vec2 DIGIT = vec2(0.132, 0.235);                             // m, with the room round it
+    vec2 at = vec2(-rest.x, 1.415 - rest.y) / DIGIT;
+    float digits = number < 10.0 ? 1.0 : 2.0;
+    float across = at.x + digits * 0.5, place = clamp(floor(across), 0.0, digits - 1.0);
+    float digit = mod(floor(number / (place < digits - 1.0 ? 10.0 : 1.0)), 10.0);
+    vec2 texel = vec2(0.1, 1.0);
+    float form = textureGrad(digits_tex, vec2(digit + across - place, at.y) * texel, dFdx(at) * texel, dFdy(at) * texel).a;
+    bool on_back = rest.z < 0.0 && clamp(across, 0.0, digits) == across && clamp(at.y, 0.0, 1.0) == at.y;
+    return on_back ? form : 0.0;
+}
 
 void main() {
     vec3 fold = texture(fold_normal, uv).xyz;
@@ -16,6 +32,8 @@ void main() {
     vec3 t = normalize(along.xyz);
     normal = normalize(normal + (t * thread.x + cross(normal, t) * (thread.y * along.w)) * 0.5);
     // Washed white gives back some four fifths of the light: folds stay readable in the sun.
-    pixel_colour = vec4(cloth(texture(albedo_tex, uv).rgb * tint * (0.82 * open), normal), 1.0);
+    vec3 dyed = texture(albedo_tex, uv).rgb * tint;
+    if (number >= 0.0) dyed = mix(dyed, number_color, number_cover());
+    pixel_colour = vec4(cloth(dyed * (0.82 * open), normal), 1.0);
 }
 #endif

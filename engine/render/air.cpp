@@ -101,6 +101,8 @@ void Air::place(const Environment& air, FrameBlock& frame, SurfacePainter& paint
     frame.ground_light = Vec4(even * (rest * 0.86f) + sky.below * from_sky + thrown_up, 0);
     const Vec3 haze = lerp(air.fog_color.linear(), sky.horizon, double(air.fog_sky_share));
     frame.fog = Vec4(haze, air.fog ? air.fog_density : 0.0f);
+    const Environment::Floodlight& lamps = air.floodlight;
+    frame.floodlight = Vec4(lamps.from, std::max(lamps.to, lamps.from + 0.01f), lamps.spill, 0);
     frame.eye_back.w = float(SkyLight::LEVELS - 1);
     glActiveTexture(GL_TEXTURE0 + units::reflections);
     glBindTexture(GL_TEXTURE_CUBE_MAP, sky.reflections());

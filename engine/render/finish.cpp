@@ -69,11 +69,20 @@ void Finish::draw(const View& view, const Environment& air, GLuint framebuffer, 
     pass.set("clear_background", view.transparent ? 1.0f : 0.0f);
     set_tone(pass, air);
     _painter.draw_whole_picture();
-    if (smooth) {
-        into_picture();
-        begin("smooth_edges", _targets.display, upside);
-        _painter.draw_whole_picture();
-    }
+    if (!smooth) return;
+    const IVec2 drawn = _targets.display.used();
+    const bool stretch = drawn != view.size;  // edges are found among the pixels that were drawn
+    if (stretch) _targets.light.draw_into(drawn);
+    else into_picture();
+    begin("smooth_edges", _targets.display, stretch ? 1.0f : upside);
+    _painter.draw_whole_picture();
+    if (!stretch) return;
+    glBindFramebuffer(GL_READ_FRAMEBUFFER, _targets.light.frame());
+    glBindFramebuffer(GL_DRAW_FRAMEBUFFER, framebuffer);
+    const int first_row = upside < 0 ? view.size.y : 0;
+    glBlitFramebuffer(0, 0, drawn.x, drawn.y, 0, first_row, view.size.x, view.size.y - first_row, GL_COLOR_BUFFER_BIT,
+                      GL_LINEAR);
+    into_picture();
 }
 
 }  // namespace engine

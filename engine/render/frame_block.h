@@ -15,7 +15,7 @@ struct FrameBlock {
     Vec4 sun_direction{0, 1, 0, 0}, sun_light{0.0f};
     Vec4 fill_direction{0, 1, 0, 0}, fill_light{0.0f};
     Vec4 lamp_place[2]{Vec4(0.0f), Vec4(0.0f)}, lamp_light[2]{Vec4(0.0f), Vec4(0.0f)};
-    Vec4 sky_light{0.0f}, ground_light{0.0f}, fog{0.0f};
+    Vec4 sky_light{0.0f}, ground_light{0.0f}, fog{0.0f}, floodlight{0, 1, 1, 0};
 
     void place_eye(const Camera& camera, float aspect, double seconds);  // sees what lies beyond the near range
     void place_shadows(const ShadowSettings& settings, const std::vector<ShadowSplit>& splits);

@@ -152,6 +152,10 @@ public:
     Color ambient_color{1, 1, 1};
     float ambient_energy = 0.5f, ambient_sky_share = 0;
     Color ground_color{0, 0, 0};           // lit by the sun it throws light up at walls, roofs and chins; black: none
+    struct Floodlight {                    // lamps aimed at a field light what rises above it less and less
+        float from = 0, to = 0;            // m up: where their light begins to fade, and where it is down to the spill
+        float spill = 1;                   // share of all light; 1: the same everywhere
+    } floodlight;
 
     bool fog = false;
     Color fog_color{0.6f, 0.7f, 0.8f};

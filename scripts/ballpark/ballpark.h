@@ -22,7 +22,7 @@ public:
 
     static constexpr double DUGOUT_AWAY_ANGLE = 112, DUGOUT_HOME_ANGLE = 248;  // park angles
     static constexpr double CROWD_FRACTION = 0.12;      // of the seats, on the average
-    static constexpr double CROWD_NEAR = 18, SEAT_NEAR = 34, CROWD_MID = 46;   // m at which detail changes
+    static constexpr double CROWD_NEAR = 18, SEAT_NEAR = 34, CROWD_MID = 46, CROWD_FAR = 80;  // m at which detail changes
 
     std::string stadium_id = "classic";
     Park stadium_definition;
@@ -46,11 +46,12 @@ public:
 
     // --- pieces along it
     void add_ring(std::string_view key, double a0, double a1, double offset0, double offset1, double y0, double y1,
-                  engine::Vec3 normal = {0, 1, 0});
-    void add_wall_ring(std::string_view key, double a0, double a1, double offset, double bottom, double top);
+               engine::Vec3 normal = {0, 1, 0}, const engine::Color& tint = {});
+    void add_wall_ring(std::string_view key, double a0, double a1, double offset, double bottom, double top,
+                    const engine::Color& tint = {});
     void add_box_collision(const engine::Vec3& center, const engine::Vec3& size, double yaw = 0);
     engine::Node3D& add_text(const std::string& message, const engine::Vec3& position, double pixel_size,
-                             const engine::Color& color, double yaw = 0, double near_fade = 0);
+                          const engine::Color& color, double yaw = 0, double near_fade = 0);
 
     // --- the build, in two halves so that a loading screen may move on between them
     void build_field(const std::string& park_id);  // makes the park the active one
@@ -78,6 +79,8 @@ private:
     void _realistic_base(const engine::Vec3& position);
     void _mound();
     void _stands(double start, double finish, int lower_rows, int upper_rows);
+    void _rows(double start, double finish, const Tier& tier);
+    int _places_across(double a0, double a1, double offset) const;  // for seats, along one row of a section
     void _upper_deck(double start, double finish, int rows, double back, double top);
     void _rails(double start, double finish, double offset, double floor);
     std::vector<double> _section_breaks(double start, double finish) const;

@@ -1,6 +1,7 @@
 // Stands, seats and the people in them.
 
 #include <algorithm>
+#include <tuple>
 
 #include "scripts/ballpark/ballpark.h"
 #include "scripts/ballpark/stadium_asset_pack.h"
@@ -15,6 +16,9 @@ const Vec3 UP{0, 1, 0};
 
 const std::array<Color, 5> SHIRTS = {Color::hex("#b7b2a4"), Color::hex("#496175"), Color::hex("#835d51"),
                                      Color::hex("#d1cebe"), Color::hex("#4b5d50")};
+// Whatever is thin or seen through gaps keeps near the seats' own tone: it would glitter from afar.
+const Color BETWEEN_SEATS(0.24f, 0.28f, 0.36f), UNDER_SEATS(0.16f, 0.19f, 0.25f), AISLE(0.8f, 0.8f, 0.8f),
+    CONCOURSE(0.5f, 0.5f, 0.5f), RAIL(0.5f, 0.5f, 0.5f);
 const Color SKIN = Color::hex("#c39b7c"), HAIR = Color::hex("#382e28"), TROUSERS = Color::hex("#35414a");
 
 }  // namespace
@@ -25,6 +29,9 @@ struct Ballpark::Tier {
     double base;    // height of its tread
     double rise;    // m a row
     bool aisles;
+
+    int free_ends() const { return aisles ? 2 : 1; }  // places without a seat at either end of a section's row
+    double seat_line(int row) const { return front + (row + 0.55) * TREAD; }
 };
 
 void Ballpark::_park_stands() {
@@ -54,19 +61,38 @@ void Ballpark::_stands(double start, double finish, int lower_rows, int upper_ro
     } else {
         add_wall_ring("shadow", start, finish, front, 0.1, first);
     }
-    for (int row = 0; row < lower_rows; ++row) {
-        const double at = front + row * TREAD, height = first + row * LOWER_RISE;
-        add_ring("concrete", start, finish, at, at + TREAD, height, height);
-        // The front wall already closes the first row.
-        if (row > 0) add_wall_ring("concrete", start, finish, at, height - LOWER_RISE, height);
-    }
+    const Tier lower{lower_rows, front, first, LOWER_RISE, infield};
+    _rows(start, finish, lower);
     const double back = front + lower_rows * TREAD, top = first + lower_rows * LOWER_RISE;
-    add_ring("concrete", start, finish, back, back + 3.5, top, top);
-    add_wall_ring("concrete_dark", start, finish, back + 3.5, 0, top + 0.7);
-    _populate_seats(start, finish, {lower_rows, front, first, LOWER_RISE, infield});
+    add_ring("concrete", start, finish, back, back + 3.5, top, top, UP, CONCOURSE);
+    add_wall_ring("concrete_dark", start, finish, back + 3.5, 0, top + 0.7, CONCOURSE);
+    _populate_seats(start, finish, lower);
     _rails(start, finish, front, first);
     _rails(start, finish, back + 3.2, top);
     if (infield) _upper_deck(start, finish, upper_rows, back, top);
+}
+
+int Ballpark::_places_across(double a0, double a1, double offset) const {
+    return std::max(1, int(glm::length(at_edge(a0, offset) - at_edge(a1, offset)) / SEAT_WIDTH));
+}
+
+// Treads and risers, up to the floor behind the last row. Little light comes down between the seats.
+void Ballpark::_rows(double start, double finish, const Tier& tier) {
+    constexpr double OVERLAP = 0.02;  // m: rows are cut at other places than their neighbours, and no gap may show
+    const std::vector<double> breaks = _section_breaks(start, finish);
+    for (size_t s = 0; s + 1 < breaks.size(); ++s) {
+        const double a0 = breaks[s], a1 = breaks[s + 1];
+        for (int row = 0; row < tier.rows; ++row) {
+            const double at = tier.front + row * TREAD, back = at + TREAD, height = tier.base + row * tier.rise;
+            const double end = (a1 - a0) * (tier.free_ends() - 0.5) / _places_across(a0, a1, tier.seat_line(row));
+            for (const auto& [from, to, seats] :
+                 {std::tuple(a0, a0 + end, false), {a0 + end, a1 - end, true}, {a1 - end, a1, false}}) {
+                add_ring("concrete", from, to, at, back + OVERLAP, height, height, UP, seats ? UNDER_SEATS : AISLE);
+                add_wall_ring("concrete", from, to, back, height - OVERLAP, height + tier.rise,
+                           seats ? BETWEEN_SEATS : AISLE);
+            }
+        }
+    }
 }
 
 void Ballpark::_upper_deck(double start, double finish, int rows, double back, double top) {
@@ -74,15 +100,13 @@ void Ballpark::_upper_deck(double start, double finish, int rows, double back, d
     const double front = back + 2.6, base = top + 3.0;
     add_ring("concrete", start, finish, front - 2.3, front, base - 0.18, base - 0.18);
     add_wall_ring("navy", start, finish, front - 2.3, base - 0.18, base + 0.55);
-    for (int row = 0; row < rows; ++row) {
-        const double at = front + row * TREAD, height = base + row * UPPER_RISE;
-        add_ring("concrete", start, finish, at, at + TREAD, height, height);
-        add_wall_ring("concrete", start, finish, at, height - UPPER_RISE, height);
-    }
+    const Tier upper{rows, front, base, UPPER_RISE, true};
+    add_wall_ring("concrete", start, finish, front, base - UPPER_RISE, base);
+    _rows(start, finish, upper);
     const double end = front + rows * TREAD, crest = base + rows * UPPER_RISE;
-    add_ring("concrete", start, finish, end, end + 2.4, crest, crest);
-    add_wall_ring("concrete_dark", start, finish, end + 2.4, 0, crest + 1.3);
-    _populate_seats(start, finish, {rows, front, base, UPPER_RISE, true});
+    add_ring("concrete", start, finish, end, end + 2.4, crest, crest, UP, CONCOURSE);
+    add_wall_ring("concrete_dark", start, finish, end + 2.4, 0, crest + 1.3, CONCOURSE);
+    _populate_seats(start, finish, upper);
     _rails(start, finish, front - 1.2, base);
 
     add_ring("roof", start + 9, finish - 9, front - 1.9, end + 4.2, crest + 6, crest + 5.25);
@@ -109,9 +133,9 @@ void Ballpark::_rails(double start, double finish, double offset, double floor) 
     const int sections = int(std::ceil((finish - start) / 3));
     for (int i = 0; i < sections; ++i) {
         const double a = lerp(start, finish, double(i) / sections), b = lerp(start, finish, double(i + 1) / sections);
-        build->beam("steel", at_edge(a, offset, floor), at_edge(a, offset, floor + 1), 0.027, 5);
-        build->beam("steel", at_edge(a, offset, floor + 1), at_edge(b, offset, floor + 1), 0.03, 5);
-        build->beam("steel", at_edge(a, offset, floor + 0.5), at_edge(b, offset, floor + 0.5), 0.018, 4);
+        build->beam("steel", at_edge(a, offset, floor), at_edge(a, offset, floor + 1), 0.027, 5, RAIL);
+        build->beam("steel", at_edge(a, offset, floor + 1), at_edge(b, offset, floor + 1), 0.03, 5, RAIL);
+        build->beam("steel", at_edge(a, offset, floor + 0.5), at_edge(b, offset, floor + 0.5), 0.018, 4, RAIL);
     }
 }
 
@@ -134,13 +158,13 @@ std::vector<double> Ballpark::_section_breaks(double start, double finish) const
 
 void Ballpark::_populate_seats(double start, double finish, const Tier& tier) {
     const std::vector<double> breaks = _section_breaks(start, finish);
-    const int margin = tier.aisles ? 2 : 1;
+    const int margin = tier.free_ends();
     for (int s = 0; s + 1 < int(breaks.size()); ++s) {
         const double a0 = breaks[size_t(s)], a1 = breaks[size_t(s) + 1], aisle = a0 + 0.6;
         const double taken = CROWD_FRACTION * (s % 4 == 1 ? 1.3 : 0.8);
         for (int r = 0; r < tier.rows; ++r) {
-            const double depth = tier.front + (r + 0.55) * TREAD, floor = tier.base + r * tier.rise;
-            const int count = std::max(1, int(glm::length(at_edge(a0, depth) - at_edge(a1, depth)) / SEAT_WIDTH));
+            const double depth = tier.seat_line(r), floor = tier.base + r * tier.rise;
+            const int count = _places_across(a0, a1, depth);
             for (int col = margin; col < count - margin; ++col) {
                 const double angle = lerp(a0, a1, (col + 0.5) / count);
                 const Transform seat(turn_y(yaw_at(angle)), at_edge(angle, depth, floor));
@@ -163,10 +187,10 @@ void Ballpark::_populate_seats(double start, double finish, const Tier& tier) {
         if (!tier.aisles) continue;
         build->beam("steel", at_edge(aisle, tier.front + 1, tier.base + 0.9),
                     at_edge(aisle, tier.front + tier.rows * TREAD - 0.4, tier.base + (tier.rows - 1) * tier.rise + 0.9),
-                    0.025, 5);
+                    0.025, 5, RAIL);
         for (int r = 0; r < tier.rows; r += 4) {
             const Vec3 foot = at_edge(aisle, tier.front + (r + 0.5) * TREAD, tier.base + r * tier.rise);
-            build->beam("steel", foot, foot + UP * 0.9f, 0.025, 5);
+            build->beam("steel", foot, foot + UP * 0.9f, 0.025, 5, RAIL);
         }
     }
 }
@@ -175,10 +199,12 @@ void Ballpark::_populate_seats(double start, double finish, const Tier& tier) {
 
 namespace {
 
+const Color SEAT_SHADE(0.8f, 0.8f, 0.8f);  // what one sits on lies between two backs
+
 std::shared_ptr<Mesh> chair_mesh(const MaterialTable& materials) {
     MeshBuilder chair(&materials);
     chair.box("darksteel", {0, 0.22f, 0.1f}, {0.07f, 0.42f, 0.06f});
-    chair.box("navy", {0, 0.44f, -0.035f}, {0.43f, 0.075f, 0.4f});
+    chair.box("navy", {0, 0.44f, -0.035f}, {0.43f, 0.075f, 0.4f}, 0, SEAT_SHADE);
     const auto curve = [](float x) { return 0.18f + 0.14f * (x / 0.43f) * (x / 0.43f); };
     for (int i = 0; i < 4; ++i) {
         const float x0 = -0.215f + 0.1075f * float(i), x1 = x0 + 0.1075f, z0 = curve(x0), z1 = curve(x1);
@@ -197,7 +223,7 @@ std::shared_ptr<Mesh> chair_far_mesh(const MaterialTable& materials) {
     chair.quad("navy", {-0.215f, 0.48f, 0.2f}, {-0.215f, 0.95f, 0.27f}, {0.215f, 0.95f, 0.27f}, {0.215f, 0.48f, 0.2f},
                {0, 0, -1});
     chair.quad("navy", {-0.215f, 0.44f, -0.23f}, {-0.215f, 0.44f, 0.17f}, {0.215f, 0.44f, 0.17f},
-               {0.215f, 0.44f, -0.23f}, UP);
+               {0.215f, 0.44f, -0.23f}, UP, SEAT_SHADE);
     return chair.as_mesh();
 }
 
@@ -235,10 +261,19 @@ std::shared_ptr<Mesh> human_mid_mesh(const MaterialTable& materials, const Color
     return person.as_mesh();
 }
 
-std::shared_ptr<Mesh> human_dot_mesh(const MaterialTable& materials, const Color& shirt) {
+// From afar a person's shirt, trousers and the seat round him run into one: `dark` is their share.
+std::shared_ptr<Mesh> human_dot_mesh(const MaterialTable& materials, const Color& shirt, double dark) {
     MeshBuilder person(&materials);
-    person.ellipsoid("people", {0, 0.8f, -0.06f}, {0.44f, 0.7f, 0.3f}, shirt, 3, 5);
-    person.ellipsoid("people", {0, 1.26f, -0.05f}, {0.23f, 0.28f, 0.23f}, Color::hex("#b58c6f"), 2, 4);
+    const Color worn = lerp(shirt, TROUSERS, dark);
+    const std::array<Vec2, 6> outline{{{-0.17f, 0.5f}, {0.17f, 0.5f}, {0.22f, 0.94f}, {0.1f, 1.1f}, {-0.1f, 1.1f}, {-0.22f, 0.94f}}};
+    for (size_t i = 0; i < outline.size(); ++i) {
+        const Vec2 a = outline[i], b = outline[(i + 1) % outline.size()];
+        const auto at = [](const Vec2& p, float z) { return Vec3(p, z); };
+        person.quad("people", at(a, -0.17f), at(b, -0.17f), at(b, 0.07f), at(a, 0.07f), {b.y - a.y, a.x - b.x, 0}, worn);
+        for (const float z : {-0.17f, 0.07f}) person.triangle("people", {0, 0.8f, z}, at(a, z), at(b, z), {0, 0, z < 0 ? -1 : 1}, worn);
+    }
+    person.ellipsoid("people", {0, 1.24f, -0.05f}, {0.22f, 0.3f, 0.23f}, lerp(SKIN, TROUSERS, dark), 3, 4);
+    person.box("people", {0, 1.33f, -0.03f}, {0.19f, 0.11f, 0.2f}, 0, HAIR);
     return person.as_mesh();
 }
 
@@ -289,8 +324,10 @@ void Ballpark::_seats_and_crowds() {
                        96);
         make_multimesh(human_mid_mesh(materials, SHIRTS[i]), people, {}, *crowd_root, "PeopleFar" + group,
                        {CROWD_NEAR, CROWD_MID}, 96);
-        make_multimesh(human_dot_mesh(materials, SHIRTS[i]), people, {}, *crowd_root, "PeopleDot" + group,
-                       {CROWD_MID, 0}, 96);
+        make_multimesh(human_dot_mesh(materials, SHIRTS[i], 0.4), people, {}, *crowd_root, "PeopleDot" + group,
+                       {CROWD_MID, CROWD_FAR}, 96);
+        make_multimesh(human_dot_mesh(materials, SHIRTS[i], 0.7), people, {}, *crowd_root, "PeopleSpeck" + group,
+                       {CROWD_FAR, 0}, 96);
     }
     _seat_transforms.clear();
     _seat_colors.clear();

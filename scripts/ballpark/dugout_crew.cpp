@@ -4,6 +4,7 @@
 #include "engine/visual/model.h"
 #include "engine/visual/view.h"
 #include "scripts/players/player_materials.h"
+#include "scripts/players/shirt_number.h"
 #include "scripts/players/team_appearance.h"
 
 using namespace engine;
@@ -32,6 +33,7 @@ void DugoutCrew::setup(const Vec3& center, double yaw, bool opponent) {
         Node3D& player = actor.holder->add(std::move(model));
         player_materials::apply(player);
         team_appearance::apply(&player, away);
+        shirt_number::wear(&player, shirt_number::of(away, 9 + i));
         _dress(player);
 
         actor.clock = 1.21 * i + (away ? 1.7 : 0);

@@ -5,6 +5,7 @@
 #include "scripts/players/batter_equipment.h"
 #include "scripts/players/batter_meshes.h"
 #include "scripts/players/character_shape.h"
+#include "scripts/players/shirt_number.h"
 #include "scripts/players/zentrofal_equipment.h"
 
 using namespace engine;
@@ -30,6 +31,7 @@ constexpr bool is_arm(std::string_view mesh) {
 
 void BatterActor::on_enter_tree() {
     if (!_take_model(0, LeftHand::bare)) return;
+    shirt_number::wear(model, shirt_number::of(false, 4));
     hand_frames = ::hand_frames(*skeleton);
 
     fp_skeleton = &make<Skeleton>("FirstPersonArms");

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "scripts/players/shirt_number.h"
+
 
 using namespace engine;
 
@@ -26,6 +28,7 @@ BatterRunner::BatterRunner() : ComputerBody("BatterRunner") {
 
 void BatterRunner::on_enter_tree() {
     if (!_take_model(PI)) return;
+    shirt_number::wear(model, shirt_number::of(false, 4));
     for (MeshInstance* mesh : model->all<MeshInstance>()) {
         if (mesh->name.starts_with("Glove") || mesh->name == "FungoBat") mesh->visible = false;
     }

@@ -1,6 +1,7 @@
 #include "scripts/characters/first_baseman.h"
 
 #include "scripts/characters/bone_ik.h"
+#include "scripts/players/shirt_number.h"
 #include "scripts/players/zentrofal_equipment.h"
 
 using namespace engine;
@@ -16,6 +17,7 @@ FirstBaseman::FirstBaseman() : ComputerBody("FirstBaseman") {
 
 void FirstBaseman::on_enter_tree() {
     if (!_take_model(PI)) return;
+    shirt_number::wear(model, shirt_number::of(false, 3));
     zentrofal_equipment::set_glove(model, "1B");
     for (const char* spare : {"FungoBat", "Hand_Left"}) {
         if (auto* mesh = model->find_first<MeshInstance>(spare)) mesh->visible = false;

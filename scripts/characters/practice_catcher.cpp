@@ -4,6 +4,7 @@
 #include "scripts/players/catcher_equipment.h"
 #include "scripts/players/catcher_mitt.h"
 #include "scripts/players/character_shape.h"
+#include "scripts/players/shirt_number.h"
 
 using namespace engine;
 
@@ -37,6 +38,7 @@ constexpr Vec3 TO_POCKET{-0.012f, 0.135f, 0.04f};  // m from the wrist, the palm
 
 void PracticeCatcher::setup(const HandFrames& frames) {
     if (!_take_model(0)) return;
+    shirt_number::wear(model, shirt_number::of(false, 2));
     animation->set_manual(true);
     _dress(frames);
     rig = std::make_unique<PitchPose>(*skeleton, frames);

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "scripts/ball/bags.h"
+#include "scripts/players/shirt_number.h"
 #include "scripts/players/team_appearance.h"
 #include "scripts/referee/runner_spacing.h"
 
@@ -53,7 +54,9 @@ MatchRunners::Computer& MatchRunners::spawn(int id, const Vec3& at) {
     body.begin(base, at);
     body.top_speed = 7.5 + _scene.rng.range(-0.35, 0.35);
     body.loco.idle_time = std::fmod(id * 1.37, 8.0);
-    team_appearance::apply(&body, !man || man->team != MatchScene::TEAM);
+    const bool opponent = !man || man->team != MatchScene::TEAM;
+    team_appearance::apply(&body, opponent);
+    shirt_number::wear(&body, shirt_number::of(opponent, man ? man->slot : 0));
     physical_bases[id] = base;
     return ai_runners[id] = {&body, 0};
 }

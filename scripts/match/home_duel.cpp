@@ -11,6 +11,7 @@
 #include "scripts/match/match_recorder.h"
 #include "scripts/match/match_situation.h"
 #include "scripts/match/rulings.h"
+#include "scripts/players/shirt_number.h"
 #include "scripts/players/team_appearance.h"
 #include "scripts/practice/batting.h"
 #include "scripts/referee/slots.h"
@@ -85,6 +86,7 @@ void HomeDuel::_place_catcher() {
         computer.place(COMPUTER_CATCHER);
         computer.turn_to(RUNNER, 0);
         team_appearance::apply(&computer, true);
+        shirt_number::wear(&computer, shirt_number::of(true, slots::CATCHER));
         _match.field->catcher_gear.start(true);
         _duel.meets_ball = computer.world_position() + normalized_or(flat(RUNNER), Vec3(0.0f)) * 0.55f + Vec3(0, 1, 0);
         return;

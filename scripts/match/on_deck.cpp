@@ -3,6 +3,7 @@
 #include "scripts/ball/ball_physics.h"
 #include "scripts/ballpark/ballpark.h"
 #include "scripts/characters/batter_actor.h"
+#include "scripts/players/shirt_number.h"
 #include "scripts/players/team_appearance.h"
 
 using namespace engine;
@@ -45,6 +46,7 @@ void OnDeck::frame_step(double dt) {
         clock = 0;
         _due = 1;
         team_appearance::apply(_batter, now.top);
+        shirt_number::wear(_batter, shirt_number::of(now.top, now.next_slot()));
         _batter->stand(now.next_bats_right(), spot(now.top));
     }
     clock = positive_mod(clock + dt, CYCLE);

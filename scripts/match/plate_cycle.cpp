@@ -21,6 +21,7 @@
 #include "scripts/match/play_ending.h"
 #include "scripts/match/runner_role.h"
 #include "scripts/platform/control_preferences.h"
+#include "scripts/players/shirt_number.h"
 #include "scripts/players/team_appearance.h"
 #include "scripts/practice/batting.h"
 #include "scripts/practice/umpire_director.h"
@@ -136,7 +137,10 @@ void PlateCycle::_put_batter(bool new_batter) {
     if (!new_batter) return batting.ready();
     const RunnerRecord* man = _match.rules.runner(_match.plate.batter);
     const bool right = _match.bats_right(man->team, man->slot);
-    if (!_match.human_batting()) return batting.next_batter({.right = right, .timed = false, .power = COMPUTER_POWER});
+    if (!_match.human_batting()) {
+        batting.next_batter({.right = right, .timed = false, .power = COMPUTER_POWER});
+        return shirt_number::wear(batting.body, shirt_number::of(man->team != MatchScene::TEAM, man->slot));
+    }
     const ProfileStats& user = _match.stats;
     batting.difficulty = _match.difficulty;
     batting.grip_mode = _match.stage.profile.grip_mode;
@@ -169,10 +173,14 @@ bool PlateCycle::catcher_ready() const {
 // Each half-inning the same bodies field for the other side.
 void PlateCycle::_dress_teams() {
     const bool ours_bat = _match.user_team_bats();
-    for (MatchFielder* fielder : _match.field->actors) team_appearance::apply(fielder, ours_bat);
+    const auto dress = [&](Node* fielder, int slot) {
+        team_appearance::apply(fielder, ours_bat);
+        shirt_number::wear(fielder, shirt_number::of(ours_bat, _match.order_of_fielder(slot)));
+    };
+    for (size_t slot = 0; slot < _match.field->actors.size(); ++slot) dress(_match.field->actors[slot], int(slot));
     Batting& batting = _match.stage.batting;
-    team_appearance::apply(batting.pitcher, ours_bat);
-    team_appearance::apply(batting.catcher, ours_bat);
+    dress(batting.pitcher, slots::PITCHER);
+    dress(batting.catcher, slots::CATCHER);
     team_appearance::apply(batting.body, !ours_bat);
 }
 

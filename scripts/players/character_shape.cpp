@@ -11,6 +11,7 @@
 #include "scripts/players/look_layers.h"
 #include "scripts/players/modular_equipment.h"
 #include "scripts/players/personal_look.h"
+#include "scripts/players/shirt_number.h"
 
 using namespace engine;
 using look_layers::Layer;
@@ -244,6 +245,7 @@ void apply(Node* model, std::string_view asked, const Appearance& look) {
     }
     make_room_for_arms(*model, kind == "stocky");
     model->marks.set(KIND, std::string(asked));
+    if (personal) shirt_number::wear(model, shirt_number::of(false, 0));
     for (Node* body : bodies) gear_wear::apply(body, personal, body != model);
 }
 

@@ -1,6 +1,7 @@
 #include "scripts/practice/computer_pitcher.h"
 
 #include "scripts/ball/pitch_physics.h"
+#include "scripts/players/shirt_number.h"
 #include "scripts/players/zentrofal_equipment.h"
 
 using namespace engine;
@@ -9,6 +10,7 @@ static constexpr double WINDS_UP = 0.4;  // s of the delivery: then he holds his
 
 void ComputerPitcher::on_enter_tree() {
     if (!_take_model(0)) return;
+    shirt_number::wear(model, shirt_number::of(false, 1));
     animation->set_active(false);
     for (const char* spare : {"FungoBat", "Hand_Left"}) {
         if (auto* mesh = model->find_first<MeshInstance>(spare)) mesh->visible = false;

@@ -268,6 +268,54 @@ TEST_P(RendererTest, KeepsClearPicturesCleanAtTheirEdges) {
     EXPECT_GT(edges, 20);
 }
 
+// Smoothing is for slanted edges: lit windows stay square and letters keep their strokes.
+TEST_P(RendererTest, SmoothsSlantedEdgesAndKeepsSquares) {
+    const auto picture = [&](bool smooth) {
+        view->smooth_edges = smooth;
+        renderer->draw(*view);
+        return renderer->read_back(*view);
+    };
+    const auto difference = [](const Image& a, const Image& b) {
+        float sum = 0, most = 0;
+        for (int y = 0; y < 64; ++y) {
+            for (int x = 0; x < 64; ++x) {
+                const float by = std::abs(a.at(x, y).r - b.at(x, y).r);
+                sum += by, most = std::max(most, by);
+            }
+        }
+        return std::pair(sum, most);
+    };
+    constexpr float PIXEL = 1.0f / 32;
+    std::vector<MeshInstance*> forms;
+    for (int size = 2; size <= 5; ++size) {
+        for (int i = 0; i < 5; ++i) {  // from one pixel apart to far apart, as the strokes of a letter and as lamps
+            const Vec2 middle = Vec2(float(i * (size + 1 + i)), float(size * 11 - 20)) + float(size) * 0.5f;
+            forms.push_back(&put(shapes::upright_quad(float(size) * PIXEL, float(size) * PIXEL), plain(WHITE),
+                                 Vec3((middle - Vec2(24, 16)) * PIXEL, 0)));
+        }
+    }
+    EXPECT_LT(difference(picture(false), picture(true)).second, 0.02f);
+
+    for (MeshInstance* form : forms) form->visible = false;
+    MeshInstance& roof = put(shapes::upright_quad(1.4f, 1.4f), plain(WHITE));
+    for (const double slant : {0.04, 0.1, 0.3, 0.7}) {
+        roof.set_basis(turn_z(slant));
+        const Image plain_picture = picture(false), smooth = picture(true);
+        Image even(64, 64);  // what each pixel holds of the form
+        view->size = {512, 512};
+        const Image fine = picture(false);
+        view->size = {64, 64};
+        for (int y = 0; y < 64; ++y) {
+            for (int x = 0; x < 64; ++x) {
+                int inside = 0;
+                for (int i = 0; i < 64; ++i) inside += fine.at(x * 8 + i % 8, y * 8 + i / 8).r > 0.5f;
+                even.pixels[size_t(y * 64 + x) * 4] = uint8_t(inside * 255 / 64);
+            }
+        }
+        EXPECT_LT(difference(smooth, even).first, difference(plain_picture, even).first * 0.6f) << slant;
+    }
+}
+
 TEST_P(RendererTest, ShowsOneViewInAnotherUpright) {
     View& inner = add_view({32, 32});
     Camera& eye = inner.make<Camera>("Camera");
