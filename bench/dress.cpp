@@ -121,7 +121,7 @@ void match_with_all_gear(benchmark::State& state) {
     BatterActor& batter = tree.root().make<BatterActor>("Batter");
     FpRunner& runner = tree.root().make<FpRunner>("Runner");
     GearLoadout all;
-    for (const ShopItem& item : shop_catalog::ITEMS) {
+    for (const ShopItem& item : shop_catalog::items()) {
         if (shop_catalog::gear_slot(item.slot)) all[std::string(item.slot)] = item.id;
     }
     shop_catalog::activate_gear(all, {});

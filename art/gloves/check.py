@@ -216,7 +216,7 @@ WANTED = {
     'audio/umpire/out.wav': hit(0.2, 0.7),
     'audio/umpire/safe.wav': hit(0.2, 0.7),
     'audio/stadium/crowd_loop.ogg': stream(19.9, 20.1, loops=True),
-    'audio/stadium/cheer.ogg': stream(4.0, 6.0),
+    'audio/stadium/cheer.ogg': stream(8.0, 10.0),
     'audio/menu/first_pitch.ogg': stream(30, 90, loops=True),
 }
 

@@ -24,6 +24,7 @@ void trust_authority() {
 }
 
 bool is_secure(const std::string& url) {
+    if (url.find("://") == url.npos) return false;
     const size_t host = url.find("://") + 3, end = std::min(url.find('/', host), url.size());
     if (url.substr(host, end - host).find('@') != url.npos) return false;  // what follows it would be the host
     return url.starts_with("https://") || url.starts_with("http://127.0.0.1:");

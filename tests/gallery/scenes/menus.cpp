@@ -86,9 +86,9 @@ SCENE(menu_buttons) {
                 button.show_pressed(s == 2);
                 button.set_disabled(s == 3);
                 if (!low) {
-                    auto& icon = button.make<GameGlyph>("Icon", icons[k]);
+                    auto& icon = button.make<GameGlyph>(
+                        "Icon", icons[k], std::string_view(kinds[k]) == "hero" ? game_ui::BACK : game_ui::TEXT);
                     icon.set_rect({16, 23, 24, 24});
-                    icon.set_color(std::string_view(kinds[k]) == "hero" ? game_ui::BACK : game_ui::TEXT);
                 }
                 if (s == 1 || s == 5) hovered.push_back(&button);
             }

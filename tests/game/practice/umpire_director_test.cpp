@@ -52,7 +52,7 @@ TEST_F(Officials, ShowEachVerdictInItsTurnAndPlace) {
     call(Verdict::out, 2);
     call(Verdict::safe, 1);
     run(0.1);
-    EXPECT_EQ(director->plate->call_kind, UmpireCall::none);  // he sees it first
+    EXPECT_EQ(director->plate->call_kind, Verdict::none);  // he sees it first
     run(0.1);
     EXPECT_EQ(director->plate->last_event, 1);
     EXPECT_EQ(director->second->call_kind, Verdict::out);
