@@ -25,7 +25,7 @@ float number_cover() {
 
 void main() {
     vec3 fold = texture(fold_normal, uv).xyz;
-    vec3 normal = mapped_normal(fold, 1.5, side, along);
+    vec3 normal = mapped_normal(fold, 0.75, side, along);
     normal = draped(normal, 0.0035);
     float open = openness(normal);
     vec2 thread = texture(weave_normal, uv * 22.0).xy - 0.5;

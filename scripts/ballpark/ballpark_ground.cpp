@@ -88,7 +88,7 @@ void Ballpark::_lighting() {
         sun->set_rotation({float(-79 * PI / 180), float(-12 * PI / 180), 0});
         sun->color = Color::hex("#eff5ff");
         sun->energy = 1.5f;
-        env->floodlight = {2.5f, 9, 0.5f};
+        env->floodlight = {2.5f, 14, 0.2f};
     }
     if (stadium_id == "urban_night") urban_stadium::light_night(*this);
 }

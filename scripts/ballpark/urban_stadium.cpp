@@ -32,7 +32,7 @@ void light_night(Ballpark& root) {
     env.fog_color = Color::hex("#182d44");
     env.fog_density = 0.0015f;
     env.fog_sky_share = 0;
-    env.floodlight = {2.5f, 9, 0.4f};
+    env.floodlight = {2.5f, 6.5f, 0.21f};
 
     const auto turned = [](double pitch, double yaw) { return Vec3(pitch * PI / 180, yaw * PI / 180, 0); };
     root.sun->set_rotation(turned(-63, -32));

@@ -28,6 +28,7 @@ void Umpire::setup(const HandFrames& hand_frames, bool behind_plate) {
     voice = &add(std::make_unique<UmpireVoice>());
     voice->set_position({0, 1.65f, 0});
     visible = false;
+    join_group("umpires");
 
     auto body = models::instance("assets/zentrofal/Umpire_Game.glb");
     auto* skeleton = body ? body->find_first<Skeleton>() : nullptr;

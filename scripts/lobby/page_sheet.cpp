@@ -175,11 +175,11 @@ void PageSheet::backdrop() {
     const Rect whole = lobby.whole_view();
     const bool home = lobby.state.page == "home";
     picture(EVENING, whole);
-    game_ui::gradient(paper, whole, NIGHT.with_alpha(home ? 0.65f : 0.93f), NIGHT.with_alpha(home ? 0.1f : 0.86f),
-                      true);
-    const float from = 0.35f * whole.size.y;
+    // At home the player stands in the evening's light on the left, words on the right.
+    game_ui::gradient(paper, whole, NIGHT.with_alpha(home ? 0 : 0.93f), NIGHT.with_alpha(home ? 0.6f : 0.86f), true);
+    const float from = (home ? 0.7f : 0.35f) * whole.size.y;
     game_ui::gradient(paper, {whole.position + Vec2(0, from), whole.size - Vec2(0, from)}, NIGHT.with_alpha(0),
-                      NIGHT.with_alpha(0.92f));
+                      NIGHT.with_alpha(home ? 0.7f : 0.92f));
 }
 
 void PageSheet::header(std::string_view title) {

@@ -18,6 +18,37 @@ namespace {
 
 constexpr float HALF_TURNED = -0.22f;          // rad
 
+// A round of lit lawn, clear towards its rim, for who stands on it to be seen from a little above.
+void lay_grass(Studio& studio) {
+    constexpr int SIDES = 40;
+    constexpr float RADIUS = 0.85f, TILE = 0.9f;   // m
+    constexpr std::array<std::pair<float, float>, 4> RINGS{{{0, 1}, {0.55f, 1}, {0.8f, 0.55f}, {1, 0}}};  // opacity
+    Surface lawn;
+    for (const auto& [share, opacity] : RINGS) {
+        for (int i = 0; i <= SIDES; ++i) {
+            const Vec3 at = turn_y(TAU * i / SIDES) * Vec3(0, 0, RADIUS * share);
+            lawn.positions.push_back(at);
+            lawn.normals.emplace_back(0, 1, 0);
+            lawn.uvs.emplace_back(Vec2(at.x, at.z) / TILE);
+            lawn.colors.emplace_back(1, 1, 1, opacity);
+        }
+    }
+    for (uint32_t ring = 0; ring + 1 < RINGS.size(); ++ring) {
+        for (uint32_t i = 0; i < SIDES; ++i) {
+            const uint32_t a = ring * (SIDES + 1) + i, b = a + SIDES + 1;
+            lawn.indices.insert(lawn.indices.end(), {a, b, b + 1, a, b + 1, a + 1});
+        }
+    }
+    const auto grass = std::make_shared<StandardMaterial>();
+    grass->albedo_texture = Texture::load("assets/surfaces/turf_detail.png");
+    grass->albedo = Color::of_linear(Vec3(1.7f));
+    grass->specular = 0;
+    grass->vertex_color = true;
+    grass->blend = Blend::alpha;
+    lawn.material = grass;
+    studio.table->make<MeshInstance>("Lawn", Mesh::of(std::move(lawn)));
+}
+
 // A whole player who stands there and breathes. Personal: in what the user wears.
 void show_player(Studio& studio, const std::string& character, bool personal) {
     studio.frame({0, 1, 0}, {0, 1, 4}, 2.24f, 1.1f);
@@ -137,6 +168,8 @@ Studio& Previews::player(const std::string& character) {
     return _kept_or("player " + character, true, [&] {
         auto studio = std::make_unique<Studio>(StudioLook::SHOP);
         show_player(*studio, character, true);
+        studio->frame({0, 0.97f, 0}, {0, 1.55f, 4}, 2.24f, 1.1f);
+        lay_grass(*studio);
         return studio;
     });
 }

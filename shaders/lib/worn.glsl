@@ -67,7 +67,7 @@ vec3 draped(vec3 normal, float depth) {
 
 // Light hardly reaches down the side of a fold: they are seen in the shade, too.
 float openness(vec3 normal) {
-    return 0.6 + 0.4 * pow(max(dot(normal, normalize(side)), 0.0), 6.0);
+    return 0.75 + 0.25 * pow(max(dot(normal, normalize(side)), 0.0), 4.0);
 }
 
 // Cloth: matt and never quite even, with a faint bright rim where loose fibres catch the light.

@@ -202,6 +202,118 @@ TEST_P(RendererTest, ThrowsShadowsAlsoOfUnseenForms) {
     EXPECT_FALSE(bright({0, 0}));
 }
 
+// A surface in the sun does not shade itself, and a shadow begins where its thrower stands.
+TEST_P(RendererTest, ShadowsNeitherSpotWhatIsLitNorComeOffTheirFeet) {
+    air->ambient_energy = 0;
+    Light& sun = view->make<Light>("Sun");
+    sun.shadows = true;
+    sun.set_rotation({-0.45f, float(PI / 2), 0});  // low, from +x
+    view->size = {160, 160};
+    camera->orthographic = false;
+    camera->fov = 40;
+    camera->set_position({0, 6, 6});
+    camera->look_at({0, 0, 0});
+    const auto matt = std::make_shared<StandardMaterial>();
+    matt->specular = 0;
+    put(shapes::flat_quad(12, 12), matt);
+    MeshInstance& ball = put(shapes::sphere(0.8f, 48, 24), matt, {1.2f, 0.8f, 0});
+    MeshInstance& post = put(shapes::box({0.2f, 1, 0.2f}), matt, {0, 0.5f, 0});
+    const auto level = [&](const Image& image, const Vec3& at) {
+        const Vec2 place = camera->to_screen(at);
+        return image.at(int(place.x), int(place.y)).r;
+    };
+    for (const auto& [splits, filter] : {std::pair(2, 0), {2, 1}, {4, 2}}) {
+        view->shadow_settings.splits = splits, view->shadow_settings.filter = filter;
+        ball.visible = true, post.visible = false;
+        renderer->draw(*view);
+        const Image round = renderer->read_back(*view);
+        for (double up = 0.5; up < 1.4; up += 0.05) {  // of the half that faces the sun
+            for (double turn = -0.6; turn < 0.6; turn += 0.05) {
+                const Vec3 out(DVec3(std::cos(turn) * std::cos(up), std::sin(up), std::sin(turn) * std::cos(up)));
+                const float light = glm::dot(out, sun.world_transform().basis[2]);
+                EXPECT_NEAR(level(round, Vec3(1.2f, 0.8f, 0) + out * 0.8f), to_display(light), 0.06f) << up << ' ' << turn;
+            }
+        }
+        ball.visible = false, post.visible = true;
+        renderer->draw(*view);
+        const Image upright = renderer->read_back(*view);
+        const float lit = level(upright, {3, 0, 0});
+        EXPECT_GT(lit, 0.6f);
+        EXPECT_LT(level(upright, {-0.17f, 0, 0}), lit * 0.5f) << "light between the post and its shadow";
+        EXPECT_LT(level(upright, {-1.5f, 0, 0}), lit * 0.5f);
+        EXPECT_NEAR(level(upright, {-1, 0, 0.5f}), lit, 0.05f);
+    }
+}
+
+TEST_P(RendererTest, LaysWhatIsNearOverWhatIsFarInWhateverOrderItCame) {
+    const auto film = [&](const Color& color, float z, int priority = 0) -> MeshInstance& {
+        const auto material = plain(color.with_alpha(0.5f));
+        material->blend = Blend::alpha;
+        material->priority = priority;
+        return put(shapes::upright_quad(2, 2), material, {0, 0, z});
+    };
+    const Color near_red(0.735f, 0, 0.537f);  // half red over a quarter blue, as light
+    for (const bool far_first : {true, false}) {
+        MeshInstance& one = film(far_first ? BLUE : RED, far_first ? -1.0f : 1.0f);
+        MeshInstance& other = film(far_first ? RED : BLUE, far_first ? 1.0f : -1.0f);
+        expect_near(pixel({0, 0}), near_red, far_first ? "far one first" : "near one first");
+        one.free(), other.free();
+    }
+    film(BLUE, 1);
+    film(RED, -1, 1);
+    expect_near(pixel({0, 0}), near_red, "by priority");
+}
+
+TEST_P(RendererTest, DrawsFewerTrianglesFromAfarAndNoOthersClose) {
+    Surface ball = shapes::sphere(0.9f, 64, 32);
+    ball.weld();
+    const int whole = int(ball.triangle_count());
+    ball.generate_lods();
+    ASSERT_FALSE(ball.lods.empty());
+    put(std::move(ball), plain(WHITE));
+    view->size = {512, 512};
+    renderer->draw(*view);
+    EXPECT_GE(renderer->counts().triangles, whole);
+    const Image close = renderer->read_back(*view);
+    view->size = {24, 24};
+    renderer->draw(*view);
+    EXPECT_LT(renderer->counts().triangles, whole / 3);
+    const Image far = renderer->read_back(*view);
+    for (int i = 0; i < 24; ++i) {  // and is as round
+        const int half = int(std::sqrt(std::max(0.0, 10.8 * 10.8 - std::pow(i - 11.5, 2))));
+        for (int x = 0; x < 24; ++x) {
+            if (std::abs(std::abs(x - 11.5) - half) > 1.6) EXPECT_EQ(far.at(x, i).r > 0.5f, std::abs(x - 11.5) < half);
+        }
+    }
+    EXPECT_GT(close.at(256, 30).r, 0.9f);
+}
+
+// What died leaves the graphics chip, too: a long session loads bodies again and again.
+TEST_P(RendererTest, KeepsNothingOfMeshesThatAreGone) {
+    const auto held = [] {
+        int count = 0;
+        for (GLuint name = 1; name < 4000; ++name) count += glIsBuffer(name) + glIsTexture(name) + glIsVertexArray(name);
+        return count;
+    };
+    const auto settle = [&] {
+        for (int i = 0; i < 260; ++i) renderer->draw(*view);  // now and then it looks for what died
+        return held();
+    };
+    view->size = {8, 8};
+    put(shapes::upright_quad(1, 1), plain(RED));
+    const int before = settle();
+    std::vector<MeshInstance*> many;
+    for (int i = 0; i < 40; ++i) {
+        const auto material = plain(WHITE);
+        material->albedo_texture = Texture::of(Image(4, 4));
+        many.push_back(&put(shapes::box({1, 1, 1}), material));
+    }
+    renderer->draw(*view);
+    EXPECT_GE(held(), before + 120);
+    for (MeshInstance* one : many) one->free();
+    EXPECT_EQ(settle(), before);
+}
+
 TEST_P(RendererTest, TintsInstancesAboveOne) {
     MultiMesh& batch = view->make<MultiMesh>("Batch");
     Surface quad = shapes::upright_quad(0.5f, 0.5f);

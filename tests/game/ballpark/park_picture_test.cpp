@@ -2,9 +2,12 @@
 // lens and as many lines as the default 3D resolution has.
 #include <gtest/gtest.h>
 
+#include <numeric>
+
 #include "engine/render/offscreen_context.h"
 #include "engine/render/renderer.h"
 #include "engine/scene/tree.h"
+#include "scripts/ball/baseball.h"
 #include "scripts/ballpark/ballpark.h"
 #include "scripts/platform/performance_profile.h"
 #include "support/temporary_folder.h"
@@ -27,6 +30,7 @@ protected:
         park = &view.make<Ballpark>("Park");
         park->build_field(id);
         park->build_venue();
+        if (auto* before = view.find_child("PerformanceProfile")) before->free();
         auto quality = std::make_unique<PerformanceProfile>(preferences);
         quality->sun = park->sun;
         quality->air = park->env;
@@ -106,5 +110,47 @@ TEST_F(ParkPicture, TheStandsKeepStillInASlowPan) {
         const double share = 100 * double(jumps) / double(stands.size() * FRAMES);
         std::printf("%s: %.2f %% of the stands' pixels jump\n", name, share);
         EXPECT_LT(share, 2) << name;
+    }
+}
+
+// Lamps are aimed at the field: what stands round it lies back in the dark, but a ball is seen wherever it flies.
+TEST_F(ParkPicture, FloodlightStaysOnTheFieldAndOnTheBall) {
+    const struct {
+        const char* park;
+        double stands, energy;  // most, in shares of the grass; of the main light, as it was made
+    } cases[] = {{"urban_night", 0.35, 1.7}, {"dome", 0.5, 1.5}};
+    for (const auto& [id, most, energy] : cases) {
+        build(id);
+        EXPECT_FLOAT_EQ(park->sun->energy, float(energy));
+        const auto mean = [](const Image& image, const std::vector<int>& pixels) {
+            double sum = 0;
+            for (const int i : pixels) sum += level(image, i);
+            return sum / double(pixels.size());
+        };
+        constexpr IVec2 SIZE(320, 120);
+        std::vector<int> all(size_t(SIZE.x * SIZE.y));
+        std::iota(all.begin(), all.end(), 0);
+        const double grass = mean(part({0, 1.7f, -50}, {0, 0, -85}, {320, 20}), {all.begin(), all.begin() + 320 * 20});
+        for (const Vec3& from : {Vec3(0, 1.7f, 0), Vec3(-18, 1.7f, -32)}) {
+            const Vec3 at = park->at_edge(from.x < 0 ? 170 : 30, 10, 8);
+            const double stands = mean(part(from, at, SIZE), pixels_of_stands(from, at, SIZE));
+            std::printf("%s: stands %.0f %% of the grass\n", id, 100 * stands / grass);
+            EXPECT_LT(stands, most * grass) << id;
+        }
+        if (park->stadium_definition.roof)
+            EXPECT_LT(mean(part({0, 1.7f, 0}, {0, 40, -60}, SIZE), all), most * grass) << "ceiling";
+
+        Baseball& ball = view.make<Baseball>("Ball");
+        const auto brightest = [&](const DVec3& place) {
+            ball.launch(place, {0, 0, 0});
+            const Vec3 there(place);
+            const Image seen = part(there + Vec3(0, 0, 1), there, {64, 64});
+            int most_seen = 0;
+            for (int i = 0; i < 64 * 64; ++i) most_seen = std::max(most_seen, level(seen, i));
+            return most_seen;
+        };
+        EXPECT_NEAR(brightest({0, 25, -60}), brightest({0, 1.5, -60}), 12) << id;
+        ball.free();
+        park->free();
     }
 }
