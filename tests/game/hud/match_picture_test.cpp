@@ -18,14 +18,16 @@ struct Scoreboard {
         void place_all() override {}
     };
     Scoreboard() {
+        View& view = tree.root().make<View>("View");
         view.size = {1600, 900};
         view.units = tree.view_size = tree.window_size = {1600, 900};
+        screen = &view.add(std::make_unique<Screen>());
     }
     Drawing paint(const GameState& game) const {
         Drawing drawing;
         Canvas canvas(drawing, {1600, 900}, 1);
         const MatchView seen{.game = game, .teams = {"AWAY", "HOME"}};
-        match_graphics::scoreboard({canvas, screen, seen, layout, {}, {}});
+        match_graphics::scoreboard({canvas, *screen, seen, layout, {}, {}});
         return drawing;
     }
     Vec2 place_of(const GameState& game, std::string_view text) const {
@@ -48,8 +50,7 @@ struct Scoreboard {
         return spot.centre();
     }
     Tree tree;
-    View& view = tree.root().make<View>("View");
-    Screen& screen = view.add(std::make_unique<Screen>());
+    Screen* screen = nullptr;
     MatchLayout layout = MatchLayout::make({1600, 900}, 1, ControlPreferences());
 };
 

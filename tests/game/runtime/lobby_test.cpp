@@ -83,6 +83,7 @@ TEST_F(Lobby, LeadsThroughAMatchAndBack) {
     EXPECT_EQ(page(), "");
     const std::string id = match.match_id;
     const Umpire& umpire = *stadium->officials->second;
+    step();
     EXPECT_TRUE(umpire.visible);
 
     leave_match();
