@@ -1,6 +1,7 @@
 #include "engine/io/files.h"
 
 #include <algorithm>
+#include <atomic>
 #include <cerrno>
 #include <map>
 #include <mutex>
@@ -102,7 +103,7 @@ constexpr const char* LOCK = "in_use";
 constexpr const char* BEGUN = ".tmp";  // end of the names that files are written under first
 
 int user_lock = -1;                    // open as long as the folder is ours
-Error forgone = Error::ok;             // why it is not
+std::atomic<Error> forgone = Error::ok;  // why it is not; loading threads ask, too
 std::map<fs::path, std::optional<Bytes>> unkept;  // what would have changed there since. Nothing: removed
 
 bool is_users(const fs::path& path) { return path.native().starts_with((user_folder / "").native()); }

@@ -148,10 +148,11 @@ void DemoMenu::ask(std::string_view id) {
 
 void DemoMenu::put_question(std::string text, std::string yes, std::string no, std::function<void()> on_yes) {
     if (_question) _question->free_later();
+    const auto more_lines = float(std::ranges::count(text, '\n'));
     _question = &make<ConfirmDialog>("Question", "달보린", std::move(text), std::move(yes), std::move(no));
     ui_kit::skin(*_question);
     _question->confirmed.connect(std::move(on_yes));
-    _question->open({640, 220});
+    _question->open({640, 220 + 60 * more_lines});
 }
 
 // The second press of a double click was meant for the page that is gone.

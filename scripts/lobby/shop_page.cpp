@@ -67,7 +67,9 @@ void group_tabs(PageSheet& page) {
     }
 }
 
+// In a light before which black wares stand out, too.
 void show(PageSheet& page, const ShopItem& item, const PageSheet::Rect& place) {
+    game_ui::gradient(page.paper, place, Color(0.52f, 0.59f, 0.64f, 0.75f), Color(0.2f, 0.25f, 0.29f, 0.75f));
     page.stage(place);
     if (item.slot == "pitch_card") {
         const bool owned = page.lobby.links.profile.shop_owns(item.id);
