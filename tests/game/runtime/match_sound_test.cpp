@@ -2,8 +2,11 @@
 #include <gtest/gtest.h>
 
 #include "scripts/match/demo_match.h"
+#include "scripts/platform/stadium_audio.h"
 #include "scripts/practice/batting.h"
+#include "scripts/runtime/field_presence.h"
 #include "support/heard_match.h"
+#include "support/visitor.h"
 
 using Kind = HeardMatch::Kind;
 
@@ -36,5 +39,23 @@ TEST(MatchSound, TheBatStandsOverTheCrowdAndTheCrowdRisesForAHomeRun) {
     for (const auto& moment : {fence, home}) {
         EXPECT_GT(heard.answer(moment), 8);
         EXPECT_LT(heard.drop(moment), 7) << "and breathes out";
+    }
+}
+
+TEST(MatchSound, StepsAndCrowdAreThereInMatchAndDrill) {
+    Visitor visitor;
+    visitor.enter_lobby();
+    visitor.skip_course();
+    const Stadium& stadium = *visitor.stadium;
+    for (const Destination& to : {Destination(destination::Match{"SS"}),
+                                  Destination(destination::FieldDrill{"SS", "mixed"})}) {
+        visitor.stadium->routes.go(to);
+        visitor.step(60);
+        const int steps = stadium.presence->step_number;
+        engine::InputEvent key = engine::InputEvent::key_press(engine::Key::a, true);
+        visitor.tree.send(key);
+        for (int i = 0; i < 900 && stadium.presence->step_number < steps + 3; ++i) visitor.step();
+        EXPECT_EQ(stadium.presence->step_number, steps + 3);
+        EXPECT_TRUE(stadium.stadium_audio->bed->playing());
     }
 }
