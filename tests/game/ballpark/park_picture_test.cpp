@@ -137,8 +137,9 @@ TEST_F(ParkPicture, FloodlightStaysOnTheFieldAndOnTheBall) {
             std::printf("%s: stands %.0f %% of the grass\n", id, 100 * stands / grass);
             EXPECT_LT(stands, most * grass) << id;
         }
-        if (park->stadium_definition.roof)
+        if (park->stadium_definition.roof) {
             EXPECT_LT(mean(part({0, 1.7f, 0}, {0, 40, -60}, SIZE), all), most * grass) << "ceiling";
+        }
 
         Baseball& ball = view.make<Baseball>("Ball");
         const auto brightest = [&](const DVec3& place) {
