@@ -35,7 +35,9 @@ bool BallReturn::holds_play() {
     if (!_match.batted() || !_match.ordinary() || _match.rules.outs >= 3) return false;
     if (defence.possession == slots::PITCHER || defence.possession < 0 || defence.throwing) return false;
     if (_match.field->person(defence.possession)) return _person_holds();
-    if (!_toss) {
+    const ThrowChoice next = _match.field->throws.choose();
+    const bool throws_on = next.base > 0 && next.receiver >= 0 && next.receiver != defence.possession;
+    if (!_toss && !throws_on) {
         _toss = {.holder = defence.possession};
         _match.field->actors[size_t(defence.possession)]->wind_up();
     }

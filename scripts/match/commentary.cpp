@@ -40,11 +40,12 @@ void Commentary::play_ball() {
 void Commentary::plate() {
     _introduce_half();
     if (!_match.human_batting()) return;
+    const int plates = _match.rules.completed_plates;
     const auto in_scoring_position = [](const auto& entry) { return entry.second.running() && entry.second.base >= 2; };
-    _chance = true;
-    if (_chance_to_win()) _say("walkoff_chance", 2, 3.0);
-    else if (std::ranges::any_of(_match.rules.runners, in_scoring_position)) _say("chance", 2, 3.0);
-    else _chance = false;
+    const bool to_win = _chance_to_win();
+    _chance = to_win || std::ranges::any_of(_match.rules.runners, in_scoring_position);
+    if (!_chance || std::exchange(_match.half.chance_told, plates) == plates) return;
+    _say(to_win ? "walkoff_chance" : "chance", 2, 3.0);
 }
 
 void Commentary::_introduce_half() {

@@ -4,7 +4,6 @@
 #include "scripts/ballpark/ballpark.h"
 #include "scripts/match/demo_match.h"
 #include "scripts/match/pitcher_book.h"
-#include "scripts/practice/batting.h"
 
 using namespace engine;
 
@@ -28,7 +27,6 @@ LiveScoreboard::LiveScoreboard(DemoMatch& match) : _match(match) {
     text.set_position({0, 0, 0.04f});
     _text = text;
     match.rules.recorded.connect(*this, [this](const RulesEvent&) { refresh(); });
-    match.stage.batting.pitch_launched.connect(*this, [this](const PitchRelease&) { refresh(); });
 }
 
 LiveScoreboard::~LiveScoreboard() {

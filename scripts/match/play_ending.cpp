@@ -26,6 +26,7 @@ namespace {
 
 constexpr double APPEAL_TIME = 1.0;                           // s after a third out
 constexpr double MAKES_UP_HIS_MIND = 1.25;                    // s that the user has on a base
+constexpr double STRAYS = 4;                                  // s that he may stand beside one
 constexpr double COMPUTER_IDLE = 5, PERSON_IDLE = 8, LONGEST = 22;  // s of a play in which nothing is at stake
 
 }  // namespace
@@ -89,7 +90,24 @@ void PlayEnding::_end_settled() {
     else end_play(PlayResult::over);
 }
 
+// Time is called, and he walks back to his bag.
+bool PlayEnding::_user_strays() {
+    const int id = _match.runners->human_runner_id;
+    const RunnerRecord* man = _match.rules.runner(id);
+    const bool only_exposed = man && man->running() && man->base > 0 && man->force_target == 0 &&
+                              !man->retouch_required && man->missed.empty() && _match.facts.exposed(id);
+    double& since = _match.play.user_strays_since;
+    if (_match.mode != UserMode::running || !only_exposed || _match.runner->in_motion() || _match.facts.danger(id) ||
+        _match.field->play.possession < 0) {
+        since = -1;
+    } else if (since < 0) {
+        since = _match.age;
+    }
+    return since >= 0 && _match.age - since >= STRAYS;
+}
+
 bool PlayEnding::_stuck() {
+    if (_user_strays()) return true;
     const bool user_runs = _match.mode == UserMode::running && _match.runner->in_motion();
     if (!_match.ordinary() || _match.facts.danger() || user_runs) {
         _match.play.idle_since = -1;

@@ -85,7 +85,8 @@ void Rulings::credit_hit() {
     const RunnerRecord* batter = rules.runner(_match.plate.batter);
     const bool fair_hit = _match.batted() && _match.play.fair && !_match.play.fly_caught;
     if (!batter || !fair_hit || batter->out || !batter->first_touched) return;
-    if (rules._third_out && rules._third_out->force) return;
+    // A forced runner was out instead of him: that is the fielders' choice.
+    if (rules.forced_out()) return;
     _match.pitcher_book->record_hit(batter->id);
     if (_match.own_runner(*batter)) _match.user.credit_hit(batter->id);
 }

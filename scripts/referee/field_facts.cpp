@@ -148,10 +148,10 @@ bool FieldFacts::exposed(int runner) const {
     return !safe && (!_rules.entitled_to_base(runner) || leaving(runner));
 }
 
-bool FieldFacts::danger() const {
+bool FieldFacts::danger(int but) const {
     return std::ranges::any_of(_rules.runners, [&](const auto& entry) {
         const auto& [id, man] = entry;
-        if (!man.live_runner || man.out) return false;
+        if (!man.live_runner || man.out || id == but) return false;
         if (man.retouch_required || !man.missed.empty()) return true;
         return !man.scored && (man.force_target != 0 || exposed(id));
     });

@@ -543,6 +543,8 @@ bool MatchRules::entitled_to_base(int id) const {
     return man && _entitled(*man);
 }
 
+bool MatchRules::forced_out() const { return std::ranges::any_of(_play_outs, &OutRecord::force); }
+
 std::array<int, 2> MatchRules::projected_score() const {
     std::array<int, 2> projected = score;
     projected[size_t(half)] += int(_legal_runs(_third_out).size());

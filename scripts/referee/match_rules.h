@@ -239,6 +239,7 @@ public:
     const RunnerRecord* runner(int id) const;  // nullptr for an unknown one
     int force_target(int id) const;
     bool entitled_to_base(int id) const;
+    bool forced_out() const;  // in this play: who reached first by it has no hit
     std::array<int, 2> projected_score() const;
     RulesSnapshot snapshot() const;
 
