@@ -136,12 +136,16 @@ static std::string hint(const MatchView& now) {
     if (now.place == MatchView::Place::away) return now.mode == catching ? "포수 자리로!" : "스틱 놓으면 마운드로";
     if (to_dugout) return engine::format("덕아웃으로!   %.0f m", now.way->distance);
     if (now.mode == fielding) return now.has_ball ? "꾹 눌러 힘 모으고, 보는 쪽으로 던져라" : "";
-    if (now.mode == catching) return now.has_ball ? "꾹 눌러 힘 모으고, 떼면 송구" : "미트로 받아라! 낮으면 블로킹";
+    if (now.mode == catching) {
+        if (now.has_ball) return "꾹 눌러 힘 모으고, 떼면 송구";
+        return now.call.open && !now.call.sent ? "구종과 코스를 고르고 사인을 보내세요" : "미트로 받아라! 낮으면 블로킹";
+    }
     if (now.mode == running) {
         if (now.sliding_home) return "손 패드로 뻗어라! 좌우로 손 바꾸기";
         return now.slide_now ? "홈 앞 슬라이딩! 태그 피해라" : "베이스 밟아!";
     }
     if (now.mode != pitching) return "";
+    if (now.pitcher.too_early) return "아직 일러요";
     if (now.phase != MatchPhase::ready) return "손에서 떠날 때 탭 · 그 순간 코스 확정";
     if (now.with_friend) return now.call.sent ? "사인 확인! 탭하고 손에서 떠날 때 한 번 더" : "사인 기다리는 중";
     return "표적 드래그 → 투구 → 릴리스 탭";
@@ -192,8 +196,7 @@ MatchFaces match_faces(const MatchView& now, std::string_view quality) {
         show(throw_to(base), fields && now.has_ball && !duel, !now.throwing.committed).chosen =
             now.throwing.chosen_base == base;
 
-    const bool now_tap = now.pitcher.release.winding_up && !now.pitcher.release.tapped;
-    show(pitch, now.mode == pitching, now.can_pitch, now_tap ? "지금!" : ready ? "" : "…");
+    show(pitch, now.mode == pitching, now.can_pitch, now.pitcher.now ? "지금!" : ready ? "" : "…");
     show(pitch_kind, now.mode == pitching, ready, "구종 ◎\n" + std::string(pitch_physics::TYPES[size_t(now.kind)].name));
     show(full_effort, now.mode == pitching, ready, now.at_full_effort ? "전력\n▲" : "");
     if (now.at_full_effort) faces[full_effort].tint = {1, 0.86f, 0.55f};

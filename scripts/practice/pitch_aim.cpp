@@ -17,9 +17,12 @@ PitcherView view_of(Pitching& rig, bool resting) {
     PitcherView view{.shows = ready || winds_up || resting,
                      .can_aim = ready && !resting && !rig.frozen,
                      .aim = rig.aim,
-                     .swayed = ready ? rig.effective_aim() : delivery.aim,
+                     .swayed = rig.effective_aim(),
                      .stamina = rig.stamina,
-                     .control_radius = rig.control_radius()};
+                     .control_radius = rig.control_radius(),
+                     .now = winds_up && !tapped && rig.in_release_window(),
+                     .too_early = winds_up && !tapped && rig.input_hint > 0,
+                     .path = {}, .release = {}};
     if (!resting) {
         for (const DVec3& point : rig.preview_trajectory()) view.path.emplace_back(point);
     }

@@ -152,8 +152,7 @@ PitchHud::Words PitchHud::_words_in_windup() const {
         return {"릴리스  " + word, "릴리스 " + word, ""};
     }
     if (rig.input_hint > 0) return {"손에서 떠날 때 탭", "아직 일러요", "링이 선에 닿을 때 한 번 더 탭"};
-    const bool now = std::abs(rig.clock - Pitching::RELEASE) <= pitch_physics::timing_window(rig.delivery.full);
-    return {now ? "지금!" : "손에서 떠날 때 탭", "", ""};
+    return {rig.in_release_window() ? "지금!" : "손에서 떠날 때 탭", "", ""};
 }
 
 PitchHud::Words PitchHud::_words_after() const {

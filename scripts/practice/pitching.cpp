@@ -210,6 +210,10 @@ Timing Pitching::release_timing() const {
     return delivery.timing < 0 ? Timing::early : Timing::late;
 }
 
+bool Pitching::in_release_window() const {
+    return std::abs(clock - RELEASE) <= pitch_physics::timing_window(delivery.full);
+}
+
 PitchFormEffects Pitching::_form() const {
     return custom_form ? PitchFormProfile::effects(*custom_form) : PitchFormEffects{};
 }

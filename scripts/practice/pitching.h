@@ -79,6 +79,7 @@ public:
         BallAt ball = BallAt::hand;
         PitchRelease release;
     } delivery;
+    bool in_release_window() const;                     // letting go now is accurate
     double input_hint = 0;                              // s for which "too early" is to be shown
     bool begin();                                       // true: a windup has begun. A second press is the release
     void release_button();

@@ -282,7 +282,9 @@ TEST_P(RendererTest, DrawsFewerTrianglesFromAfarAndNoOthersClose) {
     for (int i = 0; i < 24; ++i) {  // and is as round
         const int half = int(std::sqrt(std::max(0.0, 10.8 * 10.8 - std::pow(i - 11.5, 2))));
         for (int x = 0; x < 24; ++x) {
-            if (std::abs(std::abs(x - 11.5) - half) > 1.6) EXPECT_EQ(far.at(x, i).r > 0.5f, std::abs(x - 11.5) < half);
+            const double from_edge = std::abs(x - 11.5) - half;
+            if (std::abs(from_edge) <= 1.6) continue;
+            EXPECT_EQ(far.at(x, i).r > 0.5f, from_edge < 0);
         }
     }
     EXPECT_GT(close.at(256, 30).r, 0.9f);
