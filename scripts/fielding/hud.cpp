@@ -28,6 +28,7 @@ static constexpr double LONG_PRESS = 0.65;                   // s
 Hud::Hud(Player& walker, Fungo& fungo, FielderAi& assist, const ControlPreferences& preferences,
          PerformanceProfile& quality)
     : PlayScreen("Hud"), _walker(walker), _fungo(fungo), _assist(assist), _preferences(preferences), _quality(quality) {
+    escape_only_frees = true;
     _make_pads();
     status = &add_label("Status", STATUS_FONT, Align::begin, "데모 버전");
     help = &add_label("Help", HELP_FONT, Align::begin,

@@ -135,9 +135,7 @@ void Hud::input(InputEvent& event) {
         capture(_looks_by_right = event.pressed);
         event.handled = true;
     } else {
-        const bool frees_mouse = event.kind == InputEvent::Kind::key && event.key == Key::escape && captured();
         PlayScreen::input(event);
-        event.handled = event.handled || frees_mouse;
     }
 }
 

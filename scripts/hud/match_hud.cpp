@@ -119,7 +119,7 @@ void MatchHud::_set_keys() {
         key_rules.push_back(std::move(made));
     };
     rule(Key::e, {catch_ball});
-    rule(Key::space, {jump_catch, pitch, block, fast_forward});
+    rule(Key::space, {resume_match, jump_catch, pitch, block, fast_forward});
     rule(Key::f, {throw_ball, glove_toss});
     rule(Key::c, {slide_to_base, reach_home, slide_catch});
     rule(Key::g, {bare_hand, pick_up_ball});
@@ -129,7 +129,7 @@ void MatchHud::_set_keys() {
     rule(Key::t, {call_time});
     rule(Key::v, {hold_base});
     rule(Key::z, {full_effort});
-    rule(Key::enter, {fast_forward});
+    rule(Key::enter, {resume_match, fast_forward});
     left_click = {&_at(throw_ball), &_at(glove_toss), &_at(catch_ball), &_at(slide_to_base), &_at(reach_home)};
     right_click = {&_at(dive), &_at(slide_to_base), &_at(reach_home)};
 }

@@ -111,6 +111,7 @@ void PlayScreen::_key(InputEvent& event) {
     if (event.repeat || !has_keyboard()) return;
     if (event.key == Key::escape) {
         if (!event.pressed) return;
+        event.handled = escape_only_frees && _captured;
         _capture_wanted = false;
         _free_mouse();
     } else if (!event.pressed) {

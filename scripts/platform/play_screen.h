@@ -19,6 +19,7 @@ public:
     // pauses, ends or gives the player another role. keep_view: the finger that turns the view goes on.
     void release_all(bool keep_view = false);
     bool captured() const { return _captured; }    // the mouse is hidden and turns the view
+    bool escape_only_frees = false;                // the captured mouse; else it goes on and pauses the game as well
     bool leaves_mouse = false;                     // never captured: somebody else's buttons over it want it
     static bool has_keyboard();                    // a computer, or a browser on one
 

@@ -19,6 +19,7 @@ void SkillPractice::on_enter_tree() {
 
 void SkillPractice::_add_screen(std::unique_ptr<PlayScreen> screen) {
     _screens.push_back(&make<CanvasLayer>("Screen", SCREEN).add(std::move(screen)));
+    _screens.back()->escape_only_frees = true;
 }
 
 void SkillPractice::leave_room_above(float share) {
