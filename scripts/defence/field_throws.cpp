@@ -96,11 +96,7 @@ ThrowChoice FieldThrows::choose() const {
     }
     if (begun && value(*begun) >= value(*best) - KEPT) best = begun;
     ThrowChoice choice = best.value_or(ThrowChoice{});
-    if (slots::outfield(holder)) {
-        // Nobody runs: nearer to the infield. A long throw that has begun keeps its base.
-        const int base = _wind_up.holder == holder ? _wind_up.base : best ? choice.base : 2;
-        if (!best || base != choice.base) choice = {.base = base, .receiver = receiver_for(base)};
-    }
+    if (!best && slots::outfield(holder)) choice = {.base = 2, .receiver = receiver_for(2)};  // nobody runs: closer in
     if (computer && choice.base > 0 && !choice.appeal) _keep_from_going_back(choice);
     return choice;
 }

@@ -128,12 +128,13 @@ void FieldThrows::_release(const ThrowChoice& choice) {
 bool FieldThrows::_release_to_relay(const ThrowChoice& choice, const Vec3& from) {
     const int relay = _field.support_plan.relay;
     if (!slots::outfield(_field.play.possession) || relay < 0 || relay == choice.receiver) return false;
-    const Vec3 goal = bag(choice.base), feet(_field.support_plan.duties[size_t(relay)].goal);  // where he stops
+    const Vec3 goal = bag(choice.base), feet = _field.position(relay);
     const double distance = flat_distance(from, goal);
     if (distance <= 48.0 || flat_distance(feet, goal) <= 8.0 || flat_distance(from, feet) >= 0.82 * distance)
         return false;
-    const double speed = baserunning_read::throw_speed(glm::distance(from, feet), true);
-    launch_throw({from, relay, choice.base, speed, _meeting(relay, feet, from, speed), feet});
+    const Vec3 target = feet + Vec3(0, AT_CHEST, 0) + towards(feet, from) * AHEAD;
+    const double speed = baserunning_read::throw_speed(glm::distance(from, target), true);
+    launch_throw({from, relay, choice.base, speed, target, feet});
     return true;
 }
 

@@ -30,7 +30,6 @@ namespace {
 
 constexpr double SWING_WORD = 1.6;                         // s that it stands
 constexpr double ON_TIME = 0.025;                          // s
-constexpr double HIS_BALL = 9;                              // m: a loose ball nearer than that is the catcher's
 
 bool defends(const MatchView& view) { return view.mode == fielding || view.mode == catching; }
 
@@ -125,11 +124,8 @@ void read_pitching(MatchView& view, const DemoMatch& match) {
 }
 
 void read_catching(MatchView& view, const DemoMatch& match) {
-    const Catching& rig = match.stage.catching;
-    const bool on_his_feet = match.phase == MatchPhase::live && rig.phase == Catching::Phase::loose;
-    const FieldPlay& play = match.field->play;
-    view.ball_loose = on_his_feet && play.possession < 0 && !play.throwing && rig.loose_ball_gap() < HIS_BALL;
-    view.plays_ball = on_his_feet || (match.phase == MatchPhase::live && match.batted());
+    view.ball_loose = match.stage.catching.phase == Catching::Phase::loose;
+    view.plays_ball = match.phase == MatchPhase::live && (match.batted() || view.ball_loose);
     view.can_block = match.phase != MatchPhase::between;
     view.steal = !match.pitch.steals.empty();
 }

@@ -1,11 +1,9 @@
 #include "scripts/match/match_situation.h"
 
 #include <algorithm>
-#include <utility>
 
 #include "engine/core/text.h"
 #include "scripts/characters/player.h"
-#include "scripts/match/baserunning.h"
 #include "scripts/match/bench.h"
 #include "scripts/match/demo_match.h"
 #include "scripts/match/fielder_role.h"
@@ -34,8 +32,7 @@ std::span<const MatchSituation::Setup> MatchSituation::all() {
         {.id = "home_escape", .role = "SS", .label = "홈 승부! 태그를 피해라", .kind = Kind::run_home},
         {.id = "home_tag", .role = "C", .label = "홈 승부! 직접 태그", .kind = Kind::tag_home},
         {.id = "double_play", .role = "SS", .label = "병살 수비", .runner_on = 1, .velocity = {-10, 1.2, -24}},
-        {.id = "home_play", .role = "3B", .label = "홈 승부", .runner_on = 3, .velocity = {-16, 1, -19}, .throw_base = 4,
-         .breaks = true},
+        {.id = "home_play", .role = "3B", .label = "홈 승부", .runner_on = 3, .velocity = {-16, 1, -19}, .throw_base = 4},
         {.id = "outfield", .role = "CF", .label = "외야 타구", .velocity = {2, 22, -29}},
         {.id = "wall_robbery", .role = "CF", .label = "홈런 훔치기", .user_at = Vec3(0, 0.08f, -119.5f),
          .target = DVec3(0, 3.33, -122), .flight = 4.5},
@@ -117,11 +114,7 @@ void MatchSituation::launch() {
 }
 
 void MatchSituation::watch() {
-    if (_match.phase != MatchPhase::live) return;
-    if (_setup->breaks && !std::exchange(_tries.broke, true)) {
-        _match.baserunning->run_to(_match.rules.bases[size_t(_setup->runner_on) - 1], _setup->runner_on + 1);
-    }
-    if (_match.phase_age <= LONGEST) return;
+    if (_match.phase != MatchPhase::live || _match.phase_age <= LONGEST) return;
     _tries.timeout = true;
     _match.ending->end_play(PlayResult::challenge_over);
 }

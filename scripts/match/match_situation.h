@@ -29,7 +29,6 @@ public:
         std::optional<engine::DVec3> target;              // where it comes down
         double flight = 0;                                // s until then
         int throw_base = 2;                               // that is his at first
-        bool breaks = false;                              // the runner goes as soon as it is hit
     };
     static std::span<const Setup> all();
     static const Setup* find(std::string_view id);        // nullptr: no such
@@ -56,7 +55,7 @@ private:
     struct Tries {                                        // of the user, in this one
         int barehand = 0, wall = 0;
         double started_at = 0;                            // s of the match clock
-        bool timeout = false, broke = false;
+        bool timeout = false;
         int outs = 0, runs = 0;                           // when the play ended
         std::string notice;
     } _tries;

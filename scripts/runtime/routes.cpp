@@ -188,7 +188,7 @@ void Routes::back() {
     if (watched) root.replay->close();
     if (root.demo_match && root.demo_match->active) {
         if (root.pitcher_card && root.pitcher_card->active()) root.pitcher_card->skip();
-        if (!watched) root.demo_match->toggle_pause();  // and on again
+        if (!root.demo_match->frozen) root.demo_match->toggle_pause();
     } else if (watched) {  // from the results page, which is there again
         return;
     } else if (FieldPractice* const drill = root.field_practice; drill && drill->active()) {

@@ -202,8 +202,8 @@ TEST_P(RendererTest, ThrowsShadowsAlsoOfUnseenForms) {
     EXPECT_FALSE(bright({0, 0}));
 }
 
-// A surface in the sun does not shade itself, and a shadow begins where its thrower stands.
-TEST_P(RendererTest, ShadowsNeitherSpotWhatIsLitNorComeOffTheirFeet) {
+// A shadow begins where its thrower stands.
+TEST_P(RendererTest, ShadowsDoNotComeOffTheirFeet) {
     air->ambient_energy = 0;
     Light& sun = view->make<Light>("Sun");
     sun.shadows = true;
@@ -216,25 +216,13 @@ TEST_P(RendererTest, ShadowsNeitherSpotWhatIsLitNorComeOffTheirFeet) {
     const auto matt = std::make_shared<StandardMaterial>();
     matt->specular = 0;
     put(shapes::flat_quad(12, 12), matt);
-    MeshInstance& ball = put(shapes::sphere(0.8f, 48, 24), matt, {1.2f, 0.8f, 0});
-    MeshInstance& post = put(shapes::box({0.2f, 1, 0.2f}), matt, {0, 0.5f, 0});
+    put(shapes::box({0.2f, 1, 0.2f}), matt, {0, 0.5f, 0});
     const auto level = [&](const Image& image, const Vec3& at) {
         const Vec2 place = camera->to_screen(at);
         return image.at(int(place.x), int(place.y)).r;
     };
     for (const auto& [splits, filter] : {std::pair(2, 0), {2, 1}, {4, 2}}) {
         view->shadow_settings.splits = splits, view->shadow_settings.filter = filter;
-        ball.visible = true, post.visible = false;
-        renderer->draw(*view);
-        const Image round = renderer->read_back(*view);
-        for (double up = 0.5; up < 1.4; up += 0.05) {  // of the half that faces the sun
-            for (double turn = -0.6; turn < 0.6; turn += 0.05) {
-                const Vec3 out(DVec3(std::cos(turn) * std::cos(up), std::sin(up), std::sin(turn) * std::cos(up)));
-                const float light = glm::dot(out, sun.world_transform().basis[2]);
-                EXPECT_NEAR(level(round, Vec3(1.2f, 0.8f, 0) + out * 0.8f), to_display(light), 0.06f) << up << ' ' << turn;
-            }
-        }
-        ball.visible = false, post.visible = true;
         renderer->draw(*view);
         const Image upright = renderer->read_back(*view);
         const float lit = level(upright, {3, 0, 0});

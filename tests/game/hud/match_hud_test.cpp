@@ -80,7 +80,7 @@ TEST(MatchFaces, Each_moment_has_its_buttons) {
     MatchView pitches{.mode = pitching, .phase = ready, .can_pitch = true, .can_pick_off = {true, false, false}};
     pitches.game.bases = {4, -1, 7};
     MatchView winds{.mode = pitching, .phase = MatchPhase::pitch, .can_pitch = true};
-    winds.pitcher.release.winding_up = true;
+    winds.pitcher.now = true;
     const std::pair<MatchView, const char*> cases[] = {
         {paused, "경기 계속 로비로 화질 "},
         {loose, "(공 요청) 공 회수"},

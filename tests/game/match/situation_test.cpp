@@ -49,7 +49,8 @@ TEST_F(SetPieces, Are_won_by_one_who_plays_and_lost_by_one_who_watches) {
             const auto played = match_run::practise(match, setup.id, 3, idle, STEP);
             ASSERT_TRUE(played) << setup.id;
             EXPECT_EQ(played->practice, setup.id);
-            EXPECT_EQ(played->success, !idle) << setup.id << ": " << played->highlights.back();
+            const bool others_do_it = idle && setup.id == "home_play";
+            EXPECT_EQ(played->success, !idle || others_do_it) << setup.id << ": " << played->highlights.back();
         }
     }
     EXPECT_FALSE(match.start_situation("home_run"));

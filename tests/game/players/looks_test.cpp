@@ -5,6 +5,7 @@
 #include "scripts/players/character_shape.h"
 #include "scripts/players/personal_look.h"
 #include "scripts/players/player_materials.h"
+#include "scripts/players/shirt_number.h"
 #include "scripts/players/team_appearance.h"
 #include "scripts/players/zentrofal_equipment.h"
 #include "scripts/profile/shop_catalog.h"
@@ -108,6 +109,7 @@ TEST(Looks, AreTheFirstOnesAfterAllTeams) {
         for (const MeshInstance* mesh : model->all<MeshInstance>()) all[mesh] = mesh->visible;
         return all;
     };
+    shirt_number::wear(model, shirt_number::of(false, 0));
     const auto home = seen(*model);
     const auto shown = visible();
     const auto to_user = [&] {
