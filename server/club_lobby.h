@@ -35,7 +35,7 @@ private:
     // Whoever has a line open. Nobody's until he has said hello.
     struct Visitor {
         LineClient* client = nullptr;
-        double since = 0.0;  // nobody's line
+        double since = 0.0;  // when the line became nobody's
         int64_t player = 0;
         std::string nickname;
         Refusal stranger = "hello_first";  // what commands of nobody's line are told

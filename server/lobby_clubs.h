@@ -7,9 +7,9 @@
 #include <string>
 #include <vector>
 
-#include "server/wall_clock.h"
 #include "server/database.h"
 #include "server/player_input.h"
+#include "server/wall_clock.h"
 
 namespace server {
 
