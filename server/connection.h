@@ -6,6 +6,7 @@
 #include <chrono>
 #include <functional>
 #include <memory>
+#include <string>
 #include <string_view>
 #include <unordered_set>
 #include <vector>
@@ -34,7 +35,7 @@ struct Lane {
 
 class Connection {
 public:
-    Connection(Lane& lane, asio::ip::tcp::socket socket, SSL* tls);
+    Connection(Lane& lane, asio::ip::tcp::socket socket, SSL* tls, std::string from = "");
     ~Connection();
     Connection(const Connection&) = delete;
     Connection& operator=(const Connection&) = delete;
@@ -54,9 +55,9 @@ public:
     bool expired() const { return Clock::now() > _end; }
     void close();  // reads and writes that wait end at once
     Lane& lane() { return _lane; }
-    std::string address() const;  // of the other side; "" for this machine
 
     const uint64_t id;  // never used again
+    const std::string address;  // of the other side; "" where it may stand for many: this machine, a proxy
 
 private:
     struct Step {

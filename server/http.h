@@ -16,6 +16,7 @@ struct Request {
     std::string method, path;       // the path without its query
     std::string bearer;             // token of "Authorization: Bearer ...", or ""
     Json body = Json::object();     // always an object; an empty one for requests without a body
+    std::string text;               // instead of it for a light service: the body as it came
     uint64_t connection = 0;        // the same for all requests of one connection, never used again
     std::string address;            // of the player; "" on this machine, where a proxy may stand for many
 };
@@ -31,8 +32,8 @@ public:
     virtual ~Service() = default;
     // An exception is logged and answered with 500 and the error "unavailable".
     virtual Reply answer(const Request& request) = 0;
-    // Whether answer() never waits and may be called from many threads at once: it then has no thread of its own.
-    virtual bool is_shared() const { return false; }
+    // A light one never waits, may be called from many threads at once and reads the text by itself.
+    virtual bool is_light() const { return false; }
 };
 
 }  // namespace server

@@ -37,7 +37,7 @@ namespace {
 class ServiceThread {
 public:
     explicit ServiceThread(std::unique_ptr<Service> service) : _service(std::move(service)) {
-        if (!_service->is_shared()) _thread = std::thread([this] { work(); });
+        if (!is_light()) _thread = std::thread([this] { work(); });
     }
     ~ServiceThread() {
         if (!_thread.joinable()) return;
@@ -49,8 +49,10 @@ public:
         _thread.join();
     }
 
+    bool is_light() const { return _service->is_light(); }
+
     awaitable<Reply> ask(const Request& request) {
-        if (_service->is_shared()) co_return answer(request);
+        if (is_light()) co_return answer(request);
         co_return co_await asio::async_initiate<const asio::use_awaitable_t<>, void(Reply)>(
             [this, &request](auto handler) {
                 // Shared, since a std::function must be copyable.
@@ -144,13 +146,15 @@ struct HttpServer::State {
         request.method = std::string(message.method_string());
         const std::string_view authorization = message[http::field::authorization];
         if (authorization.starts_with("Bearer ")) request.bearer = engine::trimmed(authorization.substr(7));
-        if (!message.body().empty()) {
+        if (service->is_light()) {
+            request.text = std::move(message.body());
+        } else if (!message.body().empty()) {
             auto body = json::parse(message.body(), DEPTH_LIMIT);
             if (!body || !body->is_object()) co_return refusal(400, "json");
             request.body = std::move(*body);
         }
         request.connection = connection.id;
-        request.address = connection.address();
+        request.address = connection.address;
         co_return co_await service->ask(request);
     }
 

@@ -39,7 +39,7 @@ static void serve(const Options& options) {
     else if (tls.certificate.empty()) tls = make_certificate(options.data);
 
     ClubLobby lobby(options.data);
-    Network network(tls);
+    Network network(tls, options.proxy);
     HttpServer http(network);
     http.add("/api/battery", std::make_unique<Relay>(options.letter));
     http.add("/api/club", std::make_unique<ClubApi>(options.data));

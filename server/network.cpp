@@ -34,18 +34,12 @@ using namespace std::chrono_literals;
 static constexpr auto HANDSHAKE_TIME = 20s, GOODBYE_TIME = 5s;
 static constexpr size_t ADDRESS_LIMIT = 500;  // connections from one address; not from this machine, where proxies are
 
-static bool is_local(const asio::ip::address& address) {
-    if (address.is_v6() && address.to_v6().is_v4_mapped())
-        return asio::ip::make_address_v4(asio::ip::v4_mapped, address.to_v6()).is_loopback();
-    return address.is_loopback();
-}
-
 // ---------------------------------------------------------------- connection
 
 static std::atomic<uint64_t> last_connection = 0;
 
-Connection::Connection(Lane& lane, tcp::socket socket, SSL* tls)
-    : id(++last_connection), _lane(lane), _socket(std::move(socket)), _tls(tls) {
+Connection::Connection(Lane& lane, tcp::socket socket, SSL* tls, std::string from)
+    : id(++last_connection), address(std::move(from)), _lane(lane), _socket(std::move(socket)), _tls(tls) {
     error_code ignored;
     _socket.non_blocking(true, ignored);
     _socket.set_option(tcp::no_delay(true), ignored);
@@ -60,12 +54,6 @@ Connection::Connection(Lane& lane, tcp::socket socket, SSL* tls)
 Connection::~Connection() {
     _lane.connections.erase(this);
     SSL_free(_tls);
-}
-
-std::string Connection::address() const {
-    error_code error;
-    const auto address = _socket.remote_endpoint(error).address();
-    return error || is_local(address) ? "" : address.to_string();
 }
 
 void Connection::probe() {
@@ -181,8 +169,10 @@ struct Network::State {
     size_t common = 0;  // of the threads, the first ones
     size_t connection_limit = 0;
 
+    std::string proxy;
+
     std::mutex mutex;  // for what follows
-    std::map<asio::ip::address, size_t> connections;
+    std::map<std::string, size_t> connections;  // by address
     size_t all_connections = 0;
 
     Lane& add_lane() {
@@ -202,11 +192,18 @@ struct Network::State {
         }
     }
 
+    // "" for one that may stand for many players.
+    std::string one_player_at(asio::ip::address address) const {
+        if (address.is_v6() && address.to_v6().is_v4_mapped())
+            address = asio::ip::make_address_v4(asio::ip::v4_mapped, address.to_v6());
+        return address.is_loopback() || address.to_string() == proxy ? "" : address.to_string();
+    }
+
     // One more connection from there, if there is room.
-    bool enter(const asio::ip::address& address) {
+    bool enter(const std::string& address) {
         const std::lock_guard lock(mutex);
         size_t& from_there = connections[address];
-        if (all_connections >= connection_limit || (!is_local(address) && from_there >= ADDRESS_LIMIT)) {
+        if (all_connections >= connection_limit || (!address.empty() && from_there >= ADDRESS_LIMIT)) {
             if (from_there == 0) connections.erase(address);
             return false;
         }
@@ -214,7 +211,7 @@ struct Network::State {
         ++all_connections;
         return true;
     }
-    void leave(const asio::ip::address& address) {
+    void leave(const std::string& address) {
         const std::lock_guard lock(mutex);
         --all_connections;
         if (--connections[address] == 0) connections.erase(address);
@@ -222,9 +219,10 @@ struct Network::State {
 
     awaitable<void> serve_one(Lane& lane, tcp::socket socket, const Serve& serve) {
         error_code error;
-        const auto address = socket.remote_endpoint(error).address();
+        const std::string address = one_player_at(socket.remote_endpoint(error).address());
         if (error || !enter(address)) co_return;
-        const auto connection = std::make_shared<Connection>(lane, std::move(socket), tls ? SSL_new(tls) : nullptr);
+        const auto connection =
+            std::make_shared<Connection>(lane, std::move(socket), tls ? SSL_new(tls) : nullptr, address);
         try {
             if (co_await connection->shake_hands()) co_await serve(connection);
         } catch (const std::exception& problem) {
@@ -276,7 +274,8 @@ static size_t raise_file_limit() {
     return size_t(std::clamp<rlim_t>(limit.rlim_cur, 256, 100'100) - 100);
 }
 
-Network::Network(const TlsFiles& tls) : _state(std::make_unique<State>()) {
+Network::Network(const TlsFiles& tls, const std::string& proxy) : _state(std::make_unique<State>()) {
+    _state->proxy = proxy;
     std::signal(SIGPIPE, SIG_IGN);
     if (!tls.certificate.empty()) _state->tls = make_tls(tls);
     _state->connection_limit = raise_file_limit();

@@ -3,6 +3,7 @@
 
 #include <filesystem>
 #include <memory>
+#include <string>
 
 namespace server {
 
@@ -12,7 +13,9 @@ struct TlsFiles {
 
 class Network {
 public:
-    explicit Network(const TlsFiles& tls);  // throws std::runtime_error for files that are no use
+    // `proxy`: address of one on another machine that brings many players. Throws std::runtime_error for files that are
+    // no use.
+    explicit Network(const TlsFiles& tls, const std::string& proxy = "");
     ~Network();
     Network(const Network&) = delete;
     Network& operator=(const Network&) = delete;

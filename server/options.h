@@ -11,6 +11,7 @@ struct Options {
     std::filesystem::path data;            // where everything that lasts is kept; one process a folder
     std::filesystem::path certificate, key;  // none: made here
     std::string letter;                    // begins the codes of this process's rooms, where several share the players
+    std::string proxy;                     // address of the one that brings the players, when it is another machine's
     bool plain = false;                    // without TLS, for this machine alone
     std::filesystem::path google_keys;     // public keys of the ID tokens; none: nobody can sign in
     std::string google_client_id;

@@ -3,6 +3,7 @@
 #include <chrono>
 
 #include "engine/core/text.h"
+#include "engine/io/json_members.h"
 #include "server/secrets.h"
 
 namespace server {
@@ -17,13 +18,9 @@ static constexpr size_t DATA_LIMIT = 127'000;   // bytes: clients refuse answers
 
 static Reply refuse(const char* error) {
     static const std::unordered_map<std::string_view, int> statuses = {
-        {"op", 400}, {"version", 400}, {"auth", 403}, {"code", 404}, {"full", 409}, {"host_offline", 409},
+        {"op", 400}, {"json", 400}, {"version", 400}, {"auth", 403}, {"code", 404}, {"full", 409}, {"host_offline", 409},
         {"expired", 410}, {"too_large", 413}, {"rate", 429}, {"busy", 503}};
     return {statuses.at(error), {{"error", error}}};
-}
-
-static std::string member(const Request& request, const char* name) {
-    return json::text(json::at(request.body, name));
 }
 
 static double steady_seconds() {
@@ -33,13 +30,31 @@ static double steady_seconds() {
 Relay::Relay(std::string letter, Now now) : _letter(std::move(letter)), _now(now ? std::move(now) : steady_seconds) {}
 
 Reply Relay::answer(const Request& request) {
-    if (json::real(json::at(request.body, "protocol")) != 1) return refuse("version");
-    const std::string op = member(request, "op");
-    if (op == "exchange") return exchange(request);
-    if (op == "create") return create(request);
-    if (op == "join") return join(request);
-    if (op == "leave") return leave(request);
+    const std::optional<Asked> asked = read(request.text);
+    if (!asked) return refuse("json");
+    if (asked->protocol != 1) return refuse("version");
+    if (asked->op == "exchange") return exchange(*asked);
+    if (asked->op == "create") return create(*asked, request.address);
+    if (asked->op == "join") return join(*asked);
+    if (asked->op == "leave") return leave(*asked);
     return refuse("op");
+}
+
+std::optional<Relay::Asked> Relay::read(std::string_view text) {
+    const auto members = json::members(text, 32);
+    if (!members) return {};
+    Asked asked;
+    for (const auto& [name, value] : *members) {
+        const auto held = [&value] { return json::parse(value).value_or(Json()); };
+        if (name == "data") asked.data = value;
+        else if (name == "protocol") asked.protocol = json::real(held());
+        else if (name == "op") asked.op = json::text(held());
+        else if (name == "code") asked.code = json::text(held());
+        else if (name == "token") asked.token = json::text(held());
+        else if (name == "seq") asked.seq = json::whole(held());
+        else if (name == "name") asked.name = engine::first_characters(json::text(held()), NAME_LIMIT);
+    }
+    return asked;
 }
 
 Relay::Room* Relay::find(const std::string& code, double now) {
@@ -67,49 +82,46 @@ void Relay::sweep(double now) {
     std::erase_if(_ended, [&](const auto& ended) { return now - ended.second >= ENDED_KNOWN_FOR; });
 }
 
-Reply Relay::create(const Request& request) {
+Reply Relay::create(const Asked& asked, const std::string& address) {
     const double now = _now();
     const std::string token = random_token(48);
-    const Player pitcher{.token_hash = hash_of(token),
-                         .name = engine::first_characters(member(request, "name"), NAME_LIMIT), .seen = now};
+    const Player pitcher{.token_hash = hash_of(token), .name = asked.name, .seen = now};
     const std::lock_guard lock(_mutex);
     sweep(now);
     if (_rooms.size() >= ROOM_LIMIT) return refuse("busy");
-    if (!request.address.empty() && ++_rooms_of_address[request.address] > ADDRESS_LIMIT) {
-        --_rooms_of_address[request.address];
+    if (!address.empty() && ++_rooms_of_address[address] > ADDRESS_LIMIT) {
+        --_rooms_of_address[address];
         return refuse("busy");
     }
     const std::string code = _letter + random_code(CODE_LENGTH - _letter.size());
-    _rooms[code] = {pitcher, {}, request.address};
+    _rooms[code] = {pitcher, {}, address};
     return {200, {{"code", code}, {"token", token}, {"role", "P"}, {"peer_name", ""}}};
 }
 
-Reply Relay::join(const Request& request) {
+Reply Relay::join(const Asked& asked) {
     const double now = _now();
-    const std::string code = member(request, "code"), token = random_token(48);
+    const std::string token = random_token(48);
     const std::lock_guard lock(_mutex);
-    Room* room = find(code, now);
-    if (!room) return refuse(_ended.contains(code) ? "expired" : "code");
+    Room* room = find(asked.code, now);
+    if (!room) return refuse(_ended.contains(asked.code) ? "expired" : "code");
     if (now - room->pitcher.seen >= ABSENT_AFTER) return refuse("host_offline");
     Player& seat = room->catcher;
     if (!seat.token_hash.empty() && now - seat.seen < ABSENT_AFTER) return refuse("full");
-    seat = {.token_hash = hash_of(token), .name = engine::first_characters(member(request, "name"), NAME_LIMIT),
-            .seen = now, .before = seat.before + seat.seq};
-    return {200, {{"code", code}, {"token", token}, {"role", "C"}, {"peer_name", room->pitcher.name}}};
+    seat = {.token_hash = hash_of(token), .name = asked.name, .seen = now,
+            .before = seat.before + seat.seq};
+    return {200, {{"code", asked.code}, {"token", token}, {"role", "C"}, {"peer_name", room->pitcher.name}}};
 }
 
-Reply Relay::exchange(const Request& request) {
+Reply Relay::exchange(const Asked& asked) {
     const double now = _now();
-    const std::string code = member(request, "code"), hash = hash_of(member(request, "token"));
-    const int64_t seq = json::whole(json::at(request.body, "seq"));
-    const Json& record = json::at(request.body, "data");
-    auto data = std::make_shared<const std::string>(json::write(record));
-    if (data->size() > DATA_LIMIT) return refuse("too_large");
+    if (asked.data.size() > DATA_LIMIT) return refuse("too_large");
+    const std::string hash = hash_of(asked.token);
+    auto data = std::make_shared<const std::string>(asked.data);
 
     Player other;
     {
         const std::lock_guard lock(_mutex);
-        Room* room = find(code, now);
+        Room* room = find(asked.code, now);
         if (!room) return refuse("expired");
         const bool pitches = same_secret(hash, room->pitcher.token_hash);
         if (!pitches && !same_secret(hash, room->catcher.token_hash)) return refuse("auth");
@@ -120,8 +132,8 @@ Reply Relay::exchange(const Request& request) {
             own.exchanges = 0;
         }
         if (++own.exchanges > EXCHANGES_A_SECOND) return refuse("rate");
-        if (seq > own.seq && seq <= SEQ_LIMIT && record.is_object()) {
-            own.seq = seq;
+        if (asked.seq > own.seq && asked.seq <= SEQ_LIMIT && data->starts_with('{')) {
+            own.seq = asked.seq;
             own.data.swap(data);
         }
         other = pitches ? room->catcher : room->pitcher;
@@ -140,13 +152,13 @@ Reply Relay::exchange(const Request& request) {
     return {.text = std::move(text)};
 }
 
-Reply Relay::leave(const Request& request) {
+Reply Relay::leave(const Asked& asked) {
     const double now = _now();
-    const std::string code = member(request, "code"), hash = hash_of(member(request, "token"));
+    const std::string hash = hash_of(asked.token);
     const std::lock_guard lock(_mutex);
-    Room* room = find(code, now);
+    Room* room = find(asked.code, now);
     if (!room) return refuse("expired");
-    if (same_secret(hash, room->pitcher.token_hash)) end(code, now);
+    if (same_secret(hash, room->pitcher.token_hash)) end(asked.code, now);
     else if (!same_secret(hash, room->catcher.token_hash)) return refuse("auth");
     else room->catcher = {.before = room->catcher.before + room->catcher.seq};
     return {};

@@ -17,7 +17,7 @@ public:
     // Where several processes share the players, each begins its codes with a letter of its own.
     explicit Relay(std::string letter = "", Now now = nullptr);
     Reply answer(const Request& request) override;
-    bool is_shared() const override { return true; }
+    bool is_light() const override { return true; }
 
 private:
     struct Player {
@@ -34,10 +34,18 @@ private:
         std::string address;
     };
 
-    Reply create(const Request& request);
-    Reply join(const Request& request);
-    Reply exchange(const Request& request);
-    Reply leave(const Request& request);
+    struct Asked {
+        double protocol = 0;
+        std::string op, code, token, name;
+        int64_t seq = 0;
+        std::string_view data = "null";           // as it is written
+    };
+
+    static std::optional<Asked> read(std::string_view text);
+    Reply create(const Asked& asked, const std::string& address);
+    Reply join(const Asked& asked);
+    Reply exchange(const Asked& asked);
+    Reply leave(const Asked& asked);
     Room* find(const std::string& code, double now);
     void end(const std::string& code, double now);
     void sweep(double now);

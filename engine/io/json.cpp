@@ -6,6 +6,7 @@
 #include <unordered_map>
 
 #include "engine/core/math.h"
+#include "engine/io/json_members.h"
 
 namespace engine::json {
 
@@ -108,7 +109,7 @@ std::string without_endless_numbers(std::string_view text) {
     for (size_t i = 0; i < text.size();) {
         const size_t end = in_text ? i : std::min(text.find_first_not_of("+-.0123456789eE", i), text.size());
         const std::string number(text.substr(i, end - i));
-        if (!number.empty() && number.find_first_of("0123456789") != std::string::npos) {
+        if (!number.empty() && number_length(number) == number.size()) {
             out += std::isfinite(std::strtod(number.c_str(), nullptr)) ? number : "null";
             i = end;
             continue;
@@ -123,7 +124,8 @@ std::string without_endless_numbers(std::string_view text) {
 }  // namespace
 
 std::optional<Json> parse(std::string_view text, int depth) {
-    if (is_too_deep(text, depth)) return {};
+    // The library takes a zero byte for the end, whatever follows.
+    if (is_too_deep(text, depth) || text.find('\0') != text.npos) return {};
     Builder builder;
     if (Json::sax_parse(text.begin(), text.end(), &builder)) return std::move(builder.value);
     if (!builder.number_too_large) return {};

@@ -2,7 +2,8 @@
 
 #include <gtest/gtest.h>
 
-#include "support/mutants.h"
+#include "support/mutator.h"
+#include "support/peer.h"
 #include "support/running_server.h"
 
 using namespace server;
@@ -18,7 +19,7 @@ struct RelayTest : testing::Test {
     };
     Reply ask(Json body) {
         body["protocol"] = 1;
-        Reply reply = relay.answer({.method = "POST", .path = "/api/battery", .body = std::move(body)});
+        Reply reply = relay.answer({.text = json::write(body)});
         if (!reply.text.empty()) reply.body = json::parse(reply.text).value();
         return reply;
     }
@@ -69,11 +70,10 @@ TEST_F(RelayTest, RefusesWithTheCodesThatPlayersAreTold) {
     EXPECT_EQ(error(exchange({pitcher.code, "wrong"}, 1)), "auth");
     EXPECT_EQ(error(exchange({pitcher.code, ""}, 1)), "auth");
     EXPECT_EQ(error(exchange({"AAAABBBBCCCC", pitcher.token}, 1)), "expired") << "as after a restart";
-    EXPECT_EQ(relay.answer({.body = {{"protocol", 2}, {"op", "create"}}}).body["error"], "version");
+    EXPECT_EQ(relay.answer({.text = R"({"protocol":2,"op":"create"})"}).body["error"], "version");
     EXPECT_EQ(error(exchange(pitcher, 1, {{"frame", std::string(127'000, 'x')}})), "too_large");
     EXPECT_EQ(error(exchange(pitcher, 1, {{"frame", std::string(126'900, 'x')}})), "");
-    EXPECT_LE(relay.answer({.body = [&] { Json b = exchange(catcher, 1); b["protocol"] = 1; return b; }()}).text.size(),
-              128'000u);
+    EXPECT_LE(json::write(ask(exchange(catcher, 1)).body).size(), 128'000u);
     std::string last;
     for (int i = 0; i < 200 && last.empty(); ++i) last = error(exchange(pitcher, 1));
     EXPECT_EQ(last, "rate");
@@ -116,7 +116,7 @@ TEST_F(RelayTest, ARoomEndsWithItsPitcher) {
 
 TEST_F(RelayTest, RoomsAreLimitedOverallAndForOneAddress) {
     const auto create_from = [&](const std::string& address) {
-        return relay.answer({.body = {{"protocol", 1}, {"op", "create"}}, .address = address}).status;
+        return relay.answer({.text = R"({"protocol":1,"op":"create"})", .address = address}).status;
     };
     for (int i = 0; i < 100; ++i) ASSERT_EQ(create_from("203.0.113.7"), 200);
     EXPECT_EQ(create_from("203.0.113.7"), 503);
@@ -126,16 +126,32 @@ TEST_F(RelayTest, RoomsAreLimitedOverallAndForOneAddress) {
     EXPECT_EQ(create_from("203.0.113.7"), 200) << "the silent ones are gone";
 }
 
-TEST(Relay, TenThousandFaultyRequestsAreAnsweredOrRefused) {
+// Over the wire, so that the way there is tried too.
+TEST(Relay, TenThousandDamagedRequestsAreAnsweredOrRefused) {
     test_support::RunningServer server({"--plain"});
-    const Json room = json::parse(server.post("/api/battery", R"({"protocol":1,"op":"create"})").text()).value();
-    const std::string seat = "\"code\":" + json::write(room["code"]) + ",\"token\":" + json::write(room["token"]);
-    const std::vector<std::string> samples = {
-        R"({"protocol":1,"op":"create","code":"","token":"","name":"한빛"})",
-        R"({"protocol":1,"op":"join","name":"한빛",)" + seat + "}",
-        R"({"protocol":1,"op":"exchange","seq":3,"data":{"aim":[0.5,1],"ready":true},)" + seat + "}",
-        R"({"protocol":1,"op":"exchange","seq":4,"data":{"frame":"e30=","list":[{"a":null}]},)" + seat + "}",
-        R"({"protocol":1,"op":"leave","code":"ABCDEFGHJKLM","token":"0a1b"})"};
-    EXPECT_EQ(test_support::send_mutants(server, "/api/battery", samples, 10'000), std::vector<std::string>{});
+    test_support::Mutator damaged(4);
+    std::string seat;
+    int refused = 0, done = 0;
+    for (int i = 0; i < 10'000; ++i) {
+        if (i % 20 == 0) {  // the last of twenty leaves the room
+            const std::string room = server.post("/api/battery", R"({"protocol":1,"op":"create"})").text();
+            seat = room.substr(1, room.find(",\"role\"") - 1);
+        }
+        static const std::string REQUESTS[] = {
+            R"({"protocol":1,"op":"create","name":"한빛",)", R"({"protocol":1,"op":"join","name":"한빛",)",
+            R"({"protocol":1,"op":"exchange","seq":3,"data":{"aim":[0.5,1],"list":[{"a":null}]},)",
+            R"({"protocol":1,"op":"exchange","seq":4,"data":{"frame":"e30="},)", R"({"protocol":1,"op":"leave",)"};
+        const std::string body = damaged(REQUESTS[i % 20 == 19 ? 4 : i % 4] + seat + "}");
+        const std::string request = "POST /api/battery HTTP/1.1\r\nConnection: close\r\nContent-Length: " +
+                                    std::to_string(body.size()) + "\r\n\r\n" + body;
+        test_support::Peer peer(server.port());
+        peer.send(i % 10 ? request : damaged(request));
+        peer.end_sending();
+        const std::string reply = peer.read_all();
+        ASSERT_FALSE(reply.starts_with("HTTP/1.1 500")) << request;
+        ++(reply.starts_with("HTTP/1.1 200") ? done : refused);
+    }
+    EXPECT_GT(done, 1000);
+    EXPECT_GT(refused, 1000);
     EXPECT_EQ(server.end(), 0);
 }

@@ -3,13 +3,13 @@
 #pragma once
 
 #include <filesystem>
+#include <memory>
 #include <optional>
 #include <string>
 #include <vector>
 
-#include <sys/types.h>
-
 #include "engine/net/http.h"
+#include "support/child_process.h"
 
 namespace test_support {
 
@@ -28,16 +28,16 @@ public:
     std::filesystem::path authority() const { return _data / "authority.pem"; }  // for set_trust_store()
     // The reply, whatever its status; `bearer` goes into the header "Authorization".
     engine::HttpReply post(const std::string& path, const std::string& body, const std::string& bearer = "") const;
-    std::optional<int> end();  // asks it to; its exit code, none when a signal ended it. Bounded.
-    void kill();               // at once, as a power cut does
-    long memory() const;       // bytes that it holds now
-    double processor_time() const;  // s so far
+    std::optional<int> end() { return _process->end(); }  // asks it to; its exit code, none when a signal ended it
+    void kill() { _process->kill(); }                     // at once, as a power cut does
+    long memory() const { return _process->memory(); }    // bytes that it holds now
+    double processor_time() const { return _process->processor_time(); }  // s so far
 
 private:
     std::filesystem::path _data;
     bool _own_data = false, _plain = false;
     int _port = 0, _lobby_port = 0;
-    pid_t _process = -1;
+    std::unique_ptr<ChildProcess> _process;
 };
 
 }  // namespace test_support
