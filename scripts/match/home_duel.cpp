@@ -53,7 +53,7 @@ void HomeDuel::begin(bool user_runs) {
     _match.role()->camera()->make_current();
     _match.controls->clear();
     _match.recorder->begin_play();
-    _match.say(std::string("홈 승부  ") + (user_runs ? "주자" : "포수"), 1.1);
+    _match.say(user_runs ? "홈 승부  주자" : "홈 승부  포수", 1.1);
 }
 
 void HomeDuel::_set_rules() {

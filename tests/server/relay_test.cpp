@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "support/mutator.h"
+#include "support/mutants.h"
 #include "support/peer.h"
 #include "support/running_server.h"
 
@@ -129,7 +129,8 @@ TEST_F(RelayTest, RoomsAreLimitedOverallAndForOneAddress) {
 // Over the wire, so that the way there is tried too.
 TEST(Relay, TenThousandDamagedRequestsAreAnsweredOrRefused) {
     test_support::RunningServer server({"--plain"});
-    test_support::Mutator damaged(4);
+    engine::Random random(4);
+    const auto damaged = [&random](const std::string& text) { return test_support::mutant(random, {text}); };
     std::string seat;
     int refused = 0, done = 0;
     for (int i = 0; i < 10'000; ++i) {

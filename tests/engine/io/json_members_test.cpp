@@ -3,7 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "engine/io/json.h"
-#include "support/mutator.h"
+#include "support/mutants.h"
 
 using namespace engine;
 
@@ -12,10 +12,10 @@ TEST(JsonMembers, TakesExactlyWhatTheJsonReaderTakes) {
     const std::vector<std::string> samples = {
         R"({"frame":"e30=","aim":[0.5,-1.25e-3],"run":{"on":true,"name":"한빛 \ud83d\ude00\n","x":null}})",
         R"({ "a" : [ ] , "b" : { } , "c":[[1],[-0,2E+9]], "é😀":"\"\\\/\b\f\r\t" })"};
-    test_support::Mutator damaged(7);
+    Random random(7);
     int sound = 0;
     for (int i = 0; i < 100'000; ++i) {
-        const std::string text = damaged(samples[size_t(i) % samples.size()]);
+        const std::string text = test_support::mutant(random, samples);
         const auto expected = json::parse(text, 32);
         const auto members = json::members(text, 32);
         ASSERT_EQ(members.has_value(), expected && expected->is_object()) << text;
