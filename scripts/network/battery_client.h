@@ -38,6 +38,7 @@ public:
     engine::Signal<std::string> failed;     // in Korean, for the player
 
     void on_enter_tree() override;
+    void on_exit_tree() override { busy = false; }  // the request has ended with its node
     void frame_step(double dt) override;
 
 private:

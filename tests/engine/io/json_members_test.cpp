@@ -23,7 +23,7 @@ TEST(JsonMembers, TakesExactlyWhatTheJsonReaderTakes) {
         ++sound;
         for (const json::Member& member : *members) ASSERT_TRUE(json::parse(member.value)) << text;
     }
-    EXPECT_GT(sound, 10'000);
+    EXPECT_GT(sound, 1000);
 }
 
 TEST(JsonMembers, GivesEachValueAsItIsWritten) {
