@@ -77,6 +77,7 @@ private:
     }
     void enter_match() {
         press("경기 입장");
+        _visitor.press("새 경기");                        // where one was left
         picture("before_match");
         if (_visitor.page() == "pitch_loadout") press("경기 시작");
         for (int i = 0; i < 200 && !_visitor.page().empty(); ++i) _visitor.step();
