@@ -37,15 +37,21 @@ void Playback::set_pitch(double factor) {
     _voice.set_pitch(factor);
 }
 
+// The same way, but only so far to the side: still before or behind, above or below.
+static Vec3 narrowed(const Vec3& way, float side) {
+    const float across = way.x * side, along = std::hypot(way.y, way.z), rest = std::sqrt(1 - across * across);
+    return along > 0.001f ? Vec3(across, way.y / along * rest, way.z / along * rest) : Vec3(across, 0, -rest);
+}
+
 void SoundPlayer3D::place_voice() {
-    constexpr double AT_HAND = 3;  // m: what is nearer reaches both ears, wherever it is
+    constexpr double AT_HAND = 5;  // m: what is nearer reaches both ears, wherever it is
     const AudioDevice* device = AudioDevice::current();
     const Vec3 at = device ? device->listener().inverse() * world_position() : Vec3(0.0f);
     const double distance = glm::length(at);
     const double near = std::min(unit_size / std::max(distance, 0.001), db_to_gain(max_db));
     apply_gain(max_distance > 0 && distance > max_distance ? 0 : near);
     const float side = float(panning * std::min(1.0, distance / AT_HAND));
-    _voice.set_direction(distance > 0.01 ? std::optional(at / float(distance) * side + Vec3(0, 0, side - 1))
+    _voice.set_direction(distance > 0.01 ? std::optional(narrowed(at / float(distance), std::min(side, 1.0f)))
                                          : std::nullopt);
     _voice.set_low_pass(low_pass);
 }

@@ -83,11 +83,14 @@ TEST_F(Ear, LoudnessFallsWithDistanceAndTellsTheSide) {
 TEST_F(Ear, WhatIsAtTheHeadIsHeardOnBothSides) {
     auto& player = tree.root().make<SoundPlayer3D>("Player");
     player.sound = tone(1)->copy(true);
-    player.set_position({-0.5f, -0.2f, -0.3f});
     player.play();
-    const auto [left, right] = hear();
-    EXPECT_GT(left, right * 1.05);
-    EXPECT_LT(left, right * 2);
+    for (const Vec3& at : {Vec3(-0.5f, -0.2f, -0.3f), {-0.6f, 0, 0}, {-0.9f, -0.3f, 0.9f}}) {
+        player.set_position(at);
+        tree.frame(0.016);
+        const auto [left, right] = hear();
+        EXPECT_GT(left, right * 1.05) << at.z;
+        EXPECT_LT(left, right * 2) << at.z;
+    }
 }
 
 TEST_F(Ear, TheMasterMutesEverything) {
