@@ -46,8 +46,9 @@ static void serve(const Options& options) {
     http.add("/auth/", std::make_unique<SignIn>(options.data, options.google_keys, options.google_client_id));
     const int port = http.listen(options.port);
     const int lobby_port = listen_for_lines(network, options.lobby_port, lobby);
+    const auto invitation = write_invitation(options, port, lobby_port);
     engine::log_info("ready port=" + std::to_string(port) + " lobby-port=" + std::to_string(lobby_port));
-    engine::log_info("To join, put the files in " + write_invitation(options, port, lobby_port).string() +
+    engine::log_info("To join, put the files in " + invitation.string() +
                      " into the game's data folder (~/.local/share/mirenthal). Both ports must be open.");
     network.run();
 }

@@ -46,7 +46,7 @@ TEST(Commentary, SpeaksOfEveryPlayInEveryLanguage) {
     BareMatch bare;
     DemoMatch& match = bare.match();
     std::set<std::string> keys, texts;
-    for (const auto& [role, seed] : {std::pair("SS", 1), {"", 3}}) {
+    for (const auto& [role, seed] : {std::pair("SS", 1), {"", 3}, {"", 4}}) {
         match.seed = seed;
         match.start_match(role);
         match.bench->auto_skip = false;

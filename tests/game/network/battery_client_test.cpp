@@ -231,7 +231,7 @@ TEST(GameServer, IsFoundByTheFileThatItHandsOut) {
     Tree tree;
     Device device(tree, game_server::endpoint("/api/battery"));
     device.client.create_room("한빛");
-    EXPECT_TRUE(frames_until(tree, 0.01, [&] { return device.changes > 0; }));
+    EXPECT_TRUE(frames_until(tree, 0.0001, [&] { return device.changes > 0; }));
     EXPECT_EQ(device.client.role, "P") << device.client.error;
     set_trust_store("");
 }
