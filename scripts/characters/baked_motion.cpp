@@ -29,7 +29,7 @@ void BakedMotion::apply(std::string_view name, double time, double weight, bool 
     if (root_motion && !motion->root.empty())
         travelled = lerp(motion->root[size_t(low)], motion->root[size_t(high)], way);
 
-    body->edit_poses([&, low = low, high = high, way = way](std::vector<BonePose>& poses) {
+    body->edit_poses([&, way = way](std::vector<BonePose>& poses) {
         for (size_t i = 0; i < _bones.size(); ++i) {
             if (_bones[i] < 0) continue;
             Vec3 position = lerp(from[i], to[i], way);

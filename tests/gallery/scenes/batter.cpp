@@ -7,8 +7,6 @@ using namespace gallery;
 
 namespace {
 
-constexpr double DT = 1.0 / 60;
-
 struct Motion {
     Motion(Stage& shown, bool right, bool short_grip = false)
         : stage(shown),

@@ -9,7 +9,7 @@ using Task = SupportPlan::Task;
 
 namespace {
 
-constexpr int P = 0, C = 1, B1 = 2, B2 = 3, B3 = 4, SS = 5, LF = 6, CF = 7;
+constexpr int P = 0, C = 1, B1 = 2, B2 = 3, B3 = 4, SS = 5, LF = 6;
 
 SupportScene at_home() {
     SupportScene scene;
