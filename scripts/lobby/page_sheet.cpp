@@ -176,7 +176,7 @@ void PageSheet::backdrop() {
     const bool home = lobby.state.page == "home";
     picture(EVENING, whole);
     // At home the player stands in the evening's light on the left, words on the right.
-    game_ui::gradient(paper, whole, NIGHT.with_alpha(home ? 0 : 0.93f), NIGHT.with_alpha(home ? 0.6f : 0.86f), true);
+    game_ui::gradient(paper, whole, NIGHT.with_alpha(home ? 0 : 0.93f), NIGHT.with_alpha(home ? 0.75f : 0.86f), true);
     const float from = (home ? 0.7f : 0.35f) * whole.size.y;
     game_ui::gradient(paper, {whole.position + Vec2(0, from), whole.size - Vec2(0, from)}, NIGHT.with_alpha(0),
                       NIGHT.with_alpha(home ? 0.7f : 0.92f));

@@ -41,7 +41,7 @@ void lay_grass(Studio& studio) {
     }
     const auto grass = std::make_shared<StandardMaterial>();
     grass->albedo_texture = Texture::load("assets/surfaces/turf_detail.png");
-    grass->albedo = Color::of_linear(Vec3(1.7f));
+    grass->albedo = Color::of_linear(Vec3(0.5f));
     grass->specular = 0;
     grass->vertex_color = true;
     grass->blend = Blend::alpha;
