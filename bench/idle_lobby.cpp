@@ -34,7 +34,7 @@ awaitable<void> sit(Thread& thread, const Load& load, Clock::duration after) {
         const auto sent = Clock::now();
         const std::string answer = co_await ask(*connection, R"({"op":"ping","request_id":"1"})");
         thread.missed += answer.find("\"ok\"") == answer.npos;
-        if (sent >= load.begin)
+        if (sent >= load.begin && sent < load.end)
             thread.times.push_back(std::chrono::duration<double, std::milli>(Clock::now() - sent).count());
     }
 }

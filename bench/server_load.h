@@ -37,12 +37,10 @@ inline int number(int count, char** arguments, const char* name, int otherwise) 
 struct Thread {
     server::Lane lane;
     std::vector<double> times;  // ms, of what is measured
-    int missed = 0;             // answers that were not as they should be
+    int missed = 0;             // answers that were not as they should be, and connections that ended
 
     void start(awaitable<void> player) {
-        server::asio::co_spawn(lane.context, std::move(player), [](std::exception_ptr why) {
-            if (why) std::rethrow_exception(why);
-        });
+        server::asio::co_spawn(lane.context, std::move(player), [this](std::exception_ptr lost) { missed += bool(lost); });
     }
     awaitable<void> wait(Clock::duration time) {
         server::asio::steady_timer timer(lane.context, time);
@@ -55,7 +53,7 @@ inline awaitable<std::unique_ptr<Connection>> connect(Thread& thread, int port, 
     tcp::socket socket(thread.lane.context);
     const tcp::endpoint there(server::asio::ip::address_v4::loopback(), uint16_t(port));
     co_await socket.async_connect(there, server::asio::use_awaitable);
-    auto connection = std::make_unique<Connection>(thread.lane, std::move(socket), tls ? SSL_new(tls) : nullptr);
+    auto connection = std::make_unique<Connection>(thread.lane, std::move(socket), server::Tls(tls ? SSL_new(tls) : nullptr));
     if (!co_await connection->shake_hands()) throw std::runtime_error("no TLS");
     co_return connection;
 }

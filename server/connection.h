@@ -26,6 +26,11 @@ using Clock = std::chrono::steady_clock;
 class Connection;
 class Network;
 
+struct FreeTls {
+    void operator()(SSL* tls) const;
+};
+using Tls = std::unique_ptr<SSL, FreeTls>;  // none: plain
+
 // One thread with its connections.
 struct Lane {
     std::unordered_set<Connection*> connections;
@@ -35,7 +40,7 @@ struct Lane {
 
 class Connection {
 public:
-    Connection(Lane& lane, asio::ip::tcp::socket socket, SSL* tls, std::string from = "");
+    Connection(Lane& lane, asio::ip::tcp::socket socket, Tls tls, std::string from = "");
     ~Connection();
     Connection(const Connection&) = delete;
     Connection& operator=(const Connection&) = delete;
@@ -55,6 +60,8 @@ public:
     bool expired() const { return Clock::now() > _end; }
     void close();  // reads and writes that wait end at once
     Lane& lane() { return _lane; }
+    // For another one on that thread, which goes on with them. Nothing is left to do with this one.
+    std::pair<asio::ip::tcp::socket, Tls> release(Lane& to);
 
     const uint64_t id;  // never used again
     const std::string address;  // of the other side; "" where it may stand for many: this machine, a proxy
@@ -71,7 +78,7 @@ private:
 
     Lane& _lane;
     asio::ip::tcp::socket _socket;
-    SSL* _tls;
+    Tls _tls;
     bool _closed = false;
     Clock::time_point _end, _second;
     int _calls = 0;

@@ -38,22 +38,28 @@ static constexpr size_t ADDRESS_LIMIT = 500;  // connections from one address; n
 
 static std::atomic<uint64_t> last_connection = 0;
 
-Connection::Connection(Lane& lane, tcp::socket socket, SSL* tls, std::string from)
-    : id(++last_connection), address(std::move(from)), _lane(lane), _socket(std::move(socket)), _tls(tls) {
+void FreeTls::operator()(SSL* tls) const { SSL_free(tls); }
+
+Connection::Connection(Lane& lane, tcp::socket socket, Tls tls, std::string from)
+    : id(++last_connection), address(std::move(from)), _lane(lane), _socket(std::move(socket)), _tls(std::move(tls)) {
     error_code ignored;
     _socket.non_blocking(true, ignored);
     _socket.set_option(tcp::no_delay(true), ignored);
-    if (_tls) {
-        SSL_set_fd(_tls, _socket.native_handle());
-        SSL_is_server(_tls) ? SSL_set_accept_state(_tls) : SSL_set_connect_state(_tls);
-    }
+    if (_tls) SSL_set_fd(_tls.get(), _socket.native_handle());
     expire_in(HANDSHAKE_TIME);
     _lane.connections.insert(this);
 }
 
 Connection::~Connection() {
     _lane.connections.erase(this);
-    SSL_free(_tls);
+}
+
+std::pair<tcp::socket, Tls> Connection::release(Lane& to) {
+    error_code ignored;
+    tcp::socket socket(to.context);
+    const auto protocol = _socket.local_endpoint(ignored).protocol();
+    socket.assign(protocol, _socket.release(ignored), ignored);
+    return {std::move(socket), std::move(_tls)};
 }
 
 void Connection::probe() {
@@ -77,7 +83,7 @@ void Connection::close() {
 Connection::Step Connection::judge(int result) {
     if (result > 0) return {size_t(result), Step::done};
     if (!_tls) return {0, result < 0 && (errno == EAGAIN || errno == EINTR) ? Step::wait_to_read : Step::failed};
-    const int error = SSL_get_error(_tls, result);
+    const int error = SSL_get_error(_tls.get(), result);
     return {0, error == SSL_ERROR_WANT_READ ? Step::wait_to_read
                : error == SSL_ERROR_WANT_WRITE ? Step::wait_to_write : Step::failed};
 }
@@ -85,13 +91,13 @@ Connection::Step Connection::judge(int result) {
 Connection::Step Connection::try_read() {
     std::vector<char>& into = _lane.scratch;
     ERR_clear_error();
-    if (_tls) return judge(SSL_read(_tls, into.data(), int(into.size())));
+    if (_tls) return judge(SSL_read(_tls.get(), into.data(), int(into.size())));
     return judge(int(::recv(_socket.native_handle(), into.data(), into.size(), 0)));
 }
 
 Connection::Step Connection::try_write(std::string_view data) {
     ERR_clear_error();
-    if (_tls) return judge(SSL_write(_tls, data.data(), int(data.size())));
+    if (_tls) return judge(SSL_write(_tls.get(), data.data(), int(data.size())));
     Step step = judge(int(::send(_socket.native_handle(), data.data(), data.size(), MSG_NOSIGNAL)));
     if (step.next == Step::wait_to_read) step.next = Step::wait_to_write;
     return step;
@@ -107,9 +113,10 @@ awaitable<bool> Connection::wait_for(Step::Next what) {
 
 awaitable<bool> Connection::shake_hands() {
     if (!_tls) co_return true;
+    SSL_is_server(_tls.get()) ? SSL_set_accept_state(_tls.get()) : SSL_set_connect_state(_tls.get());
     for (;;) {
         ERR_clear_error();
-        const Step step = judge(SSL_do_handshake(_tls));
+        const Step step = judge(SSL_do_handshake(_tls.get()));
         if (step.next == Step::done) co_return true;
         if (!co_await wait_for(step.next)) co_return false;
     }
@@ -118,7 +125,7 @@ awaitable<bool> Connection::shake_hands() {
 // Always waits first: so a sender that never pauses lets the other connections have their turn.
 awaitable<std::string_view> Connection::read() {
     Step step{0, Step::wait_to_read};
-    if (_tls && SSL_has_pending(_tls)) step = try_read();
+    if (_tls && SSL_has_pending(_tls.get())) step = try_read();
     while (step.next != Step::done) {
         if (!co_await wait_for(step.next)) co_return std::string_view();
         step = try_read();
@@ -138,7 +145,7 @@ awaitable<bool> Connection::write(std::string_view data) {
 
 void Connection::say_goodbye() {
     expire_in(GOODBYE_TIME);
-    if (_tls) SSL_shutdown(_tls);
+    if (_tls) SSL_shutdown(_tls.get());
     error_code ignored;
     _socket.shutdown(tcp::socket::shutdown_send, ignored);
 }
@@ -164,16 +171,15 @@ struct Network::State {
         std::thread thread;
     };
     SSL_CTX* tls = nullptr;
-    std::vector<std::unique_ptr<Thread>> threads;
-    asio::io_context accepting{1};  // goes first: its sockets belong to the threads
-    size_t common = 0;  // of the threads, the first ones
-    size_t connection_limit = 0;
-
     std::string proxy;
-
+    size_t connection_limit = 0;
     std::mutex mutex;  // for what follows
     std::map<std::string, size_t> connections;  // by address
     size_t all_connections = 0;
+
+    std::vector<std::unique_ptr<Thread>> threads;
+    size_t common = 0;  // of the threads, the first ones
+    asio::io_context accepting{1};  // goes first: its sockets belong to the threads
 
     Lane& add_lane() {
         Thread& thread = *threads.emplace_back(std::make_unique<Thread>());
@@ -199,42 +205,54 @@ struct Network::State {
         return address.is_loopback() || address.to_string() == proxy ? "" : address.to_string();
     }
 
-    // One more connection from there, if there is room.
-    bool enter(const std::string& address) {
+    // A place for one more connection from there; none when all are taken. It is free again when it is let go.
+    std::shared_ptr<void> place_for(const std::string& address) {
         const std::lock_guard lock(mutex);
         size_t& from_there = connections[address];
         if (all_connections >= connection_limit || (!address.empty() && from_there >= ADDRESS_LIMIT)) {
             if (from_there == 0) connections.erase(address);
-            return false;
+            return nullptr;
         }
         ++from_there;
         ++all_connections;
-        return true;
-    }
-    void leave(const std::string& address) {
-        const std::lock_guard lock(mutex);
-        --all_connections;
-        if (--connections[address] == 0) connections.erase(address);
+        return {this, [address](State* state) {
+                    const std::lock_guard again(state->mutex);
+                    --state->all_connections;
+                    if (--state->connections[address] == 0) state->connections.erase(address);
+                }};
     }
 
-    awaitable<void> serve_one(Lane& lane, tcp::socket socket, const Serve& serve) {
+    // Shaking hands costs more than all that follows, so the common threads share it, whoever serves in the end.
+    awaitable<void> receive(Lane& lane, tcp::socket socket, const Serve& serve, Lane* only) {
         error_code error;
         const std::string address = one_player_at(socket.remote_endpoint(error).address());
-        if (error || !enter(address)) co_return;
+        const std::shared_ptr<void> place = error ? nullptr : place_for(address);
+        if (!place) co_return;
         const auto connection =
-            std::make_shared<Connection>(lane, std::move(socket), tls ? SSL_new(tls) : nullptr, address);
+            std::make_shared<Connection>(lane, std::move(socket), Tls(tls ? SSL_new(tls) : nullptr), address);
+        if (!co_await connection->shake_hands()) co_return;
+        if (!only) co_return co_await serve_one(connection, serve, place);
+        auto [same_socket, same_tls] = connection->release(*only);
+        asio::co_spawn(only->context, go_on(*only, std::move(same_socket), std::move(same_tls), address, serve, place),
+                       asio::detached);
+    }
+    static awaitable<void> go_on(Lane& lane, tcp::socket socket, Tls tls, std::string address, const Serve& serve,
+                                 std::shared_ptr<void> place) {
+        co_await serve_one(std::make_shared<Connection>(lane, std::move(socket), std::move(tls), address), serve, place);
+    }
+    static awaitable<void> serve_one(std::shared_ptr<Connection> connection, const Serve& serve,
+                                     std::shared_ptr<void>) {
         try {
-            if (co_await connection->shake_hands()) co_await serve(connection);
+            co_await serve(connection);
         } catch (const std::exception& problem) {
             engine::log_error(problem.what());
         }
         connection->close();
-        leave(address);
     }
 
     awaitable<void> accept_all(tcp::acceptor acceptor, Serve serve, Lane* only) {
         for (size_t next = 0;; ++next) {
-            Lane& lane = only ? *only : threads[next % common]->lane;
+            Lane& lane = threads[next % common]->lane;
             error_code error;
             tcp::socket socket = co_await acceptor.async_accept(
                 lane.context, asio::redirect_error(asio::use_awaitable, error));
@@ -243,7 +261,7 @@ struct Network::State {
                 co_await pause.async_wait(asio::use_awaitable);
                 continue;
             }
-            asio::co_spawn(lane.context, serve_one(lane, std::move(socket), serve), asio::detached);
+            asio::co_spawn(lane.context, receive(lane, std::move(socket), serve, only), asio::detached);
         }
     }
 };
