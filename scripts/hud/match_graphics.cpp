@@ -17,8 +17,9 @@ void paint(const MatchPicture& picture) {
     crosshair(picture);
     landing_guide(picture);
     catch_timing(picture);
+    throw_gauge(picture);
     call_reminder(picture);
-    message_band(picture);
+    message_band(picture);  // over the rings: it must be read
     caster_line(picture);
     key_hint(picture);
     sign_card(picture);
@@ -30,7 +31,6 @@ void paint(const MatchPicture& picture) {
     mitt_pad(picture);
     thumb_arc(picture);
     stamina_card(picture);
-    throw_gauge(picture);
     rest_card(picture);
 }
 
