@@ -1,5 +1,6 @@
 // Rooms of two at full rate against the real server: each player asks again 65 ms after each reply, the pitcher sends
 // 15 KB. build/dev/bench/bench_relay [--rooms=1000] [--seconds=10] [--tls=0] [--port=N for one that runs already]
+#include "engine/core/text.h"
 #include "engine/io/json.h"
 #include "server_load.h"
 
@@ -53,7 +54,8 @@ private:
             if (came.empty()) throw std::runtime_error("the server hung up");
             reply += came;
             if (whole > 0 || (head = reply.find("\r\n\r\n") + 4) < 4) continue;
-            whole = head + std::stoul(reply.substr(reply.find("Content-Length: ") + 16, 9));
+            const std::string headers = engine::lower_ascii(reply.substr(0, head));  // a proxy writes them in small letters
+            whole = head + std::stoul(headers.substr(headers.find("content-length: ") + 16));
         }
         co_return reply.substr(head);
     }
