@@ -43,9 +43,9 @@ public:
 
 private:
     awaitable<std::string> ask(std::string body) {
-        const std::string request = "POST /api/battery HTTP/1.1\r\nHost: 127.0.0.1\r\nContent-Type: application/json\r\n"
-                                    "Accept: application/json\r\nContent-Length: " + std::to_string(body.size()) +
-                                    "\r\n\r\n" + body;
+        const std::string request = "POST /api/battery HTTP/1.1\r\nHost: 127.0.0.1\r\n"
+                                    "Content-Type: application/json\r\nAccept: application/json\r\n"
+                                    "Content-Length: " + std::to_string(body.size()) + "\r\n\r\n" + body;
         if (!co_await _connection->write(request)) throw std::runtime_error("the server hung up");
         std::string reply;
         size_t head = 0;
@@ -54,7 +54,7 @@ private:
             if (came.empty()) throw std::runtime_error("the server hung up");
             reply += came;
             if (whole > 0 || (head = reply.find("\r\n\r\n") + 4) < 4) continue;
-            const std::string headers = engine::lower_ascii(reply.substr(0, head));  // a proxy writes them in small letters
+            const std::string headers = engine::lower_ascii(reply.substr(0, head));  // as a proxy writes them
             whole = head + std::stoul(headers.substr(headers.find("content-length: ") + 16));
         }
         co_return reply.substr(head);

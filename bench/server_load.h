@@ -40,7 +40,9 @@ struct Thread {
     int missed = 0;             // answers that were not as they should be, and connections that ended
 
     void start(awaitable<void> player) {
-        server::asio::co_spawn(lane.context, std::move(player), [this](std::exception_ptr lost) { missed += bool(lost); });
+        server::asio::co_spawn(lane.context, std::move(player), [this](std::exception_ptr lost) {
+            missed += bool(lost);
+        });
     }
     awaitable<void> wait(Clock::duration time) {
         server::asio::steady_timer timer(lane.context, time);
@@ -53,7 +55,8 @@ inline awaitable<std::unique_ptr<Connection>> connect(Thread& thread, int port, 
     tcp::socket socket(thread.lane.context);
     const tcp::endpoint there(server::asio::ip::address_v4::loopback(), uint16_t(port));
     co_await socket.async_connect(there, server::asio::use_awaitable);
-    auto connection = std::make_unique<Connection>(thread.lane, std::move(socket), server::Tls(tls ? SSL_new(tls) : nullptr));
+    server::Tls own_tls(tls ? SSL_new(tls) : nullptr);
+    auto connection = std::make_unique<Connection>(thread.lane, std::move(socket), std::move(own_tls));
     if (!co_await connection->shake_hands()) throw std::runtime_error("no TLS");
     co_return connection;
 }

@@ -238,7 +238,8 @@ struct Network::State {
     }
     static awaitable<void> go_on(Lane& lane, tcp::socket socket, Tls tls, std::string address, const Serve& serve,
                                  std::shared_ptr<void> place) {
-        co_await serve_one(std::make_shared<Connection>(lane, std::move(socket), std::move(tls), address), serve, place);
+        const auto connection = std::make_shared<Connection>(lane, std::move(socket), std::move(tls), address);
+        co_await serve_one(connection, serve, place);
     }
     static awaitable<void> serve_one(std::shared_ptr<Connection> connection, const Serve& serve,
                                      std::shared_ptr<void>) {

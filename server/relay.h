@@ -1,5 +1,5 @@
-// Rooms of two for the battery: one pitches, the other joins with the room's code and catches. The latest record of each
-// is kept and handed to the other with his next exchange; what is in it is theirs. Rooms live in memory only.
+// Rooms of two for the battery: one pitches, the other joins with the room's code and catches. The latest record of
+// each is kept and handed to the other with his next exchange; what is in it is theirs. Rooms live in memory only.
 #pragma once
 
 #include <functional>

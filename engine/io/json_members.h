@@ -1,5 +1,5 @@
-// The members of a JSON object as they are written, for what is only passed on: to build a long value and write it again
-// costs many times as much as to look through it.
+// The members of a JSON object as they are written, for what is only passed on: to build a long value and write it
+// again costs many times as much as to look through it.
 #pragma once
 
 #include <optional>

@@ -46,7 +46,9 @@ public:
         code = json::text(json::at(room, "code"));
         token = json::text(json::at(room, "token"));
     }
-    Json exchange(const Json& data) { return ask({{"op", "exchange"}, {"seq", ++_seq}, {"data", data}, {"code", code}}); }
+    Json exchange(const Json& data) {
+        return ask({{"op", "exchange"}, {"seq", ++_seq}, {"data", data}, {"code", code}});
+    }
 
     std::string code, token;
 

@@ -36,7 +36,8 @@ std::string RunningServer::url(const std::string& path) const {
     return (_plain ? "http://127.0.0.1:" : "https://127.0.0.1:") + std::to_string(_port) + path;
 }
 
-engine::HttpReply RunningServer::post(const std::string& path, const std::string& body, const std::string& bearer) const {
+engine::HttpReply RunningServer::post(const std::string& path, const std::string& body,
+                                      const std::string& bearer) const {
     engine::HttpRequest request{.url = url(path), .method = "POST", .headers = {"Content-Type: application/json"},
                                 .body = body};
     if (!bearer.empty()) request.headers.push_back("Authorization: Bearer " + bearer);
