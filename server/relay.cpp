@@ -19,8 +19,7 @@ static constexpr size_t DATA_LIMIT = 127'000;   // bytes: clients refuse answers
 static Reply refuse(const char* error) {
     static const std::unordered_map<std::string_view, int> statuses = {
         {"op", 400}, {"json", 400}, {"version", 400}, {"auth", 403}, {"code", 404}, {"full", 409},
-        {"host_offline", 409},
-        {"expired", 410}, {"too_large", 413}, {"rate", 429}, {"busy", 503}};
+        {"host_offline", 409}, {"expired", 410}, {"too_large", 413}, {"rate", 429}, {"busy", 503}};
     return {statuses.at(error), {{"error", error}}};
 }
 

@@ -13,7 +13,8 @@ namespace server {
 // The alphabet's length divides 256, so every character is as likely as the others.
 static std::string random_text(size_t characters, std::string_view alphabet) {
     std::vector<unsigned char> bytes(characters);
-    if (RAND_bytes(bytes.data(), int(bytes.size())) != 1) throw std::runtime_error("the system gives no random numbers");
+    if (RAND_bytes(bytes.data(), int(bytes.size())) != 1)
+        throw std::runtime_error("the system gives no random numbers");
     std::string text;
     for (const unsigned char byte : bytes) text += alphabet[byte % alphabet.size()];
     return text;
