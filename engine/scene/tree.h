@@ -32,9 +32,8 @@ public:
     bool paused = false;
 
     // --- waiting: co_await tree.next_frame();
-    WaitList::Waiting next_frame() {
-        return _next_frame.wait();
-    }  // the next frame's beginning; one drawing lies between
+    // The next frame's beginning; one drawing lies between.
+    WaitList::Waiting next_frame() { return _next_frame.wait(); }
     WaitList::Waiting next_drawn() { return _next_drawn.wait(); }  // after the next drawing
     WaitList::Waiting next_tick() { return _next_tick.wait(); }
     Task<void> wait_ticks(int count);

@@ -78,9 +78,6 @@ public:
     std::vector<engine::Vec3> contact_points() const;             // what can touch a bag now; world
     std::array<engine::Vec3, 12> tag_points() const;              // joints where a tag can hit; world
     engine::Vec3 tag_point(const engine::Vec3& glove) const;      // the nearest of them
-    // Whether a point on this way touches the bag; base 0: the one that lies there.
-    static bool segment_hits_bag(const engine::Vec3& from, const engine::Vec3& to, const engine::Vec3& bag,
-                                 int base = 0);
 
     // --- slides
     static constexpr double GET_UP = 1.35;  // s into one feet first

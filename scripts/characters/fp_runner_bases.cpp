@@ -42,13 +42,6 @@ Vec3 FpRunner::tag_point(const Vec3& glove) const {
     return *std::ranges::min_element(points, {}, [&](const Vec3& point) { return glm::distance(point, glove); });
 }
 
-bool FpRunner::segment_hits_bag(const Vec3& from, const Vec3& to, const Vec3& bag, int base) {
-    for (int known = 4; base == 0 && known > 0; --known) {
-        if (glm::distance(Vec3(BAGS[size_t(known)]), bag) < 0.001f) base = known;
-    }
-    return base_contact::interval(from, to, bag, base == 0 ? 1 : base).has_value();
-}
-
 // Who runs through first may come back unharmed, until he tries for second.
 void FpRunner::_watch_first_base(const Vec3& wish) {
     if (!first_base_overrun_protected || glm::length(wish) < 0.3f) return;

@@ -12,12 +12,11 @@ public:
     explicit FittedScreen(std::string node_name, const engine::Vec2& reference = {1600, 900});
 
     bool covers = false;              // nothing below it gets a finger, also not beside the safe part
-    engine::Rect whole_view()
-        const;  // with what lies beside the safe part, for shades and bands; begins below zero there
+    // With what lies beside the safe part, for shades and bands; begins below zero there.
+    engine::Rect whole_view() const;
     void leave_room_above(float share);  // of the safe part's height, for a guide's band; 0: none
-    bool guided() const {
-        return _above > 0;
-    }                                 // the guide says what to do: what only explains or offers a choice hides
+    // The guide says what to do: what only explains or offers a choice hides.
+    bool guided() const { return _above > 0; }
     float pixel() const;              // units a window pixel: 48 * pixel() is the least that a finger can hit
     // Where a point of the world is seen; none behind the camera.
     std::optional<engine::Vec2> seen_at(const engine::Camera& camera, const engine::Vec3& world) const;

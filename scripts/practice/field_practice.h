@@ -47,9 +47,8 @@ public:
     void skip_ball();
     void again();                                        // the ten balls once more
 
-    std::optional<UmpireDirector::Practice> seen_by_umpires() const override {
-        return {};
-    }  // they see the coach's plays
+    // They see the coach's plays.
+    std::optional<UmpireDirector::Practice> seen_by_umpires() const override { return {}; }
 
 protected:
     void open() override;

@@ -1,6 +1,7 @@
 // The user while his team bats: every hit counts once, his eye never leaps, and time that flies by changes nothing.
 #include <gtest/gtest.h>
 
+#include "scripts/ball/bags.h"
 #include "scripts/match/bench.h"
 #include "scripts/match/match_controls.h"
 #include "scripts/match/runner_role.h"
@@ -123,4 +124,32 @@ TEST(UserAtBat, NothingStaysHeldOverAPause) {
     play.match.advance(STEP);
     EXPECT_EQ(play.match.runners->runner->move_input, Vec2(0.0f));
     EXPECT_FALSE(play.match.runners->runner->slide_hold);
+}
+
+// He lets go of the stick a few steps past the bag, where nobody tags him.
+TEST(UserAtBat, IsCalledBackToTheBagBesideWhichHeStands) {
+    Played play(5);
+    DemoMatch& match = play.match;
+    const auto man = [&] { return match.rules.runner(match.runners->human_runner_id); };
+    const auto safe = [&] {
+        return match.mode == UserMode::running && match.phase == MatchPhase::live && man() && man()->on_base &&
+               match.field->play.possession >= 0;
+    };
+    for (Patience wait; wait(!safe() && match.phase != MatchPhase::finished);) play.step();
+    ASSERT_TRUE(safe());
+    const int base = man()->base;
+    match.controls->set_move(Vec2(0.0f));
+    FpRunner& body = *match.runners->runner;
+    const Vec3 bag(BAGS[size_t(base)]), on(BAGS[size_t(base) + 1]);
+    body.set_world_position(bag + glm::normalize(on - bag) * 2.0f);
+    body.first_base_overrun_protected = false;  // he has turned towards the next one
+    const double since = match.age;
+    for (Patience wait; wait(match.phase == MatchPhase::live);) match.advance(STEP);
+    EXPECT_LT(match.age - since, 15);
+    EXPECT_GT(match.age - since, 3) << "he had no time to go back by himself";
+    for (Patience wait; wait(match.phase == MatchPhase::between);) match.advance(STEP);
+    ASSERT_TRUE(man() && man()->running());
+    EXPECT_EQ(man()->base, base);
+    for (Patience wait; wait(!match.runner->on_his_bag());) match.advance(STEP);
+    EXPECT_TRUE(match.runner->on_his_bag());
 }
