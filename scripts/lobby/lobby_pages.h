@@ -92,6 +92,7 @@ void friends(PageSheet& page);               // also "friend_search", "friend_re
 void ranked(PageSheet& page);                // also "rank_table"
 void club_pages(PageSheet& page);            // "club_home", "club_members", "club_find", "club_battle"
 void club(PageSheet& page);
+// account_page.cpp
 void account(PageSheet& page);
 // settings_pages.cpp
 void settings(PageSheet& page);

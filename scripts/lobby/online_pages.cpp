@@ -1,4 +1,4 @@
-// What is played with others, as it stands while there is no game server: friends, ranked play, clubs, the account.
+// What is played with others, as it stands while there is no game server: friends, ranked play, clubs.
 #include "engine/core/text.h"
 #include "scripts/lobby/demo_menu.h"
 #include "scripts/lobby/lobby_pages.h"
@@ -104,18 +104,6 @@ void club(PageSheet& page) {
     page.muted("구단 서버에 선수 등록을 하면 드래프트·구단·시즌 보상을 쓸 수 있어요. 닉네임이 선수 이름이 돼요.",
                {88, 304, page.w - 440, 80}, 23).set_fit(Label::Fit::wrap);
     not_yet(page, "선수 등록 (" + profile.player_name + ")", {88, 440, 620, 76});
-}
-
-// --- the account. Nothing needs one.
-
-void account(PageSheet& page) {
-    page.panel({48, 140, page.w - 96, 460});
-    page.glyph("player", {page.w - 300, 190, 190, 190}, FAINT);
-    page.label("Google 계정으로 로그인", {88, 176, page.w - 440, 60}, 36);
-    page.muted("Google 로그인 준비 중", {88, 242, page.w - 440, 40});
-    page.muted("로그인해도 경기 기록은 이 기기에 보관됩니다.", {88, 330, page.w - 440, 40}, 23);
-    page.muted("로그인 없이도 오프라인 경기를 즐길 수 있습니다.", {88, 376, page.w - 440, 40}, 23);
-    not_yet(page, "Google 로그인 준비 중", {88, 484, 620, 76});
 }
 
 }  // namespace lobby_pages

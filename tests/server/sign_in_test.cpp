@@ -1,72 +1,20 @@
 #include "server/sign_in.h"
 
-#include <algorithm>
-
 #include <gtest/gtest.h>
-#include <openssl/bn.h>
-#include <openssl/core_names.h>
-#include <openssl/evp.h>
-#include <openssl/rsa.h>
 
 #include "engine/core/log.h"
-#include "engine/io/codecs.h"
+#include "support/id_token_signer.h"
 #include "support/temporary_folder.h"
 
 using namespace server;
+using test_support::IdTokenSigner;
 
 namespace {
-
-std::string base64_url(const engine::Bytes& bytes) {
-    std::string text = engine::base64(bytes);
-    std::replace(text.begin(), text.end(), '+', '-');
-    std::replace(text.begin(), text.end(), '/', '_');
-    return text.substr(0, text.find('='));
-}
-std::string base64_url(const Json& value) {
-    const std::string text = json::write(value);
-    return base64_url(engine::Bytes(text.begin(), text.end()));
-}
-
-// One who signs ID tokens, as Google does.
-class Signer {
-public:
-    explicit Signer(std::string name) : _name(std::move(name)) {}
-    ~Signer() { EVP_PKEY_free(_key); }
-    Json public_key() const {
-        const auto number = [&](const char* which) {
-            BIGNUM* value = nullptr;
-            EVP_PKEY_get_bn_param(_key, which, &value);
-            engine::Bytes bytes(size_t(BN_num_bytes(value)));
-            BN_bn2bin(value, bytes.data());
-            BN_free(value);
-            return base64_url(bytes);
-        };
-        return {{"kty", "RSA"},
-                {"kid", _name},
-                {"n", number(OSSL_PKEY_PARAM_RSA_N)},
-                {"e", number(OSSL_PKEY_PARAM_RSA_E)}};
-    }
-    std::string token(const Json& claims, const std::string& method = "RS256") const {
-        const std::string text = base64_url(Json{{"alg", method}, {"kid", _name}}) + "." + base64_url(claims);
-        EVP_MD_CTX* const context = EVP_MD_CTX_new();
-        EVP_DigestSignInit(context, nullptr, EVP_sha256(), nullptr, _key);
-        const auto* const bytes = reinterpret_cast<const uint8_t*>(text.data());
-        engine::Bytes signature(256);
-        size_t length = signature.size();
-        EVP_DigestSign(context, signature.data(), &length, bytes, text.size());
-        EVP_MD_CTX_free(context);
-        return text + "." + base64_url(signature);
-    }
-
-private:
-    std::string _name;
-    EVP_PKEY* _key = EVP_RSA_gen(2048);
-};
 
 struct SignInTest : testing::Test {
     TemporaryFolder folder;
     double now = 1'800'000'000;
-    Signer google{"key 1"};
+    IdTokenSigner google{"key 1"};
     std::filesystem::path keys = folder.path / "keys.json";
     std::unique_ptr<SignIn> service;
 
@@ -149,7 +97,7 @@ TEST_F(SignInTest, AChallengeHoldsTenMinutesAndOneTry) {
 }
 
 TEST_F(SignInTest, TakesOnlyWhatGoogleSignedForThisGameAndChallenge) {
-    const Signer stranger("key 1"), unknown("key 2");
+    const IdTokenSigner stranger("key 1"), unknown("key 2");
     const auto refused = [&](const auto& make_token) {
         const Json made = challenge();
         return verify(made, make_token(claims(made))).status == 401;
@@ -169,7 +117,7 @@ TEST_F(SignInTest, TakesOnlyWhatGoogleSignedForThisGameAndChallenge) {
     EXPECT_TRUE(refused([&](Json claims) {
         const std::string token = google.token(claims);
         claims["sub"] = "118";
-        return token.substr(0, token.find('.') + 1) + base64_url(claims) + token.substr(token.rfind('.'));
+        return token.substr(0, token.find('.') + 1) + test_support::base64_url(claims) + token.substr(token.rfind('.'));
     }));
     EXPECT_FALSE(refused([&](Json claims) {
         claims["exp"] = int64_t(now) - 59;
@@ -178,7 +126,7 @@ TEST_F(SignInTest, TakesOnlyWhatGoogleSignedForThisGameAndChallenge) {
 }
 
 TEST_F(SignInTest, FollowsTheKeyFileAndTakesNothingWithoutKeys) {
-    const Signer next("key 2");
+    const IdTokenSigner next("key 2");
     publish(next.public_key());
     const Json first = challenge(), second = challenge(), third = challenge(), fourth = challenge();
     EXPECT_EQ(verify(first, google.token(claims(first))).status, 401);
