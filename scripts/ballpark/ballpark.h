@@ -22,7 +22,7 @@ public:
 
     static constexpr double DUGOUT_AWAY_ANGLE = 112, DUGOUT_HOME_ANGLE = 248;  // park angles
     static constexpr double CROWD_FRACTION = 0.12;      // of the seats, on the average
-    static constexpr double CROWD_NEAR = 18, SEAT_NEAR = 34, CROWD_MID = 46, CROWD_FAR = 80;  // m at which detail changes
+    static constexpr double CROWD_NEAR = 18, SEAT_NEAR = 34, CROWD_MID = 46;  // m at which detail changes
 
     std::string stadium_id = "classic";
     Park stadium_definition;

@@ -17,8 +17,8 @@ const Vec3 UP{0, 1, 0};
 const std::array<Color, 5> SHIRTS = {Color::hex("#b7b2a4"), Color::hex("#496175"), Color::hex("#835d51"),
                                      Color::hex("#d1cebe"), Color::hex("#4b5d50")};
 // Whatever is thin or seen through gaps keeps near the seats' own tone: it would glitter from afar.
-const Color BETWEEN_SEATS(0.24f, 0.28f, 0.36f), UNDER_SEATS(0.16f, 0.19f, 0.25f), AISLE(0.8f, 0.8f, 0.8f),
-    CONCOURSE(0.5f, 0.5f, 0.5f), RAIL(0.5f, 0.5f, 0.5f);
+const Color BETWEEN_SEATS(0.24f, 0.28f, 0.36f), UNDER_SEATS(0.16f, 0.19f, 0.25f), AISLE(0.43f, 0.44f, 0.46f),
+    CONCOURSE(0.5f, 0.5f, 0.5f), RAIL(0.2f, 0.22f, 0.26f);
 const Color SKIN = Color::hex("#c39b7c"), HAIR = Color::hex("#382e28"), TROUSERS = Color::hex("#35414a");
 
 }  // namespace
@@ -182,7 +182,7 @@ void Ballpark::_populate_seats(double start, double finish, const Tier& tier) {
             }
             if (!tier.aisles) continue;
             build->box("concrete", at_edge(aisle, depth - 0.22 * TREAD, floor + 0.1), {1.15, 0.2, 0.5 * TREAD},
-                       yaw_at(aisle));
+                       yaw_at(aisle), AISLE);
         }
         if (!tier.aisles) continue;
         build->beam("steel", at_edge(aisle, tier.front + 1, tier.base + 0.9),
@@ -251,8 +251,8 @@ std::shared_ptr<Mesh> human_mid_mesh(const MaterialTable& materials, const Color
         person.beam("people", a, b, radius, 4, color);
     };
     person.ellipsoid("people", {0, 0.83f, -0.03f}, {0.42f, 0.63f, 0.26f}, shirt, 4, 6);
-    person.ellipsoid("people", {0, 1.25f, -0.05f}, {0.22f, 0.27f, 0.23f}, SKIN, 4, 6);
-    person.ellipsoid("people", {0, 1.34f, -0.025f}, {0.225f, 0.15f, 0.23f}, HAIR, 2, 6);
+    person.ellipsoid("people", {0, 1.25f, -0.05f}, {0.22f, 0.27f, 0.23f}, SKIN, 5, 6);
+    person.ellipsoid("people", {0, 1.32f, -0.025f}, {0.23f, 0.17f, 0.24f}, HAIR, 3, 6);
     for (const float s : {-1.0f, 1.0f}) {
         beam(shirt, {0.17f * s, 1.0f, -0.03f}, {0.15f * s, 0.64f, -0.3f}, 0.062);
         beam(TROUSERS, {0.11f * s, 0.56f, -0.02f}, {0.14f * s, 0.52f, -0.4f}, 0.088);
@@ -261,20 +261,23 @@ std::shared_ptr<Mesh> human_mid_mesh(const MaterialTable& materials, const Color
     return person.as_mesh();
 }
 
-// From afar a person's shirt, trousers and the seat round him run into one: `dark` is their share.
-std::shared_ptr<Mesh> human_dot_mesh(const MaterialTable& materials, const Color& shirt, double dark) {
-    MeshBuilder person(&materials);
-    const Color worn = lerp(shirt, TROUSERS, dark);
-    const std::array<Vec2, 6> outline{{{-0.17f, 0.5f}, {0.17f, 0.5f}, {0.22f, 0.94f}, {0.1f, 1.1f}, {-0.1f, 1.1f}, {-0.22f, 0.94f}}};
-    for (size_t i = 0; i < outline.size(); ++i) {
-        const Vec2 a = outline[i], b = outline[(i + 1) % outline.size()];
-        const auto at = [](const Vec2& p, float z) { return Vec3(p, z); };
-        person.quad("people", at(a, -0.17f), at(b, -0.17f), at(b, 0.07f), at(a, 0.07f), {b.y - a.y, a.x - b.x, 0}, worn);
-        for (const float z : {-0.17f, 0.07f}) person.triangle("people", {0, 0.8f, z}, at(a, z), at(b, z), {0, 0, z < 0 ? -1 : 1}, worn);
-    }
-    person.ellipsoid("people", {0, 1.24f, -0.05f}, {0.22f, 0.3f, 0.23f}, lerp(SKIN, TROUSERS, dark), 3, 4);
-    person.box("people", {0, 1.33f, -0.03f}, {0.19f, 0.11f, 0.2f}, 0, HAIR);
-    return person.as_mesh();
+std::shared_ptr<Mesh> human_far_mesh(const std::shared_ptr<Material>& drawn, const Color& shirt) {
+    MeshBuilder person(nullptr);
+    person.quad("person", {-0.28f, 0.45f, 0}, {-0.28f, 1.45f, 0}, {0.28f, 1.45f, 0}, {0.28f, 0.45f, 0}, {0, 0, 1}, shirt);
+    auto mesh = person.as_mesh();
+    mesh->surfaces[0].material = drawn;
+    return mesh;
+}
+
+std::shared_ptr<Material> far_people() {
+    auto made = std::make_shared<ShaderMaterial>("spectator");
+    made->blend = Blend::alpha;
+    made->cull = Cull::none;
+    made->billboard = Material::Billboard::upright;
+    made->set("skin", SKIN);
+    made->set("hair", HAIR);
+    made->set("trousers", TROUSERS);
+    return made;
 }
 
 struct Band {
@@ -300,6 +303,9 @@ void make_multimesh(const std::shared_ptr<Mesh>& mesh, const std::vector<Transfo
             if (!colors.empty()) instance.color = colors[i].vec4();
             instances.push_back(instance);
         }
+        // What is blended covers what was drawn before it: rows go from the field backwards.
+        if (mesh->surfaces[0].material && mesh->surfaces[0].material->blend == Blend::alpha)
+            std::reverse(instances.begin(), instances.end());
         auto& node = parent.make<MultiMesh>(label + "_" + std::to_string(chunk++));
         node.mesh = mesh;
         node.set_position(middle);
@@ -317,6 +323,7 @@ void Ballpark::_seats_and_crowds() {
     make_multimesh(chair_mesh(materials), _seat_transforms, _seat_colors, seats, "SeatsNear", {0, SEAT_NEAR}, 384);
     make_multimesh(chair_far_mesh(materials), _seat_transforms, _seat_colors, seats, "SeatsFar", {SEAT_NEAR, 0}, 384);
     crowd_root = &make<Node3D>("SparseAudience");
+    const auto far = far_people();
     for (size_t i = 0; i < SHIRTS.size(); ++i) {
         const std::vector<Transform>& people = _crowd_transforms[i];
         const std::string group = std::to_string(i);
@@ -324,10 +331,8 @@ void Ballpark::_seats_and_crowds() {
                        96);
         make_multimesh(human_mid_mesh(materials, SHIRTS[i]), people, {}, *crowd_root, "PeopleFar" + group,
                        {CROWD_NEAR, CROWD_MID}, 96);
-        make_multimesh(human_dot_mesh(materials, SHIRTS[i], 0.4), people, {}, *crowd_root, "PeopleDot" + group,
-                       {CROWD_MID, CROWD_FAR}, 96);
-        make_multimesh(human_dot_mesh(materials, SHIRTS[i], 0.7), people, {}, *crowd_root, "PeopleSpeck" + group,
-                       {CROWD_FAR, 0}, 96);
+        make_multimesh(human_far_mesh(far, SHIRTS[i]), people, {}, *crowd_root, "PeopleDot" + group, {CROWD_MID, 0},
+                       96);
     }
     _seat_transforms.clear();
     _seat_colors.clear();

@@ -88,16 +88,16 @@ protected:
 // Thousands of seats are each but a few pixels wide: whatever stands out among them flickers as the eye moves.
 TEST_F(ParkPicture, TheStandsKeepStillInASlowPan) {
     constexpr double A_FRAME = 0.01;  // degrees: 0.6 a second
+    constexpr double MOST = 2;        // %
     constexpr IVec2 SIZE(640, 160);
     build("classic");
     const struct {
         const char* name;
         Vec3 from, at;
-        double most;  // %
-    } views[] = {{"shortstop", {-18, 1.7f, -32}, park->at_edge(170, 16, 12), 2},
-                 {"batter", {0, 1.7f, 0}, park->at_edge(30, 8, 6), 3.5},
-                 {"stands", {-39, 18, 19}, park->at_edge(80, 14, 8), 4}};
-    for (const auto& [name, from, at, most] : views) {
+    } views[] = {{"shortstop", {-18, 1.7f, -32}, park->at_edge(170, 16, 12)},
+                 {"batter", {0, 1.7f, 0}, park->at_edge(30, 8, 6)},
+                 {"stands", {-39, 18, 19}, park->at_edge(80, 14, 8)}};
+    for (const auto& [name, from, at] : views) {
         const std::vector<int> stands = pixels_of_stands(from, at, SIZE);
         ASSERT_GT(stands.size(), 10000u) << name;
         size_t jumps = 0;
@@ -110,7 +110,7 @@ TEST_F(ParkPicture, TheStandsKeepStillInASlowPan) {
         }
         const double share = 100 * double(jumps) / double(stands.size() * FRAMES);
         std::printf("%s: %.2f %% of the stands' pixels jump\n", name, share);
-        EXPECT_LT(share, most) << name;
+        EXPECT_LT(share, MOST) << name;
     }
 }
 
