@@ -82,23 +82,33 @@ void FieldContacts::check_base(int slot, int base) {
 // --- tags
 
 bool FieldContacts::try_tag(int slot, double dt) {
-    std::vector<int> exposed;  // a ruling may end the play and its runners
+    const std::vector<int> exposed = _exposed(slot);  // a ruling may end the play and its runners
+    const std::optional<Vec3> nearest = _within_reach(slot, exposed);
+    MatchFielder& fielder = *_field.actors[size_t(slot)];
+    if (fielder.person) fielder.person->lead_tag(nearest);
+    else if (nearest) fielder.reach_tag(*nearest, dt, _bodies.contains(exposed.front()));
+    else fielder.leave_tag(dt);
+    return std::ranges::any_of(exposed, [&](int id) { return _tag(slot, id); });
+}
+
+std::optional<Vec3> FieldContacts::runner_at_hand(int slot) const { return _within_reach(slot, _exposed(slot)); }
+
+std::vector<int> FieldContacts::_exposed(int slot) const {
+    std::vector<int> exposed;
     for (const auto& [id, runner] : _field.scene.rules.runners) {
         if (_field.scene.facts.exposed(id) && _field.runners.where(id)) exposed.push_back(id);
     }
     // From where his glove was: he has not reached out yet in this step.
     const Vec3 glove = _field.actors[size_t(slot)]->pocket_before();
     std::ranges::sort(exposed, {}, [&](int id) { return glm::distance(glove, _field.runners.tag_point(id, glove)); });
-    if (!_field.person(slot)) _reach(slot, exposed.empty() ? -1 : exposed.front(), dt);
-    return std::ranges::any_of(exposed, [&](int id) { return _tag(slot, id); });
+    return exposed;
 }
 
-// For the nearest; -1: nobody.
-void FieldContacts::_reach(int slot, int id, double dt) {
-    MatchFielder& fielder = *_field.actors[size_t(slot)];
-    const Vec3 glove = fielder.pocket_before(), nearest = id < 0 ? Vec3(INFINITY) : _field.runners.tag_point(id, glove);
-    if (id >= 0 && glm::distance(glove, nearest) <= REACH) fielder.reach_tag(nearest, dt, _bodies.contains(id));
-    else fielder.leave_tag(dt);
+std::optional<Vec3> FieldContacts::_within_reach(int slot, const std::vector<int>& exposed) const {
+    if (exposed.empty()) return {};
+    const Vec3 glove = _field.actors[size_t(slot)]->pocket_before();
+    const Vec3 nearest = _field.runners.tag_point(exposed.front(), glove);
+    return glm::distance(glove, nearest) <= REACH ? std::optional(nearest) : std::nullopt;
 }
 
 bool FieldContacts::_tag(int slot, int id) {

@@ -21,6 +21,7 @@ constexpr double EARLY_ENOUGH = -0.1;       // s
 constexpr double ON_TIME = 0.05;            // s: later he lets it pass him, and cuts it off further out
 constexpr double WITHIN_ARMS = 0.12;        // s that he may be late once his arms are on their way
 constexpr double CATCHER_RANGE = 16;        // m from home plate
+constexpr double LEFT_TO_PEOPLE = 3;        // s that a pitch which got away waits for a battery of two people
 constexpr double FARTHEST_GLOVE = 0.75;     // m from his feet
 constexpr double WALL_GLOVE = 2.5;          // at the wall, where he must stand inside
 
@@ -90,8 +91,11 @@ bool FieldingPlan::_committed(const BallState& ball, Choice& choice) const {
 }
 
 bool FieldingPlan::_may_go(int slot, const DVec3& point) const {
-    if (_field.scene.play.origin == PlayFacts::Origin::pitch && behind_plate(point, -0.8))
-        return slot == (_field.person(slots::CATCHER) ? slots::PITCHER : slots::CATCHER);
+    if (_field.scene.play.origin == PlayFacts::Origin::pitch && behind_plate(point, -0.8)) {
+        if (!_field.person(slots::CATCHER)) return slot == slots::CATCHER;
+        if (!_field.person(slots::PITCHER)) return slot == slots::PITCHER;
+        return _field.play.age > LEFT_TO_PEOPLE && (slot == slots::FIRST || slot == slots::THIRD);
+    }
     return slot != slots::CATCHER || behind_plate(point, 0) || std::hypot(point.x, point.z) <= CATCHER_RANGE;
 }
 

@@ -40,7 +40,7 @@ void end_catch(DemoMatch& match, bool) { match.controls->catch_release(); }
 // A throw is held only once the arm has gone back.
 bool loads(DemoMatch& match, void (MatchControls::*begin)()) {
     ThrowControl& throwing = match.controls->throwing;
-    if (!throwing.can_throw()) return false;
+    if (!throwing.can_throw() && !throwing.can_load_early()) return false;
     (*match.controls.*begin)();
     return throwing.throw_holding;
 }
@@ -191,13 +191,14 @@ MatchFaces match_faces(const MatchView& now, std::string_view quality) {
     show(ask_for_ball, fields && !duel && !may_end, now.request == MatchView::Request::possible,
          asked ? "요청 중" : "");
     const char* release = now.mode == catching ? (now.steal ? "도루\n저지" : "") : now.throwing.loading ? "놓기" : "";
-    show(throw_ball, fields && now.has_ball && !duel, now.throwing.possible || now.throwing.loading, release);
+    show(throw_ball, fields && (now.has_ball || now.throwing.early) && !duel,
+         now.throwing.possible || now.throwing.loading, release);
     for (int base = 1; base <= 4; ++base)
         show(throw_to(base), fields && now.has_ball && !duel, !now.throwing.committed).chosen =
             now.throwing.chosen_base == base;
 
     show(pitch, now.mode == pitching, now.can_pitch, now.pitcher.now ? "지금!" : ready ? "" : "…");
-    show(pitch_kind, now.mode == pitching, ready, "구종 ◎\n" + std::string(pitch_physics::TYPES[size_t(now.kind)].name));
+    show(pitch_kind, now.mode == pitching, ready && !now.with_friend, "구종 ◎\n" + std::string(pitch_physics::TYPES[size_t(now.kind)].name));
     show(full_effort, now.mode == pitching, ready, now.at_full_effort ? "전력\n▲" : "");
     if (now.at_full_effort) faces[full_effort].tint = {1, 0.86f, 0.55f};
     for (int base = 1; base <= 3; ++base)

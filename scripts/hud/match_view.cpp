@@ -55,11 +55,13 @@ void read_throw(MatchView& view, const DemoMatch& match) {
     const ThrowControl& control = match.controls->throwing;
     const bool steps_off = match.pickoff->active() && match.pickoff->stage != MatchPickoff::Stage::flight;
     MatchView::Throw& shown = view.throwing;
-    shown.possible = view.has_ball && !steps_off;
+    const bool thieves = match.rules.bases[0] >= 0 || match.rules.bases[1] >= 0;
+    shown.early = control.loads_early() || (thieves && control.can_load_early());
+    shown.possible = shown.early || (view.has_ball && !steps_off);
     shown.loading = control.throw_holding;
     shown.committed = control.committed.has_value();
     shown.chosen_base = control.manual_throw_base;
-    if (!view.has_ball && !shown.committed) return;
+    if (!view.has_ball && !shown.early && !shown.committed) return;
     const ThrowControl::Aim aim = control.aim_state();
     shown.power = shown.committed ? aim.power : control.throw_power;
     shown.base = shown.committed && aim.base > 0 ? aim.base : control.throw_base;
@@ -127,7 +129,7 @@ void read_catching(MatchView& view, const DemoMatch& match) {
     view.ball_loose = match.stage.catching.phase == Catching::Phase::loose;
     view.plays_ball = match.phase == MatchPhase::live && (match.batted() || view.ball_loose);
     view.can_block = match.phase != MatchPhase::between;
-    view.steal = !match.pitch.steals.empty();
+    view.steal = !match.pitch.steals.empty() || view.throwing.early;
 }
 
 // Pitcher and catcher are waited for, where they walked off.
@@ -141,12 +143,12 @@ void read_place(MatchView& view, const DemoMatch& match) {
 }
 
 void read_call(MatchView& view, const DemoMatch& match) {
-    view.kinds = match.stage.profile.available_pitch_types();
+    view.kinds = match.pitchcom->kinds();
     const PitchSigns& signs = match.pitchcom->signs;
     MatchView::Call& call = view.call;
     call.by_catcher = signs.authority == PitchSigns::Authority::catcher;
     call.kind = signs.called.kind;
-    call.fingers = signs.sign_fingers(view.kinds);
+    call.fingers = signs.kind_selected ? signs.sign_fingers(view.kinds) : 0;
     if (signs.target_selected) call.course = signs.called.target;
     call.place = signs.sign_place();
     call.direction = signs.sign_direction(match.stage.batting.body->world_position().x);

@@ -1,6 +1,7 @@
 #include "scripts/match/catcher_role.h"
 
 #include "scripts/ball/flat.h"
+#include "scripts/ball/pitch_physics.h"
 #include "scripts/defence/match_field.h"
 #include "scripts/players/character_shape.h"
 #include "scripts/practice/batting.h"
@@ -25,6 +26,8 @@ constexpr double TAG_RANGE = 4;                           // m from home plate
 constexpr double FORESEEN = 0.7;                          // s
 constexpr Vec3 SHOULDERS{0, 1.35f, 0};
 constexpr float REACH = 0.85f;                            // m from there
+constexpr size_t REMEMBERED = 90;                         // steps of his way
+constexpr float DRAWN = 0.16f;                            // m that a mitt from afar comes to meet a pitch
 
 }  // namespace
 
@@ -46,6 +49,7 @@ void CatcherRole::begin(bool keep_place) {
         if (replica) rig.recovery.reach = rig.recovery.settled_reach = 0;  // whether he has it he is told
         rig.start(ball, Catching::HOME_SPOT);
         rig.aim = {0, WAITING};
+        _way.clear();
     } else if (!rig.throws()) {
         rig.enter_phase(Phase::loose);
         if (_behind_plate()) _wait_for_pitch();
@@ -69,8 +73,14 @@ void CatcherRole::stop() {
 }
 
 void CatcherRole::advance(double dt) {
-    _follow_match();
+    if (!replica) _follow_match();
+    if (from_afar()) _draw_mitt();
+    if (from_afar() && !_has_ball()) rig.home_tag.held = false;
     _walk(dt);
+    if (replica) {
+        _way.push_back(position());
+        if (_way.size() > REMEMBERED) _way.pop_front();
+    }
     rig.coming = _coming();
     const bool bent = rig.phase == Phase::recover;
     const std::optional<Vec3> hand = rig.advance(dt);
@@ -101,6 +111,18 @@ void CatcherRole::_follow_match() {
         if (scene.batted()) rig.body->begin_mask_removal();
     } else if (rig.phase == Phase::held && !scene.active_ball->holder) {
         rig.enter_phase(Phase::loose);  // the play is over
+    }
+}
+
+// Placing the mitt still counts: nobody catches for him what goes elsewhere, or bounces first.
+void CatcherRole::_draw_mitt() {
+    const BallState& ball = _field.scene.active_ball->state;
+    const double plane = position().z - Catching::MITT_AHEAD;
+    if (rig.phase != Phase::incoming || rig.block_pressed) rig.drawn = Vec2(0.0f);
+    else if (ball.p.z < plane) {
+        const PitchCrossing meets = pitch_physics::crossing_state(ball, plane);
+        const Vec2 off = Vec2(meets.point.x - position().x, meets.point.y) - rig.aim;
+        rig.drawn = meets.bounces > 0 ? Vec2(0.0f) : limit_length(off, DRAWN);
     }
 }
 
@@ -142,7 +164,7 @@ bool CatcherRole::can_walk() const {
 
 void CatcherRole::move(const Vec2& stick) {
     const MatchPhase phase = _field.scene.phase;
-    const bool squats = phase == MatchPhase::ready || phase == MatchPhase::pitch;
+    const bool squats = !replica && (phase == MatchPhase::ready || phase == MatchPhase::pitch);
     move_input = squats ? Vec2(0.0f) : stick;
     rig.set_stance(squats ? stick : Vec2(0.0f));
 }
@@ -165,7 +187,13 @@ void CatcherRole::clear_input() {
 // --- a runner at home
 
 bool CatcherRole::can_reach_home() const {
-    return fields() && _has_ball() && glm::length(flat(position())) <= TAG_RANGE && !rig.throws();
+    return fields() && _has_ball() && glm::length(flat(position())) <= TAG_RANGE && !rig.throws() && !from_afar();
+}
+
+void CatcherRole::lead_tag(const std::optional<Vec3>& runner) {
+    if (!from_afar()) return;
+    rig.home_tag.held = runner && !rig.throws();
+    if (runner) rig.home_tag.target = runner;
 }
 
 void CatcherRole::reach_home(const Vec2& aim, bool held) {
@@ -236,11 +264,12 @@ void CatcherRole::take(CatchRecord&) {
     _field.throws.cancel_request();
 }
 
-bool CatcherRole::begin_throw(const Vec3& target) { return rig.begin_throw(target); }
+bool CatcherRole::begin_throw(const Vec3& target) { return rig.begin_throw(target) || replica; }
 
 // When he lets go does not spoil a throw of a match.
 bool CatcherRole::release_throw(const Vec3& target) {
     rig.snap.target = target;
+    if (replica) return true;  // his arm waits until it goes through there
     rig.release_throw();
     if (rig.phase != Phase::transfer) return false;
     rig.snap.timing = 0;

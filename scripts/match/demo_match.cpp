@@ -148,6 +148,17 @@ void DemoMatch::_focus_on_home(double dt) {
                            .wanted = stage.preferences.values.waiting_zoom}, std::min(dt, 0.1));
 }
 
+void DemoMatch::advance_replica(double dt) {
+    if (!active || frozen) return;
+    step = dt;
+    controls->advance(dt);
+    if (catcher->fields() && field->holds(slots::CATCHER)) {
+        field->actors[slots::CATCHER]->begin_step();
+        catcher->lead_tag(field->contacts.runner_at_hand(slots::CATCHER));
+    }
+    if (UserRole* user_body = role()) user_body->advance(dt);
+}
+
 // A play is stepped as finely as on the fastest device: so it comes to the same on all.
 void DemoMatch::advance(double dt) {
     if (home_duel->active()) return home_duel->advance(dt);
@@ -207,8 +218,8 @@ void DemoMatch::_pitch(double dt) {
     computer_batter->advance();
     stage.batting.advance(dt);
     if (mode == UserMode::catching) catcher->after_ball(ball_before);
-    pitcher->after_ball();
     if (coop) coop->after_ball(ball_before);
+    pitcher->after_ball();
     pitch_judge->advance(dt);
     if (phase != MatchPhase::pitch) return;
     baserunning->advance(dt);
@@ -420,6 +431,7 @@ void DemoMatch::_start(std::string_view role, std::string_view character) {
     bat_flip->clear();
     bench->begin_match();
     catcher->ratings = {stats.body_kind, stats.run, stats.arm};
+    catcher->replica = controls->throwing.from_afar = coop && !coop->is_host();
     take_role(UserMode::bench);
     set_physics_steps(true);
     set_frame_steps(true);
@@ -454,8 +466,12 @@ void DemoMatch::request_exit() {
 
 void DemoMatch::toggle_pause() {
     if (coop) return coop->toggle_pause();
-    if (!active || phase == MatchPhase::finished) return;
-    frozen = !frozen;
+    if (active && phase != MatchPhase::finished) hold(!frozen);
+}
+
+void DemoMatch::hold(bool still) {
+    if (!active || still == frozen) return;
+    frozen = still;
     stage.batting.frozen = stage.catching.frozen = stage.walker.paused = _runner_body->frozen = frozen;
     bench->end_skipping();
     haptics::cancel_pending();

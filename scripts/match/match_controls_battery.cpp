@@ -34,7 +34,7 @@ void MatchControls::pitch_aim(const DVec2& course) {
 
 void MatchControls::select_pitch(int kind) {
     Pitching& rig = _match.stage.pitching;
-    if (!_pitches() || !std::ranges::count(rig.available_kinds, kind)) return;
+    if (!_pitches() || _match.coop || !std::ranges::count(rig.available_kinds, kind)) return;  // a friend leads
     rig.select_kind(kind);
     if (_match.pitchcom->shake_off(kind)) _match.say("고개 저음 · 새 사인", 1.0);
 }

@@ -25,7 +25,7 @@ void MatchPitchcom::reset_plate() {
     signs.reset_plate(catcher_leads ? Authority::catcher : Authority::pitcher);
     _advice = pitches && !_match.coop;
     if (!_advice) return;
-    signs.plan(_match.rules.balls, _match.rules.strikes, _match.stage.profile.available_pitch_types(), _match.rng);
+    signs.plan(_match.rules.balls, _match.rules.strikes, kinds(), _match.rng);
     _match.plate.pitch_kind = signs.called.kind;
 }
 
@@ -61,9 +61,11 @@ void MatchPitchcom::_apply_to_pitcher() {
     _match.stage.pitching.set_aim(signs.called.target);
 }
 
-bool MatchPitchcom::_has(int kind) const {
-    return std::ranges::count(_match.stage.profile.available_pitch_types(), kind) > 0;
+std::vector<int> MatchPitchcom::kinds() const {
+    return friends_kinds.empty() ? _match.stage.profile.available_pitch_types() : friends_kinds;
 }
+
+bool MatchPitchcom::_has(int kind) const { return std::ranges::count(kinds(), kind) > 0; }
 
 bool MatchPitchcom::shake_off(int kind) {
     if (!_has(kind) || !signs.shake_off(kind)) return false;
@@ -74,7 +76,17 @@ bool MatchPitchcom::shake_off(int kind) {
 int MatchPitchcom::shown_fingers() const {
     const bool shown = _match.mode == UserMode::pitching && _match.phase == MatchPhase::ready &&
                        _match.phase_age < _match.plate.ready_delay + SIGN_STANDS;
-    return shown ? signs.sign_fingers(_match.stage.profile.available_pitch_types()) : 0;
+    return shown ? signs.sign_fingers(kinds()) : 0;
+}
+
+// The rig has it at once: the pitcher sees what he will throw before he winds up.
+void MatchPitchcom::take_friends_call(const PitchSign& call) {
+    if (_match.phase != MatchPhase::ready || _match.user_team_bats() || !_has(call.kind)) return;
+    signs.choose_kind(call.kind);
+    signs.choose_target(call.target);
+    signs.confirm_call();
+    _match.plate.pitch_kind = call.kind;
+    _advice = true;
 }
 
 // --- a person catches

@@ -3,6 +3,7 @@
 #pragma once
 
 #include <optional>
+#include <vector>
 
 #include "scripts/referee/pitch_signs.h"
 
@@ -12,7 +13,9 @@ class MatchPitchcom {
 public:
     explicit MatchPitchcom(DemoMatch& match) : _match(match) {}
 
-    PitchSigns signs;                                     // a friend who catches writes them from afar
+    PitchSigns signs;
+    std::vector<int> friends_kinds;                       // that the friend throws who pitches; none: the user's own
+    std::vector<int> kinds() const;                       // of whoever pitches for the user's team
     void reset_plate();                                   // the user's role for it is settled
     bool ready_to_pitch() const;                          // nobody waits for a sign
     bool manual_pitch_selection_allowed() const;          // the pitcher may choose kind and course
@@ -29,6 +32,9 @@ public:
     void choose_target(const engine::DVec2& course);
     void confirm_call();                                  // the pitch comes 1.2 s later at the earliest
     double reminder() const;                              // 0..1: how clearly his call stands over the mitt
+
+    // The friend who catches has given it for this pitch, and may say so again. Not one that the pitcher cannot throw.
+    void take_friends_call(const PitchSign& call);
 
 private:
     bool _has(int kind) const;                            // the pitcher

@@ -7,6 +7,7 @@
 #include "scripts/match/match_pitchcom.h"
 #include "scripts/match/pitcher_book.h"
 #include "scripts/practice/batting.h"
+#include "scripts/practice/catching.h"
 #include "scripts/practice/pitching.h"
 #include "scripts/profile/demo_profile.h"
 #include "scripts/referee/slots.h"
@@ -33,6 +34,7 @@ void PitcherRole::begin(bool walked_there) {
     Batting& batting = _match.stage.batting;
     if (batting.catcher_is == Batting::Catcher::own) batting.catcher_is = Batting::Catcher::lent;  // no friend catches
     if (_rig.active) return;  // he pitches on
+    _rig.poses_catcher = !_match.coop;
     const std::vector<int> kinds = _match.stage.profile.available_pitch_types();
     _rig.set_available_pitch_types(kinds);
     _rig.custom_form = PitchFormProfile().active_form();
@@ -41,7 +43,7 @@ void PitcherRole::begin(bool walked_there) {
     _rig.arm = std::sqrt(clamp(_match.stats.arm, 0.75, 1.4));
     _rig.control_scale = balance_rules::control_miss_scale(_match.stats.control);
     _rig.fielders_eye = true;
-    _rig.start(*_match.active_ball, *batting.catcher, walked_there);
+    _rig.start(*_match.active_ball, _match.coop ? *_match.stage.catching.body : *batting.catcher, walked_there);
 }
 
 void PitcherRole::advance(double dt) {
@@ -50,6 +52,7 @@ void PitcherRole::advance(double dt) {
     batting.catcher->sign_count = _match.pitchcom->shown_fingers();
     _rig.stamina = _match.pitcher_book->stamina;
     if (const auto thrown = _rig.advance(dt)) batting.incoming(*thrown);
+    if (_match.coop) _match.stage.catching.return_time = _rig.return_time();
     _match.pitcher_book->stamina = _rig.stamina;
 }
 
@@ -89,6 +92,7 @@ void PitcherRole::clear_input() {
 void PitcherRole::stop() {
     clear_input();
     _rig.stop();
+    _rig.poses_catcher = true;
     Batting& batting = _match.stage.batting;
     batting.catcher->sign_count = 0;
     if (batting.catcher_is == Batting::Catcher::lent) batting.catcher_is = Batting::Catcher::own;

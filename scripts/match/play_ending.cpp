@@ -65,7 +65,7 @@ bool PlayEnding::_settled() {
         _match.play.user_stands_since = -1;
         return false;
     }
-    if (_match.coop && !_match.coop->settled()) return false;
+    if (_match.coop && (!_match.coop->settled() || _match.controls->throwing.under_way())) return false;
     if (!_user_stands()) return false;
     return !_match.ball_return->holds_play();
 }
@@ -109,7 +109,7 @@ bool PlayEnding::_user_strays() {
 bool PlayEnding::_stuck() {
     if (_user_strays()) return true;
     const bool user_runs = _match.mode == UserMode::running && _match.runner->in_motion();
-    if (!_match.ordinary() || _match.facts.danger() || user_runs) {
+    if (_match.kind == MatchKind::situation || _match.facts.danger() || user_runs) {
         _match.play.idle_since = -1;
         return false;
     }

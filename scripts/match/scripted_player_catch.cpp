@@ -13,7 +13,6 @@ using Button = PlayerHands::Button;
 namespace {
 
 constexpr double DRAGGED = 0.0025;      // m of the mitt for a pixel
-constexpr float MITT_AHEAD = 0.76f;     // m
 constexpr double HAND = 2.5;            // m/s that he moves the mitt
 constexpr double DIRT = 0.34;           // m: a ball lower than that is blocked
 constexpr double TAGS_FROM = 2.2;       // m between him and a runner
@@ -56,7 +55,7 @@ void ScriptedPlayer::_receive(double dt) {
     }
     if (_match.age - _pitch_seen < _skill.reaction) return;
     const Vec3 self = _place_now();
-    const DVec3 point = pitch_physics::crossing_state(ball.state, self.z - MITT_AHEAD).point;
+    const DVec3 point = pitch_physics::crossing_state(ball.state, self.z - Catching::MITT_AHEAD).point;
     _block(point.y < DIRT);
     _lead_mitt(Vec2(float(point.x) - self.x, float(point.y)) + _intent.miss, dt);
 }

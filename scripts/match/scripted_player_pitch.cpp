@@ -4,7 +4,6 @@
 #include "scripts/match/pitcher_role.h"
 #include "scripts/match/scripted_player.h"
 #include "scripts/practice/pitching.h"
-#include "scripts/profile/demo_profile.h"
 
 using namespace engine;
 using Button = PlayerHands::Button;
@@ -42,7 +41,7 @@ void ScriptedPlayer::_pitch() {
 // As a catcher who leads: low and away from the middle, and never the same for long.
 void ScriptedPlayer::_call_pitch() {
     if (!_match.pitchcom->open() || _match.pitchcom->signs.confirmed || _match.phase_age < _skill.reaction) return;
-    const std::vector<int> kinds = _match.stage.profile.available_pitch_types();
+    const std::vector<int> kinds = _match.pitchcom->kinds();
     const int kind = kinds[size_t(_random.integer(0, int64_t(kinds.size()) - 1))];
     const double aside = _random.range(-0.3, 0.3), height = _random.range(0.5, 1.1);
     _hands->call_pitch(kind, {aside, height});

@@ -1,9 +1,11 @@
 #include "scripts/match/throw_control.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "scripts/ball/bags.h"
 #include "scripts/defence/match_field.h"
+#include "scripts/practice/catching.h"
 
 using namespace engine;
 
@@ -21,13 +23,20 @@ bool ThrowControl::_has_ball() const {
     return scene.active && !scene.frozen && scene.phase == MatchPhase::live && _field.holds(_slot) && _person();
 }
 
-bool ThrowControl::can_throw() const { return _has_ball() && !throw_holding && !committed; }
+bool ThrowControl::can_throw() const { return _has_ball() && !under_way(); }
+
+bool ThrowControl::can_load_early() const {
+    const MatchScene& scene = _field.scene;
+    return from_afar && scene.active && !scene.frozen && scene.phase == MatchPhase::pitch && _person() && !under_way();
+}
 
 std::vector<ThrowCandidate> ThrowControl::_candidates() const {
     std::vector<ThrowCandidate> all;
     for (int base = 1; base <= HOME; ++base) {
         all.push_back({base, _field.throws.receiver_for(base), Vec3(BAGS[size_t(base)]) + Vec3(0.1f, 1.32f, -0.25f)});
     }
+    const HumanFielder* pitcher = _slot == slots::PITCHER ? nullptr : _field.person(slots::PITCHER);
+    if (pitcher && pitcher->fields()) all.push_back({0, slots::PITCHER, pitcher->pocket()});  // a friend
     return all;
 }
 
@@ -63,9 +72,21 @@ ThrowControl::Aim ThrowControl::aim_state() const {
 // --- the throw
 
 bool ThrowControl::begin() {
-    if (!can_throw() || !_person()->begin_throw(aim_state().target)) return false;
+    const bool early = can_load_early();
+    if (!early && (!can_throw() || !_person()->begin_throw(aim_state().target))) return false;
     _load();
+    if (from_afar) _ahead = {.arm = early ? -1.0 : 0.0};
     return true;
+}
+
+// What his hands have done already waits for the ball, and for the shortest time in which an arm can throw.
+void ThrowControl::_load_arm(double dt) {
+    if (_ahead->arm >= 0) _ahead->arm += dt;
+    else if (_has_ball() && _person()->begin_throw(aim_state().target)) _ahead->arm = 0;
+    if (_ahead->arm <= Catching::SHORTEST_HOLD) return;
+    const bool let_go = _ahead->let_go;
+    _ahead.reset();
+    if (let_go) release();
 }
 
 void ThrowControl::begin_toss(int base) {
@@ -82,6 +103,7 @@ void ThrowControl::_load() {
 
 bool ThrowControl::release() {
     if (!throw_holding) return false;
+    if (_ahead) return !std::exchange(_ahead->let_go, true);
     Aim aim = aim_state();
     throw_holding = false;
     if (!_person() || !_person()->release_throw(aim.target)) return false;
@@ -91,25 +113,27 @@ bool ThrowControl::release() {
 }
 
 void ThrowControl::cancel() {
-    const bool under_way = throw_holding || committed;
+    const bool had_begun = under_way();
     throw_holding = false;
     committed.reset();
+    _ahead.reset();
     manual_throw_base = 0;
     _age = throw_power = 0;
     _style = {};
-    if (under_way && _person()) _person()->cancel_throw();
+    if (had_begun && _person()) _person()->cancel_throw();
 }
 
 void ThrowControl::advance(double dt, bool lock_on) {
-    const bool holds = _has_ball();
-    if (!holds) {
-        if (throw_holding || committed) cancel();  // there is nothing left to throw
+    const bool holds = _has_ball(), waits = _ahead && _field.scene.phase == MatchPhase::pitch;
+    if (!holds && !waits) {
+        if (under_way()) cancel();  // there is nothing left to throw
         manual_throw_base = 0;
     }
-    if (throw_holding) {
+    if (throw_holding && !(_ahead && _ahead->let_go)) {
         _age += dt;
         throw_power = std::min(1.0, _age / manual_throw_aim::FILL_SECONDS);
     }
+    if (_ahead) _load_arm(dt);
     if (!_lock || manual_throw_base > 0) return;
     const HumanFielder* person = _person();
     const bool aims = lock_on && holds && person && !committed;

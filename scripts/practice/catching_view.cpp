@@ -23,7 +23,6 @@ constexpr double NOD_SPEED = 3.5;                      // rad/s
 constexpr double NOD_TIME = 0.08, RAISES_HEAD = 0.16;  // s: a pitch is fast; nothing calls him up again
 constexpr double PITCH_NEAR = -8;                      // z from which he follows a pitch
 constexpr float THROW_NEAR = 4;                        // m: until then he watches a throw, not his mitt
-constexpr float MITT_AHEAD = 0.76f;                    // m
 
 // Upright, skeleton space.
 constexpr Vec3 CARRIED{0.07f, 1.36f, 0.54f};           // the mitt with the ball in it: he sees it
@@ -98,8 +97,9 @@ Task<void> Catching::warmup() {
 // --- the body
 
 Catching::Vec3 Catching::_mitt_target() const {
-    const bool down = body->manual_block;
-    return body->to_world(down ? Vec3(-0.45f * aim.x, 0.14f, 0.42f) : Vec3(-aim.x, aim.y, MITT_AHEAD));
+    if (body->manual_block) return body->to_world(Vec3(-0.45f * aim.x, 0.14f, 0.42f));
+    const Vec2 at = aim + drawn;
+    return body->to_world(Vec3(-at.x, at.y, MITT_AHEAD));
 }
 
 // Squatting he faces the pitcher, up he faces what he looks at, unless there is a ball to pick up or a man to throw to.
@@ -130,7 +130,7 @@ void Catching::_pose(double dt) {
         }
         const bool pitched = phase == Phase::windup || phase == Phase::incoming || phase == Phase::loose;
         body->manual_block = block_pressed && pitched;
-        body->pose(_mitt_target(), 0, dt, phase == Phase::incoming);
+        body->pose(_mitt_target(), return_time, dt, phase == Phase::incoming);
     }
     _stand_up(dt);
     _lead_mitt(dt);

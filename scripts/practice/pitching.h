@@ -37,6 +37,8 @@ public:
     bool active = false, frozen = false;                // frozen: takes no input, and time stands still
     // Takes the rubber. keep_view: he walked there himself, and nothing may jump.
     void start(Baseball& ball, PracticeCatcher& catcher, bool keep_view = false);
+    bool poses_catcher = true;                          // else his host does, with this:
+    double return_time() const;                         // s since he began to throw the ball back; 0: he does not
     // Gives the body back where the pitch has carried it. Its own steps bring it from there into its stance: the host
     // takes or switches them on again.
     void stop();

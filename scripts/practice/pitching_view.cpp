@@ -141,11 +141,13 @@ void Pitching::_pose_arms(double dt) {
 }
 
 void Pitching::_pose_catcher(double dt) {
+    if (!poses_catcher) return;
     const bool coming = released() && !delivery.returned;
     const DVec2 course = released() ? _crossing : effective_aim();
-    const double throwing = delivery.returned ? std::max(0.0, clock - CATCHER_THROWS) : 0;
-    _catcher->pose({course.x, course.y, MITT}, throwing, dt, coming);
+    _catcher->pose({course.x, course.y, MITT}, return_time(), dt, coming);
 }
+
+double Pitching::return_time() const { return delivery.returned ? std::max(0.0, clock - CATCHER_THROWS) : 0; }
 
 Pitching::Vec3 Pitching::_hand() const { return (_walker->inspecting ? _rig : _fp_rig)->ball_point(); }
 Pitching::Vec3 Pitching::_pocket() const { return (_walker->inspecting ? _rig : _fp_rig)->pocket_world(); }

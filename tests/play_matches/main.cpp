@@ -3,6 +3,7 @@
 #include <cstdio>
 #include <cstdlib>
 #include <map>
+#include <optional>
 
 #include <sys/mman.h>
 #include <sys/wait.h>
@@ -12,6 +13,7 @@
 #include "engine/os/device.h"
 #include "scripts/match/match_situation.h"
 #include "support/bare_match.h"
+#include "support/far_friend.h"
 
 namespace {
 
@@ -19,6 +21,7 @@ constexpr const char* HELP = R"(play_matches [option ...]    exit code 1 where s
   --count=20       matches
   --seed=1         of the first; the next ones follow
   --position=SS    the user plays there; without it nine computers play on each side
+  --friend=MS      the user pitches, and a friend catches so far away: ms there and back
   --step=60        steps a second
   --jobs=1         processes that share the matches
   --situations     instead: each set piece so often, half of them played by one who only watches
@@ -30,6 +33,7 @@ struct Options {
     int count = 20, jobs = 1;
     int64_t seed = 1;
     double rate = 60;
+    std::optional<double> friend_delay;  // s
     std::string position;
     bool verbose = false, situations = false;
 };
@@ -41,11 +45,13 @@ bool read(Options& options, const std::string& argument) {
     if (name == "--count") options.count = std::atoi(value.c_str());
     else if (name == "--seed") options.seed = std::atoll(value.c_str());
     else if (name == "--position") options.position = value;
+    else if (name == "--friend") options.friend_delay = std::atof(value.c_str()) / 1000;
     else if (name == "--step") options.rate = std::atof(value.c_str());
     else if (name == "--jobs") options.jobs = std::atoi(value.c_str());
     else if (name == "--verbose") options.verbose = true;
     else if (name == "--situations") options.situations = true;
     else return false;
+    if (options.friend_delay) options.position = "P";
     return options.count > 0 && options.jobs > 0 && options.rate >= 30;
 }
 
@@ -58,6 +64,9 @@ match_run::Tally play_share(const Options& options, int first) {
         const std::string seed = engine::format("%lld", static_cast<long long>(order.seed));
         if (options.verbose)
             order.told = [&](const std::string& line) { std::printf("%s %s\n", seed.c_str(), line.c_str()); };
+        std::optional<FarFriend> partner;
+        if (options.friend_delay)
+            partner.emplace(bare.match(), order.seed, FarFriend::Habits{.delay = *options.friend_delay});
         const match_run::Report report = bare.play(order);
         std::printf("seed %s: %s in %d innings, %.1f min, %d pitches, log %08x\n", seed.c_str(),
                     report.summary.score_text.c_str(), int(report.summary.innings), report.tally.seconds / 60,
