@@ -1,9 +1,11 @@
 #include "scripts/match/match_run.h"
 
+#include <numeric>
+
 #include "engine/core/text.h"
 #include "scripts/match/demo_match.h"
 #include "scripts/match/match_watch.h"
-#include "scripts/match/scripted_player.h"
+#include "scripts/profile/demo_profile.h"
 
 namespace match_run {
 
@@ -11,6 +13,15 @@ namespace {
 
 double share(int part, int whole) { return whole > 0 ? double(part) / whole : 0; }
 int sum(const std::array<int, 2>& teams) { return teams[0] + teams[1]; }
+
+// Below which value that share of all lies.
+template <size_t COUNT>
+int quantile(const std::array<int, COUNT>& values, double part) {
+    double left = part * std::accumulate(values.begin(), values.end(), 0);
+    size_t value = 0;
+    while (value + 1 < COUNT && (left -= values[value]) > 0) ++value;
+    return int(value);
+}
 
 }  // namespace
 
@@ -20,7 +31,8 @@ Tally& Tally::operator+=(const Tally& other) {
         &Tally::strikeouts, &Tally::walks, &Tally::hit_batters, &Tally::grounders, &Tally::grounder_outs,
         &Tally::liners, &Tally::liners_caught, &Tally::flies, &Tally::flies_caught, &Tally::double_plays,
         &Tally::steals, &Tally::caught_stealing, &Tally::throws, &Tally::wild_throws, &Tally::fouls,
-        &Tally::dead_balls, &Tally::cut_idle, &Tally::cut_long,
+        &Tally::dead_balls, &Tally::cut_idle, &Tally::cut_long, &Tally::batters, &Tally::contacts,
+        &Tally::user_bats, &Tally::user_hits, &Tally::user_home_runs, &Tally::user_wins,
     };
     for (const auto count : COUNTS) this->*count += other.*count;
     for (size_t team : {0, 1}) {
@@ -28,38 +40,53 @@ Tally& Tally::operator+=(const Tally& other) {
         hits[team] += other.hits[team];
         home_runs[team] += other.home_runs[team];
     }
+    for (size_t i = 0; i < launches.size(); ++i) launches[i] += other.launches[i];
+    for (size_t i = 0; i < waits.size(); ++i) waits[i] += other.waits[i];
     seconds += other.seconds;
     return *this;
 }
 
 std::string table(const Tally& t) {
-    const auto rate = [&](const char* name, int count) {  // of a team
-        const double an_inning = share(count, t.halves);
-        return engine::format("  %-12s %6d   %6.3f an inning   %6.2f in nine\n", name, count, an_inning, 9 * an_inning);
+    const auto rate = [&](const char* name, int count, const char* wanted = "") {  // of a team
+        return engine::format("  %-28s %6d   %7.2f   %s\n", name, count, 9 * share(count, t.halves), wanted);
     };
-    const auto of = [](const char* name, int part, int whole) {
-        return engine::format("  %-28s %6d of %6d   %3.0f%%\n", name, part, whole, 100 * share(part, whole));
+    const auto of = [](const char* name, int part, int whole, const char* wanted = "") {
+        return engine::format("  %-28s %6d   %6.0f%%   %s\n", name, part, 100 * share(part, whole), wanted);
     };
     std::string text = engine::format("%d matches, %d half-innings, %.1f min each, %d pitches, %d live balls\n",
                                       t.matches, t.halves, t.seconds / 60 / std::max(1, t.matches), t.pitches, t.plays);
-    text += rate("runs", sum(t.runs)) + rate("hits", sum(t.hits)) + rate("home runs", sum(t.home_runs));
-    text += rate("strikeouts", t.strikeouts) + rate("walks", t.walks) + rate("hit batters", t.hit_batters);
-    text += rate("steals", t.steals) + rate("double plays", t.double_plays) + rate("fouls", t.fouls);
-    text += of("grounders turned into outs", t.grounder_outs, t.grounders);
-    text += of("liners caught", t.liners_caught, t.liners) + of("flies caught", t.flies_caught, t.flies);
+    text += "  in nine innings a team               seen       baseball\n";
+    text += rate("runs", sum(t.runs), "4 to 5.5") + rate("hits", sum(t.hits), "8.5 to 11");
+    text += rate("home runs", sum(t.home_runs), "0.7 to 1.3") + rate("strikeouts", t.strikeouts, "6 to 9");
+    text += rate("walks", t.walks, "2.5 to 4") + rate("hit batters", t.hit_batters) + rate("steals", t.steals);
+    text += rate("double plays", t.double_plays, "0.6 to 1");
+    text += of("grounders turned into outs", t.grounder_outs, t.grounders, "65% or more");
+    text += of("liners caught", t.liners_caught, t.liners) + of("flies caught", t.flies_caught, t.flies, "75%");
+    text += of("contacts that were foul", t.fouls, t.contacts, "45%");
+    text += engine::format("  %-28s %6d   %7.2f   3.3 to 3.9\n", "pitches to a batter", t.pitches,
+                           share(t.pitches, t.batters));
+    text += engine::format("  %-28s          %d to %d degrees   -30 to 55\n", "nine in ten launched at",
+                           quantile(t.launches, 0.05) - 90, quantile(t.launches, 0.95) - 90);
     text += of("throws that nobody caught", t.wild_throws, t.throws);
     text += of("caught stealing", t.caught_stealing, t.steals + t.caught_stealing);
     text += engine::format("  dead balls %d; cut by a watchdog: nobody did anything %d, too long %d\n", t.dead_balls,
                            t.cut_idle, t.cut_long);
     text += engine::format("  runs %d : %d, faults %d\n", t.runs[0], t.runs[1], t.faults);
+    if (t.user_bats == 0) return text;
+    text += engine::format("  the user: batted %.3f in %d, a home run in %.1f matches, won %.0f%%\n",
+                           share(t.user_hits, t.user_bats), t.user_bats, share(t.matches, t.user_home_runs),
+                           100 * share(t.user_wins, t.matches));
+    text += engine::format("  he waited for something to do: half the time %d s or more, one time in ten %d, at most %d\n",
+                           quantile(t.waits, 0.5), quantile(t.waits, 0.9), quantile(t.waits, 1));
     return text;
 }
 
 Report play(DemoMatch& match, const Order& order) {
     match.seed = order.seed;
+    if (order.difficulty) match.stage.profile.set_difficulty(*order.difficulty);
     MatchWatch watch(match, order);
     match.start_match(order.role);
-    ScriptedPlayer player(match, order.seed, {});
+    ScriptedPlayer player(match, order.seed, order.skill);
     while (match.phase != MatchPhase::finished && !watch.stuck) {
         if (match.user_position >= 0) player.step(order.step);
         match.advance(order.step);

@@ -9,6 +9,7 @@
 #include <string>
 #include <vector>
 
+#include "scripts/match/scripted_player.h"
 #include "scripts/referee/match_summary.h"
 
 class DemoMatch;
@@ -27,6 +28,10 @@ struct Tally {
     int throws = 0, wild_throws = 0;                      // wild: nobody caught it
     int fouls = 0, dead_balls = 0;
     int cut_idle = 0, cut_long = 0;                       // plays ended by a watchdog: nobody did anything, or too long
+    int batters = 0, contacts = 0;                        // plates; balls that a bat met
+    std::array<int, 181> launches{};                      // of them, by degree from -90
+    int user_bats = 0, user_hits = 0, user_home_runs = 0, user_wins = 0;  // bats: without walks
+    std::array<int, 301> waits{};                         // by second, of the user between two things that he does
     Tally& operator+=(const Tally& other);
 };
 std::string table(const Tally& tally);                    // for people
@@ -42,6 +47,8 @@ struct Order {
     int64_t seed = 1;
     double step = 1.0 / 60;                               // s
     double longest = 7200;                                // s of match clock
+    ScriptedPlayer::Skill skill{};                        // of the user,
+    std::optional<int> difficulty;                        // and what he chose; none: what he has
     std::function<void(const std::string&)> told;         // a line a play
 };
 Report play(DemoMatch& match, const Order& order);

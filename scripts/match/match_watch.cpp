@@ -5,6 +5,7 @@
 #include "engine/core/text.h"
 #include "scripts/ball/bags.h"
 #include "scripts/ball/flat.h"
+#include "scripts/match/bench.h"
 #include "scripts/match/demo_match.h"
 #include "scripts/match/pitcher_book.h"
 #include "scripts/practice/batting.h"
@@ -19,6 +20,7 @@ constexpr double LONGEST_STILL = 8;     // s that a runner may stand on his way,
 constexpr double SLOW = 0.1;            // m/s: he stands
 constexpr int RUNNERS = 100;            // added to a runner's id
 constexpr double LINER = 10, FLY = 25;  // degrees from which a hit is one
+constexpr double PAUSE = 5;             // s: what is shorter belongs to what he does
 
 const char* const HITS[] = {"", "grounder", "liner", "fly"};
 
@@ -26,6 +28,10 @@ const char* const HITS[] = {"", "grounder", "liner", "fly"};
 
 MatchWatch::MatchWatch(DemoMatch& match, const match_run::Order& order) : _match(match), _order(order) {
     _log = match.rules.recorded.connect([this](const RulesEvent& event) { _logged(event); });
+    _contact = match.stage.batting.ball_struck.connect([this](const Batting::Struck& hit) {
+        ++report.tally.contacts;
+        ++report.tally.launches[size_t(std::lround(hit.launch_angle) + 90)];
+    });
     _end = match.match_finished.connect([this](const MatchSummary& summary) {
         report.summary = summary;
         if (summary.runs != _own_runs) _fault(format("summary: the user ran home %d times", _own_runs));
@@ -36,6 +42,7 @@ MatchWatch::MatchWatch(DemoMatch& match, const match_run::Order& order) : _match
 MatchWatch::~MatchWatch() {
     _match.rules.recorded.disconnect(_log);
     _match.match_finished.disconnect(_end);
+    _match.stage.batting.ball_struck.disconnect(_contact);
 }
 
 void MatchWatch::_fault(const std::string& what) {
@@ -80,8 +87,11 @@ void MatchWatch::_logged(const RulesEvent& event) {
             note(" foul");
             break;
         case Ruling::dropped_third: ++tally.strikeouts; break;
-        case Ruling::walk: ++tally.walks; break;
-        case Ruling::hit_by_pitch: ++tally.hit_batters; break;
+        case Ruling::walk:
+        case Ruling::hit_by_pitch:
+            ++(event.event == Ruling::walk ? tally.walks : tally.hit_batters);
+            _own_walks += _match.human_batting();
+            break;
         case Ruling::home_run:
             ++tally.home_runs[size_t(event.half)];
             note(" HOME RUN");
@@ -108,10 +118,38 @@ void MatchWatch::after_step(double dt) {
     if (live) _follow_play();
     if (was_live && !live) _end_play();
     if (_match.phase != _phase && _match.phase != MatchPhase::live) _check_score();
+    if (_match.plate.batter != std::exchange(_batter, _match.plate.batter)) ++report.tally.batters;
+    if (_match.user_position >= 0) _follow_user(dt);
     _check_places(dt);
     _check_progress(dt);
     _phase = _match.phase;
     _phase_age = _match.phase_age;
+}
+
+// How long he waits as he feels it: on the bench time flies.
+void MatchWatch::_follow_user(double dt) {
+    if (_has_to_do()) {
+        if (_waits >= PAUSE) ++report.tally.waits[std::min(size_t(_waits), report.tally.waits.size() - 1)];
+        _waits = 0;
+    } else if (_waits >= 0) {
+        _waits += _match.mode == UserMode::bench ? dt / Bench::FAST_STEPS : dt;
+    }
+}
+
+bool MatchWatch::_has_to_do() const {
+    const FieldPlay& defence = _match.field->play;
+    const int self = _match.user_position;
+    const bool live = _match.phase == MatchPhase::live;
+    switch (_match.mode) {
+        case UserMode::batting:
+        case UserMode::pitching:
+        case UserMode::catching: return _match.phase == MatchPhase::pitch || live;
+        case UserMode::running: return live;
+        case UserMode::fielding:
+            return live && (defence.possession == self || (defence.throwing && defence.receiver == self) ||
+                            (defence.possession < 0 && !defence.throwing && defence.chase.selected == self));
+        default: return false;
+    }
 }
 
 void MatchWatch::_begin_play() {
@@ -272,6 +310,11 @@ void MatchWatch::finish() {
         tally.hits[team] = int(against.hits_allowed);
         tally.steals += int(against.stolen_bases_allowed);
     }
+    const UserTotals& user = _match.user;
+    tally.user_bats = user.plate_appearances - _own_walks;
+    tally.user_hits = user.hits;
+    tally.user_home_runs = user.home_runs;
+    tally.user_wins = report.summary.outcome == "win";
     if (!stuck && !rules.finished) _fault("end: the match is over, the game is not");
     _match.leave();
 }

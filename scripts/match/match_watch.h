@@ -34,6 +34,8 @@ private:
     void _begin_play();
     void _follow_play();
     void _end_play();
+    void _follow_user(double dt);
+    bool _has_to_do() const;
     void _check_places(double dt);
     void _check_place(int who, const char* what, const engine::Vec3& at, double dt);
     void _check_progress(double dt);
@@ -42,14 +44,16 @@ private:
 
     DemoMatch& _match;
     const match_run::Order& _order;
-    engine::Connection _log = 0, _end = 0;
+    engine::Connection _log = 0, _end = 0, _contact = 0;
     Play _play;
     MatchPhase _phase = MatchPhase::idle;
     double _phase_age = 0;                                // s, at the last step
     std::map<int, engine::Vec3> _places;                  // fielders by slot, runners by 100 + id
     std::map<int, double> _still;                         // s that one has stood who should run
     std::array<int, 2> _runs{};                           // in the log
-    int _own_runs = 0;                                    // of the user himself, in the log
+    int _own_runs = 0, _own_walks = 0;                    // of the user himself, in the log
+    int _batter = -1;                                     // the rules' id of him
+    double _waits = -1;                                   // s that the user has had nothing to do; -1: he has never had
     int _outs = 0;                                        // in this half, by the log
     double _loose = 0;                                    // s that a ball has lain while nobody moved
     std::map<std::string, int> _said;                     // the same fault is told once

@@ -68,3 +68,4 @@ void PlayerHands::call_pitch(int kind, const engine::DVec2& course) {
 
 void PlayerHands::choose_base(int base) { _match.controls->select_throw_base(base); }
 void PlayerHands::guess(int kind) { _match.stage.batting.set_guess_kind(kind); }
+void PlayerHands::choose_strength(double strength) { _match.stage.batting.set_swing_strength(strength); }

@@ -29,6 +29,7 @@ public:
     virtual void reach_home(const std::optional<engine::Vec2>& aim);  // none: no longer
     virtual void call_pitch(int kind, const engine::DVec2& course);
     virtual void guess(int kind);
+    virtual void choose_strength(double strength);            // 0..1, of his swings
     virtual void choose_base(int base);                       // to throw to
 
 protected:

@@ -15,8 +15,7 @@ using Button = PlayerHands::Button;
 
 namespace {
 
-constexpr double CHASES = 0.16, BUNTS = 0.03, GUESSES = 0.3, STEALS = 0.06;  // of the pitches
-constexpr double EYE = 0.05;                               // m that he misjudges a pitch
+constexpr double BUNTS = 0.03, GUESSES = 0.3, STEALS = 0.06;  // of the pitches
 constexpr double STEAL_AT = 0.65;                          // s of the windup
 constexpr double RUN = 8;                                  // m/s
 constexpr double SURE = 0.5;                               // s that he wants to be there before the ball
@@ -34,22 +33,25 @@ void ScriptedPlayer::_bat(double dt) {
     doing = "at bat";
     _look_at({0, 1.5f, -18}, dt);
     if (_match.phase == MatchPhase::ready) {
-        if (_at_bat.pitch == _match.pitch.started_at) return;
-        _at_bat = {.pitch = _match.pitch.started_at};
+        if (_at_bat.awaited) return;
+        _at_bat = {.awaited = true};
+        if (rig.swing_strength != _skill.strength) _hands->choose_strength(_skill.strength);
         if (_random.uniform() < GUESSES)
             _hands->guess(int(_random.integer(0, pitch_physics::KINDS - 1)));
         if (_random.uniform() < BUNTS) _hands->press(Button::bunt);
         return;
     }
+    _at_bat.awaited = false;
     if (!rig.pitch.launched || !rig.can_swing()) return;
     if (!_at_bat.read) {
         _at_bat.read = true;
-        const DVec3 seen = rig.pitch.expected + DVec3{_random.normal(0, EYE), _random.normal(0, EYE), 0};
-        const bool swings = pitch_physics::strike(seen, 0) || _random.uniform() < CHASES;
+        const double eye = _skill.eye;
+        const DVec3 seen = rig.pitch.expected + DVec3{_random.normal(0, eye), _random.normal(0, eye), 0};
+        const bool swings = pitch_physics::strike(seen, 0) || _random.uniform() < _skill.chases;
         const double lead = (BattingSwing::CONTACT - BattingSwing::LOAD) / rig.stroke.nominal_rate();
         _at_bat.swing_at = swings ? rig.pitch.arrival_clock - lead + _random.normal(0, _skill.timing_error) : INFINITY;
     }
-    if (rig.clock >= _at_bat.swing_at) _hands->press(Button::swing);
+    if (rig.clock + dt / 2 >= _at_bat.swing_at) _hands->press(Button::swing);
 }
 
 void ScriptedPlayer::_run(double dt) {

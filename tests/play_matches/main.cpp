@@ -22,6 +22,9 @@ constexpr const char* HELP = R"(play_matches [option ...]    exit code 1 where s
   --seed=1         of the first; the next ones follow
   --position=SS    the user plays there; without it nine computers play on each side
   --friend=MS      the user pitches, and a friend catches so far away: ms there and back
+  --skill=average  his: beginner, average or expert
+  --difficulty=1   his choice: 0 easy to 2 hard
+  --swing=balanced or power
   --step=60        steps a second
   --jobs=1         processes that share the matches
   --situations     instead: each set piece so often, half of them played by one who only watches
@@ -35,8 +38,15 @@ struct Options {
     double rate = 60;
     std::optional<double> friend_delay;  // s
     std::string position;
+    ScriptedPlayer::Skill skill;
+    int difficulty = 1;
+    double strength = 0.65;
     bool verbose = false, situations = false;
 };
+
+bool is_level(const std::string& name) {
+    return std::ranges::find(ScriptedPlayer::LEVELS, name) != ScriptedPlayer::LEVELS.end();
+}
 
 bool read(Options& options, const std::string& argument) {
     const size_t equals = std::min(argument.find('='), argument.size());
@@ -46,6 +56,10 @@ bool read(Options& options, const std::string& argument) {
     else if (name == "--seed") options.seed = std::atoll(value.c_str());
     else if (name == "--position") options.position = value;
     else if (name == "--friend") options.friend_delay = std::atof(value.c_str()) / 1000;
+    else if (name == "--skill" && is_level(value)) options.skill = ScriptedPlayer::skill_at(value);
+    else if (name == "--difficulty") options.difficulty = std::atoi(value.c_str());
+    else if (name == "--swing" && (value == "balanced" || value == "power"))
+        options.strength = value == "power" ? 1 : 0.65;
     else if (name == "--step") options.rate = std::atof(value.c_str());
     else if (name == "--jobs") options.jobs = std::atoi(value.c_str());
     else if (name == "--verbose") options.verbose = true;
@@ -59,8 +73,13 @@ match_run::Tally play_share(const Options& options, int first) {
     match_run::Tally all;
     BareMatch bare;
     for (int i = first; i < options.count; i += options.jobs) {
-        match_run::Order order{
-            .role = options.position, .seed = options.seed + i, .step = 1 / options.rate, .told = {}};
+        match_run::Order order{.role = options.position,
+                               .seed = options.seed + i,
+                               .step = 1 / options.rate,
+                               .skill = options.skill,
+                               .difficulty = options.difficulty,
+                               .told = {}};
+        order.skill.strength = options.strength;
         const std::string seed = engine::format("%lld", static_cast<long long>(order.seed));
         if (options.verbose)
             order.told = [&](const std::string& line) { std::printf("%s %s\n", seed.c_str(), line.c_str()); };
