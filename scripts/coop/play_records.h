@@ -1,14 +1,38 @@
-// What the friend who catches tells the device that plays the match, several times a second: his hands, what they did
-// since, and his sign. The session sends and reads it; his catcher there plays by it, the sign goes to the match's.
+// What the two devices of a match tell each other, several times a second: both of themselves; the one that plays it a
+// picture of the field; the friend who catches his hands, what they did since, and his sign. The session sends and
+// reads it; the friend's catcher plays by his hands, the sign goes to the match's.
+//
 // What comes from afar is checked here, once: a field that is no use is absent.
 #pragma once
 
 #include <optional>
+#include <string>
 #include <vector>
 
 #include "engine/io/json_fwd.h"
 #include "scripts/match/match_partner.h"
 #include "scripts/referee/pitch_signs.h"
+
+// In the room and in the match.
+struct DeviceRecord {
+    int64_t gameplay_revision = -1;      // of the rules by which it plays
+    std::string stadium_id;
+    bool ready = false;                  // the catcher is
+    bool loaded = false, paused = false; // the match runs there; its player has stopped it
+    std::string match;                   // which one: `start` of the pitcher's device, `epoch` of the catcher's
+};
+
+struct FinishRecord {
+    std::string score;                   // "3 : 1", the two friends' team first
+    int64_t pitches = 0, catches = 0, blocks = 0, outs = 0;
+    int64_t winner = -1;                 // team, -1 none
+};
+
+struct HostRecord {
+    std::string frame;                   // MatchSnapshot, encoded
+    int64_t ack = 0;                     // the last of the catcher's events that counts
+    std::optional<FinishRecord> finished;
+};
 
 struct CatcherHands {
     // Absent: as before.
@@ -36,5 +60,10 @@ struct CatcherRecord {
     std::optional<CatcherCall> call;
 };
 
+// Each adds its keys. `host`: the pitcher's device sends it.
+void write(engine::Json& record, const DeviceRecord& from, bool host);
+void write(engine::Json& record, const HostRecord& from);
 void write(engine::Json& record, const CatcherRecord& from);
+DeviceRecord device_record(const engine::Json& record);
+HostRecord host_record(const engine::Json& record);
 CatcherRecord catcher_record(const engine::Json& record);

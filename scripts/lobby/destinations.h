@@ -29,9 +29,10 @@ struct FieldDrill {
 };
 
 struct DrillCourse {};                       // all of it, once more
+struct BatteryCoop {};                       // the room where two friends begin their match
 
 }  // namespace destination
 
 using Destination = std::variant<destination::Match, destination::SeasonMatch, destination::SavedMatch,
                                  destination::Situation, destination::FreeRoam, destination::SkillPractice,
-                                 destination::FieldDrill, destination::DrillCourse>;
+                                 destination::FieldDrill, destination::DrillCourse, destination::BatteryCoop>;

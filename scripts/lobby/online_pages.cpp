@@ -28,8 +28,9 @@ void friends(PageSheet& page) {
     page.line({left, 240, 1, page.h - 360});
     page.glyph("friends", {x, 250, 120, 120}, ui_kit::rgb(0x8195a3));
     page.label("배터리 플레이", {x, 396, width, 64}, 45);
-    page.muted("경기 서버 준비 중", {x, 466, width, 40}, 23);
-    not_yet(page, "친구와 배터리 플레이", {x, page.h - 220, width, 76});
+    page.muted("지금은 대기실 코드로 친구와 참가할 수 있습니다.", {x, 466, width, 40}, 23);
+    page.button("친구와 배터리 플레이", {x, page.h - 220, width, 76},
+                [&menu = page.lobby] { menu.leave(destination::BatteryCoop{}); }, "primary");
 }
 
 // --- ranked play

@@ -74,11 +74,11 @@ void MatchRecorder::_take() {
         };
         std::iter_swap(_actors.begin(), std::ranges::min_element(_actors, {}, distance));
     }
-    _replay.take({.time = _match.age, .ball = _ball(), .ball_visible = ball.visible, .actors = _actors});
+    _replay.take({.time = _match.age, .ball = seen_ball(), .ball_visible = ball.visible, .actors = _actors});
 }
 
 // The user's ball lies in the hands before his eyes. Seen from outside he has it in those of his body.
-Vec3 MatchRecorder::_ball() const {
+Vec3 MatchRecorder::seen_ball() const {
     const Vec3 ball = _match.active_ball->world_position();
     const bool on_foot = _match.mode == UserMode::fielding || _match.mode == UserMode::pitching;
     if (!on_foot || !_match.field->holds(_match.user_position) || _match.active_ball->live) return ball;

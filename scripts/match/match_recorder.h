@@ -16,10 +16,10 @@ public:
     void mark(PlayRecording::Mark kind, int base, double time) { _replay.mark(kind, base, time); }
     void finish(const std::string& notice);               // and remembers what is worth a second look
     void show_highlight();                                // once a frame: when its moment has come
+    engine::Vec3 seen_ball() const;                       // by others than the user, in whose hands it may be
 
 private:
     void _take();
-    engine::Vec3 _ball() const;
     void _find_user();
     void _find_others();
     void _hold(bool watching);

@@ -170,6 +170,11 @@ bool PlateCycle::catcher_ready() const {
     return _match.stage.batting.catcher->visible || _match.field->person(slots::CATCHER);
 }
 
+void PlateCycle::show_batter(bool new_half) {
+    if (_match.rules.runner(_match.plate.batter)) _put_batter(true);
+    if (new_half) _dress_teams();
+}
+
 // Each half-inning the same bodies field for the other side.
 void PlateCycle::_dress_teams() {
     const bool ours_bat = _match.user_team_bats();

@@ -2,6 +2,7 @@
 
 #include "engine/os/device.h"
 #include "engine/scene/tree.h"
+#include "scripts/coop/battery_coop.h"
 #include "scripts/fielding/fielder_ai.h"
 #include "scripts/fielding/hud.h"
 #include "scripts/hud/controls_card.h"
@@ -49,6 +50,7 @@ void Routes::_clear_field() {
     Stadium& root = _stadium;
     if (root.controls_card) root.controls_card->stop();
     if (root.replay) root.replay->close();
+    if (root.battery_coop) root.battery_coop->end();
     if (root.demo_match) root.demo_match->leave();
     if (training_pause) training_pause->close();
     if (SkillPractice* practice = root.practice()) practice->leave();
@@ -131,6 +133,15 @@ void Routes::_start(const destination::FieldDrill& drill) {
 
 void Routes::_start(const destination::DrillCourse&) { _stadium.drill_course->start({}, true); }
 
+void Routes::_start(const destination::BatteryCoop&) {
+    BatteryCoop& session = _stadium.add(std::make_unique<BatteryCoop>(*_stadium.demo_match, [this] {
+        _hand_over_fielder();
+        _stadium.match_hud->place_all();
+    }));
+    _stadium.battery_coop = session;
+    session.closed.connect(*_stadium.demo_match, [this] { home(); });
+}
+
 void Routes::practise(destination::SkillPractice::Kind kind) {
     const KeptRoam roam(_stadium);
     go(destination::SkillPractice{kind});
@@ -186,7 +197,9 @@ void Routes::back() {
     if (root.drill_course && root.drill_course->active()) return home();
     const bool watched = root.replay && root.replay->playing;
     if (watched) root.replay->close();
-    if (root.demo_match && root.demo_match->active) {
+    if (root.battery_coop && root.battery_coop->in_panel()) {
+        root.battery_coop->close();
+    } else if (root.demo_match && root.demo_match->active) {
         if (root.pitcher_card && root.pitcher_card->active()) root.pitcher_card->skip();
         if (!root.demo_match->frozen) root.demo_match->toggle_pause();
     } else if (watched) {  // from the results page, which is there again

@@ -42,6 +42,7 @@ private:
     void _start(const destination::SkillPractice& practice);
     void _start(const destination::FieldDrill& drill);
     void _start(const destination::DrillCourse&);
+    void _start(const destination::BatteryCoop&);
     void _pause(SkillPractice& practice);
     MatchLedger _ledger() const;
     engine::Task<void> _show_results(MatchSummary summary);

@@ -11,6 +11,7 @@
 #include "scripts/profile/season_progress.h"
 #include "scripts/runtime/routes.h"
 
+class BatteryCoop;
 class Batting;
 class BattingHud;
 class Catching;
@@ -61,6 +62,7 @@ public:
     FieldPractice* field_practice = nullptr;  // one of them
     SkillPractice* practice() const;  // that has the field; nullptr: none
     OnboardingDrills* drill_course = nullptr;  // of a new player
+    engine::Handle<BatteryCoop> battery_coop;  // while two friends meet or play
     Routes routes{*this};
     PerformanceProfile* performance_profile = nullptr;
     UmpireDirector* officials = nullptr;

@@ -1,0 +1,224 @@
+// The match of the two: what goes to and fro, when both wait, and how it ends.
+#include <algorithm>
+#include <cmath>
+
+#include "engine/core/text.h"
+#include "engine/io/json.h"
+#include "scripts/ball/stadium_definitions.h"
+#include "scripts/coop/battery_coop.h"
+#include "scripts/coop/coop_panel.h"
+#include "scripts/coop/remote_catcher.h"
+#include "scripts/match/bench.h"
+#include "scripts/match/demo_match.h"
+#include "scripts/match/match_controls.h"
+#include "scripts/match/match_pitchcom.h"
+#include "scripts/match/pitcher_book.h"
+#include "scripts/network/battery_client.h"
+#include "scripts/profile/demo_profile.h"
+
+using namespace engine;
+
+namespace {
+
+constexpr double BETWEEN_PICTURES = 0.09;                // s
+constexpr size_t MOST_EVENTS = 24;
+constexpr double LEAVES_WITHIN = 1;                      // s: the room is told
+
+}  // namespace
+
+// --- from the first pitch to the last
+
+void BatteryCoop::_start() {
+    if (_playing || !_match) return;
+    _playing = true;
+    _paused = false;
+    _panel->open(false);
+    _badge->set_visible(true);
+    DemoMatch& match = *_match;
+    match.stage.profile.read_only = true;
+    _take_field();
+    match.coop = this;
+    if (!is_host()) _replica = std::make_unique<MatchReplica>(match);
+    match.start_match(is_host() ? "P" : "C");
+    match.bench->auto_skip = true;
+    _hold();
+}
+
+void BatteryCoop::finish() {
+    if (!_playing || _finish) return;
+    DemoMatch& match = *_match;
+    match.enter(MatchPhase::finished);
+    match.bench->end_skipping();
+    match.field->stop();
+    match.controls->clear();
+    const GameState& game = match.rules;
+    _finish = FinishRecord{.score = format("%d : %d", game.score[1], game.score[0]),
+                           .pitches = match.pitcher_book->pitch_count,
+                           .catches = _remote ? _remote->caught() : 0,
+                           .blocks = _remote ? _remote->blocked() : 0,
+                           .outs = game.outs,
+                           .winner = game.winner};
+    _show_result();
+}
+
+void BatteryCoop::_show_result() {
+    _badge->set_visible(false);
+    _panel->show_result(*_finish);
+}
+
+void BatteryCoop::close() {
+    if (_ended) return;
+    end();
+    closed.emit();
+}
+
+void BatteryCoop::end() {
+    if (std::exchange(_ended, true) || !_client) return;
+    const bool played = std::exchange(_playing, false);
+    if (is_inside_tree()) _panel->open(false);
+    _badge->set_visible(false);
+    _client->leave_room();
+    _next_picture = _client->clock + LEAVES_WITHIN;
+    if (!_match || !played) return;
+    _match->hold(false);
+    _match->coop = nullptr;
+    _remote.reset();
+    _replica.reset();
+    _match->leave();
+    _match->stage.profile.read_only = _was_read_only;
+}
+
+// --- as the match's partner
+
+bool BatteryCoop::is_host() const { return _client->role == "P"; }
+
+void BatteryCoop::new_plate() {
+    if (!is_host()) return;
+    if (!_remote) _remote = std::make_unique<RemoteCatcher>(*_match);
+    _remote->new_plate();
+}
+void BatteryCoop::before_step(double dt) { _remote->before_step(dt); }
+void BatteryCoop::after_ball(const Vec3& ball_before) { _remote->after_ball(ball_before); }
+bool BatteryCoop::settled() const { return !_remote || _remote->settled(); }
+
+void BatteryCoop::event(Event event) {
+    if (!_playing || held()) return;
+    _events.push_back({++_event_serial, event});
+    if (_events.size() > MOST_EVENTS) _events.erase(_events.begin());
+}
+
+// Who has stopped it may always go on; nobody stops what stands already.
+void BatteryCoop::toggle_pause() {
+    if (_finish || (!_paused && held())) return;
+    _paused = !_paused;
+    _hold();
+}
+
+// --- waiting for each other
+
+bool BatteryCoop::held() const {
+    return _paused || _peer.paused || !_client->online() || !_peer.loaded || !_compatible(_peer);
+}
+
+void BatteryCoop::_hold() { _match->hold(held() && !_finish); }
+
+std::string BatteryCoop::_reason() const {
+    if (_client->token.empty()) return _client->error + "  일시정지에서 나가기";
+    if (!_compatible(_peer)) return "구장·버전 불일치";
+    if (!_client->online()) return "연결 복구 중";
+    if (!_peer.loaded) return "친구 로딩 중";
+    if (_peer.paused && !_paused) return "친구가 일시정지 중";
+    return _paused ? "일시정지" : "";
+}
+
+void BatteryCoop::frame_step(double) {
+    if (_ended) {
+        if (_client->clock >= _next_picture) free_later();
+        return;
+    }
+    if (!_playing) {
+        Json record = Json::object();
+        write(record, _self(), is_host());
+        _client->outgoing = std::move(record);
+        return;
+    }
+    _hold();
+    const std::string reason = _reason(), role = is_host() ? "투수" : "포수";
+    _badge->set_text(format("협동  %s  %.0f ms%s", role.c_str(), _client->rtt_ms,
+                            (reason.empty() ? "" : " · " + reason).c_str()));
+    _send();
+}
+
+void BatteryCoop::physics_step(double dt) {
+    if (_replica && _playing && !_match->frozen) _replica->advance(dt);
+}
+
+// --- what goes out
+
+void BatteryCoop::_send() {
+    if (is_host()) {
+        if (_client->clock >= _next_picture) _send_picture();
+        return;
+    }
+    Json record = Json::object();
+    write(record, _self(), false);
+    write(record, _hands());
+    _client->outgoing = std::move(record);
+}
+
+void BatteryCoop::_send_picture() {
+    _next_picture = _client->clock + BETWEEN_PICTURES;
+    MatchSnapshot picture = capture(*_match);
+    picture.gameplay_revision = GAMEPLAY_REVISION;
+    picture.stadium_id = stadium_definitions::active_id();
+    if (_remote) picture.catcher = _remote->deeds();
+    Json record = Json::object();
+    write(record, _self(), true);
+    write(record, HostRecord{.frame = encode(picture), .ack = _remote ? _remote->last_event() : 0, .finished = _finish});
+    _client->outgoing = std::move(record);
+}
+
+CatcherRecord BatteryCoop::_hands() const {
+    const CatcherRole& catcher = *_match->catcher;
+    const PitchSigns& signs = _match->pitchcom->signs;
+    CatcherRecord record;
+    record.hands = {.move = catcher.move_input, .look = catcher.rig.view, .aim = catcher.rig.aim,
+                    .block = catcher.rig.block_pressed, .events = _events};
+    record.call = {.serial = signs.call_serial, .confirmed = signs.confirmed, .sign = signs.called,
+                   .plate = _match->rules.play_serial};
+    return record;
+}
+
+// --- what comes in
+
+void BatteryCoop::_packet(const Json& record) {
+    if (_ended) return;
+    _peer = device_record(record);
+    const bool compatible = _compatible(_peer);
+    if (!compatible) _ready = false;
+    if (!_playing) {
+        if (compatible && !is_host() && _ready && !_peer.match.empty()) {
+            _epoch = _peer.match;
+            _start();
+        }
+        return _network_changed();
+    }
+    _hold();
+    if (!compatible || (_peer.match != _epoch)) return;
+    if (!is_host()) return _take(host_record(record));
+    if (!_remote) return;
+    const CatcherRecord catcher = catcher_record(record);
+    _remote->take(catcher.hands);
+    if (catcher.call) _remote->take(*catcher.call);
+}
+
+void BatteryCoop::_take(const HostRecord& record) {
+    std::erase_if(_events, [&](const CatcherHands::Event& event) { return event.id <= record.ack; });
+    std::optional<MatchSnapshot> picture = decode_snapshot(record.frame);
+    const bool ours = picture && picture->gameplay_revision == GAMEPLAY_REVISION &&
+                      picture->stadium_id == stadium_definitions::active_id();
+    if (ours) _replica->take(std::move(*picture));
+    if (!record.finished || _finish) return;
+    _finish = record.finished;
+    _show_result();
+}

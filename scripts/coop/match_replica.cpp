@@ -1,0 +1,242 @@
+#include "scripts/coop/match_replica.h"
+
+#include "scripts/ball/baseball.h"
+#include "scripts/ball/pitch_physics.h"
+#include "scripts/characters/batter_actor.h"
+#include "scripts/defence/match_field.h"
+#include "scripts/match/demo_match.h"
+#include "scripts/match/live_scoreboard.h"
+#include "scripts/match/match_pitchcom.h"
+#include "scripts/match/pitcher_book.h"
+#include "scripts/match/plate_cycle.h"
+
+using namespace engine;
+
+namespace {
+
+constexpr float TOO_FAR = 3;                             // m from the picture: he is put there
+constexpr float IN_HAND = 0.4f;                          // m from a wrist
+constexpr float IN_MITT = 0.24f;                         // m from the pocket: more than his own glove would need
+
+void lead(ComputerBody& man, const MatchSnapshot::Body& to, double share) {
+    const bool seen = man.visible && glm::distance(man.world_position(), to.node.origin) < TOO_FAR;
+    man.visible = to.visible;
+    if (!to.visible) return;
+    if (!seen) share = 1;
+    man.set_world_transform(interpolate(man.world_transform(), to.node, share));
+    man.model->set_transform(interpolate(man.model->transform(), to.model, share));
+    const Skeleton& skeleton = *man.skeleton;
+    man.skeleton->edit_poses([&](std::vector<BonePose>& poses) {
+        auto shift = to.shifts.begin();
+        for (size_t bone = 0; bone < std::min(poses.size(), to.turns.size()); ++bone) {
+            while (shift != to.shifts.end() && shift->bone < bone) ++shift;
+            const bool shifted = shift != to.shifts.end() && shift->bone == bone;
+            const Vec3 place = shifted ? shift->position : skeleton.rest_pose(int(bone)).position;
+            poses[bone].position = lerp(poses[bone].position, place, share);
+            poses[bone].rotation = slerp(poses[bone].rotation, to.turns[bone], share);
+        }
+    });
+}
+
+// Of a bone as the picture has it, world.
+Transform frame_of(const MatchSnapshot::Body& body, const Skeleton& skeleton, int bone) {
+    Transform frame;
+    for (int at = bone; at >= 0; at = skeleton.bone_parent(at)) {
+        BonePose pose = skeleton.rest_pose(at);
+        if (size_t(at) < body.turns.size()) pose.rotation = body.turns[size_t(at)];
+        for (const auto& [shifted, position] : body.shifts) {
+            if (shifted == size_t(at)) pose.position = position;
+        }
+        frame = pose.transform() * frame;
+    }
+    return body.node * body.model * skeleton.transform() * frame;
+}
+
+bool pitched(const MatchSnapshot& picture) {
+    return picture.phase == MatchPhase::pitch && picture.plate == Batting::Phase::incoming;
+}
+
+}  // namespace
+
+double MatchReplica::shown_age() const { return _ball.flies() ? _ball.age() : _match.age; }
+
+// --- a picture
+
+void MatchReplica::take(MatchSnapshot picture) {
+    if (_newest && picture.tick < _newest->tick) return;
+    const MatchSnapshot before = _newest.value_or(MatchSnapshot());
+    const bool first = !_newest;
+    _newest = std::move(picture);
+    const MatchSnapshot& now = *_newest;
+    _write_match(now);
+    const bool awaits_pitch = now.phase == MatchPhase::ready && (before.phase != MatchPhase::ready ||
+                                                                 now.rules.play_serial != before.rules.play_serial);
+    if (first || awaits_pitch || now.rules.half_serial != before.rules.half_serial) _set_plate(before);
+    _write_plate();
+    _sync_runners();
+    if (!_match.user_team_bats()) _match.catcher->follow(now.catcher);
+    if (now.ball.live) {
+        BallState ball = pitched(now) ? pitch_physics::state(now.ball.position, now.ball.velocity, now.pitch_kind)
+                                      : ball_physics::make_state(now.ball.position, now.ball.velocity);
+        const bool passed = now.ball.position.z > _match.catcher->pocket().z + IN_MITT || !pitched(now);
+        if (!_expected || passed) {
+            _expected = false;
+            _ball.fly({.ball = ball, .age = now.age});
+        }
+    } else {
+        _find_hand();
+    }
+    _call(now.call);
+    _match.scoreboard->refresh();
+}
+
+void MatchReplica::_write_match(const MatchSnapshot& picture) {
+    static_cast<GameState&>(_match.rules) = picture.rules;
+    if (_match.phase != picture.phase) {
+        _match.enter(picture.phase);
+        using enum PlayFacts::Origin;
+        if (picture.phase == MatchPhase::live)
+            _match.play = {.origin = picture.plate == Batting::Phase::batted ? batted : pitch};
+    }
+    _match.phase_age = picture.phase_age;
+    _match.age = picture.age;
+    _match.play.ground_touched = picture.ground_touched;
+    _match.message = picture.message;
+    _match.message_time = picture.message_time;
+    _match.pitcher_book->pitch_count = int(picture.pitch_count);
+    MatchField& field = *_match.field;
+    field.active = picture.phase == MatchPhase::live;
+    field.play.possession = picture.possession;
+    field.play.throwing = picture.throwing;
+}
+
+// For the next pitch: he gives another sign, and squats again.
+void MatchReplica::_set_plate(const MatchSnapshot& before) {
+    const MatchSnapshot& now = *_newest;
+    const bool new_half = _match.half.serial != now.rules.half_serial;
+    if (new_half) _match.half = {.serial = now.rules.half_serial};
+    const bool goes_on = !new_half && _match.mode == UserMode::catching;
+    _match.plate = {.batter = now.rules.active_batter, .goes_on = goes_on};
+    _match.take_role(_match.user_team_bats() ? UserMode::bench : UserMode::catching, goes_on);
+    _match.pitchcom->friends_kinds = now.kinds;
+    _match.pitchcom->reset_plate();
+    if (new_half || now.rules.active_batter != before.rules.active_batter) {
+        _match.plate_cycle->show_batter(new_half);
+        const BatterActor& batter = *_match.stage.batting.body;
+        _grip = batter.skeleton->global_pose(batter.bones.arm.right.end).inverse() * batter.bat_local;
+    }
+}
+
+void MatchReplica::_write_plate() {
+    const MatchSnapshot& now = *_newest;
+    Batting& batting = _match.stage.batting;
+    batting.pitcher->visible = batting.catcher->visible = false;  // the pictures are of the defence's bodies
+    batting.phase = now.plate;
+    batting.clock = now.clock;
+    batting.pitch.launched = now.plate == Batting::Phase::incoming;
+    batting.stroke.swing_age = now.swing_age;
+    batting.stroke.swung = now.swung;
+    _match.plate.pitch_kind = now.pitch_kind;
+    _match.pitchcom->signs.consumed = now.phase != MatchPhase::ready;
+}
+
+void MatchReplica::_sync_runners() {
+    MatchRunners& runners = *_match.runners;
+    std::vector<int> gone;
+    for (const auto& [id, man] : runners.ai_runners) if (!_newest->runners.contains(id)) gone.push_back(id);
+    for (const int id : gone) runners.send_off(id);
+    for (const auto& [id, body] : _newest->runners)
+        if (!runners.ai_runners.contains(id)) runners.spawn(id, body.node.origin);
+}
+
+void MatchReplica::_call(const Call& call) {
+    if (std::exchange(_last_call, call.serial) == call.serial || call.verdict == Verdict::none) return;
+    _match.last_call = call;
+    _match.verdict_called.emit(call);
+}
+
+// --- the ball
+
+bool MatchReplica::_ball_is_his() const {
+    const bool has_it = _newest->catcher.phase == Catching::Phase::held ||
+                        _newest->catcher.phase == Catching::Phase::transfer;
+    return _match.mode == UserMode::catching && (_newest->possession == slots::CATCHER || has_it);
+}
+
+// It goes where the hand goes that has it, also between two pictures.
+void MatchReplica::_find_hand() {
+    _hand.reset();
+    float nearest = IN_HAND;
+    const Vec3 ball(_newest->ball.position);
+    for (size_t slot = 0; slot < _newest->actors.size(); ++slot) {
+        const ComputerBody& man = *_match.field->actors[slot];
+        const Body& seen = _newest->actors[slot];
+        if (!seen.visible || glm::distance(seen.node.origin, ball) > 3) continue;
+        for (const Side side : BOTH_SIDES) {
+            const int bone = man.bones.arm[side].end;
+            const Transform hand = frame_of(seen, *man.skeleton, bone);
+            const float gap = glm::distance(hand.origin, ball);
+            if (gap >= nearest) continue;
+            nearest = gap;
+            _hand = {&man, bone, hand.inverse() * ball};
+        }
+    }
+}
+
+// What has reached his mitt stays there until he is told otherwise: the news of it comes later.
+bool MatchReplica::_waits_in_mitt() {
+    const bool comes = _match.mode == UserMode::catching && _ball.flies() && pitched(*_newest) &&
+                       _match.catcher->rig.phase == Catching::Phase::incoming && !_match.catcher->rig.body->blocking;
+    if (!comes) return _expected;
+    const Vec3 ball(_ball.state().p), pocket = _match.catcher->pocket();
+    const Vec3 before = ball - Vec3(_ball.state().v) / 60.0f;
+    const float along = clamp((pocket.z - before.z) / std::max(ball.z - before.z, 1e-4f), 0.0f, 1.0f);
+    return _expected = _expected || (ball.z > pocket.z - IN_MITT && glm::distance(lerp(before, ball, along), pocket) < IN_MITT);
+}
+
+void MatchReplica::_lead_ball(double dt) {
+    Baseball& ball = *_match.active_ball;
+    const MatchSnapshot& now = *_newest;
+    if (!now.ball.live) _expected = false;
+    if (_ball_is_his()) _ball.rest(_match.catcher->ball_seat());
+    else if (_waits_in_mitt()) _ball.rest(_match.catcher->pocket());
+    else if (!now.ball.live) _ball.rest(_hand ? _hand->man->skeleton->world_pose(_hand->bone) * _hand->at : Vec3(now.ball.position));
+    _ball.advance(dt);
+    ball.previous_position = ball.world_position();
+    ball.visible = now.ball.visible;
+    ball.live = _ball.flies();
+    ball.holder = nullptr;                               // it is led from here, whatever his catcher did
+    ball.state = _ball.state();
+    ball.set_world_position(Vec3(_ball.state().p));
+}
+
+// --- one step
+
+void MatchReplica::advance(double dt) {
+    if (!_newest) return;
+    _match.age += dt;
+    _match.phase_age += dt;
+    _match.message_time = std::max(0.0, _match.message_time - dt);
+    _match.advance_replica(dt);
+    _lead_bodies(dt);
+    _lead_ball(dt);
+}
+
+void MatchReplica::_lead_bodies(double dt) {
+    const double share = ease_fraction(FOLLOWS, dt);
+    const MatchSnapshot& now = *_newest;
+    for (size_t slot = 0; slot < now.actors.size(); ++slot) {
+        MatchFielder& man = *_match.field->actors[slot];
+        if (man.person) man.visible = false;             // his own body is before his eyes
+        else lead(man, now.actors[slot], share);
+    }
+    for (const auto& [id, runner] : _match.runners->ai_runners) {
+        if (const auto seen = now.runners.find(id); seen != now.runners.end()) lead(*runner.body, seen->second, share);
+    }
+    _match.runners->advance_leaving(dt);
+    BatterActor& batter = *_match.stage.batting.body;
+    lead(batter, now.batter, share);
+    batter.bat_local = batter.skeleton->global_pose(batter.bones.arm.right.end) * _grip;
+    if (batter.bat && batter.bat->parent() == &batter)
+        batter.bat->set_world_transform(batter.skeleton->world_transform() * batter.bat_local);
+}

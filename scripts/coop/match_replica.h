@@ -1,0 +1,47 @@
+// The match on the device of the friend who catches. Nothing is decided here: each picture that comes is written into
+// the match, and everybody on the field is led into it. Only his own catcher moves at once, by his hands, and the ball
+// flies on by itself between two pictures. Made by the session for one match.
+#pragma once
+
+#include "scripts/coop/match_snapshot.h"
+#include "scripts/coop/shown_ball.h"
+
+struct ComputerBody;
+
+class MatchReplica {
+public:
+    static constexpr double FOLLOWS = 22;                // 1/s: how fast a body is led into the newest picture
+
+    explicit MatchReplica(DemoMatch& match) : _match(match) {}
+
+    void take(MatchSnapshot picture);                    // older than the last one: nothing
+    void advance(double dt);                             // one step, while nobody holds the match
+    const std::optional<MatchSnapshot>& newest() const { return _newest; }
+    double shown_age() const;                            // s of the match's clock that its player sees now
+
+private:
+    using Body = MatchSnapshot::Body;
+    void _write_match(const MatchSnapshot& picture);
+    void _set_plate(const MatchSnapshot& before);
+    void _write_plate();
+    void _sync_runners();
+    void _call(const Call& call);
+    void _find_hand();
+    bool _ball_is_his() const;
+    bool _waits_in_mitt();
+    void _lead_ball(double dt);
+    void _lead_bodies(double dt);
+
+    DemoMatch& _match;
+    std::optional<MatchSnapshot> _newest;
+    ShownBall _ball;
+    struct Hand {                                        // in which the ball lies
+        const ComputerBody* man;
+        int bone;
+        engine::Vec3 at;                                 // in the bone's frame
+    };
+    std::optional<Hand> _hand;
+    engine::Transform _grip;                             // of the bat, in the batter's right hand
+    int64_t _last_call = -1;
+    bool _expected = false;                              // the pitch is in his mitt, as far as he can see
+};

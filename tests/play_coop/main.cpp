@@ -1,0 +1,201 @@
+// Plays whole matches of two friends on two devices, each a whole game, and looks whether both show the same.
+#include <algorithm>
+#include <cstdio>
+#include <cstdlib>
+#include <map>
+
+#include <sys/mman.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include "support/coop_pair.h"
+
+using test_support::CoopPair;
+using enum CoopPair::Who;
+
+namespace {
+
+constexpr const char* HELP = R"(play_coop [option ...]    exit code 1 where something is wrong
+  --count=4        matches at each delay
+  --seed=1         of the first; the next ones follow
+  --delay=MS       there and back; without it 0, 100, 200 and 300 in turn
+  --loss=0         percent of the exchanges that break off
+  --jobs=1         pairs of games that share the matches
+  --real           through the server's own process, as slowly as people play
+  --verbose        what both devices show at each plate
+)";
+constexpr double LONGEST = 5400;                         // s of the devices' clock, for a match
+
+struct Options {
+    int count = 4, jobs = 1, delay = -1;
+    int64_t seed = 1;
+    double loss = 0;
+    bool real = false, verbose = false;
+};
+
+bool read(Options& options, const std::string& argument) {
+    const size_t equals = std::min(argument.find('='), argument.size());
+    const std::string name = argument.substr(0, equals);
+    const std::string value = argument.substr(std::min(equals + 1, argument.size()));
+    if (name == "--count") options.count = std::atoi(value.c_str());
+    else if (name == "--seed") options.seed = std::atoll(value.c_str());
+    else if (name == "--delay") options.delay = std::atoi(value.c_str());
+    else if (name == "--loss") options.loss = std::atof(value.c_str()) / 100;
+    else if (name == "--jobs") options.jobs = std::atoi(value.c_str());
+    else if (name == "--real") options.real = true;
+    else if (name == "--verbose") options.verbose = true;
+    else return false;
+    return options.count > 0 && options.jobs > 0;
+}
+
+// Of the matches at one delay. Plain: it is added up over processes.
+struct Tally {
+    int matches = 0, plates = 0, pictures = 0, faults = 0;
+    int met = 0, caught = 0, thieves = 0, thrown_out = 0, tags = 0, leaps = 0, backward = 0;
+    double late = 0, seconds = 0, leap = 0;              // late: s, summed over the pictures' steps
+    int64_t watched = 0, bytes_up = 0, bytes_down = 0;
+    size_t largest = 0;
+
+    void add(const Tally& other) {
+        for (int Tally::* count : {&Tally::matches, &Tally::plates, &Tally::pictures, &Tally::faults, &Tally::met,
+                                   &Tally::caught, &Tally::thieves, &Tally::thrown_out, &Tally::tags, &Tally::leaps,
+                                   &Tally::backward})
+            this->*count += other.*count;
+        late += other.late;
+        seconds += other.seconds;
+        leap = std::max(leap, other.leap);
+        watched += other.watched;
+        bytes_up += other.bytes_up;
+        bytes_down += other.bytes_down;
+        largest = std::max(largest, other.largest);
+    }
+};
+
+// Each picture must say what the match was at that very step.
+class Comparison {
+public:
+    void look(const CoopPair& pair, Tally& tally, bool verbose) {
+        const CoopStatus &host = pair.seen(PITCHER), &guest = pair.seen(CATCHER);
+        if (host.seen.tick >= 0) _match[host.seen.tick] = host.seen;
+        while (_match.size() > 2000) _match.erase(_match.begin());
+        if (guest.seen.tick <= _last) return;
+        _last = guest.seen.tick;
+        ++tally.pictures;
+        const auto then = _match.find(_last);
+        const bool same = then != _match.end() && then->second == guest.seen;
+        if (!same && ++tally.faults < 4) {
+            std::printf("  FAULT at step %lld the devices differ\n", static_cast<long long>(_last));
+            if (then != _match.end()) _tell("pitcher", then->second);
+            _tell("catcher", guest.seen);
+        }
+        if (guest.seen.plates == _plates) return;
+        _plates = guest.seen.plates;
+        ++tally.plates;
+        if (verbose) _tell("both", guest.seen);
+    }
+
+private:
+    static void _tell(const char* who, const CoopSeen& seen) {
+        std::printf("  %s: %d%c %d:%d, %d out, %d-%d, on base %d%d%d, phase %d, call %d\n", who, seen.inning,
+                    seen.half == 0 ? 't' : 'b', seen.score[1], seen.score[0], seen.outs, seen.balls, seen.strikes,
+                    seen.bases[0] >= 0, seen.bases[1] >= 0, seen.bases[2] >= 0, seen.phase, seen.verdict);
+    }
+    std::map<int64_t, CoopSeen> _match;                  // by step, the newest
+    int64_t _last = -1;
+    int _plates = -1;
+};
+
+void play(CoopPair& pair, const Options& options, int64_t seed, Tally& tally) {
+    Comparison comparison;
+    const auto fault = [&](const char* what) {
+        ++tally.faults;
+        std::printf("  FAULT %s (%s; %s)\n", what, pair.seen(PITCHER).badge, pair.seen(CATCHER).badge);
+    };
+    const double began = pair.now;
+    const int64_t up = pair.line().bytes_up, down = pair.line().bytes_down;
+    const bool over = pair.until([&] {
+        comparison.look(pair, tally, options.verbose);
+        const CoopStatus &host = pair.seen(PITCHER), &guest = pair.seen(CATCHER);
+        if (host.where == CoopStatus::Where::field && guest.where == CoopStatus::Where::field && !guest.held &&
+            guest.seen.half == 0) {
+            tally.late += host.age - guest.age;
+            ++tally.watched;
+        }
+        return host.done && guest.done && guest.where == CoopStatus::Where::lobby;
+    }, LONGEST);
+    const CoopStatus &host = pair.seen(PITCHER), &guest = pair.seen(CATCHER);
+    if (!over) fault("it does not end");
+    for (const CoopStatus* seen : {&host, &guest}) if (seen->faults > 0) fault(seen->fault);
+    if (over && std::string(host.result) != guest.result) fault("two results");
+    for (const CoopPair::Who who : {PITCHER, CATCHER}) if (!pair.files_as_before(who)) fault("something was saved");
+    std::printf("seed %lld: %s after %.1f min, %d pitches, %d of %d caught, %d of %d thieves out\n",
+                static_cast<long long>(seed), host.result, (pair.now - began) / 60, host.pitches, host.caught, host.met,
+                host.thrown_out, host.thieves);
+    std::fflush(stdout);
+    Tally own{.matches = 1, .met = host.met, .caught = host.caught, .thieves = host.thieves,
+              .thrown_out = host.thrown_out, .tags = host.tags, .leaps = guest.leaps, .backward = guest.backward,
+              .seconds = pair.now - began, .leap = guest.leap, .bytes_up = pair.line().bytes_up - up,
+              .bytes_down = pair.line().bytes_down - down, .largest = pair.line().largest};
+    tally.add(own);
+}
+
+Tally play_share(const Options& options, int first) {
+    Tally all;
+    CoopPair pair({.seed = options.seed + first, .weather = {.delay = options.delay / 1000.0, .loss = options.loss},
+                   .real_server = options.real});
+    for (int i = first; i < options.count; i += options.jobs) {
+        if (i != first) pair.again(options.seed + i);
+        play(pair, options, options.seed + i, all);
+    }
+    return all;
+}
+
+Tally play_all(const Options& options) {
+    const size_t bytes = sizeof(Tally) * size_t(options.jobs);
+    void* const shared = ::mmap(nullptr, bytes, PROT_READ | PROT_WRITE, MAP_SHARED | MAP_ANONYMOUS, -1, 0);
+    Tally* const tallies = static_cast<Tally*>(shared);
+    std::fflush(stdout);
+    for (int job = 0; job < options.jobs; ++job) {
+        if (::fork() != 0) continue;
+        tallies[job].faults = 1;                         // unless it comes to its end
+        try {
+            tallies[job] = play_share(options, job);
+        } catch (const std::exception& error) {
+            std::printf("  FAULT %s\n", error.what());
+        }
+        std::fflush(stdout);
+        ::_exit(0);
+    }
+    while (::wait(nullptr) > 0) {}
+    Tally all;
+    for (int job = 0; job < options.jobs; ++job) all.add(tallies[job]);
+    return all;
+}
+
+}  // namespace
+
+int main(int count, char** texts) {
+    Options options;
+    for (int i = 1; i < count; ++i) {
+        if (read(options, texts[i])) continue;
+        std::fputs(HELP, stdout);
+        return std::string(texts[i]) == "--help" ? 0 : 1;
+    }
+    std::map<int, Tally> table;
+    for (const int delay : options.delay < 0 ? std::vector{0, 100, 200, 300} : std::vector{options.delay}) {
+        Options at_it = options;
+        at_it.delay = delay;
+        table[delay] = play_all(at_it);
+    }
+    std::printf("\n%5s %8s %7s %9s %9s %10s %5s %9s %9s %9s %8s %6s %7s\n", "delay", "matches", "plates", "pictures", "caught",
+                "thieves", "tags", "late", "up", "down", "largest", "leaps", "faults");
+    int faults = 0;
+    for (const auto& [delay, all] : table) {
+        std::printf("%5d %8d %7d %9d %4d/%-4d %5d/%-4d %5d %6.0f ms %4.1f KB/s %4.1f KB/s %5.1f KB %6d %7d\n", delay, all.matches,
+                    all.plates, all.pictures, all.caught, all.met, all.thrown_out, all.thieves, all.tags,
+                    1000 * all.late / double(std::max<int64_t>(1, all.watched)), double(all.bytes_up) / all.seconds / 1000,
+                    double(all.bytes_down) / all.seconds / 1000, double(all.largest) / 1000, all.leaps, all.faults);
+        faults += all.faults;
+    }
+    return faults > 0;
+}

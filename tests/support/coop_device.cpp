@@ -1,0 +1,228 @@
+#include "support/coop_device.h"
+
+#include <cmath>
+#include <cstring>
+#include <fstream>
+#include <sstream>
+
+#include "engine/core/text.h"
+#include "engine/io/settings_file.h"
+#include "scripts/ball/bags.h"
+#include "scripts/ball/flat.h"
+#include "scripts/coop/battery_coop.h"
+#include "scripts/coop/coop_panel.h"
+#include "scripts/match/catcher_role.h"
+#include "scripts/match/demo_match.h"
+#include "scripts/match/match_pitchcom.h"
+#include "scripts/match/pitcher_book.h"
+#include "scripts/network/battery_client.h"
+#include "scripts/practice/batting.h"
+#include "scripts/referee/slots.h"
+
+using namespace engine;
+
+namespace {
+
+constexpr double PRESSES_EVERY = 0.6, READS_RESULT = 1.5;  // s
+constexpr double CALLS_AFTER = 0.5, HOLDS_THROW = 0.42, THROWS_AGAIN = 1.2;  // s
+constexpr float OFF_BASE = 4.6f;                         // m: he means to go on
+constexpr double LONGEST_PHASE = 90;                     // s of the match's clock
+constexpr double LEAP = 0.3;                             // m
+
+template <size_t SIZE> void copy(char (&to)[SIZE], const std::string& from) {
+    std::strncpy(to, from.c_str(), SIZE - 1);
+    to[SIZE - 1] = 0;
+}
+
+CoopSeen seen(const DemoMatch& match, int64_t tick) {
+    const GameState& game = match.rules;
+    CoopSeen now{.tick = tick, .call = match.last_call.serial, .phase = int(match.phase), .inning = game.inning,
+                 .half = game.half, .outs = game.outs, .balls = game.balls, .strikes = game.strikes,
+                 .plates = game.completed_plates, .verdict = int(match.last_call.verdict), .winner = game.winner};
+    std::ranges::copy(game.score, now.score);
+    std::ranges::copy(game.bases, now.bases);
+    return now;
+}
+
+}  // namespace
+
+CoopDevice::CoopDevice(const Person& person, int server_port, bool drawn)
+    : visitor({1600, 900}, Device::Build::desktop, drawn), _person(person), _random(uint64_t(person.seed)) {
+    SettingsFile server;
+    server.set("server", "host", "127.0.0.1");
+    server.set("server", "port", int64_t(server_port));
+    server.set("server", "tls", false);
+    server.save(files::user_path("game_server.cfg"));
+    visitor.enter_lobby();
+    visitor.skip_course();
+    match().rules.recorded.connect([this](const RulesEvent& event) {
+        if (event.event != Ruling::out || event.out.reason != OutReason::tag || match().user_team_bats()) return;
+        _status.thrown_out += match().pitch.steals.contains(event.runner) && !match().batted();
+        _status.tags += match().field->holds(slots::CATCHER);
+    });
+    match().stage.batting.pitch_resolved.connect([this](const Batting::Result& result) {
+        if (!_person.pitches || !_hands || match().user_team_bats()) return;
+        ++_status.met;
+        _status.caught += result.caught;
+    });
+}
+CoopDevice::~CoopDevice() = default;
+
+void CoopDevice::play_again(int64_t seed) {
+    _person.seed = seed;
+    _random.reseed(uint64_t(seed));
+    _status = {};
+    _holds_since = _saw_thief = -1;
+    _threw_at = -10;
+}
+
+void CoopDevice::_fault(const std::string& what) {
+    if (_status.faults++ == 0) copy(_status.fault, what);
+}
+
+std::string CoopDevice::files() const {
+    std::stringstream all;
+    for (const auto& entry : std::filesystem::recursive_directory_iterator(visitor.folder.path)) {
+        if (entry.is_regular_file()) all << entry.path() << "\n" << std::ifstream(entry.path()).rdbuf() << "\n";
+    }
+    return all.str();
+}
+
+// --- from the lobby and back
+
+void CoopDevice::_press_what_is_next(const std::string& code) {
+    using enum CoopStatus::Where;
+    if (_status.where == lobby) {
+        visitor.stadium->demo_menu->open_page("friends");
+        if (Button* const way = visitor.seen("친구와 배터리 플레이")) way->fire();
+        return;
+    }
+    CoopPanel& panel = session()->panel();
+    if (_status.where == result) {
+        _status.done = true;
+        return panel.leave->fire();
+    }
+    const BatteryClient& client = session()->client();
+    if (client.token.empty()) {
+        if (_person.pitches) return panel.create->fire();
+        if (code.empty()) return;
+        panel.entry->set_text(code);
+        return panel.join->fire();
+    }
+    copy(_status.code, client.code);
+    const bool has_said_so = panel.action->text() == "준비 취소";
+    if (!has_said_so) panel.action->fire();
+}
+
+const CoopStatus& CoopDevice::step(const std::string& code) {
+    using enum CoopStatus::Where;
+    const BatteryCoop* const now = session();
+    const CoopStatus::Where before = _status.where;
+    _status.where = !now || !(now->playing() || now->in_panel()) ? lobby : !now->in_panel() ? field
+                    : now->playing()                                     ? result : room;
+    if (_status.where != before) _next_press = visitor.now + (_status.where == result ? READS_RESULT : PRESSES_EVERY);
+    if (!idle && !_status.done && visitor.now >= _next_press) {
+        _next_press = visitor.now + PRESSES_EVERY;
+        if (_status.where != CoopStatus::Where::field) _press_what_is_next(code);
+    }
+    if (_status.where == CoopStatus::Where::room) match().seed = _person.seed;
+    if (_status.where != CoopStatus::Where::field) _hands.reset();
+    else if (!idle) _play();
+    visitor.step();
+    _status.held = match().active && match().frozen;
+    if (now && now->playing()) _count();
+    return _status;
+}
+
+// --- what he does
+
+void CoopDevice::_play() {
+    if (!_hands) _hands = std::make_unique<ScriptedPlayer>(match(), _person.seed, ScriptedPlayer::Skill{});
+    if (match().frozen) return;
+    if (match().mode != UserMode::catching) return _hands->step(Visitor::DT);
+    _call();
+    _catch();
+}
+
+// He holds the mitt where he has called the pitch, and his knees on the ground where he has called it there.
+void CoopDevice::_call() {
+    MatchPitchcom& pitchcom = *match().pitchcom;
+    if (!pitchcom.open() || pitchcom.signs.confirmed || match().phase_age < CALLS_AFTER) return;
+    const std::vector<int> kinds = pitchcom.kinds();
+    const DVec2 course{_random.range(-0.2, 0.2), _random.range(0.5, 1.1)};
+    MatchControls& controls = *match().controls;
+    controls.call_kind(kinds[size_t(_random.integer(0, int64_t(kinds.size()) - 1))]);
+    controls.call_course(course);
+    controls.send_call();
+    const double off = _random.range(0, _person.mitt_off), way = _random.range(0, TAU);
+    const Vec2 to = Vec2(course) + Vec2(off * std::cos(way), off * std::sin(way)) - match().catcher->rig.aim;
+    controls.drag_mitt(Vec2(to.x, -to.y) / 0.0025f);
+}
+
+int CoopDevice::_thief_to() const {
+    int goal = 0;
+    for (const auto& [id, man] : match().rules.runners) {
+        const auto where = match().runners->where(id);
+        if (!where || !man.running() || man.base < 1 || man.base > 2) continue;
+        const Vec3 from(BAGS[size_t(man.base)]), to(BAGS[size_t(man.base) + 1]);
+        if (glm::dot(flat(where->position - from), glm::normalize(flat(to - from))) > OFF_BASE) goal = man.base + 1;
+    }
+    return goal;
+}
+
+void CoopDevice::_catch() {
+    const int thief = _thief_to();
+    const bool pitched = match().phase == MatchPhase::pitch || (match().phase == MatchPhase::live && !match().batted());
+    if (!pitched || thief == 0) _saw_thief = -1;
+    else if (_saw_thief < 0) _saw_thief = visitor.now;
+    const bool goes = _saw_thief >= 0 && visitor.now >= _saw_thief + _person.reaction;
+    if (goes && _throw(thief)) return;
+    if (_holds_since >= 0 && visitor.now >= _holds_since + HOLDS_THROW) {
+        match().controls->throw_release();
+        _threw_at = visitor.now;
+        _holds_since = -1;
+    }
+    if (match().phase != MatchPhase::live) match().controls->set_move(Vec2(0.0f));  // so he goes back to his place
+    else if (!goes && _holds_since < 0) _hands->step(Visitor::DT);
+}
+
+bool CoopDevice::_throw(int base) {
+    if (_holds_since >= 0 || visitor.now < _threw_at + THROWS_AGAIN) return false;
+    const Vec3 way = Vec3(BAGS[size_t(base)]) + Vec3(0, 1.3f, 0) - match().catcher->camera()->world_position();
+    match().catcher->set_view({std::atan2(way.y, glm::length(flat(way))), yaw_of(way.x, way.z), 0});
+    match().controls->throw_begin();
+    _holds_since = visitor.now;
+    return true;
+}
+
+// --- what is seen
+
+void CoopDevice::_count() {
+    const BatteryCoop& now = *session();
+    const bool shows = now.replica() != nullptr;
+    const int64_t tick = !shows ? match().completed_frames : now.replica()->newest() ? now.replica()->newest()->tick : -1;
+    _status.seen = seen(match(), tick);
+    _status.age = shows ? now.replica()->shown_age() : match().age;
+    _status.seconds = match().age;
+    copy(_status.badge, now.badge());
+    if (now.in_panel()) copy(_status.result, now.panel().code->text());
+    if (shows) return _look_at_ball();
+    _status.pitches = match().pitcher_book->pitch_count;
+    const bool goes = match().phase == MatchPhase::live && !match().batted() && !match().pitch.steals.empty();
+    if (goes && !match().user_team_bats() && std::exchange(_counted, match().rules.play_serial) != _counted)
+        ++_status.thieves;
+    if (!match().frozen && match().phase_age > LONGEST_PHASE && match().phase != MatchPhase::finished)
+        _fault(format("phase %d goes on for ever at %.1f, inning %d half %d", int(match().phase), match().age,
+                      match().rules.inning, match().rules.half));
+}
+
+void CoopDevice::_look_at_ball() {
+    const Baseball& ball = *match().active_ball;
+    const Vec3 at = ball.world_position(), v(ball.velocity());
+    const std::optional<Vec3> before = std::exchange(_ball, ball.visible ? std::optional(at) : std::nullopt);
+    if (!before || !ball.visible || match().frozen || match().mode != UserMode::catching || !ball.live) return;
+    const double step = glm::distance(at, *before), own = glm::length(v) * Visitor::DT * 1.4;
+    _status.leap = std::max(_status.leap, step - own);
+    _status.leaps += step - own > LEAP;
+    _status.backward += match().phase == MatchPhase::pitch && at.z < before->z - 0.02f;
+}

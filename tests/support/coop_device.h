@@ -1,0 +1,82 @@
+// One of the two devices of a match for friends: the whole game, used by somebody who goes all the way by its buttons,
+// from the lobby to the room, through the match and back. And what may be seen on it.
+#pragma once
+
+#include <memory>
+#include <optional>
+#include <string>
+
+#include "engine/core/random.h"
+#include "scripts/match/scripted_player.h"
+#include "support/visitor.h"
+
+class BatteryCoop;
+
+// What a device shows of the match. Plain: it crosses from process to process.
+struct CoopSeen {
+    int64_t tick = -1, call = 0;
+    int phase = 0, inning = 0, half = 0, outs = 0, balls = 0, strikes = 0, plates = 0, verdict = 0, winner = 0;
+    int score[2]{}, bases[3]{};
+    bool operator==(const CoopSeen&) const = default;
+};
+
+struct CoopStatus {
+    enum class Where : uint8_t { lobby, room, field, result } where{};
+    CoopSeen seen;
+    double age = 0;                                      // s of the match's clock, that is shown
+    bool held = false, done = false;                     // done: he has played, and is in the lobby again
+    char code[16]{}, badge[160]{}, result[64]{}, fault[240]{};
+    int faults = 0;
+
+    // --- by the device that plays the match
+    int pitches = 0, met = 0, caught = 0;                // met: that the batter left to the catcher
+    int thieves = 0, thrown_out = 0, tags = 0;           // tags: by the catcher, at home
+    double seconds = 0;                                  // of the match's clock
+    // --- by the one that shows it
+    double leap = 0;                                     // m, the largest of the shown ball beyond its flight
+    int leaps = 0, backward = 0;                         // steps; backward: of a pitch
+};
+
+class CoopDevice {
+public:
+    struct Person {
+        bool pitches = false;                            // else he catches
+        int64_t seed = 1;
+        double reaction = 0.25;                          // s
+        double mitt_off = 0.08;                          // m from where he called the pitch
+        std::string park = "classic";
+    };
+    CoopDevice(const Person& person, int server_port, bool drawn = false);
+    ~CoopDevice();
+
+    // A frame, and what he does in it. code: that the friend has passed on.
+    const CoopStatus& step(const std::string& code);
+    void play_again(int64_t seed);                       // once it is done
+    std::string files() const;                           // of his, with what is in them
+    BatteryCoop* session() const { return visitor.stadium->battery_coop.get(); }
+    DemoMatch& match() const { return *visitor.stadium->demo_match; }
+
+    Visitor visitor;
+    bool idle = false;                                   // he lets the game alone
+
+private:
+    void _press_what_is_next(const std::string& code);
+    void _play();
+    void _catch();
+    void _call();
+    bool _throw(int base);
+    int _thief_to() const;                               // base, 0 nobody goes
+    void _look_at_ball();
+    void _count();
+    void _fault(const std::string& what);
+
+    Person _person;
+    CoopStatus _status;
+    engine::Random _random;
+    std::unique_ptr<ScriptedPlayer> _hands;              // while a match is on
+    double _next_press = 0;                              // s
+    double _holds_since = -1, _threw_at = -10;           // s; of a throw that he loads, and has let go
+    double _saw_thief = -1;                              // s since when; below 0: there is none
+    std::optional<engine::Vec3> _ball;                   // shown, a step ago
+    int _counted = -1;                                   // the rules' play_serial
+};

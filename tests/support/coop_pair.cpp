@@ -1,0 +1,147 @@
+#include "support/coop_pair.h"
+
+#include <chrono>
+#include <csignal>
+#include <cstring>
+#include <thread>
+
+#include <sys/mman.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include "scripts/coop/battery_coop.h"
+#include "scripts/match/demo_match.h"
+#include "server/relay.h"
+
+using namespace engine;
+
+namespace test_support {
+
+CoopPair::CoopPair(const Order& order) {
+    ignore_broken_pipes();
+    void* const shared = ::mmap(nullptr, 2 * sizeof(Desk), PROT_READ | PROT_WRITE, MAP_SHARED | MAP_ANONYMOUS, -1, 0);
+    _desks = new (shared) Desk[2];
+    SlowLine::Relay relay;
+    if (order.real_server) {
+        _server = std::make_unique<RunningServer>(std::vector<std::string>{"--plain"});
+        relay = [this](const std::string& body) {
+            const HttpReply reply = _server->post("/api/battery", body);
+            return std::pair(reply.status, reply.text());
+        };
+    } else {
+        _relay = std::make_unique<server::Relay>("", [this] { return now; });
+        relay = [this](const std::string& body) {
+            server::Request request;
+            request.method = "POST";
+            request.text = body;
+            const server::Reply reply = _relay->answer(request);
+            return std::pair(reply.status, reply.text.empty() ? json::write(reply.body) : reply.text);
+        };
+    }
+    _line = std::make_unique<SlowLine>(std::move(relay), order.seed);
+    _line->weather = order.weather;
+    for (const Who who : {PITCHER, CATCHER}) _start(who, order);
+}
+
+CoopPair::~CoopPair() {
+    for (Process& game : _processes) {
+        if (game.id <= 0) continue;
+        ::close(game.orders);  // so it ends
+        ::close(game.reports);
+        ::waitpid(game.id, nullptr, 0);
+    }
+    ::munmap(_desks, 2 * sizeof(Desk));
+}
+
+void CoopPair::_start(Who who, const Order& order) {
+    int orders[2], reports[2];
+    if (::pipe(orders) != 0 || ::pipe(reports) != 0) throw std::runtime_error("no pipe");
+    std::fflush(nullptr);
+    const int id = ::fork();
+    if (id == 0) {
+        ::close(orders[1]);
+        ::close(reports[0]);
+        for (const Process& other : _processes) {        // else it would not see that its end has come
+            if (other.id <= 0) continue;
+            ::close(other.orders);
+            ::close(other.reports);
+        }
+        _live(who, order, orders[0], reports[1]);
+        ::_exit(0);
+    }
+    ::close(orders[0]);
+    ::close(reports[1]);
+    _processes[who] = {id, orders[1], reports[0]};
+}
+
+// --- in the game's process
+
+void CoopPair::_live(Who who, const Order& order, int orders, int reports) {
+    CoopDevice device({.pitches = who == PITCHER, .seed = order.seed, .mitt_off = order.mitt_off}, _line->port());
+    Desk& desk = _desk(who);
+    std::strncpy(desk.folder, device.visitor.folder.path.c_str(), sizeof desk.folder - 1);
+    std::string files = device.files();
+    for (char go; ::read(orders, &go, 1) == 1;) {
+        if (std::exchange(desk.again, false)) {
+            device.play_again(desk.seed);
+            files = device.files();
+        }
+        switch (std::exchange(desk.wish, Wish::none)) {
+            case Wish::pause: device.match().toggle_pause(); break;
+            case Wish::back: device.visitor.stadium->routes.back(); break;
+            case Wish::leave: device.match().request_exit(); break;
+            case Wish::idle: device.idle = !device.idle; break;
+            case Wish::none: break;
+        }
+        const bool was_done = desk.status.done;
+        desk.status = device.step(desk.code);
+        const bool home = desk.status.where == CoopStatus::Where::lobby;
+        if (home && (desk.status.done != was_done || device.idle)) desk.same_files = device.files() == files;
+        if (::write(reports, &go, 1) != 1) return;
+    }
+}
+
+// --- here
+
+void CoopPair::step() {
+    using Clock = std::chrono::steady_clock;
+    const Clock::time_point began = Clock::now();
+    char go = 0;
+    for (const Process& game : _processes)
+        if (game.id > 0 && ::write(game.orders, &go, 1) != 1) throw std::runtime_error("a game has ended by itself");
+    for (const Process& game : _processes)
+        if (game.id > 0 && ::read(game.reports, &go, 1) != 1) throw std::runtime_error("a game has ended by itself");
+    std::memcpy(_desk(CATCHER).code, seen(PITCHER).code, sizeof seen(PITCHER).code);
+    now += Visitor::DT;
+    _line->work(now);
+    if (_server) std::this_thread::sleep_until(began + std::chrono::duration<double>(Visitor::DT));
+}
+
+bool CoopPair::until(const std::function<bool()>& holds, double seconds) {
+    for (const double end = now + seconds; now < end && !holds();) step();
+    return holds();
+}
+
+void CoopPair::kill(Who who) {
+    Process& game = _processes[who];
+    if (game.id <= 0) return;
+    ::close(game.orders);
+    ::close(game.reports);
+    ::kill(game.id, SIGKILL);
+    ::waitpid(std::exchange(game.id, -1), nullptr, 0);
+    std::error_code ignored;
+    std::filesystem::remove_all(_desk(who).folder, ignored);
+}
+
+void CoopPair::again(int64_t seed) {
+    for (const Who who : {PITCHER, CATCHER}) {
+        _desk(who).seed = seed;
+        _desk(who).again = true;
+        _desk(who).status = {};
+    }
+    _desk(CATCHER).code[0] = 0;
+}
+
+bool CoopPair::files_as_before(Who who) { return _desk(who).same_files; }
+
+}  // namespace test_support

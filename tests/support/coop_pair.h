@@ -1,0 +1,68 @@
+// Two friends with a game each, a relay between them, and one clock for all three. Each game is a process of its own;
+// time runs as fast as they can step. With a real server it runs as for people.
+#pragma once
+
+#include <functional>
+#include <memory>
+
+#include "support/coop_device.h"
+#include "support/running_server.h"
+#include "support/slow_line.h"
+
+namespace server {
+class Relay;
+}
+
+namespace test_support {
+
+class CoopPair {
+public:
+    struct Order {
+        int64_t seed = 1;
+        SlowLine::Weather weather;
+        bool real_server = false;                        // a process, in real time
+        double mitt_off = 0.08;                          // m
+    };
+    explicit CoopPair(const Order& order);
+    ~CoopPair();
+    CoopPair(const CoopPair&) = delete;
+    CoopPair& operator=(const CoopPair&) = delete;
+
+    enum Who { PITCHER, CATCHER };
+    enum class Wish : uint8_t { none, pause, back, leave, idle };
+    void step();                                         // a frame on both
+    // Until it holds; false: not within so many seconds of the clock.
+    bool until(const std::function<bool()>& holds, double seconds = 60);
+    const CoopStatus& seen(Who who) const { return _desk(who).status; }
+    void wish(Who who, Wish wish) { _desk(who).wish = wish; }  // what he does in the next frame
+    void kill(Who who);                                  // his program ends at once, as when it is closed
+    void again(int64_t seed);                            // both are in the lobby, and play once more
+    bool files_as_before(Who who);                       // after a match
+
+    SlowLine& line() { return *_line; }
+    double now = 0;                                      // s
+
+private:
+    struct Desk {                                        // between the processes
+        CoopStatus status;
+        Wish wish = Wish::none;
+        char code[16]{};
+        int64_t seed = 0;
+        bool again = false, same_files = true;
+        char folder[64]{};                               // of the player's files
+    };
+    Desk& _desk(Who who) const { return _desks[who]; }
+    void _live(Who who, const Order& order, int orders, int reports);
+    void _start(Who who, const Order& order);
+
+    Desk* _desks;
+    struct Process {
+        int id = -1, orders = -1, reports = -1;          // pipes
+    };
+    std::array<Process, 2> _processes;
+    std::unique_ptr<server::Relay> _relay;
+    std::unique_ptr<RunningServer> _server;
+    std::unique_ptr<SlowLine> _line;
+};
+
+}  // namespace test_support
