@@ -110,7 +110,7 @@ std::shared_ptr<Material> small_part(const StandardMaterial& own) {
         made->normal_texture = weave_normal();
         made->normal_scale = 0.08f;
     } else if (name == "Cleat_mat") {
-        made->albedo = Color(0.5f, 0.57f, 0.69f);
+        made->albedo = Color(0.46f, 0.48f, 0.53f);
         made->roughness = 0.52f;
         made->specular = 0.32f;
         made->normal_texture = leather_normal();

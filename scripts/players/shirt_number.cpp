@@ -35,6 +35,33 @@ std::shared_ptr<Material> numbered(const Material& base, int number) {
     return known = made;
 }
 
+// Against the common player's skin; light of the hair.
+struct Man {
+    Vec3 skin, hair;
+};
+
+Man man_of(int number) {
+    static const std::array<Vec3, 7> SKINS{{{1.06f, 1.05f, 1.05f}, {0.95f, 0.91f, 0.87f}, {1, 1, 1}, {0.88f, 0.81f, 0.75f},
+                                            {1.03f, 1, 0.97f}, {0.55f, 0.45f, 0.38f}, {0.8f, 0.71f, 0.63f}}};
+    static const std::array<Vec3, 3> HAIRS{
+        {{0.007f, 0.007f, 0.007f}, {0.026f, 0.016f, 0.01f}, {0.0097f, 0.0097f, 0.008f}}};
+    const Vec3& skin = SKINS[size_t(number) % SKINS.size()];
+    return {skin, skin.x < 0.7f ? HAIRS[0] : HAIRS[size_t(number) % HAIRS.size()]};
+}
+
+void give_colours(MeshInstance& instance, int number) {
+    if (number < 0 || number == of(false, 0)) return look_layers::take_off(instance, Layer::complexion);
+    const auto own_tone = [man = man_of(number)](const Material& base, const Material& own,
+                                                 size_t) -> std::shared_ptr<Material> {
+        const auto* shaded = dynamic_cast<const ShaderMaterial*>(&base);
+        if (!shaded) return nullptr;
+        if (shaded->shader == "hair") return look_layers::tinted(base, man.hair);
+        if (!own.name.starts_with("Skin_warm")) return nullptr;
+        return look_layers::tinted(base, shaded->get<Vec3>("tint", Vec3(1.0f)) * man.skin);
+    };
+    look_layers::put_on(instance, Layer::complexion, {.dye = own_tone});
+}
+
 }  // namespace
 
 int of(bool opponent, int place) { return NUMBERS[opponent][size_t(place)]; }
@@ -43,9 +70,16 @@ void wear(Node* body, int number) {
     if (!body) return;
     body->visit([&](Node& node) {
         auto* instance = dynamic_cast<MeshInstance*>(&node);
-        if (!instance || !instance->mesh || look_layers::shown_part(instance->name) != "Uniform_Shirt") return true;
+        if (!instance || !instance->mesh) return true;
+        const std::string_view part = look_layers::shown_part(instance->name);
+        const bool shirt = part == "Uniform_Shirt";
+        if (!shirt && part != "Body" && part != "Hair" && part != "Hand_Left") return true;
         if (instance->marks.get<int>(WORN, -1) == number) return true;
         instance->marks.set(WORN, number);
+        if (!shirt) {
+            give_colours(*instance, number);
+            return true;
+        }
         const auto with_number = [number](const Material& base, const Material&, size_t) { return numbered(base, number); };
         look_layers::put_on(*instance, Layer::number, {.dye = with_number});
         return true;

@@ -19,7 +19,8 @@ const Color RED = Color::hex("#8e2530"), DARK_RED = Color::hex("#5c1e28"), IVORY
 std::string uniform_kind(const std::string& instance, const Material& own, size_t surface) {
     if (instance.starts_with("Uniform_Shirt")) return "jersey";
     if (own.name == "Jersey_letters") return "letters";
-    if (own.name.starts_with("Cap_") || own.name == "Cleat_mat" || instance == "Head_Cap") return "cap";
+    if (own.name.starts_with("Cap_") || instance == "Head_Cap") return "cap";
+    if (own.name == "Cleat_mat") return "cleats";
     if (instance.starts_with("Sleeve_Trim")) return "trim";
     if (own.name.starts_with("Undershirt_navy") || own.name == "Belt_navy") return "undershirt";
     if (instance.starts_with("Protection_") && surface == 0) {

@@ -7,6 +7,7 @@
 #include "scripts/players/character_shape.h"
 #include "scripts/players/glove_swap.h"
 #include "scripts/players/player_materials.h"
+#include "scripts/players/shirt_number.h"
 #include "scripts/players/team_appearance.h"
 #include "scripts/players/zentrofal_equipment.h"
 #include "scripts/profile/shop_catalog.h"
@@ -73,6 +74,21 @@ SCENE(looks_teams) {
     stage.save();
     stage.look({0, 1.5f, 8}, {0, 1.1f, 0}, 60);
     stage.save("from_8_m");
+}
+
+// Both teams in their order of batting.
+SCENE(looks_men) {
+    ground(stage);
+    stage.view.size = {1800, 900};
+    for (const bool opponent : {false, true}) {
+        for (int place = 0; place < 9; ++place) {
+            Node3D& man = dressed(stage, {float(place - 4) * 0.62f, opponent ? 0.75f : 0.0f, opponent ? -1.2f : 0.0f}, 0);
+            team_appearance::apply(&man, opponent);
+            shirt_number::wear(&man, shirt_number::of(opponent, place));
+        }
+    }
+    stage.look({0, 2.0f, 4.2f}, {0, 1.6f, 0}, 30);
+    stage.save();
 }
 
 SCENE(looks_builds) {

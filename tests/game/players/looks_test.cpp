@@ -165,7 +165,7 @@ TEST(Looks, EachPartHasItsCloth) {
                  {"Belt", "standard", "Opponent_undershirt"},
                  {"Hair", "hair", "Hair_dark"},
                  {"Head_Cap", "standard", "Opponent_cap"},
-                 {"Cleat_Pair", "standard", "Opponent_cap"},
+                 {"Cleat_Pair", "standard", "Opponent_cleats"},
                  {"Glove_Left", "standard", "body"}};
     for (const auto& part : parts) EXPECT_EQ(body.shader(part.mesh), part.shader) << part.mesh;
     team_appearance::apply(body.model.get(), true);

@@ -25,6 +25,28 @@ TEST(ShirtNumber, EachPlayerOfATeamHasHisOwn) {
     }
 }
 
+TEST(ShirtNumber, GoesWithAManOfHisOwnSkinButTheUsersIsAsItWas) {
+    files::set_resource_root(SOURCE_DIR);
+    const auto model = models::instance("assets/player/fielder.glb");
+    player_materials::apply(*model);
+    const auto skin = [&] {
+        return dynamic_cast<const ShaderMaterial&>(*model->find_first<MeshInstance>("Body")->active_material(0))
+            .get<Vec3>("tint");
+    };
+    const Vec3 common = skin();
+    for (const bool opponent : {false, true}) {
+        std::set<float> tones;
+        for (int place = 0; place < 9; ++place) {
+            shirt_number::wear(model.get(), shirt_number::of(opponent, place));
+            team_appearance::apply(model.get(), opponent);
+            tones.insert(skin().x);
+        }
+        EXPECT_GE(tones.size(), 4u);
+    }
+    shirt_number::wear(model.get(), shirt_number::of(false, 0));
+    EXPECT_EQ(skin(), common);
+}
+
 TEST(ShirtNumber, ReadsOnEveryBackInBothColours) {
     constexpr int SIDE = 200;       // pixels
     constexpr float SEEN = 0.5f;    // m, round the middle of the back
