@@ -46,11 +46,11 @@ static constexpr std::array PAGES = {
     LobbyPage{"friend_requests", "받은 요청", lobby_pages::friends, "friends"},
     LobbyPage{"rank", "랭킹전 · 온라인", lobby_pages::ranked, ""},
     LobbyPage{"rank_table", "랭킹 순위", lobby_pages::ranked, ""},
-    LobbyPage{"club_home", "구단", lobby_pages::club_pages, "club_home"},
+    LobbyPage{"club_home", "구단", lobby_pages::club_pages, "club_home", lobby_pages::begin_club},
     LobbyPage{"club_members", "구단원", lobby_pages::club_pages, "club_home"},
     LobbyPage{"club_find", "구단 찾기", lobby_pages::club_pages, "club_home"},
     LobbyPage{"club_battle", "구단전 · 구단 온라인", lobby_pages::club_pages, "club_home"},
-    LobbyPage{"club", "구단 관리", lobby_pages::club},
+    LobbyPage{"club", "구단 관리", lobby_pages::club, NO_FOOTER, lobby_pages::begin_club},
     LobbyPage{"pc_keys", "PC 키 안내", lobby_pages::pc_keys},
     LobbyPage{"licenses", "오픈소스 라이선스", lobby_pages::licenses},
 };

@@ -90,7 +90,10 @@ void resources(PageSheet& page);
 // online_pages.cpp
 void friends(PageSheet& page);               // also "friend_search", "friend_requests"
 void ranked(PageSheet& page);                // also "rank_table"
+// club_pages.cpp
 void club_pages(PageSheet& page);            // "club_home", "club_members", "club_find", "club_battle"
+void begin_club(DemoMenu& menu);
+// club_page.cpp
 void club(PageSheet& page);
 // account_page.cpp
 void account(PageSheet& page);

@@ -1,4 +1,4 @@
-// What is played with others, as it stands while there is no game server: friends, ranked play, clubs.
+// What is played with others, as it stands while there is no game server: friends and ranked play.
 #include "engine/core/text.h"
 #include "scripts/lobby/demo_menu.h"
 #include "scripts/lobby/lobby_pages.h"
@@ -47,64 +47,6 @@ void ranked(PageSheet& page) {
     const Rect other(x + 300, page.h - 220, 280, 70);
     if (table) page.button("랭킹전으로", other, [&menu = page.lobby] { menu.swap_page("rank"); });
     else page.button("순위표", other, [&menu = page.lobby] { menu.swap_page("rank_table"); });
-}
-
-// --- clubs
-
-static void positions_of_nine(PageSheet& page, const Rect& field) {
-    struct Spot {
-        const char* id;
-        float x, y;
-    };
-    constexpr Spot spots[] = {{"C", 0.5f, 0.86f},   {"P", 0.5f, 0.59f},   {"1B", 0.82f, 0.56f},
-                              {"2B", 0.65f, 0.36f}, {"SS", 0.35f, 0.36f}, {"3B", 0.18f, 0.56f},
-                              {"LF", 0.16f, 0.12f}, {"CF", 0.5f, 0.06f},  {"RF", 0.84f, 0.12f}};
-    const float side = 260;
-    page.glyph("field", {field.centre().x - side / 2, field.position.y, side, side}, Color(0.5f, 0.7f, 0.7f, 0.16f));
-    for (const Spot& spot : spots) {
-        const Vec2 at = field.position + Vec2(spot.x, spot.y) * (field.size - Vec2(100, 30));
-        page.label(spot.id, {at, Vec2(100, 36)}, 23, game_ui::TEXT, Align::middle);
-    }
-}
-
-void club_pages(PageSheet& page) {
-    const std::string_view id = page.lobby.state.page;
-    const float x = 0.38f * page.w, width = page.w - x - 64, left = x - 36;
-    page.tabs({{"구단 홈", "club_home"}, {"구단원", "club_members"}, {"구단 찾기", "club_find"}, {"구단전", "club_battle"}});
-    page.glyph("club", {left / 2 - 90, 258, 180, 180}, ui_kit::rgb(0x91a0ac));
-    page.label("소속 구단 없음", {48, 460, left - 96, 50}, 32, game_ui::TEXT, Align::middle);
-    page.muted(format("%d명", 0), {48, 514, left - 96, 36}, 22, Align::middle);
-    page.line({left, 230, 1, page.h - 350});
-    if (id == "club_battle") {
-        page.label("구단 온라인", {x, 230, width, 56}, 37);
-        page.muted("경기 서버 준비 중", {x, 290, width, 40}, 23);
-        positions_of_nine(page, {x, 366, width, 270});
-        return not_yet(page, "매칭 준비 중", {x, page.h - 192, width, 70});
-    }
-    if (id == "club_members") {
-        page.title("구단원", {x, 230}, width);
-        page.muted("연결된 구단원 정보가 없습니다.", {x, 330, width, 40});
-    } else if (id == "club_find") {
-        page.title("구단 찾기", {x, 230}, width);
-        page.muted("구단 등록과 드래프트는 구단 관리에서 이용할 수 있습니다.", {x, 330, width, 90}).set_fit(Label::Fit::wrap);
-    } else {
-        page.title("우리 구단", {x, 230}, width);
-        page.row("구단", "소속 구단 없음", {x, 330}, width);
-        page.row("구단원", format("%d명", 0), {x, 420}, width);
-        page.row("구단전", "온라인 경기 준비 중", {x, 510}, width);
-    }
-    page.link("구단 관리 · 등록", {x, page.h - 210, width, 70}, "club", "primary");
-}
-
-void club(PageSheet& page) {
-    const DemoProfile& profile = page.lobby.links.profile;
-    page.panel({48, 140, page.w - 96, 420});
-    page.glyph("club", {page.w - 300, 190, 190, 190}, FAINT);
-    page.title("구단", {88, 168}, page.w - 500);
-    page.label("서버 연결 안 됨 (구단 서버 준비 중)", {88, 252, page.w - 440, 40}, 24, game_ui::RED);
-    page.muted("구단 서버에 선수 등록을 하면 드래프트·구단·시즌 보상을 쓸 수 있어요. 닉네임이 선수 이름이 돼요.",
-               {88, 304, page.w - 440, 80}, 23).set_fit(Label::Fit::wrap);
-    not_yet(page, "선수 등록 (" + profile.player_name + ")", {88, 440, 620, 76});
 }
 
 }  // namespace lobby_pages

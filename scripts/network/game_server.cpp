@@ -8,10 +8,18 @@ using namespace engine;
 
 namespace game_server {
 
+// Missing or no use: the defaults hold.
+static SettingsFile server_file() {
+    SettingsFile file;
+    file.load(files::user_path("game_server.cfg"));
+    return file;
+}
+
+bool configured() { return !server_file().text("server", "host").empty(); }
+
 std::string endpoint(std::string_view path) {
     trust_authority();
-    SettingsFile file;
-    file.load(files::user_path("game_server.cfg"));  // missing or no use: the defaults hold
+    const SettingsFile file = server_file();
     const std::string host = trimmed(file.text("server", "host", "game.invalid"));
     const int64_t port = file.whole("server", "port", 443);
     const bool tls = file.boolean("server", "tls", true);

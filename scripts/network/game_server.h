@@ -11,6 +11,8 @@ namespace game_server {
 // this machine: "http://127.0.0.1:port/path".
 std::string endpoint(std::string_view path);
 
+bool configured();  // a file names one
+
 // From now on, the authority beside the file is trusted too. endpoint() has done so.
 void trust_authority();
 

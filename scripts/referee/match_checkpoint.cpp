@@ -175,6 +175,7 @@ MatchSummary MatchCheckpoint::summary() const {
     summary.score_text = engine::format("%d : %d", rules.score[us], rules.score[1 - us]);
     summary.innings = rules.inning;
     summary.hits = user.hits;
+    summary.home_runs = user.home_runs;
     summary.runs = user.runs;
     summary.catches = user.catches;
     summary.putouts = user.putouts;

@@ -47,7 +47,7 @@ struct MatchSummary {
     int64_t innings = 0;
 
     // The human's own.
-    int64_t hits = 0, runs = 0, catches = 0, putouts = 0, plate_appearances = 0;
+    int64_t hits = 0, home_runs = 0, runs = 0, catches = 0, putouts = 0, plate_appearances = 0;
     double best_exit_speed = 0.0;  // km/h
     std::vector<std::string> highlights;
     std::optional<PitcherStats> pitcher_career;  // of a pitcher, this match included

@@ -12,6 +12,7 @@
 #include "scripts/match/demo_match.h"
 #include "scripts/match/pitcher_card.h"
 #include "scripts/match/play_replay.h"
+#include "scripts/network/club_api.h"
 #include "scripts/platform/ui_kit.h"
 #include "scripts/practice/batting_hud.h"
 #include "scripts/practice/field_practice.h"
@@ -172,8 +173,12 @@ void Routes::home() {
 MatchLedger Routes::_ledger() const { return {*_stadium.demo_profile, _stadium.season, _stadium.career}; }
 
 void Routes::match_finished(MatchSummary summary) {
-    if (summary.practice.empty()) _ledger().enter(summary);
-    else _stadium.season.record_challenge(summary);
+    if (summary.practice.empty()) {
+        _ledger().enter(summary);
+        if (auto* const club = _stadium.demo_menu->find_first<ClubApi>()) club->report(summary, _stadium.season.level());
+    } else {
+        _stadium.season.record_challenge(summary);
+    }
     _stadium.run(_show_results(std::move(summary)));
 }
 

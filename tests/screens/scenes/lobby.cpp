@@ -2,8 +2,10 @@
 
 #include "engine/os/device.h"
 #include "engine/ui/text_controls.h"
+#include "scripts/lobby/club_office.h"
 #include "scripts/lobby/lobby_pages.h"
 #include "scripts/lobby/previews.h"
+#include "scripts/network/club_api.h"
 #include "scripts/referee/match_checkpoint.h"
 
 // The longest names, and all that can be had.
@@ -18,6 +20,18 @@ static void fill(DemoProfile& profile) {
     profile.gold = DemoProfile::GOLD_LIMIT;
     profile.diamonds = DemoProfile::DIAMOND_LIMIT;
     profile.games = profile.wins = 9999;
+}
+
+// A club with all that it can have, and a market; then its player before he founded one.
+static void fill(ClubApi& api) {
+    api.token = std::string(48, 'a');
+    api.busy = true;  // nobody is asked
+    api.message = "서버 연결 안 됨 (구단 서버 준비 중)";
+    const ClubCard card{"1", "WWWWWWWWWWWW", "SS", 9999, 999, 950, 0.999};
+    api.state = {.me = card, .season = 99, .season_ends = "2027-12-31", .rewards = 9};
+    api.state->club = ClubState::Club{{"WWWWWWWWWWWWWWWW", 99999}, 99, "1", std::vector(15, card)};
+    api.state->table = std::vector(5, ClubStanding{"WWWWWWWWWWWWWWWW", 99999});
+    api.draft = std::vector(12, card);
 }
 
 SCREEN(lobby) {
@@ -35,6 +49,21 @@ SCREEN(lobby) {
     show_all("");
     fill(profile);
     show_all("full_");
+    ClubApi& clubs = club_office::api(lobby);
+    fill(clubs);
+    for (const char* const page : {"club", "club_home", "club_members"}) {
+        stage.state("own_" + std::string(page), [&] {
+            lobby.show_home();
+            lobby.open_page(page);
+            stage.step();
+        });
+    }
+    stage.state("clubless", [&] {
+        clubs.state->club.reset();
+        lobby.show_home();
+        lobby.open_page("club");
+        stage.step();
+    });
     stage.state("appearance_worn", [&] {
         lobby.open_page("appearance");
         lobby.state.outfit.equipment = {.cap = true, .jersey_color = 1};

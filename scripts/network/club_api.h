@@ -1,0 +1,85 @@
+// The player's dealings with the clubs of the game server: registers him, founds and fills a club, reports his matches.
+// One operation at a time, in the order asked for. Made by the lobby, as its child; the club pages show what it knows.
+#pragma once
+
+#include <deque>
+#include <functional>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "engine/io/json_fwd.h"
+#include "scripts/network/battery_http.h"
+
+struct MatchSummary;
+
+// What everyone may see of a player.
+struct ClubCard {
+    std::string id, name, position;
+    int64_t level = 1, home_runs = 0, value = 0;  // the last in diamonds
+    double average = 0;
+};
+
+struct ClubStanding {
+    std::string name;
+    int64_t points = 0;
+};
+
+struct ClubState {
+    ClubCard me;
+    bool in_draft = false;
+    struct Club : ClubStanding {
+        size_t trophies = 0;
+        std::string owner_id;
+        std::vector<ClubCard> roster;
+    };
+    std::optional<Club> club;
+    int64_t season = 1;
+    std::string season_ends;                        // its day, "2027-01-28"
+    size_t rewards = 0;                             // not yet claimed
+    std::vector<ClubStanding> table;                // the best first
+};
+
+class ClubApi : public engine::Node {
+public:
+    static constexpr int64_t CREATE_COST = 300;     // diamonds
+
+    ClubApi();
+
+    std::string endpoint;
+    std::string token, player_id;                   // of his registration; the token is neither shown nor logged
+    bool busy = false;
+    std::optional<ClubState> state;                 // as last told
+    std::vector<ClubCard> draft;                    // the market
+    std::string message;                            // why the last operation failed; "" after a success
+    bool quick_pending = false;                     // the next match to end is reported
+
+    using Done = std::function<void(const engine::Json& reply)>;
+    // `price`: diamonds that its success will cost him.
+    void call_op(std::string operation, const engine::Json& fields, Done done = {}, int64_t price = 0);
+    int64_t promised() const;                       // the price of all that is not answered yet
+    bool registered() const { return token.size() == 48; }
+    void register_player(const std::string& name);
+    void refresh();                                 // state and draft
+    void report(const MatchSummary& match, int64_t level);
+
+    engine::Signal<> updated;                       // after every reply
+    engine::Signal<std::string> failed;             // in Korean, for the player
+
+    void on_enter_tree() override;
+
+private:
+    struct Entry {
+        std::string operation, body;
+        Done done;
+        int64_t price = 0;
+    };
+    void _send_next();
+    void _judge(const engine::HttpReply& reply);
+    void _take_registration(const engine::Json& reply);
+    void _fail(const std::string& text);
+
+    BatteryHttp* _http = nullptr;
+    std::deque<Entry> _queue;                       // the first is under way while busy
+    bool _may_save = true;                          // the file holds nothing that we cannot read
+};

@@ -1,0 +1,177 @@
+// The club pages as a player taps them: with the real club server, and with one that says what the test wants.
+#include <deque>
+#include <mutex>
+#include <thread>
+
+#include "engine/io/json.h"
+#include "scripts/lobby/club_office.h"
+#include "scripts/network/club_api.h"
+#include "scripts/referee/match_summary.h"
+#include "support/lobby_visit.h"
+#include "support/running_server.h"
+#include "support/test_server.h"
+
+using namespace engine;
+
+namespace {
+
+// One at the club pages, whose server is `url`.
+struct Manager : LobbyVisit {
+    ClubApi& api;
+    explicit Manager(const std::string& url) : api((join(url), club_office::api(*menu))) {
+        menu->open_page("club");
+        step(2);
+    }
+    void join(const std::string& url) {
+        files::write_whole(files::user_path("game_server.cfg"), "[server]\nhost=\"127.0.0.1\"\ntls=false\nport=" +
+                                                                    url.substr(url.rfind(':') + 1) + "\n");
+    }
+    void settle() {
+        for (int i = 0; i < 5000 && (api.busy || i < 3); ++i) {
+            step();
+            std::this_thread::sleep_for(std::chrono::milliseconds(1));
+        }
+        step(2);
+    }
+    void press(std::string_view text) {
+        tap(text);
+        settle();
+    }
+    void type_name(const std::string& name) { menu->find_first<TextField>("ClubName")->set_text(name); }
+    bool shows(std::string_view text) {
+        for (const Label* const label : menu->all<Label>()) {
+            if (label->visible_in_tree() && label->text().find(text) != std::string::npos) return true;
+        }
+        return false;
+    }
+};
+
+std::string address(const test_support::RunningServer& server) { return "http://127.0.0.1:" + std::to_string(server.port()); }
+
+// Answers each operation as the test says; others succeed.
+struct ScriptedClubs {
+    std::mutex mutex;
+    std::map<std::string, std::string> answers;
+    std::deque<std::string> asked;
+    test_support::TestServer server{[this](test_support::Connection& connection) {
+        for (std::string request; !(request = connection.read_http()).empty();) {
+            const std::string op = json::parse(request.substr(request.find("\r\n\r\n") + 4)).value()["op"];
+            const std::lock_guard lock(mutex);
+            asked.push_back(op);
+            connection.reply_http(200, answers.contains(op) ? answers[op] : R"({"ok":true})");
+        }
+    }};
+    ScriptedClubs() {
+        answers["register"] = R"({"ok":true,"player_id":"1","token":")" + std::string(48, 'a') + R"("})";
+        answers["me"] = R"({"ok":true,"me":{"id":"1","name":"한결"},"rewards":[{}],"club":{"name":"바람","owner_id":"1"}})";
+        answers["draft_list"] = R"({"ok":true,"players":[{"id":"2","name":"도윤","value":400}]})";
+    }
+};
+
+}  // namespace
+
+TEST(ClubPage, LeadsFromRegistrationToAClubWithPlayers) {
+    const test_support::RunningServer server({"--plain"});
+    std::string other_id;
+    {
+        Manager other(address(server));
+        other.press("선수 등록 (한결)");
+        other.press("드래프트 등록");
+        EXPECT_TRUE(other.button("드래프트 취소"));
+        other_id = other.api.player_id;
+    }
+    Manager owner(address(server));
+    owner.profile.diamonds = 400;
+    owner.press("선수 등록 (한결)");
+    EXPECT_TRUE(owner.shows("소속 구단 없음"));
+    owner.type_name("바");
+    owner.press("창설 (다이아 300)");
+    EXPECT_TRUE(owner.shows("구단 이름 2~16자"));
+    owner.type_name("  바람골  ");
+    owner.press("창설 (다이아 300)");
+    EXPECT_EQ(owner.profile.diamonds, 100);
+    EXPECT_TRUE(owner.shows("바람골  ·  포인트 0"));
+
+    ASSERT_EQ(owner.api.draft.size(), 1u);
+    const int64_t price = owner.api.draft[0].value;
+    owner.press(std::to_string(price));
+    EXPECT_EQ(owner.profile.diamonds, 100 - price);
+    EXPECT_EQ(owner.api.state->club->roster.front().id, other_id);
+
+    const int64_t value = owner.api.state->me.value;
+    owner.press("비공개 빠른대전");
+    EXPECT_EQ(owner.menu->state.page, "positions");
+    owner.api.report({.outcome = "win", .position_id = "SS", .hits = 3, .home_runs = 1, .plate_appearances = 4}, 2);
+    owner.settle();
+    EXPECT_GT(owner.api.state->me.value, value);
+    EXPECT_EQ(owner.api.state->club->points, 3);
+    owner.api.report({.outcome = "win", .position_id = "SS"}, 2);  // nobody asked for it
+    owner.settle();
+    EXPECT_EQ(owner.api.message, "");
+
+    DemoProfile saved;
+    saved.load_profile();
+    EXPECT_EQ(saved.diamonds, 100 - price);
+    owner.tree.root().add(std::make_unique<ClubApi>());
+    EXPECT_EQ(owner.tree.root().find_first<ClubApi>()->token, owner.api.token);
+}
+
+TEST(ClubPage, LosesAndDoublesNoDiamonds) {
+    ScriptedClubs clubs;
+    Manager owner(clubs.server.url(""));
+    owner.profile.diamonds = 500;
+    owner.press("선수 등록 (한결)");
+    owner.tap("400");  // twice, faster than the server
+    owner.press("400");
+    EXPECT_EQ(std::ranges::count(clubs.asked, "club_buy"), 1);
+    EXPECT_EQ(owner.profile.diamonds, 100);
+
+    clubs.answers["claim_rewards"] = R"({"ok":true,"diamonds":250})";
+    const auto profile_file = owner.profile.save_path;
+    owner.profile.save_path = "/dev/null/nowhere";  // the disk is full: the server is not even asked
+    owner.press("보상 받기 (1)");
+    EXPECT_EQ(std::ranges::count(clubs.asked, "claim_rewards"), 0);
+    owner.profile.save_path = profile_file;
+    owner.tap("보상 받기 (1)");
+    owner.profile.save_path = "/dev/null/nowhere";  // full by the time it answers
+    owner.settle();
+    EXPECT_EQ(owner.profile.diamonds, 100);
+    owner.profile.save_path = profile_file;
+    owner.api.refresh();
+    owner.settle();
+    EXPECT_EQ(owner.profile.diamonds, 350);
+
+    clubs.answers["club_buy"] = R"({"ok":false,"error":"not_available"})";
+    owner.profile.diamonds = 500;
+    owner.press("400");
+    EXPECT_EQ(owner.profile.diamonds, 500);
+    EXPECT_TRUE(owner.shows("이미 다른 구단에 갔어요"));
+}
+
+TEST(ClubPage, SaysOnlyWhatIsTrueOfItsServer) {
+    {
+        LobbyVisit alone;  // with no server
+        alone.menu->open_page("club");
+        alone.step(2);
+        EXPECT_TRUE(alone.button("선수 등록 (한결)")->disabled());
+    }
+    {
+        Manager early("http://127.0.0.1:1");  // it is away
+        early.press("선수 등록 (한결)");
+        EXPECT_TRUE(early.shows("서버 연결 안 됨 (구단 서버 준비 중)"));
+        EXPECT_FALSE(early.button("선수 등록 (한결)")->disabled()) << "he may try again";
+    }
+    ScriptedClubs clubs;
+    Manager player(clubs.server.url(""));
+    clubs.answers["register"] = R"({"ok":true,"token":"short"})";
+    player.press("선수 등록 (한결)");
+    EXPECT_EQ(player.api.message, "요청 실패 ()");
+    EXPECT_FALSE(files::exists(files::user_path("club_api.cfg")));
+    clubs.answers["register"] = R"({"ok":true,"token":")" + std::string(48, 'a') + R"("})";
+    player.press("선수 등록 (한결)");
+    clubs.answers["me"] = R"({"ok":false,"error":"auth"})";  // the server has forgotten him
+    player.api.refresh();
+    player.settle();
+    EXPECT_TRUE(player.shows("계정을 확인하지 못했어요"));
+    EXPECT_FALSE(player.button("선수 등록 (한결)")->disabled());
+}
