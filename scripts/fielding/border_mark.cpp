@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <array>
 
+#include "scripts/platform/ui_kit.h"
+
 using namespace engine;
 
 BorderMark border_mark::of(const Vec3& place, const Camera& camera, const FittedScreen& screen, float margin) {
@@ -23,4 +25,9 @@ void border_mark::arrow(Canvas& canvas, const Vec2& tip, const Vec2& way, const 
     const std::array<Vec2, 4> form{tip, back + across, notch, back - across};
     canvas.polygon(form, color);
     canvas.polyline(form, Color(0, 0, 0, 0.55f * color.a), 2, true);
+}
+
+void border_mark::pin(Canvas& canvas, const Vec2& at, std::string_view place, const Color& color) {
+    arrow(canvas, at, {0, 1}, color, 12);
+    ui_kit::text(canvas, place, at - Vec2(0, 32), 22, color, Align::middle, nullptr, 4);
 }

@@ -15,5 +15,7 @@ namespace border_mark {
 BorderMark of(const engine::Vec3& place, const engine::Camera& camera, const FittedScreen& screen, float margin);
 void arrow(engine::Canvas& canvas, const engine::Vec2& tip, const engine::Vec2& way, const engine::Color& color,
            float size);
+// Points down at a place that is seen, its name above.
+void pin(engine::Canvas& canvas, const engine::Vec2& at, std::string_view place, const engine::Color& color);
 
 }  // namespace border_mark

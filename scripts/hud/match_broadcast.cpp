@@ -137,7 +137,8 @@ void pause_panel(const MatchPicture& picture) {
     Line("일시 정지", 40, ui_kit::black())
         .fit(panel.size.x - 60)
         .draw(canvas, middle + Vec2(0, -118), ui_kit::WHITE, Align::middle);
-    Line("지금 나가면 보상 없음", legible(picture, 17, 11))
+    if (!picture.view.earns) return;
+    Line(picture.view.is_kept ? "나가도 이 타석부터 이어할 수 있습니다" : "지금 나가면 보상 없음", legible(picture, 17, 11))
         .fit(panel.size.x - 60)
         .draw(canvas, middle + Vec2(0, 202), ui_kit::MUTED, Align::middle);
 }

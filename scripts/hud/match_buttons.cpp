@@ -138,11 +138,15 @@ static std::string hint(const MatchView& now) {
     if (now.mode == fielding) return now.has_ball ? "꾹 눌러 힘 모으고, 보는 쪽으로 던져라" : "";
     if (now.mode == catching) {
         if (now.has_ball) return "꾹 눌러 힘 모으고, 떼면 송구";
+        if (now.ball_loose) return "공이 흘렀다! 다가가서 주워라";
+        if (now.plays_ball) return "";
         return now.call.open && !now.call.sent ? "구종과 코스를 고르고 사인을 보내세요" : "미트로 받아라! 낮으면 블로킹";
     }
     if (now.mode == running) {
         if (now.sliding_home) return "손 패드로 뻗어라! 좌우로 손 바꾸기";
-        return now.slide_now ? "홈 앞 슬라이딩! 태그 피해라" : "베이스 밟아!";
+        if (now.slide_now) return "홈 앞 슬라이딩! 태그 피해라";
+        if (now.on_base == 0) return "베이스 밟아!";
+        return now.phase == MatchPhase::live ? "더 갈 수 있으면 달려라!" : "타구가 나오면 다음 베이스로!";
     }
     if (now.mode != pitching) return "";
     if (now.pitcher.too_early) return "아직 일러요";
@@ -206,6 +210,6 @@ MatchFaces match_faces(const MatchView& now, std::string_view quality) {
              now.can_pick_off[size_t(base - 1)]);
 
     show(block, now.mode == catching && !now.has_ball && !now.plays_ball && !duel, now.can_block);
-    show(pick_up_ball, now.ball_loose && !duel);
+    show(pick_up_ball, now.ball_loose && !duel, now.can_pick_up);
     return faces;
 }

@@ -1,5 +1,6 @@
 // Where things are that a player on the field does not see, or would look for: bags, the falling ball, the dugout.
 #include "engine/core/text.h"
+#include "scripts/fielding/border_mark.h"
 #include "scripts/fielding/catch_ring.h"
 #include "scripts/hud/match_ink.h"
 #include "scripts/platform/fitted_screen.h"
@@ -37,13 +38,18 @@ static Vec2 compass(const Camera& camera, const Vec3& to) {
 
 static std::string base_name(int base) { return base == 4 ? "홈" : format("%d루", base); }
 
-static void dugout_pin(const MatchPicture& picture, const Camera& camera, const Vec3& to) {
-    const std::optional<Vec2> at = picture.screen.seen_at(camera, to + Vec3(0, 0.3f, 0));
-    const Vec2 size = picture.screen.size();
-    if (!at || !Rect(24, 100, size.x - 48, size.y - 260).contains(*at)) return;
+// Where he has to turn first.
+static const char* turn_to(const Vec2& way) {
+    constexpr float AHEAD = 0.42f, BEHIND = 0.7f;  // of the unit circle: 25 degrees aside; 45 behind
+    if (way.y > BEHIND) return "뒤로  ";
+    if (std::abs(way.x) < AHEAD) return "";
+    return way.x > 0 ? "오른쪽으로  " : "왼쪽으로  ";
+}
+
+static void dugout_pin(Canvas& canvas, const Vec2& at) {
     for (const auto& [color, width] : {std::pair(black(0.4f), 5.0f), {ARROW.lightened(0.2f), 2.5f}}) {
-        picture.canvas.ring(*at, 12, color, width);
-        picture.canvas.line(*at + Vec2(0, 12), *at + Vec2(0, 24), color, width);
+        canvas.ring(at, 12, color, width);
+        canvas.line(at + Vec2(0, 12), at + Vec2(0, 24), color, width);
     }
 }
 
@@ -57,14 +63,19 @@ void way_card(const MatchPicture& picture) {
     Canvas& canvas = picture.canvas;
     canvas.rounded(card, {0.06f, 0.06f, 0.065f, to_dugout ? 0.76f : 0.72f}, 12, ui_kit::rgb(0x70634b), 1);
     const Vec2 needle(card.position.x + 38, card.centre().y);
-    arrow(canvas, needle, compass(*camera, way->to), ARROW.lightened(0.15f), 18, 12, 11, 6);
+    const Vec2 aside = compass(*camera, way->to);
+    arrow(canvas, needle, aside, ARROW.lightened(0.15f), 18, 12, 11, 6);
     constexpr float LEFT = 76;
     const float room = size.x - LEFT - 14;
     const std::string goal = to_dugout ? "덕아웃 입구" : (way->awarded ? "밟을 곳 " : "다음 ") + base_name(way->base);
     Line(goal, 21).fit(room).draw(canvas, card.position + Vec2(LEFT, size.y / 2 - 3), ui_kit::WHITE);
-    Line(format("%.0f m", way->distance), 17, ui_kit::bold(), false)
+    Line(format("%s%.0f m", turn_to(aside), way->distance), 17)
+        .fit(room)
         .draw(canvas, card.position + Vec2(LEFT, size.y / 2 + 21), ui_kit::MUTED);
-    if (to_dugout) dugout_pin(picture, *camera, way->to);
+    const std::optional<Vec2> seen = picture.screen.seen_at(*camera, way->to + Vec3(0, 0.3f, 0));
+    if (!seen || !Rect(24, 100, picture.screen.size().x - 48, picture.screen.size().y - 260).contains(*seen)) return;
+    if (to_dugout) dugout_pin(canvas, *seen);
+    else border_mark::pin(canvas, *seen, base_name(way->base), ui_kit::WHITE);
 }
 
 // --- a fly

@@ -126,8 +126,10 @@ void read_pitching(MatchView& view, const DemoMatch& match) {
 }
 
 void read_catching(MatchView& view, const DemoMatch& match) {
-    view.ball_loose = match.stage.catching.phase == Catching::Phase::loose;
-    view.plays_ball = match.phase == MatchPhase::live && (match.batted() || view.ball_loose);
+    const bool on_his_feet = match.stage.catching.phase == Catching::Phase::loose;
+    view.plays_ball = match.phase == MatchPhase::live && (match.batted() || on_his_feet);
+    view.ball_loose = match.catcher->ball_to_fetch();
+    view.can_pick_up = match.stage.catching.can_recover();
     view.can_block = match.phase != MatchPhase::between;
     view.steal = !match.pitch.steals.empty() || view.throwing.early;
 }
@@ -183,6 +185,8 @@ MatchView match_view(const DemoMatch& match) {
     view.phase_age = match.phase_age;
     view.can_walk = !match.frozen && match.role() && match.role()->can_walk();
     view.replay_ready = match.stage.replay.available();
+    view.is_kept = match.is_kept();
+    view.earns = match.kind != MatchKind::situation;
     if (match.message_time > 0) view.message = match.message;
     view.on_base = base_under_him(view, match);
     read_broadcast(view, match);

@@ -55,7 +55,7 @@ OnboardingDrills::OnboardingDrills(DemoProfile& profile, std::vector<CourseDrill
     slide = &add_button("슬라이딩\n누르고 있기", "hero");
     slide->down = [held = hands(&CourseDrill::Hands::slide)] { return held(true), true; };
     slide->up = [held = hands(&CourseDrill::Hands::slide)](const Touch&) { held(false); };
-    key_rules = {{Key::space, {slide}}};
+    key_rules = {{Key::space, {slide}}, {Key::enter, {next}}};
 }
 
 bool OnboardingDrills::completed() const {
@@ -141,7 +141,7 @@ void OnboardingDrills::input(InputEvent& event) {
 // --- its screen
 
 std::string OnboardingDrills::_instruction() const {
-    const std::string told(_used.keys() ? _drill().by_keys : _drill().by_touch);
+    const std::string told(_drill().told(_used.keys()));
     if (!_drill().countdown) return told;
     return format("%s  ·  %d초", told.c_str(), std::max(0, int(std::ceil(_drill().countdown()))));
 }
@@ -152,7 +152,7 @@ void OnboardingDrills::refresh() {
     const bool last = stage + 1 == count, runs = _runs();
     _title->set_text(format("%d / %d   %s", stage + 1, count, i18n::translated(drill.title).c_str()));
     if (passed) {
-        _text->set_text("성공! 실제 동작을 완료했습니다.");
+        _text->set_text(_used.keys() ? "성공! Enter를 누르면 계속합니다." : "성공! 실제 동작을 완료했습니다.");
     } else if (_done) {
         _text->set_text("진행 상황을 저장하지 못했습니다. 다시 시도해 주세요.");
     } else {

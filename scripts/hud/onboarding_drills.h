@@ -14,7 +14,8 @@ class DemoProfile;
 // One drill, as the course needs to know it.
 struct CourseDrill {
     std::string_view key;                          // in the profile
-    std::string_view title, by_touch, by_keys;     // as shown; the last two say what to do
+    std::string_view title;
+    std::function<std::string_view(bool keys)> told;  // what to do now, for who plays by keys or by touch
     std::function<void()> begin, end;              // its practice takes the field; what it leaves behind goes
     std::function<bool(double dt)> done;           // asked each frame; also throws the next pitch when it is time
     std::function<double()> countdown;             // s shown behind the instruction; none: no such

@@ -102,7 +102,21 @@ void DemoMenu::show_home() {
     _turn_to("home");
     _show(true);
     links.profile.refresh_day();
-    if (!links.profile.identity_confirmed) open_page("identity");
+    if (!links.profile.identity_confirmed) return open_page("identity");
+    _tell_what_waits();
+}
+
+// Rewards that he has earned and not taken, each time there is another.
+void DemoMenu::_tell_what_waits() {
+    const DemoProfile& profile = links.profile;
+    std::string waits = profile.attendance().ready ? "attendance" : "";
+    const char* text = "오늘의 출석 보상이 기다리고 있습니다";
+    for (const Quest& quest : DemoProfile::QUESTS) {
+        if (!profile.quest_state(quest.id)->ready) continue;
+        waits += quest.id;
+        text = "미션 완료! 로비의 미션에서 보상을 받으세요";
+    }
+    if (std::exchange(_told, waits) != waits && !waits.empty()) show_toast(text, 4);
 }
 
 void DemoMenu::show_results(const MatchSummary& summary) {

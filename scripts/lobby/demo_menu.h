@@ -72,11 +72,13 @@ private:
     void _turn_to(std::string_view id);
     void _write_page();
     void _profile_changed();
+    void _tell_what_waits();
     engine::Control* _paper = nullptr;
     engine::Panel* _toast;
     engine::Label* _toast_text;
     engine::Handle<engine::ConfirmDialog> _question;
     std::string _pressed_page;               // where the pointer was pressed last; "": on another screen
+    std::string _told;                       // of rewards that wait for him
     double _toast_left = 0;                  // s, while the lobby is seen
     bool _stale = false, _park_drawn = true, _waits_for_replay = false;
 };

@@ -30,6 +30,7 @@ static constexpr std::array PAGES = {
     LobbyPage{"attendance", "출석 체크", lobby_pages::attendance},
     LobbyPage{"stadiums", "홈구장", lobby_pages::stadiums},
     LobbyPage{"shop", "상점", lobby_pages::shop, "shop"},
+    LobbyPage{"exchange", "상점", lobby_pages::shop, "shop"},
     LobbyPage{"results", "경기 결과", lobby_pages::results},
     LobbyPage{"settings", "설정", lobby_pages::settings, ""},
     LobbyPage{"graphics", "그래픽", lobby_pages::graphics, ""},

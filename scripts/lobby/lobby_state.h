@@ -33,7 +33,7 @@ struct LobbyState {
         bool batting = false;                // the batter's buttons are shown
     } button_layout;
     struct Shop {
-        std::string category = "equipment";  // equipment, character, pitch, currency
+        std::string category = "equipment";  // equipment, character, pitch
         std::string selected = "bat_natural", filter = "all";
         int page = 0;                        // of its items
         std::string asked;                   // the item or pack whose box is open over the page

@@ -212,11 +212,7 @@ void PageSheet::header(std::string_view title) {
 
 // What the player has, and the way to more of it.
 void PageSheet::_purse(std::string_view symbol, std::string amount, const Rect& place) {
-    const auto exchange = [&menu = lobby] {
-        menu.state.shop.category = "currency";
-        menu.open_page("shop");
-    };
-    Button& purse = button("", place, exchange, "tab");
+    Button& purse = link("", place, "exchange", "tab");
     purse.accessible_name = symbol == "coin" ? "코인" : "다이아";
     purse.make<GameGlyph>("Glyph", std::string(symbol), game_ui::TEXT).set_rect({16, 17, 30, 30});
     label(std::move(amount), {place.position + Vec2(58, 0), place.size - Vec2(66, 0)});

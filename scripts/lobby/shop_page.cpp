@@ -21,7 +21,7 @@ constexpr int A_ROW = 5;  // items at once
 struct Choice {
     const char *name, *id;
 };
-constexpr Choice CATEGORIES[] = {{"장비", "equipment"}, {"캐릭터", "character"}, {"구종 카드", "pitch"}, {"재화", "currency"}};
+constexpr Choice CATEGORIES[] = {{"장비", "equipment"}, {"캐릭터", "character"}, {"구종 카드", "pitch"}};
 constexpr Choice GROUPS[] = {{"전체", "all"},     {"배트·글러브", "bat_glove"}, {"포수", "catcher"},
                              {"타격", "batting"}, {"주루", "running"},          {"꾸미기", "accessory"}};
 
@@ -41,16 +41,24 @@ void turn_to(DemoMenu& menu, int page) {
     menu.rebuild();
 }
 
+// Who was at the exchange finds the wares as he left them.
+void open_category(DemoMenu& menu, const char* id) {
+    const bool left = menu.state.page == "exchange" && menu.state.shop.category == id;
+    menu.state.shop.category = id;
+    menu.swap_page("shop");
+    if (!left) turn_to(menu, 0);
+}
+
 void category_tabs(PageSheet& page) {
     DemoMenu& menu = page.lobby;
+    const bool exchanges = menu.state.page == "exchange";
     float x = 48;
     for (const Choice& category : CATEGORIES) {
-        page.tab(category.name, {x, 130, 208, 62}, menu.state.shop.category == category.id, [&menu, id = category.id] {
-            menu.state.shop.category = id;
-            turn_to(menu, 0);
-        });
+        page.tab(category.name, {x, 130, 208, 62}, !exchanges && menu.state.shop.category == category.id,
+                 [&menu, id = category.id] { open_category(menu, id); });
         x += 220;
     }
+    page.tab("재화", {x, 130, 208, 62}, exchanges, [&menu] { menu.swap_page("exchange"); });
     page.line({48, 198, page.w - 96, 1});
 }
 
@@ -167,7 +175,7 @@ void lobby_pages::shop(PageSheet& page) {
     DemoMenu& menu = page.lobby;
     LobbyState::Shop& shop = menu.state.shop;
     category_tabs(page);
-    if (shop.category == "currency") return exchange(page);
+    if (menu.state.page == "exchange") return exchange(page);
     if (shop.category == "equipment") group_tabs(page);
 
     const auto items = offered(shop);

@@ -22,6 +22,7 @@ constexpr double IDLE = 0.05;                             // of the stick
 constexpr double PIXEL = 0.0026;                          // rad
 constexpr double MITT_RADIUS = 0.27, TELEPORT = 1.2;      // m
 constexpr double BY_HIMSELF = 0.95, SLOW = 4.5, LOW = 0.6;  // m, m/s, m: a ball for which he goes down unasked
+constexpr double HIT_ON = 8;                              // m/s: a faster one is for those out there
 constexpr double TAG_RANGE = 4;                           // m from home plate
 constexpr double FORESEEN = 0.7;                          // s
 constexpr Vec3 SHOULDERS{0, 1.35f, 0};
@@ -182,6 +183,20 @@ void CatcherRole::clear_input() {
     rig.block_pressed = rig.home_tag.held = false;
     rig.set_stance(Vec2(0.0f));
     rig.cancel_throw();
+}
+
+bool CatcherRole::ball_to_fetch() const {
+    const FieldPlay& play = _field.play;
+    const Baseball& ball = *_field.scene.active_ball;
+    if (!fields() || rig.phase != Phase::loose || !ball.live || play.possession >= 0 || play.throwing) return false;
+    if (rig.can_recover()) return true;
+    const bool flies = !_field.scene.play.ground_touched || glm::length(ball.velocity()) > HIT_ON;
+    if (_field.scene.batted() && flies) return false;
+    const auto gap = [&](int slot) { return glm::length(flat(_field.position(slot) - ball.world_position())); };
+    for (int slot = 0; slot < slots::COUNT; ++slot) {
+        if (gap(slot) < gap(slots::CATCHER)) return false;
+    }
+    return true;
 }
 
 // --- a runner at home

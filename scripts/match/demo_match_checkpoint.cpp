@@ -10,18 +10,18 @@
 #include "scripts/referee/match_checkpoint.h"
 
 void DemoMatch::save_checkpoint() {
-    if (_is_kept()) _checkpoint().save();
+    if (is_kept()) _checkpoint().save();
 }
 
 // From here on the match is over, whatever happens to the program: who finds it enters it in the player's records.
 MatchSummary DemoMatch::save_result() {
     MatchCheckpoint result = _checkpoint();
     result.rules.finished = true;
-    if (_is_kept()) result.save();
+    if (is_kept()) result.save();
     return result.summary();
 }
 
-bool DemoMatch::_is_kept() const {
+bool DemoMatch::is_kept() const {
     return ordinary() && !coop && user_position >= 0 && !stage.profile.read_only;
 }
 

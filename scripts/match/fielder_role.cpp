@@ -95,6 +95,7 @@ void FielderRole::advance(double dt) {
     _reach_for_ball();
     _show_landing();
     _time_catch(dt);
+    _tell_miss();
     _body.physics_step(dt);
     _body.frame_step(dt);
 }

@@ -192,6 +192,18 @@ void FielderRole::_time_catch(double dt) {
     _body.throw_rate = Player::THROW_RATE;
 }
 
+// Once a play, when a ball that he could have had is past him.
+void FielderRole::_tell_miss() {
+    constexpr double HIS = 2.2, PAST = 2;  // m from the glove: near enough to blame him; farther than it came
+    const FieldPlay& play = _match.field->play;
+    if (!_chases() || play.possession >= 0 || play.throwing) return void(_missed = {});
+    const Vec3 off = _match.active_ball->world_position() - pocket();
+    _missed.watch(off, _body.catch_hold);
+    if (_missed.closest > HIS || glm::length(off) < _missed.closest + PAST) return;
+    if (std::exchange(_told_play, _match.rules.play_serial) != _match.rules.play_serial)
+        _match.say(_missed.reason(), 1.8);
+}
+
 double FielderRole::focus_scale(double dt) {
     const bool live = fields(), allowed = live && _match.stage.preferences.values.fielding_focus;
     const FieldPlay& defence = _match.field->play;

@@ -242,6 +242,8 @@ void HomeDuel::_finish() {
     MatchSummary summary;
     summary.success = _duel.user_runs ? safe : out;
     summary.allowed_runs = safe;
+    summary.runs = safe && _duel.user_runs;
+    if (out && !_duel.user_runs) ++_match.user.putouts;
     summary.home_outcome = safe ? "safe" : out ? "out" : "miss";
     const char* won = _duel.user_runs ? "홈 터치 성공" : "태그 성공";
     summary.highlights = {summary.success ? won : _duel.user_runs ? "태그 아웃" : "주자 세이프"};

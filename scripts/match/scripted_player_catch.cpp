@@ -32,7 +32,7 @@ void ScriptedPlayer::_catch(double dt) {
     }
     if (_match.field->holds(slots::CATCHER) && _tag_at_home()) return;
     _field(dt);
-    if (_intent.meeting && _match.catcher->rig.phase == Catching::Phase::loose) _hands->press(Button::pick_up_ball);
+    if (_match.catcher->ball_to_fetch() && _match.catcher->rig.can_recover()) _hands->press(Button::pick_up_ball);
 }
 
 void ScriptedPlayer::_block(bool down) {

@@ -93,7 +93,7 @@ void PlayButton::_light(bool chosen) {
     lit.border_width = 4;
     for (const ControlState state : {ControlState::normal, ControlState::hover}) {
         set_box(state, lit);
-        set_text_color(state, ui_kit::ACCENT);
+        set_text_color(state, ui_kit::WHITE);
     }
 }
 

@@ -112,7 +112,7 @@ void PlayScreen::_key(InputEvent& event) {
     if (event.key == Key::escape) {
         if (!event.pressed) return;
         event.handled = escape_only_frees && _captured;
-        _capture_wanted = false;
+        if (escape_only_frees) _capture_wanted = false;  // else a pause frees it, and gives it back
         _free_mouse();
     } else if (!event.pressed) {
         event.handled = _release(int(event.key));

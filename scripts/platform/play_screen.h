@@ -45,7 +45,7 @@ protected:
     std::vector<PlayButton*> left_click, right_click;  // of the captured mouse
 
     DragPad* view_pad = nullptr;                   // turns the view, also by the captured mouse; lies below all else
-    // First person with the mouse: a click that hits no button captures it, Escape frees it for good. It is free
+    // First person with the mouse: a click that hits no button captures it, Escape frees it. It is free
     // whenever this does not hold, and comes back by itself, but for a browser, which wants a new click.
     virtual bool may_capture() const { return false; }
     void capture(bool on);

@@ -393,7 +393,7 @@ bool Batting::bunt() {
 
 std::string Batting::timing_text(bool exact) const {
     const double error = stroke.timing_error;
-    const char* word = std::abs(error) < 0.025 ? "타이밍 적절" : error < 0 ? "스윙이 빨랐어요" : "스윙이 늦었어요";
+    const char* word = std::abs(error) < 0.025 ? "타이밍 좋음" : error < 0 ? "스윙이 빨랐어요" : "스윙이 늦었어요";
     return exact ? format("%s  %.0f ms", word, 1000 * std::abs(error)) : word;
 }
 

@@ -70,7 +70,7 @@ void BattingHud::refresh() {
     _guess_title->set_text(!pitched              ? "투구 전에 구종 하나를 선택"
                            : _rig.pitch.guess_hit ? "예측 적중 · 통과 지점 표시"
                                                   : "예측 빗나감 · 기본 판정 유지");
-    _guess_title->set_visible(!_guess_open);
+    _guess_title->set_visible(!_guess_open && (may_choose || pitched));
     _strength_title->set_text(
         format("%s  %d%%", strength_word(_rig.swing_strength), int(std::lround(100 * _rig.swing_strength))));
     _strength_title->set_text_color(may_choose ? ui_kit::WHITE : PALE);

@@ -164,7 +164,8 @@ void BattingPractice::_bounced(const Vec3& at) {
     if (!std::exchange(_hit.bounced, true)) {
         _hit.carry = glm::length(flat(at));
         const bool rolls = _hit.launch_angle < 10 || _hit.age < AT_ONCE;
-        result = rolls ? PlayResult::grounder : _hit.launch_angle < 25 ? PlayResult::liner : PlayResult::fly;
+        if (!_hit.fair)  // the wall has not told yet
+            result = rolls ? PlayResult::grounder : _hit.launch_angle < 25 ? PlayResult::liner : PlayResult::fly;
     }
     if (at.z < BAG_LINE || at.z > 0) _settle(at);
 }

@@ -93,9 +93,9 @@ void CatcherHud::_refresh_buttons() {
     next->show({.shown = ready});
     throw_ball->show({.shown = !ready && steals && (phase == Phase::held || phase == Phase::transfer),
                       .enabled = phase == Phase::held || _practice.rig.snap.hold});
-    pick_up->show(
-        {.shown = !ready && (phase == Phase::loose || phase == Phase::recover), .enabled = phase == Phase::loose});
-    block->show({.shown = !over && phase != Phase::held && phase != Phase::recover && !_practice.rig.throws()});
+    pick_up->show({.shown = !ready && (_practice.ball_got_away() || phase == Phase::recover),
+                   .enabled = _practice.rig.can_recover()});
+    block->show({.shown = !over && phase <= Phase::incoming});
 }
 
 std::string CatcherHud::_status() const {
@@ -105,7 +105,7 @@ std::string CatcherHud::_status() const {
         case Phase::windup: return "투구 준비";
         case Phase::incoming: return "";
         case Phase::held: return "포구";
-        case Phase::loose: return "공 회수";
+        case Phase::loose: return _practice.ball_got_away() ? "공 회수" : "송구";
         case Phase::recover: return "공을 줍는 중";
         case Phase::transfer: return "발을 딛고 송구";
         case Phase::throwing: return "송구";

@@ -187,10 +187,14 @@ bool Catching::lost() const {
     return glm::length(_ball->velocity()) < AT_REST && glm::length(flat(ball - _clamped(ball))) > PICK_UP_WITHIN;
 }
 
-bool Catching::recover() {
-    if (frozen || phase != Phase::loose || !_ball->live || loose_ball_gap() > PICK_UP_WITHIN) return false;
+bool Catching::can_recover() const {
+    if (frozen || phase != Phase::loose || !_ball || !_ball->live || loose_ball_gap() > PICK_UP_WITHIN) return false;
     const Vec3 ball = _ball->world_position();
-    if (ball.y - ball_physics::ground_height(ball.x, ball.z) > PICK_UP_BELOW) return false;
+    return ball.y - ball_physics::ground_height(ball.x, ball.z) <= PICK_UP_BELOW;
+}
+
+bool Catching::recover() {
+    if (!can_recover()) return false;
     block_pressed = false;
     enter_phase(Phase::recover);
     return true;

@@ -252,5 +252,6 @@ std::optional<UmpireDirector::Practice> CatchingPractice::seen_by_umpires() cons
 }
 
 StrikeZoneGuide::Show CatchingPractice::zone_guide() const {
-    return _from_outside ? StrikeZoneGuide::Show::nothing : StrikeZoneGuide::Show::outline;
+    const bool waits = rig.phase <= Phase::incoming && !rig.body->blocking;
+    return _from_outside || !waits ? StrikeZoneGuide::Show::nothing : StrikeZoneGuide::Show::outline;
 }

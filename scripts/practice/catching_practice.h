@@ -33,6 +33,7 @@ public:
     bool over() const { return result != PlayResult::none; }
     bool can_throw() const { return drill == Drill::steal && rig.phase == Catching::Phase::held && !over(); }
     bool begin_throw();
+    bool ball_got_away() const { return rig.phase == Catching::Phase::loose && !rig.snap.released; }
     void drag(const engine::Vec2& delta);    // pixels: the mitt, or the view from outside
 
     std::optional<UmpireDirector::Practice> seen_by_umpires() const override;

@@ -127,7 +127,9 @@ std::string FieldDrillHud::_tally() const {
 void FieldDrillHud::refresh() {
     const bool complete = _practice.phase == Phase::complete;
     _title->set_text(_practice.position == "SS" ? "유격수  수비 연습" : "중견수  수비 연습");
-    _note->set_text(_practice.paused() ? "일시 정지" : _practice.note());
+    const std::string told = guided() ? _practice.feedback() : _practice.note();  // what to do he hears from his guide
+    _note->set_text(_practice.paused() ? "일시 정지" : told);
+    _card->set_visible(!guided() || !_note->text().empty());
     _stats->set_text(_tally());
     exit->show({.shown = true});
     pause->show({.shown = !complete, .text = _practice.paused() ? "계속하기" : ""});
@@ -140,6 +142,12 @@ void FieldDrillHud::refresh() {
 }
 
 void FieldDrillHud::draw(Canvas& canvas) {
+    if (_practice.phase == Phase::complete) return;
+    const Vec3 above_receiver = _fungo.first_baseman->catch_point() + Vec3(0, 1, 0);
+    if (const Camera* const eye = camera(); eye && guided()) {
+        const BorderMark mark = border_mark::of(above_receiver, *eye, *this, 40);
+        if (mark.inside) border_mark::pin(canvas, mark.point, _practice.target_name(), GOLD);
+    }
     if (_practice.throws()) {
         const bool on_target = _fungo.aim_on_target();
         const Color color = on_target ? GOLD : PALE;
@@ -155,7 +163,7 @@ void FieldDrillHud::draw(Canvas& canvas) {
 
 void FieldDrillHud::_point_to(Canvas& canvas, const Vec3& place, const char* name, const Color& color) const {
     const Camera* const eye = camera();
-    if (!eye || _practice.phase == Phase::complete) return;
+    if (!eye) return;
     const BorderMark mark = border_mark::of(place, *eye, *this, 80);
     if (mark.inside) return;
     const Vec2 tip = whole_view().centre() + mark.way * (0.32f * std::min(size().x, size().y));

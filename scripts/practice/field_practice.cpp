@@ -213,13 +213,7 @@ void FieldPractice::advance(double dt) {
 }
 
 void FieldPractice::_watch() {
-    const Vec3 off = _fungo.ball->world_position() - _fungo.view_pocket_world(false);
-    const double distance = glm::length(off);
-    if (distance < _ball.closest) {
-        _ball.closest = distance;
-        _ball.height = off.y;
-    }
-    _ball.held = _ball.held || _walker.catch_hold;
+    _ball.missed.watch(_fungo.ball->world_position() - _fungo.view_pocket_world(false), _walker.catch_hold);
 }
 
 void FieldPractice::_tell(std::string text, double seconds) {
@@ -231,19 +225,12 @@ void FieldPractice::_judged(const std::string& outcome) {
     if (!active() || phase != Phase::receive) return;
     if (outcome != "caught") {
         run.streak = 0;
-        return _tell(_miss(), TOLD);
+        return _tell(_ball.missed.reason(), TOLD);
     }
     ++run.caught;
     _ball.caught_at = run.clock;
     phase = Phase::throwing;
     _status = format("%s를 보고, 송구 버튼을 눌렀다가 노란 구간에서 놓으세요", target_name());
-}
-
-std::string FieldPractice::_miss() const {
-    if (!_ball.held) return "포구 버튼을 누른 채 받아 보세요";
-    if (_ball.closest > 0.85) return "공 쪽으로 한 발 더 이동하세요";
-    if (std::abs(_ball.height) > 0.2) return "글러브 높이를 맞춰 보세요";
-    return "공을 글러브 가운데로 받아 보세요";
 }
 
 void FieldPractice::_thrown() {

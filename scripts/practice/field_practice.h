@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "scripts/fielding/fungo.h"
+#include "scripts/fielding/missed_ball.h"
 #include "scripts/practice/skill_practice.h"
 
 class ControlPreferences;
@@ -34,6 +35,7 @@ public:
         double transfer() const;                         // s, of all
     } run;
     std::string note() const;                            // what to do, or what was wrong with the last ball
+    std::string feedback() const { return _feedback_left > 0 ? _feedback : ""; }  // only that
 
     // --- what the player asks for. Each does nothing when it does not apply
     bool press();                                        // for a ball; a catch; to load a throw, as it comes
@@ -64,7 +66,6 @@ private:
     void _watch();
     void _judged(const std::string& outcome);
     void _thrown();
-    std::string _miss() const;
     std::string _throw_told(bool delivered) const;
     void _tell(std::string text, double seconds);
     void _place_receiver();
@@ -75,9 +76,7 @@ private:
 
     struct Ball {                                        // begun anew with each
         double age = 0;                                  // s since it was asked for or fed
-        double closest = INFINITY;                       // m from the glove
-        double height = 0;                               // m above the glove, then
-        bool held = false;                               // the catch button was, while it came
+        MissedBall missed;
         double caught_at = 0;                            // s of the run's clock
         bool let_go = false, judged = false;             // the throw
         double power = 0, aim_error = 0;                 // 0..1; 1 is the edge of what still goes to the base

@@ -35,7 +35,7 @@ void TrainingPause::open(SkillPractice& practice) {
     _practice = practice;
     practice.pause(true);
     set_visible(true);
-    Ui::of(*tree()).open_modal(*this);
+    Ui::of(*tree()).open_modal(*this, [this] { _end(false); });
 }
 
 void TrainingPause::close() {

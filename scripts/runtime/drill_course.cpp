@@ -8,6 +8,7 @@
 #include "scripts/players/character_shape.h"
 #include "scripts/practice/batting_practice.h"
 #include "scripts/practice/catching_practice.h"
+#include "scripts/practice/field_drill_hud.h"
 #include "scripts/practice/field_practice.h"
 #include "scripts/runtime/stadium.h"
 
@@ -23,15 +24,37 @@ std::function<void(float)> room_on(Stadium& stadium, SkillPractice& practice) {
     };
 }
 
+std::function<std::string_view(bool)> always(std::string_view by_touch, std::string_view by_keys) {
+    return [=](bool keys) { return keys ? by_keys : by_touch; };
+}
+
+std::string_view how_to_field(const FieldPractice& practice, const PlayScreen& screen, bool keys) {
+    using enum FieldPractice::Phase;
+    switch (practice.phase) {
+        case prepare:
+        case complete:
+            if (!keys) return "다음 공을 누르면 땅볼이 나에게 옵니다.";
+            return screen.captured() ? "E를 누르면 땅볼이 나에게 옵니다."
+                                     : "화면을 클릭하면 마우스로 둘러볼 수 있습니다. 그다음 E를 누르면 땅볼이 나에게 옵니다.";
+        case throwing:
+            return keys ? "잡았습니다! 마우스로 화살표 쪽 1루를 보고, E를 눌렀다가 노란 구간에서 놓으세요."
+                        : "잡았습니다! 화면을 끌어 화살표 쪽 1루를 보고, 송구를 눌렀다가 노란 구간에서 놓으세요.";
+        default:
+            return keys ? "공을 보며 E를 누르고 계세요. 공이 옆으로 가면 W A S D로 따라갑니다."
+                        : "공을 보며 포구를 누르고 계세요. 공이 옆으로 가면 왼쪽 스틱으로 따라갑니다.";
+    }
+}
+
 CourseDrill field(Stadium& stadium) {
     return {
         .key = "drill_field",
         .title = "수비 · 잡고 1루 송구",
-        .by_touch = "다음 공을 누르면 땅볼이 옵니다. 포구를 누른 채 따라가 잡고, 1루를 보며 송구를 눌렀다 놓으세요.",
-        .by_keys = "E를 누르면 땅볼이 옵니다. W A S D로 따라가며 E를 누른 채 잡고, 마우스로 1루를 보며 E를 눌렀다 놓으세요.",
+        .told = [&practice = *stadium.field_practice, &screen = *stadium.field_practice->find_first<FieldDrillHud>()](
+                    bool keys) { return how_to_field(practice, screen, keys); },
         .begin =
             [&stadium] {
                 stadium.routes.go(destination::FieldDrill{"SS", "grounder"});
+                stadium.fungo->difficulty = 0;     // straight at him
                 stadium.controls_card->stop();     // one guide at a time
             },
         .done = [&practice = *stadium.field_practice](double) { return practice.run.delivered > 0; },
@@ -61,8 +84,8 @@ CourseDrill bat(Stadium& stadium) {
     return {
         .key = "drill_bat",
         .title = "타격 · 공을 맞혀 보기",
-        .by_touch = "타석에 서면 4초 뒤에 공이 옵니다. 구종을 보고 스윙하세요.",
-        .by_keys = "타석에 서면 4초 뒤에 공이 옵니다. 구종을 보고 Space로 스윙하세요.",
+        .told = always("타석에 서면 4초 뒤에 공이 옵니다. 구종을 보고 스윙하세요.",
+                       "타석에 서면 4초 뒤에 공이 옵니다. 구종을 보고 Space로 스윙하세요."),
         .begin =
             [&stadium, clock] {
                 *clock = {};
@@ -86,8 +109,8 @@ CourseDrill receive(Stadium& stadium) {
     return {
         .key = "drill_catcher",
         .title = "포수 · 미트로 공 받기",
-        .by_touch = "화면 오른쪽을 끌어 미트를 날아오는 공에 맞추세요. 실제로 잡아야 완료됩니다.",
-        .by_keys = "마우스를 누른 채 끌어 미트를 날아오는 공에 맞추세요. 실제로 잡아야 완료됩니다.",
+        .told = always("화면 오른쪽을 끌어 미트를 날아오는 공에 맞추세요. 실제로 잡아야 완료됩니다.",
+                       "마우스를 누른 채 끌어 미트를 날아오는 공에 맞추세요. 실제로 잡아야 완료됩니다."),
         .begin =
             [&stadium, &practice, clock] {
                 *clock = {};
@@ -100,6 +123,7 @@ CourseDrill receive(Stadium& stadium) {
                 clock->step(dt, practice.ready(), [&] { return practice.next_pitch(); });
                 return practice.rig.phase == Catching::Phase::held;
             },
+        .countdown = [clock, &practice] { return practice.ready() ? BETWEEN_PITCHES - clock->waited : 0; },
         .make_room = room_on(stadium, practice),
         .leave_mouse = [&practice](bool on) { practice.leave_mouse(on); },
     };
@@ -125,8 +149,8 @@ CourseDrill run(Stadium& stadium) {
     return {
         .key = "drill_run",
         .title = "주루 · 슬라이딩 유지",
-        .by_touch = "앞으로 달리다 2루 4m 앞에서 슬라이딩을 누르고, 베이스에 닿을 때까지 놓지 마세요.",
-        .by_keys = "W로 달리다 2루 4m 앞에서 Space를 누르고, 베이스에 닿을 때까지 놓지 마세요.",
+        .told = always("앞으로 달리다 2루 4m 앞에서 슬라이딩을 누르고, 베이스에 닿을 때까지 놓지 마세요.",
+                       "W로 달리다 2루 4m 앞에서 Space를 누르고, 베이스에 닿을 때까지 놓지 마세요."),
         .begin =
             [&stadium, reset] {
                 stadium.routes.empty_field();

@@ -98,7 +98,7 @@ void Routes::_start(const destination::SavedMatch&) {
     _hand_over_fielder();
     _stadium.match_hud->place_all();
     _stadium.batting_hud->place_all();
-    if (_stadium.demo_match->resume_checkpoint()) return;
+    if (_stadium.demo_match->resume_checkpoint()) return _stadium.controls_card->begin();
     home();
     if (!show_left_result()) _stadium.demo_menu->show_toast("이어갈 경기를 확인할 수 없습니다", 3);
 }
@@ -219,6 +219,20 @@ void Routes::back() {
     } else {
         root.hud->handle_back();
     }
+}
+
+void Routes::escape() {
+    if (!_go_on()) back();
+}
+
+bool Routes::_go_on() {
+    DemoMatch* const match = _stadium.demo_match;
+    FieldPractice* const drill = _stadium.field_practice;
+    const bool watched = _stadium.replay && _stadium.replay->playing;
+    if (match && match->active && match->frozen && !watched) match->toggle_pause();
+    else if (drill && drill->active() && drill->paused()) drill->pause(false);
+    else return false;
+    return true;
 }
 
 void Routes::_pause(SkillPractice& practice) {

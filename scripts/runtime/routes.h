@@ -27,8 +27,10 @@ public:
     void practise(destination::SkillPractice::Kind kind);  // out of free roam, which goes on afterwards
     void leave_practice();                           // to free roam, if he came from there; else to the training page
 
-    // The device's back button, and Escape: the first that is open or has the field answers it, and nobody else.
+    // The device's back button: the first that is open or has the field answers it, and nobody else. It pauses play and
+    // never goes on with it: a thumb strokes it by accident, and is not at the controls then.
     void back();
+    void escape();                                   // a computer's key: the same, and it goes on from a pause
     engine::Handle<TrainingPause> training_pause;
 
 private:
@@ -44,6 +46,7 @@ private:
     void _start(const destination::DrillCourse&);
     void _start(const destination::BatteryCoop&);
     void _pause(SkillPractice& practice);
+    bool _go_on();                                   // false: nothing is paused
     MatchLedger _ledger() const;
     engine::Task<void> _show_results(MatchSummary summary);
     void _ask_to_quit();

@@ -407,6 +407,6 @@ void Stadium::_show_body() {
 
 void Stadium::input(InputEvent& event) {
     if (event.kind != InputEvent::Kind::key || event.key != Key::escape || !event.pressed || event.repeat) return;
-    routes.back();
+    routes.escape();
     event.handled = true;
 }

@@ -45,12 +45,14 @@ TEST(CatcherRole, PlaysOnAfterAThirdStrikeThatHeDropped) {
     }
     ASSERT_EQ(match.phase, MatchPhase::live);
     EXPECT_EQ(rig.phase, Catching::Phase::loose);
+    EXPECT_TRUE(match.catcher->ball_to_fetch());
     EXPECT_EQ(match.rules.outs, 0);
     bool had_it = false;
     for (int i = 0; i < 60 * 25 && match.phase == MatchPhase::live; ++i) {
         player.step(STEP);
         match.advance(STEP);
         had_it = had_it || match.field->holds(slots::CATCHER);
+        EXPECT_FALSE(had_it && match.catcher->ball_to_fetch());
     }
     EXPECT_TRUE(had_it);
     EXPECT_EQ(match.phase, MatchPhase::between);

@@ -282,8 +282,18 @@ TEST_F(Screen, The_mouse_is_caught_by_a_click_beside_the_buttons_and_comes_back)
     frame();
     EXPECT_TRUE(mouse_caught);
     EXPECT_FALSE(send(InputEvent::key_press(Key::escape))) << "it also goes on to pause the game";
+    EXPECT_FALSE(mouse_caught);
+    field.first_person = false;
     frame();
     EXPECT_FALSE(mouse_caught);
+    field.first_person = true;
+    frame();
+    EXPECT_TRUE(mouse_caught) << "he goes on where he was";
+
+    field.escape_only_frees = true;
+    EXPECT_TRUE(send(InputEvent::key_press(Key::escape)));
+    frame();
+    EXPECT_FALSE(mouse_caught) << "he wants his pointer";
 }
 
 TEST_F(Screen, Two_flicks_of_the_stick_in_one_direction_are_told) {

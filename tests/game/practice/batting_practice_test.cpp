@@ -59,6 +59,17 @@ TEST_F(BattingPark, EveryPitchIsJudgedAndNothingHangs) {
         for (const auto& [result, count] : results) std::printf("%s %d\n", words_for(result), count);
 }
 
+TEST_F(BattingPark, AFoulOffTheSideWallStaysOne) {
+    for (Patience wait; wait(practice->result != PlayResult::batted);) {
+        if (practice->rig.can_choose()) practice->next_pitch();
+        else if (practice->rig.clock > practice->rig.pitch.arrival_clock - 0.13) practice->rig.swing();
+        step();
+    }
+    practice->rig.ball->launch({0, 1, 0}, {44, 5, 6});
+    for (Patience wait; wait(!practice->rig.can_choose());) step();
+    EXPECT_EQ(practice->result, PlayResult::foul);
+}
+
 TEST_F(BattingPark, FingerMouseAndKeysPlayAPitch) {
     auto& screen = *practice->find_first<BattingPracticeHud>();
     auto& bat = *practice->find_first<BattingHud>();

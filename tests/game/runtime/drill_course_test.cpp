@@ -3,6 +3,7 @@
 
 #include "scripts/match/demo_match.h"
 #include "support/course_player.h"
+#include "support/patience.h"
 #include "support/practice_park.h"
 
 using namespace engine;
@@ -77,4 +78,26 @@ TEST_F(Course, FingersMouseAndKeysPassEveryDrill) {
         EXPECT_TRUE(stadium->demo_match->active);
         EXPECT_TRUE(stadium->demo_profile->onboarding_completed);
     }
+}
+
+// He neither walks nor looks: that comes once he has caught something.
+TEST_F(Course, TheFirstBallsComeToWhoOnlyHoldsTheButton) {
+    constexpr int BALLS = 8;
+    stadium->demo_profile->tutorials_seen.clear();
+    course().bypassed = false;
+    ask_for_a_match();
+    ASSERT_EQ(course().stage, 0);
+    FieldPractice& practice = *stadium->field_practice;
+    for (int ball = 0; ball < BALLS; ++ball) {
+        practice.press();
+        practice.release();
+        for (Patience wait; wait(practice.phase != FieldPractice::Phase::receive);) step();
+        practice.press();
+        for (Patience wait; wait(practice.phase == FieldPractice::Phase::receive);) step();
+        practice.release();
+        practice.skip_ball();
+        step(2);
+    }
+    EXPECT_GE(practice.run.caught, BALLS - 1);
+    stadium->routes.home();
 }

@@ -54,10 +54,15 @@ TEST(ModeChanges, TheBackKeyPausesWhateverIsPlayedAndTheWaysOnAndOutCanBePressed
         EXPECT_FALSE(stands());
         for (int i = 0; i < 2; ++i) {
             back();
-            EXPECT_TRUE(stands()) << "and never goes on by itself";
+            EXPECT_TRUE(stands()) << "a thumb that strokes it twice starts no play";
         }
         EXPECT_TRUE(press_one({"경기 계속", "계속 훈련", "계속하기"}));
         EXPECT_FALSE(stands());
+        back();
+        InputEvent escape = InputEvent::key_press(Key::escape);
+        visitor.tree.send(escape);
+        visitor.step(2);
+        EXPECT_FALSE(stands()) << "a computer's key, pressed by somebody at the controls";
         back();
         EXPECT_TRUE(press_one({"로비로", "훈련장으로 나가기", "메인으로"}));
         EXPECT_NE(visitor.page(), "");

@@ -1,6 +1,8 @@
+#include "engine/core/text.h"
 #include "engine/os/device.h"
 #include "screens/screens.h"
 #include "scripts/hud/onboarding_drills.h"
+#include "scripts/practice/field_practice.h"
 #include "scripts/runtime/stadium.h"
 
 SCREEN(drill_course) {
@@ -13,6 +15,12 @@ SCREEN(drill_course) {
     for (const char* drill : {"field", "bat", "run", "catch"}) {
         if (drill == std::string_view("field")) stadium.routes.go(destination::DrillCourse{});
         stage.state(drill, [&] { stage.step(4); });
+        if (drill == std::string_view("field")) {  // what he is told while the ball comes, and with it in his glove
+            using enum FieldPractice::Phase;
+            stadium.field_practice->set_physics_steps(false);
+            for (const auto phase : {receive, throwing})
+                stage.state(engine::format("field_%d", int(phase)), [&] { stadium.field_practice->phase = phase; });
+        }
         course.passed = true;
         stage.state(std::string(drill) + "_passed", [&] { stage.step(); });
         course.next->fire();

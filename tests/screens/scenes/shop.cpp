@@ -18,7 +18,7 @@ SCREEN(shop) {
     };
 
     for (const ShopItem& item : shop_catalog::items()) show("new_", item);
-    stage.state("new_currency", [&] { lobby_pages::open_shop(lobby, "currency"); });
+    stage.state("new_currency", [&] { lobby.open_page("exchange"); });
     lobby_pages::open_shop(lobby, "equipment", "batting");
     box("cannot_buy", "batting_gloves_burgundy");
 
@@ -33,7 +33,7 @@ SCREEN(shop) {
     }
     lobby_pages::open_shop(lobby, "pitch", "all", "pitch_card_10");
     box("buy", "pitch_card_10");
-    lobby_pages::open_shop(lobby, "currency");
+    lobby.open_page("exchange");
     box("exchange", monetization_catalog::COIN_PACKS.back().id);
     box("price", monetization_catalog::DIAMOND_PACKS.back().id);
 
