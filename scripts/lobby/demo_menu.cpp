@@ -81,6 +81,8 @@ void DemoMenu::_make_room_for_replay(bool on) {
 
 void DemoMenu::_turn_to(std::string_view id) {
     state.page = id;
+    if (std::exchange(_greets, false)) _toast->set_visible(false);
+    _place_toast();
     state.shop.asked.clear();
     rebuild();
 }
@@ -102,11 +104,10 @@ void DemoMenu::show_home() {
     _turn_to("home");
     _show(true);
     links.profile.refresh_day();
-    if (!links.profile.identity_confirmed) return open_page("identity");
-    _tell_what_waits();
+    if (!links.profile.identity_confirmed) open_page("identity");
 }
 
-// Rewards that he has earned and not taken, each time there is another.
+// Rewards that he has earned and not taken, at home and each time there is another.
 void DemoMenu::_tell_what_waits() {
     const DemoProfile& profile = links.profile;
     std::string waits = profile.attendance().ready ? "attendance" : "";
@@ -116,7 +117,9 @@ void DemoMenu::_tell_what_waits() {
         waits += quest.id;
         text = "미션 완료! 로비의 미션에서 보상을 받으세요";
     }
-    if (std::exchange(_told, waits) != waits && !waits.empty()) show_toast(text, 4);
+    if (std::exchange(_told, waits) == waits || waits.empty()) return;
+    show_toast(text, 4);
+    _greets = true;
 }
 
 void DemoMenu::show_results(const MatchSummary& summary) {
@@ -187,9 +190,14 @@ void DemoMenu::leave(const Destination& to) {
 // --- the page
 
 void DemoMenu::place_all() {
-    // In the header, where nothing is pressed. It covers the game's name whole.
-    _toast->set_rect({std::min(size().x / 2 - 420, size().x - 1220), 24, 660, 60});
+    _place_toast();
     rebuild();
+}
+
+// Where nothing is pressed: in the header, and at home, which has more in it, below that.
+void DemoMenu::_place_toast() {
+    if (state.page == "home") _toast->set_rect({size().x / 2 - 310, 134, 590, 60});
+    else _toast->set_rect({std::min(size().x / 2 - 420, size().x - 1220), 24, 660, 60});
 }
 
 void DemoMenu::rebuild() {
@@ -244,6 +252,7 @@ void DemoMenu::_write_page() {
     if (page.footer != NO_FOOTER) sheet.footer(page.footer);
     page.write(sheet);
     previews->page_written();
+    if (state.page == "home" && !_toast->visible()) _tell_what_waits();
     if (auto* const again = field.empty() ? nullptr : _paper->find_first<TextField>(field)) {
         again->take_focus();
         again->set_caret(caret);

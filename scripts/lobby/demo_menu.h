@@ -73,6 +73,7 @@ private:
     void _write_page();
     void _profile_changed();
     void _tell_what_waits();
+    void _place_toast();
     engine::Control* _paper = nullptr;
     engine::Panel* _toast;
     engine::Label* _toast_text;
@@ -80,5 +81,6 @@ private:
     std::string _pressed_page;               // where the pointer was pressed last; "": on another screen
     std::string _told;                       // of rewards that wait for him
     double _toast_left = 0;                  // s, while the lobby is seen
-    bool _stale = false, _park_drawn = true, _waits_for_replay = false;
+    bool _stale = false, _park_drawn = true, _waits_for_replay = false,
+         _greets = false;                    // the toast does
 };
