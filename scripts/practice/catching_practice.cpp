@@ -12,7 +12,7 @@ using Phase = Catching::Phase;
 
 namespace {
 
-constexpr double PACE = 0.9;                           // of the kind's own speed
+constexpr double PACE = 0.9, EASY = 0.7;               // of the kind's own speed
 constexpr double RUNNER_GOES = 0.5;                    // s into the windup
 constexpr double RUN = 5.8;                            // m/s, after a loose ball
 constexpr double SHOWN_HOLD = 0.85;                    // s that the gauge spans
@@ -128,14 +128,15 @@ void CatchingPractice::toggle_view() {
 
 void CatchingPractice::drag(const Vec2& delta) { _from_outside ? _outside.look(delta) : rig.drag_mitt(delta); }
 
-bool CatchingPractice::next_pitch() {
+bool CatchingPractice::next_pitch(std::optional<DVec2> easy) {
     if (!ready()) return false;
     _reset();
     const Targets& where = TARGETS[size_t(drill)];
     const double x = _random.range(-where.width, where.width), y = _random.range(where.low, where.high);
     const std::vector<int> kinds = _profile.available_pitch_types();
-    const int kind = drill == Drill::steal ? 0 : kinds[size_t(_random.range(0, double(kinds.size()) - 1e-6))];
-    _plate.pitcher->prepare({.kind = kind, .target = {x, y}, .pace = PACE});
+    const bool straight = easy || drill == Drill::steal;
+    const int kind = straight ? 0 : kinds[size_t(_random.range(0, double(kinds.size()) - 1e-6))];
+    _plate.pitcher->prepare({.kind = kind, .target = easy.value_or(DVec2(x, y)), .pace = easy ? EASY : PACE});
     _plate.pitcher->pose(0);
     Baseball& ball = *_plate.ball;
     ball.hold([this] { return _plate.pitcher->ball_point(); });

@@ -29,7 +29,7 @@ public:
     void cycle_style();
     void cycle_base();
     void toggle_view();
-    bool next_pitch();
+    bool next_pitch(std::optional<engine::DVec2> easy = {});  // a slow straight one there; none: as the drill has it
     bool over() const { return result != PlayResult::none; }
     bool can_throw() const { return drill == Drill::steal && rig.phase == Catching::Phase::held && !over(); }
     bool begin_throw();

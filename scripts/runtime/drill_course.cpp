@@ -109,8 +109,8 @@ CourseDrill receive(Stadium& stadium) {
     return {
         .key = "drill_catcher",
         .title = "포수 · 미트로 공 받기",
-        .told = always("화면 오른쪽을 끌어 미트를 날아오는 공에 맞추세요. 실제로 잡아야 완료됩니다.",
-                       "마우스를 누른 채 끌어 미트를 날아오는 공에 맞추세요. 실제로 잡아야 완료됩니다."),
+        .told = always("4초 뒤에 공이 옵니다. 화면 오른쪽을 끌어 미트를 공에 맞추세요.",
+                       "4초 뒤에 공이 옵니다. 마우스를 누른 채 끌어 미트를 공에 맞추세요."),
         .begin =
             [&stadium, &practice, clock] {
                 *clock = {};
@@ -120,7 +120,9 @@ CourseDrill receive(Stadium& stadium) {
         .done =
             [&practice, clock](double dt) {
                 if (practice.frozen()) return false;
-                clock->step(dt, practice.ready(), [&] { return practice.next_pitch(); });
+                // A little beside the mitt, to one side and the other.
+                const double aside = practice.rig.missed % 2 ? -0.2 : 0.2;
+                clock->step(dt, practice.ready(), [&] { return practice.next_pitch(DVec2(aside, MIDDLE.y)); });
                 return practice.rig.phase == Catching::Phase::held;
             },
         .countdown = [clock, &practice] { return practice.ready() ? BETWEEN_PITCHES - clock->waited : 0; },

@@ -113,6 +113,11 @@ void Day::take_course() {
     for (int drill = 1; course.active(); ++drill) {
         _visitor.step(90);
         picture(format("drill_%d", drill));
+        if (drill == 1) {
+            press("다음 공");
+            _visitor.step(200);
+            picture("drill_1_ball_comes");
+        }
         course.passed = true;
         _visitor.step(2);
         picture(format("drill_%d_done", drill));
@@ -189,6 +194,15 @@ int Day::run() {
     play_match("pitcher", false);
     leave_match();
     picture("lobby_to_go_on");
+
+    press("게임 시작   ›");
+    press("단판 경기");
+    press("포수");
+    enter_match();
+    _visitor.step(300);
+    picture("catcher_waited_for");
+    play_match("catcher", false);
+    leave_match();
 
     press("게임 시작   ›");
     press("리그전");
