@@ -101,8 +101,8 @@ void BattingHud::place_all() {
     _strength_title->set_rect({panel.position.x - 8, panel.position.y - 34, 190, 30});
     grip->put({panel.position.x, std::min(h - 326, panel.position.y - 42 - row), 174, row}, 18);
 
-    _guess_title->set_rect({EDGE, h - 170, 380, 28});
     guess->put({EDGE, h - 84 - std::max(54.0f, finger), 260, std::max(54.0f, finger)}, 18);
+    _guess_title->set_rect({EDGE, guess->rect().position.y - 32, 380, 28});
     _place_guesses(guess->rect().position.y - 12);
 }
 
