@@ -3,7 +3,6 @@
 #include "scripts/match/demo_match.h"
 #include "scripts/match/match_pitchcom.h"
 #include "scripts/players/shirt_number.h"
-#include "scripts/players/team_appearance.h"
 #include "scripts/referee/slots.h"
 
 using engine::Vec3;
@@ -63,9 +62,8 @@ void RemoteCatcher::new_plate() {
     if (fields) _hands.begin(_match.plate.goes_on);
     _match.field->take_position(slots::CATCHER, fields ? &_hands : nullptr);
     _throwing.take(fields ? slots::CATCHER : -1);
-    if (!fields || _match.plate.goes_on) return;
-    team_appearance::apply(_hands.rig.body);
-    shirt_number::wear(_hands.rig.body, shirt_number::of(false, _match.order_of_fielder(slots::CATCHER)));
+    if (fields && !_match.plate.goes_on)
+        shirt_number::wear(_hands.rig.body, shirt_number::of(false, _match.order_of_fielder(slots::CATCHER)));
 }
 
 void RemoteCatcher::before_step(double dt) {

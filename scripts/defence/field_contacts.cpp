@@ -13,6 +13,7 @@ using engine::Vec3;
 namespace {
 
 constexpr double REACH = 1.6, TRIED = 1.25;  // m from his glove: he reaches for the runner; it counts as a try
+constexpr double COMES = 6;                  // m: a person may wait for him
 constexpr double TOUCH = 0.31;               // m between glove and body, away from home
 constexpr double NEAR_HOME = 5.5;            // m: there the bodies themselves decide
 constexpr double WAY_WIDTH = 0.9144;         // m to either side: three feet
@@ -83,15 +84,15 @@ void FieldContacts::check_base(int slot, int base) {
 
 bool FieldContacts::try_tag(int slot, double dt) {
     const std::vector<int> exposed = _exposed(slot);  // a ruling may end the play and its runners
-    const std::optional<Vec3> nearest = _within_reach(slot, exposed);
     MatchFielder& fielder = *_field.actors[size_t(slot)];
+    const std::optional<Vec3> nearest = _nearest(slot, exposed, fielder.person ? COMES : REACH);
     if (fielder.person) fielder.person->lead_tag(nearest);
     else if (nearest) fielder.reach_tag(*nearest, dt, _bodies.contains(exposed.front()));
     else fielder.leave_tag(dt);
     return std::ranges::any_of(exposed, [&](int id) { return _tag(slot, id); });
 }
 
-std::optional<Vec3> FieldContacts::runner_at_hand(int slot) const { return _within_reach(slot, _exposed(slot)); }
+std::optional<Vec3> FieldContacts::comes_to(int slot) const { return _nearest(slot, _exposed(slot), COMES); }
 
 std::vector<int> FieldContacts::_exposed(int slot) const {
     std::vector<int> exposed;
@@ -104,11 +105,11 @@ std::vector<int> FieldContacts::_exposed(int slot) const {
     return exposed;
 }
 
-std::optional<Vec3> FieldContacts::_within_reach(int slot, const std::vector<int>& exposed) const {
+std::optional<Vec3> FieldContacts::_nearest(int slot, const std::vector<int>& exposed, double within) const {
     if (exposed.empty()) return {};
     const Vec3 glove = _field.actors[size_t(slot)]->pocket_before();
     const Vec3 nearest = _field.runners.tag_point(exposed.front(), glove);
-    return glm::distance(glove, nearest) <= REACH ? std::optional(nearest) : std::nullopt;
+    return glm::distance(glove, nearest) <= within ? std::optional(nearest) : std::nullopt;
 }
 
 bool FieldContacts::_tag(int slot, int id) {

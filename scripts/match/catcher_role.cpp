@@ -2,6 +2,7 @@
 
 #include "scripts/ball/flat.h"
 #include "scripts/ball/pitch_physics.h"
+#include "scripts/characters/throw_lock.h"
 #include "scripts/defence/match_field.h"
 #include "scripts/players/character_shape.h"
 #include "scripts/practice/batting.h"
@@ -19,14 +20,18 @@ constexpr double BLOCKING = 0.9, WALK_HOME = 3.2;  // m/s
 constexpr double STEPS_OVER = 0.25, THERE = 0.08;         // m from his spot: he gets up for more; he is there
 constexpr float WAITING = 0.72f;                          // m that the mitt is up
 constexpr double IDLE = 0.05;                             // of the stick
-constexpr double PIXEL = 0.0026;                          // rad
+constexpr double PIXEL = 0.0026, TURNS = 8;                // rad, rad/s
 constexpr double MITT_RADIUS = 0.27, TELEPORT = 1.2;      // m
 constexpr double BY_HIMSELF = 0.95, SLOW = 4.5, LOW = 0.6;  // m, m/s, m: a ball for which he goes down unasked
 constexpr double HIT_ON = 8;                              // m/s: a faster one is for those out there
 constexpr double TAG_RANGE = 4;                           // m from home plate
+constexpr float TAG_REACH = 0.95f;                        // m from his feet
+constexpr float AT_PLATE = 0.45f, NEAR_PLATE = 2.5f, STEPS_UP = 3;  // m, m, m/s: to a runner who comes home
 constexpr double FORESEEN = 0.7;                          // s
 constexpr Vec3 SHOULDERS{0, 1.35f, 0};
 constexpr float REACH = 0.85f;                            // m from there
+// A throw that he began as he had the ball, by his own eyes: the arm makes up for the way of the news.
+constexpr double LATE_HANDS = 0.45, HURRY = 1.6;          // s
 constexpr size_t REMEMBERED = 90;                         // steps of his way
 constexpr float DRAWN = 0.16f;                            // m that a mitt from afar comes to meet a pitch
 
@@ -76,8 +81,10 @@ void CatcherRole::stop() {
 void CatcherRole::advance(double dt) {
     if (!replica) _follow_match();
     if (from_afar()) _draw_mitt();
-    if (from_afar() && !_has_ball()) rig.home_tag.held = false;
+    if (from_afar() && !_has_ball()) lead_tag({});
     _walk(dt);
+    const double behind = rig.since_catch() - rig.snap.sample;
+    rig.hurry = remote && behind > dt && behind < LATE_HANDS ? HURRY : 1;
     if (replica) {
         _way.push_back(position());
         if (_way.size() > REMEMBERED) _way.pop_front();
@@ -136,14 +143,21 @@ void CatcherRole::_walk(double dt) {
     if (!moves && between && settled()) return _go_home(dt);
     if (phase == MatchPhase::pitch && !moves) rig.standing = false;
     // Once he is up he stays up until the play is over.
-    const bool squats_on = rig.phase == Phase::held || rig.phase == Phase::transfer;
+    const bool squats_on = !_meets && (rig.phase == Phase::held || rig.phase == Phase::transfer);
     if (moves || (phase == MatchPhase::live && !squats_on)) rig.standing = true;
-    if (!moves) return;
+    if (!moves) return _meet_runner(dt);
     // Full stick runs, half of it walks.
     const double stick = std::min(glm::length(move_input), 1.0f);
     const double speed = std::min(RUN * ratings.run * std::pow(stick, 1.6), rig.block_pressed ? BLOCKING : INFINITY);
     const Vec3 way = turn_y(rig.view.x) * glm::normalize(Vec3(move_input.x, 0, move_input.y));
     if (rig.phase != Phase::recover) rig.walk(way * float(speed), dt);
+}
+
+// As far as the plate: behind it he would come too late.
+void CatcherRole::_meet_runner(double dt) {
+    const Vec3 way = flat(-position());
+    const float left = glm::length(way);
+    if (_meets && left > AT_PLATE && left < NEAR_PLATE) rig.walk(way / left * STEPS_UP, dt);
 }
 
 // Nobody steers him: he goes back for the next pitch.
@@ -178,6 +192,11 @@ void CatcherRole::set_view(const Vec3& rotation) {
     rig.view = {wrap_angle(rotation.y), clamp(double(rotation.x), glm::radians(-60.0), glm::radians(65.0))};
 }
 
+void CatcherRole::turn_to(const Vec3& point, double dt) {
+    const Vec2 turn = limit_length(ThrowLock::offset_to(*rig.camera, point), TURNS * dt);
+    set_view({rig.view.y + turn.y, rig.view.x + turn.x, 0});
+}
+
 void CatcherRole::clear_input() {
     move_input = Vec2(0.0f);
     rig.block_pressed = rig.home_tag.held = false;
@@ -207,8 +226,11 @@ bool CatcherRole::can_reach_home() const {
 
 void CatcherRole::lead_tag(const std::optional<Vec3>& runner) {
     if (!from_afar()) return;
+    _meets = runner;
     rig.home_tag.held = runner && !rig.throws();
-    if (runner) rig.home_tag.target = runner;
+    if (!runner) return;
+    const Vec3 reached = position() + limit_length(flat(*runner - position()), TAG_REACH);
+    rig.home_tag.target = Vec3(reached.x, runner->y, reached.z);
 }
 
 void CatcherRole::reach_home(const Vec2& aim, bool held) {

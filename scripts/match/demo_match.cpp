@@ -154,7 +154,7 @@ void DemoMatch::advance_replica(double dt) {
     controls->advance(dt);
     if (catcher->fields() && field->holds(slots::CATCHER)) {
         field->actors[slots::CATCHER]->begin_step();
-        catcher->lead_tag(field->contacts.runner_at_hand(slots::CATCHER));
+        catcher->lead_tag(field->contacts.comes_to(slots::CATCHER));
     }
     if (UserRole* user_body = role()) user_body->advance(dt);
 }

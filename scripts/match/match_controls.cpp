@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "scripts/match/catcher_role.h"
 #include "scripts/match/demo_match.h"
 #include "scripts/match/fielder_role.h"
 #include "scripts/match/match_pickoff.h"
@@ -16,6 +17,8 @@ void MatchControls::advance(double dt) {
     if (_home_held && !can_home_control()) end_home_control();
     if (_home_held) _match.role()->reach_home(home_control, true);
     throwing.advance(dt, _match.stage.preferences.values.throw_lock && !_match.pickoff->holds_throw());
+    // Where another device throws for him it goes by his look alone.
+    if (throwing.from_afar && throwing.manual_throw_base > 0) _match.catcher->turn_to(throwing.aim_state().target, dt);
 }
 
 // --- anywhere

@@ -35,8 +35,10 @@ std::vector<ThrowCandidate> ThrowControl::_candidates() const {
     for (int base = 1; base <= HOME; ++base) {
         all.push_back({base, _field.throws.receiver_for(base), Vec3(BAGS[size_t(base)]) + Vec3(0.1f, 1.32f, -0.25f)});
     }
+    // A friend who pitches gets it back; but he stands before second base, and there may be somebody to put out.
     const HumanFielder* pitcher = _slot == slots::PITCHER ? nullptr : _field.person(slots::PITCHER);
-    if (pitcher && pitcher->fields()) all.push_back({0, slots::PITCHER, pitcher->pocket()});  // a friend
+    if (pitcher && pitcher->fields() && !_field.scene.facts.danger())
+        all.push_back({0, slots::PITCHER, pitcher->pocket()});
     return all;
 }
 

@@ -266,7 +266,7 @@ void Catching::cancel_throw() {
 
 void Catching::_run_throw(double dt) {
     if (!throws()) return;
-    const double next = snap.sample + dt;
+    const double next = snap.sample + hurry * dt;
     snap.sample = snap.hold ? std::min(next, std::max(COCK, snap.sample)) : std::min(next, FOLLOW_THROUGH);
     snap.clock += dt;
     if (phase == Phase::throwing && snap.sample >= FOLLOW_THROUGH) enter_phase(Phase::loose);
@@ -285,7 +285,7 @@ std::optional<Vec3> Catching::_pass_on() {
     if (snap.sample < RELEASE) return {};
     throw_pose(*body, RELEASE, snap.from);
     snap.released = true;
-    pop_time = clock - _received_at;
+    pop_time = since_catch();
     enter_phase(Phase::throwing);
     return body->hand_world();
 }

@@ -216,6 +216,7 @@ void Catching::_show_body() {
 
 // His head goes down with a low ball and with a tag, as far as it must for him to see them.
 double Catching::_nod() const {
+    if (_whole) return 0;  // nobody looks through his eyes
     const Vec3 ahead = turn_y(view.x) * Vec3(0, 0, -1), mitt = body->pocket_world() - raw_eye;
     if (home_tag.held) return home_tag.nod(glm::dot(mitt, ahead), mitt.y, view.y);
     std::optional<Vec3> seen;

@@ -15,7 +15,7 @@ constexpr double NEXT_EXCHANGE = 0.065, NEXT_PICTURE = 0.09;  // s
 constexpr double CALLS_AFTER = 0.5;                           // s
 constexpr double HOLDS = 0.45, AGAIN = 1.5;                   // s: a throw; before he tries another one
 constexpr float MITT_OFF = 0.08f;                             // m at most, from the call
-constexpr float GOES = 2.5;                                   // m/s towards the next base: a thief
+constexpr float GOES = 1;                                     // m/s towards the next base: a thief
 
 }  // namespace
 
@@ -118,7 +118,7 @@ void FarFriend::_act() {
     hands.move = Vec2(0.0f);
     if (sight.phase == MatchPhase::ready) _call(sight);
     const bool pitched = sight.phase == MatchPhase::pitch;
-    if ((pitched && sight.thief_to > 0) || (sight.has_ball && sight.play_at > 0)) {
+    if ((pitched && sight.thief_to > 0 && sight.thief_to < HOME) || (sight.has_ball && sight.play_at > 0)) {
         _throw(pitched ? sight.thief_to : sight.play_at);
     }
     if (_holds_throw && _clock >= _pressed_at + HOLDS) {

@@ -4,6 +4,8 @@
 #include <gtest/gtest.h>
 
 #include "scripts/ball/bags.h"
+#include "scripts/ball/pitch_physics.h"
+#include "scripts/hud/match_view.h"
 #include "scripts/match/baserunning.h"
 #include "scripts/match/match_controls.h"
 #include "scripts/match/match_pitchcom.h"
@@ -22,6 +24,7 @@ using namespace engine;
 namespace {
 
 constexpr double STEP = 1.0 / 60;
+using Phase = Catching::Phase;
 
 // The user's team fields, and nobody swings: every pitch is the friend's.
 struct Battery {
@@ -88,4 +91,106 @@ TEST(RemoteCatcher, BlocksInTheDirtWhenHeWaitsForIt) {
     const Pitches all = pitch(battery, 40);
     EXPECT_GE(all.dirt, 30);
     EXPECT_GE(all.blocked, 0.95 * all.dirt);
+}
+
+TEST(RemoteCatcher, ThrowsAtOnceWhenHeHasSeenTheThiefGo) {
+    for (int64_t seed = 1; seed <= 8; ++seed) {
+        Battery battery({.delay = 0.2}, seed);
+        DemoMatch& match = battery.match;
+        const int thief = battery.put_on(1);
+        battery.until(MatchPhase::pitch);
+        match.pitch.steal_goals[thief] = 2;
+        battery.until(MatchPhase::live);
+        ASSERT_TRUE(match.field->holds(slots::CATCHER));
+        const double caught_at = match.age;
+        for (Patience wait(120); wait(!match.field->play.throwing);) battery.step();
+        EXPECT_LE(match.age - caught_at, 1.0) << seed;
+        EXPECT_EQ(match.field->play.throw_base, 2);
+    }
+}
+
+TEST(RemoteCatcher, TagsARunnerWhoComesToHim) {
+    for (int64_t seed = 1; seed <= 5; ++seed) {
+        Battery battery({.delay = 0.2}, seed);
+        DemoMatch& match = battery.match;
+        const int runner = battery.put_on(3);
+        battery.until(MatchPhase::pitch);
+        match.pitch.steal_goals[runner] = HOME;
+        battery.until(MatchPhase::live);
+        // He has to come, long after the ball.
+        const int outs = match.rules.outs;
+        while (match.phase == MatchPhase::live && match.phase_age < 5 && match.rules.outs == outs) {
+            match.rules.runners.at(runner).force_target = HOME;
+            battery.step(false);
+        }
+        EXPECT_EQ(match.rules.outs, outs + 1) << seed;
+    }
+}
+
+TEST(RemoteCatcher, HasTheOthersFetchWhatNeitherOfTheTwoGoesFor) {
+    Battery battery({.fetches = false});
+    DemoMatch& match = battery.match;
+    battery.put_on(1);
+    battery.until(MatchPhase::pitch);
+    for (Patience wait; wait(!match.active_ball->live);) battery.step();
+    const DVec3 from = match.active_ball->state.p, wide(-1.2, 1.6, 0);
+    match.active_ball->state = pitch_physics::state(from, pitch_physics::aim_velocity(from, wide, 36, 0), 0);
+    battery.until(MatchPhase::live);
+    EXPECT_LT(match.field->play.possession, 0);
+    while (match.phase == MatchPhase::live && match.phase_age < 30) battery.step(false);
+    EXPECT_EQ(match.phase, MatchPhase::between);
+    EXPECT_LT(match.phase_age, 20);
+}
+
+TEST(RemoteCatcher, LeadsThePitcher) {
+    Battery battery({.delay = 0.1});
+    DemoMatch& match = battery.match;
+    const Pitching& rig = match.stage.pitching;
+    EXPECT_FALSE(match_view(match).can_pitch);
+    for (Patience wait; wait(!match.pitchcom->signs.confirmed);) battery.step(false);
+    battery.step(false);
+    const PitchSign& sign = match.pitchcom->signs.called;
+    EXPECT_TRUE(match_view(match).can_pitch);
+    for (const int kind : rig.available_kinds) match.controls->select_pitch(kind);
+    match.controls->pitch_aim({0.6, 1.5});
+    EXPECT_EQ(rig.kind, sign.kind);
+    EXPECT_EQ(rig.aim, sign.target);
+    // A call for the pitch before, and one that nobody here can throw.
+    battery.partner.catcher().take(CatcherCall{.confirmed = true, .sign = {1 - sign.kind, {}}, .plate = -5});
+    battery.partner.catcher().take(CatcherCall{.confirmed = true, .sign = {-1, {}}, .plate = match.rules.play_serial});
+    battery.step(false);
+    EXPECT_EQ(rig.kind, sign.kind);
+}
+
+TEST(RemoteCatcher, ThrowsTheBallBackToThePitcher) {
+    Battery battery({.delay = 0.1});
+    DemoMatch& match = battery.match;
+    const PracticeCatcher& body = *match.stage.catching.body;
+    const int caught = match.stage.catching.caught;
+    for (Patience wait; wait(match.stage.catching.caught == caught);) battery.step();
+    Vec3 left_from(0.0f);
+    while (match.phase != MatchPhase::ready) {
+        const Vec3 hand = body.hand_world();
+        battery.step();
+        if (match.stage.pitching.delivery.ball == Pitching::BallAt::returning && left_from == Vec3(0.0f))
+            left_from = hand;
+    }
+    EXPECT_NE(left_from, Vec3(0.0f));
+    EXPECT_EQ(match.stage.pitching.delivery.ball, Pitching::BallAt::hand);
+}
+
+TEST(RemoteCatcher, IsHeldWithTheMatch) {
+    Battery battery({.delay = 0.1});
+    DemoMatch& match = battery.match;
+    battery.until(MatchPhase::pitch);
+    const double age = match.age;
+    match.hold(true);
+    EXPECT_EQ(match.phase, MatchPhase::ready);  // nobody has pitched
+    battery.partner.catcher().take(CatcherHands{.events = {{7, MatchPartner::Event::throw_begin}}});
+    for (int i = 0; i < 30; ++i) battery.step();
+    EXPECT_EQ(match.age, age);
+    EXPECT_EQ(battery.partner.catcher().last_event(), 7);
+    match.hold(false);
+    battery.until(MatchPhase::between);
+    EXPECT_GT(match.age, age);
 }

@@ -3,7 +3,10 @@
 
 #include <gtest/gtest.h>
 
+#include <deque>
+
 #include "scripts/ball/pitch_physics.h"
+#include "scripts/characters/catcher_actions.h"
 #include "scripts/match/match_controls.h"
 #include "scripts/match/scripted_player.h"
 #include "scripts/practice/batting.h"
@@ -81,4 +84,92 @@ TEST(CatcherRole, HasAPopUpOnTheFlyAlsoWhereHeBendsForIt) {
     }
     EXPECT_EQ(match.rules.outs, 1);
     EXPECT_EQ(match.phase, MatchPhase::between);
+}
+
+namespace {
+
+// The user catches, and a friend's device plays the match.
+struct Guest : MatchPartner {
+    explicit Guest(DemoMatch& shown) : match(shown) {
+        match.coop = this;
+        match.start_match("C");
+    }
+    ~Guest() override {
+        match.coop = nullptr;
+        match.leave();
+    }
+    bool is_host() const override { return false; }
+    void new_plate() override {}
+    void before_step(double) override {}
+    void after_ball(const Vec3&) override {}
+    bool settled() const override { return true; }
+    void finish() override {}
+    void event(Event event) override { told.push_back(event); }
+    void toggle_pause() override {}
+    void close() override {}
+
+    DemoMatch& match;
+    std::vector<Event> told;
+};
+
+}  // namespace
+
+TEST(CatcherRole, IsNotPulledBackByWhatAFriendsDeviceSaysLate) {
+    constexpr int LATE = 36;  // steps
+    BareMatch bare;
+    DemoMatch& match = bare.match();
+    Guest guest(match);
+    ASSERT_EQ(match.mode, UserMode::catching);
+    match.enter(MatchPhase::live);
+    match.controls->set_move({1, 0});
+    std::deque<CatcherRole::Deeds> there;
+    Vec3 before = match.catcher->position();
+    for (int step = 0; step < 240; ++step) {
+        if (step == 120) match.controls->set_move({0, 0});
+        match.advance_replica(STEP);
+        there.push_back(match.catcher->deeds());
+        there.back().phase = Catching::Phase::loose;
+        if (there.size() > LATE && step % 8 == 0) match.catcher->follow(there[there.size() - LATE]);
+        EXPECT_LT(glm::distance(match.catcher->position(), before), 0.13f) << step;
+        before = match.catcher->position();
+    }
+    EXPECT_GT(glm::length(before), 3);
+    // The other one knows better, in the end.
+    CatcherRole::Deeds elsewhere = match.catcher->deeds();
+    elsewhere.place += Vec3(0.8f, 0, 0);
+    for (int step = 0; step < 240; ++step) {
+        match.advance_replica(STEP);
+        if (step % 8 == 0) match.catcher->follow(elsewhere);
+    }
+    EXPECT_LT(glm::distance(match.catcher->position(), elsewhere.place), 0.1f);
+}
+
+TEST(CatcherRole, WaitsWithACockedArmUntilTheThrowLeavesOnAFriendsDevice) {
+    using Phase = Catching::Phase;
+    BareMatch bare;
+    DemoMatch& match = bare.match();
+    Guest guest(match);
+    match.enter(MatchPhase::live);
+    match.field->play.possession = slots::CATCHER;
+    const Catching& rig = match.stage.catching;
+    CatcherRole::Deeds there = match.catcher->deeds();
+    there.phase = Phase::held;
+    there.caught = 1;
+    match.catcher->follow(there);
+    match.advance_replica(STEP);
+    EXPECT_EQ(rig.phase, Phase::held);
+    match.controls->throw_begin();
+    match.advance_replica(STEP);
+    match.controls->throw_release();
+    EXPECT_EQ(guest.told, (std::vector{MatchPartner::Event::throw_begin, MatchPartner::Event::throw_release}));
+    for (int step = 0; step < 120; ++step) {
+        const int begun = step - 40;  // there
+        if (begun >= 0) there.phase = begun * STEP < catcher_actions::RELEASE ? Phase::transfer : Phase::throwing;
+        there.throw_sample = std::max(0.0, begun * STEP);
+        if (step % 6 == 0) match.catcher->follow(there);
+        match.advance_replica(STEP);
+        EXPECT_TRUE(rig.throws()) << step;
+        EXPECT_TRUE(rig.phase == Phase::transfer || there.throw_sample > catcher_actions::COCK) << step;
+    }
+    EXPECT_EQ(rig.phase, Phase::throwing);
 }
