@@ -30,6 +30,7 @@ namespace {
 
 constexpr double SWING_WORD = 1.6;                         // s that it stands
 constexpr double ON_TIME = 0.025;                          // s
+constexpr double SQUATS_DOWN = 1;                          // s that a catcher who is there needs
 
 bool defends(const MatchView& view) { return view.mode == fielding || view.mode == catching; }
 
@@ -140,7 +141,8 @@ void read_place(MatchView& view, const DemoMatch& match) {
     const bool ready = match.phase == MatchPhase::ready;
     if (match.pitcher->returning) view.place = returning;
     else if (ready && view.mode == fielding && match.is_user_defender(slots::PITCHER)) view.place = away;
-    else if (ready && view.mode == catching && match.is_user_defender(slots::CATCHER) && !match.catcher->set())
+    else if (ready && view.mode == catching && match.is_user_defender(slots::CATCHER) && !match.catcher->set() &&
+             match.phase_age > SQUATS_DOWN)
         view.place = away;
 }
 
