@@ -34,6 +34,7 @@ public:
     void new_plate() override;
     void before_step(double dt) override;
     void after_ball(const engine::Vec3& ball_before) override;
+    bool set() const override;
     bool settled() const override;
     void finish() override;
     void event(Event event) override;

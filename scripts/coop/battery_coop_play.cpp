@@ -74,17 +74,19 @@ void BatteryCoop::close() {
 
 void BatteryCoop::end() {
     if (std::exchange(_ended, true) || !_client) return;
-    const bool played = std::exchange(_playing, false);
-    if (is_inside_tree()) _panel->open(false);
-    _badge->set_visible(false);
-    _client->leave_room();
-    _next_picture = _client->clock + LEAVES_WITHIN;
+    const bool played = std::exchange(_playing, false), program_ends = !_client->is_inside_tree();
+    if (!program_ends) {
+        _panel->open(false);
+        _badge->set_visible(false);
+        _client->leave_room();
+        _next_picture = _client->clock + LEAVES_WITHIN;
+    }
     if (!_match || !played) return;
-    _match->hold(false);
+    if (!program_ends) _match->hold(false);
     _match->coop = nullptr;
     _remote.reset();
     _replica.reset();
-    _match->leave();
+    if (!program_ends) _match->leave();
     _match->stage.profile.read_only = _was_read_only;
 }
 
@@ -99,6 +101,7 @@ void BatteryCoop::new_plate() {
 }
 void BatteryCoop::before_step(double dt) { _remote->before_step(dt); }
 void BatteryCoop::after_ball(const Vec3& ball_before) { _remote->after_ball(ball_before); }
+bool BatteryCoop::set() const { return _remote && _remote->set(); }
 bool BatteryCoop::settled() const { return !_remote || _remote->settled(); }
 
 void BatteryCoop::event(Event event) {
@@ -174,7 +177,8 @@ void BatteryCoop::_send_picture() {
     if (_remote) picture.catcher = _remote->deeds();
     Json record = Json::object();
     write(record, _self(), true);
-    write(record, HostRecord{.frame = encode(picture), .ack = _remote ? _remote->last_event() : 0, .finished = _finish});
+    const int64_t heard = _remote ? _remote->last_event() : 0;
+    write(record, HostRecord{.frame = encode(picture), .ack = heard, .finished = _finish});
     _client->outgoing = std::move(record);
 }
 

@@ -4,6 +4,7 @@
 #include "scripts/ball/pitch_physics.h"
 #include "scripts/characters/batter_actor.h"
 #include "scripts/defence/match_field.h"
+#include "scripts/match/bench.h"
 #include "scripts/match/demo_match.h"
 #include "scripts/match/live_scoreboard.h"
 #include "scripts/match/match_pitchcom.h"
@@ -14,6 +15,9 @@ using namespace engine;
 
 namespace {
 
+constexpr double SHORTEST = 0.05, LONGEST = 0.45;        // s from picture to picture
+constexpr double FAST = 3;                               // times as fast as it is played
+constexpr double ARM = 0.08;                             // s in which the pitcher's arm comes after the ball
 constexpr float TOO_FAR = 3;                             // m from the picture: he is put there
 constexpr float IN_HAND = 0.4f;                          // m from a wrist
 constexpr float IN_MITT = 0.24f;                         // m from the pocket: more than his own glove would need
@@ -66,6 +70,12 @@ void MatchReplica::take(MatchSnapshot picture) {
     if (_newest && picture.tick < _newest->tick) return;
     const MatchSnapshot before = _newest.value_or(MatchSnapshot());
     const bool first = !_newest;
+    if (picture.tick > before.tick) {
+        // While their team bats the pitcher's device runs ahead to their next play.
+        _match.bench->skipping = picture.rules.half == MatchScene::TEAM && picture.age - before.age > FAST * _since;
+        _apart = lerp(_apart, clamp(_since, SHORTEST, LONGEST), 0.25);
+        _since = 0;
+    }
     _newest = std::move(picture);
     const MatchSnapshot& now = *_newest;
     _write_match(now);
@@ -81,7 +91,7 @@ void MatchReplica::take(MatchSnapshot picture) {
         const bool passed = now.ball.position.z > _match.catcher->pocket().z + IN_MITT || !pitched(now);
         if (!_expected || passed) {
             _expected = false;
-            _ball.fly({.ball = ball, .age = now.age});
+            _ball.fly({.ball = ball, .age = now.age, .late = pitched(now) ? 0 : _apart});
         }
     } else {
         _find_hand();
@@ -103,7 +113,7 @@ void MatchReplica::_write_match(const MatchSnapshot& picture) {
     _match.play.ground_touched = picture.ground_touched;
     _match.message = picture.message;
     _match.message_time = picture.message_time;
-    _match.pitcher_book->pitch_count = int(picture.pitch_count);
+    _match.pitcher_book->defending().total_pitches = picture.pitch_count;
     MatchField& field = *_match.field;
     field.active = picture.phase == MatchPhase::live;
     field.play.possession = picture.possession;
@@ -191,7 +201,8 @@ bool MatchReplica::_waits_in_mitt() {
     const Vec3 ball(_ball.state().p), pocket = _match.catcher->pocket();
     const Vec3 before = ball - Vec3(_ball.state().v) / 60.0f;
     const float along = clamp((pocket.z - before.z) / std::max(ball.z - before.z, 1e-4f), 0.0f, 1.0f);
-    return _expected = _expected || (ball.z > pocket.z - IN_MITT && glm::distance(lerp(before, ball, along), pocket) < IN_MITT);
+    const bool met = ball.z > pocket.z - IN_MITT && glm::distance(lerp(before, ball, along), pocket) < IN_MITT;
+    return _expected = _expected || met;
 }
 
 void MatchReplica::_lead_ball(double dt) {
@@ -200,7 +211,8 @@ void MatchReplica::_lead_ball(double dt) {
     if (!now.ball.live) _expected = false;
     if (_ball_is_his()) _ball.rest(_match.catcher->ball_seat());
     else if (_waits_in_mitt()) _ball.rest(_match.catcher->pocket());
-    else if (!now.ball.live) _ball.rest(_hand ? _hand->man->skeleton->world_pose(_hand->bone) * _hand->at : Vec3(now.ball.position));
+    else if (!now.ball.live && _hand) _ball.rest(_hand->man->skeleton->world_pose(_hand->bone) * _hand->at);
+    else if (!now.ball.live) _ball.rest(Vec3(now.ball.position));
     _ball.advance(dt);
     ball.previous_position = ball.world_position();
     ball.visible = now.ball.visible;
@@ -223,12 +235,14 @@ void MatchReplica::advance(double dt) {
 }
 
 void MatchReplica::_lead_bodies(double dt) {
-    const double share = ease_fraction(FOLLOWS, dt);
     const MatchSnapshot& now = *_newest;
+    const double left = _apart - _since, share = clamp(dt / std::max(left, dt), 0.0, 1.0);
+    const double arm = pitched(now) ? std::max(share, ease_fraction(1 / ARM, dt)) : share;
+    _since += dt;
     for (size_t slot = 0; slot < now.actors.size(); ++slot) {
         MatchFielder& man = *_match.field->actors[slot];
         if (man.person) man.visible = false;             // his own body is before his eyes
-        else lead(man, now.actors[slot], share);
+        else lead(man, now.actors[slot], slot == slots::PITCHER ? arm : share);
     }
     for (const auto& [id, runner] : _match.runners->ai_runners) {
         if (const auto seen = now.runners.find(id); seen != now.runners.end()) lead(*runner.body, seen->second, share);

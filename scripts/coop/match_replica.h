@@ -1,6 +1,7 @@
 // The match on the device of the friend who catches. Nothing is decided here: each picture that comes is written into
-// the match, and everybody on the field is led into it. Only his own catcher moves at once, by his hands, and the ball
-// flies on by itself between two pictures. Made by the session for one match.
+// the match, and everybody on the field is led into it until the next is due, so that nobody stands between two of
+// them. Only his own catcher moves at once, by his hands, and a pitch flies ahead by itself. Made by the session for
+// one match.
 #pragma once
 
 #include "scripts/coop/match_snapshot.h"
@@ -10,8 +11,6 @@ struct ComputerBody;
 
 class MatchReplica {
 public:
-    static constexpr double FOLLOWS = 22;                // 1/s: how fast a body is led into the newest picture
-
     explicit MatchReplica(DemoMatch& match) : _match(match) {}
 
     void take(MatchSnapshot picture);                    // older than the last one: nothing
@@ -43,5 +42,7 @@ private:
     std::optional<Hand> _hand;
     engine::Transform _grip;                             // of the bat, in the batter's right hand
     int64_t _last_call = -1;
+    double _apart = 0.1;                                 // s between two pictures, as they come
+    double _since = 0;                                   // s since the newest came
     bool _expected = false;                              // the pitch is in his mitt, as far as he can see
 };

@@ -15,8 +15,10 @@ namespace {
 constexpr float AT_REST = 0.0005f;                       // m
 
 MatchSnapshot::Body body(const Node3D& node, const Node3D& model, const Skeleton& skeleton, bool visible) {
-    MatchSnapshot::Body seen{.node = node.world_transform(), .model = {}, .turns = {}, .shifts = {}, .visible = visible};
+    MatchSnapshot::Body seen;
+    seen.node = node.world_transform();
     seen.model = seen.node.inverse() * model.world_transform();
+    seen.visible = visible;
     if (!visible) return seen;
     seen.turns.reserve(size_t(skeleton.bone_count()));
     for (int bone = 0; bone < skeleton.bone_count(); ++bone) {
@@ -65,7 +67,7 @@ MatchSnapshot capture(const DemoMatch& match) {
     seen.message = match.message;
     seen.message_time = match.message_time;
     seen.call = match.last_call;
-    seen.pitch_count = match.pitcher_book->pitch_count;
+    seen.pitch_count = match.pitcher_book->pitcher_hud_state().pitch_count;
     seen.plate = batting.phase;
     seen.clock = batting.clock;
     seen.swing_age = batting.stroke.swing_age;

@@ -52,7 +52,7 @@ struct MatchSnapshot {
     std::string message;
     double message_time = 0;
     Call call;                                           // the last one
-    int64_t pitch_count = 0;
+    int64_t pitch_count = 0;                             // of the man who pitches
 
     CatcherRole::Deeds catcher;                          // the friend's, while his team fields
 

@@ -26,6 +26,7 @@ public:
     void new_plate();
     void before_step(double dt);
     void after_ball(const engine::Vec3& ball_before);
+    bool set() const { return _hands.set(); }
     bool settled() const;
 
     CatcherRole::Deeds deeds() const { return _hands.deeds(); }

@@ -77,7 +77,7 @@ void ShownBall::advance(double dt) {
     }
     Flight& flight = *_flight;
     flight.since += dt;
-    const double now = flight.newest.age + std::min(flight.since, LONGEST_GUESS);
+    const double now = flight.newest.age - flight.newest.late + std::min(flight.since, LONGEST_GUESS);
     const double pace = clamp(1 + (now - _time) / CATCHES_UP, SLOWEST, FASTEST);
     const bool stalled = flight.since > LONGEST_GUESS;
     const double step = stalled ? clamp(now - _time, 0.0, pace * dt) : pace * dt;

@@ -14,6 +14,7 @@ public:
     struct Picture {
         BallState ball;
         double age = 0;                                  // of the match, when it was taken
+        double late = 0;                                 // s after that it is to be shown; 0: it is foreseen
     };
     void fly(const Picture& newest);                     // it is in the air, or rolls
     void rest(const engine::Vec3& at);                   // it is held, or lies; call it in every step

@@ -167,6 +167,7 @@ void PlateCycle::_bring_battery_back() {
 }
 
 bool PlateCycle::catcher_ready() const {
+    if (_match.coop && !_match.user_team_bats()) return _match.coop->set();
     return _match.stage.batting.catcher->visible || _match.field->person(slots::CATCHER);
 }
 

@@ -187,14 +187,16 @@ int main(int count, char** texts) {
         at_it.delay = delay;
         table[delay] = play_all(at_it);
     }
-    std::printf("\n%5s %8s %7s %9s %9s %10s %5s %9s %9s %9s %8s %6s %7s\n", "delay", "matches", "plates", "pictures", "caught",
-                "thieves", "tags", "late", "up", "down", "largest", "leaps", "faults");
+    std::printf("\n%5s %8s %7s %9s %9s %10s %5s %9s %9s %9s %8s %6s %7s\n", "delay", "matches", "plates", "pictures",
+                "caught", "thieves", "tags", "late", "up", "down", "largest", "leaps", "faults");
     int faults = 0;
     for (const auto& [delay, all] : table) {
-        std::printf("%5d %8d %7d %9d %4d/%-4d %5d/%-4d %5d %6.0f ms %4.1f KB/s %4.1f KB/s %5.1f KB %6d %7d\n", delay, all.matches,
-                    all.plates, all.pictures, all.caught, all.met, all.thrown_out, all.thieves, all.tags,
-                    1000 * all.late / double(std::max<int64_t>(1, all.watched)), double(all.bytes_up) / all.seconds / 1000,
-                    double(all.bytes_down) / all.seconds / 1000, double(all.largest) / 1000, all.leaps, all.faults);
+        const double late = 1000 * all.late / double(std::max<int64_t>(1, all.watched));
+        const double kilobytes = 1 / std::max(all.seconds, 1.0) / 1000;
+        std::printf("%5d %8d %7d %9d %4d/%-4d %5d/%-4d %5d %6.0f ms %4.1f KB/s %4.1f KB/s %5.1f KB %6d %7d\n", delay,
+                    all.matches, all.plates, all.pictures, all.caught, all.met, all.thrown_out, all.thieves, all.tags,
+                    late, double(all.bytes_up) * kilobytes, double(all.bytes_down) * kilobytes,
+                    double(all.largest) / 1000, all.leaps, all.faults);
         faults += all.faults;
     }
     return faults > 0;

@@ -47,7 +47,8 @@ CoopSeen seen(const DemoMatch& match, int64_t tick) {
 }  // namespace
 
 CoopDevice::CoopDevice(const Person& person, int server_port, bool drawn)
-    : visitor({1600, 900}, Device::Build::desktop, drawn), _person(person), _random(uint64_t(person.seed)) {
+    : visitor(drawn ? Vec2(640, 360) : Vec2(1600, 900), Device::Build::desktop, drawn), _person(person),
+      _random(uint64_t(person.seed)) {
     SettingsFile server;
     server.set("server", "host", "127.0.0.1");
     server.set("server", "port", int64_t(server_port));
@@ -83,7 +84,8 @@ void CoopDevice::_fault(const std::string& what) {
 std::string CoopDevice::files() const {
     std::stringstream all;
     for (const auto& entry : std::filesystem::recursive_directory_iterator(visitor.folder.path)) {
-        if (entry.is_regular_file()) all << entry.path() << "\n" << std::ifstream(entry.path()).rdbuf() << "\n";
+        if (!entry.is_regular_file() || entry.path().filename() == "performance_last.json") continue;
+        all << entry.path() << "\n" << std::ifstream(entry.path()).rdbuf() << "\n";
     }
     return all.str();
 }
@@ -149,20 +151,21 @@ void CoopDevice::_call() {
     MatchPitchcom& pitchcom = *match().pitchcom;
     if (!pitchcom.open() || pitchcom.signs.confirmed || match().phase_age < CALLS_AFTER) return;
     const std::vector<int> kinds = pitchcom.kinds();
-    const DVec2 course{_random.range(-0.2, 0.2), _random.range(0.5, 1.1)};
+    const DVec2 course{_random.range(-0.2, 0.2), _person.calls_dirt ? 0.25 : _random.range(0.5, 1.1)};
     MatchControls& controls = *match().controls;
     controls.call_kind(kinds[size_t(_random.integer(0, int64_t(kinds.size()) - 1))]);
     controls.call_course(course);
     controls.send_call();
+    controls.block(_person.calls_dirt);
     const double off = _random.range(0, _person.mitt_off), way = _random.range(0, TAU);
     const Vec2 to = Vec2(course) + Vec2(off * std::cos(way), off * std::sin(way)) - match().catcher->rig.aim;
     controls.drag_mitt(Vec2(to.x, -to.y) / 0.0025f);
 }
 
-int CoopDevice::_thief_to() const {
+int CoopDevice::thief_to(const DemoMatch& match) {
     int goal = 0;
-    for (const auto& [id, man] : match().rules.runners) {
-        const auto where = match().runners->where(id);
+    for (const auto& [id, man] : match.rules.runners) {
+        const auto where = match.runners->where(id);
         if (!where || !man.running() || man.base < 1 || man.base > 2) continue;
         const Vec3 from(BAGS[size_t(man.base)]), to(BAGS[size_t(man.base) + 1]);
         if (glm::dot(flat(where->position - from), glm::normalize(flat(to - from))) > OFF_BASE) goal = man.base + 1;
@@ -171,7 +174,7 @@ int CoopDevice::_thief_to() const {
 }
 
 void CoopDevice::_catch() {
-    const int thief = _thief_to();
+    const int thief = thief_to(match());
     const bool pitched = match().phase == MatchPhase::pitch || (match().phase == MatchPhase::live && !match().batted());
     if (!pitched || thief == 0) _saw_thief = -1;
     else if (_saw_thief < 0) _saw_thief = visitor.now;
@@ -200,7 +203,8 @@ bool CoopDevice::_throw(int base) {
 void CoopDevice::_count() {
     const BatteryCoop& now = *session();
     const bool shows = now.replica() != nullptr;
-    const int64_t tick = !shows ? match().completed_frames : now.replica()->newest() ? now.replica()->newest()->tick : -1;
+    int64_t tick = match().completed_frames;
+    if (shows) tick = now.replica()->newest() ? now.replica()->newest()->tick : -1;
     _status.seen = seen(match(), tick);
     _status.age = shows ? now.replica()->shown_age() : match().age;
     _status.seconds = match().age;

@@ -44,7 +44,7 @@ public:
         int64_t seed = 1;
         double reaction = 0.25;                          // s
         double mitt_off = 0.08;                          // m from where he called the pitch
-        std::string park = "classic";
+        bool calls_dirt = false;                         // every pitch, and blocks it
     };
     CoopDevice(const Person& person, int server_port, bool drawn = false);
     ~CoopDevice();
@@ -52,9 +52,10 @@ public:
     // A frame, and what he does in it. code: that the friend has passed on.
     const CoopStatus& step(const std::string& code);
     void play_again(int64_t seed);                       // once it is done
-    std::string files() const;                           // of his, with what is in them
+    std::string files() const;                           // of his, with what is in them; but for how fast it ran
     BatteryCoop* session() const { return visitor.stadium->battery_coop.get(); }
     DemoMatch& match() const { return *visitor.stadium->demo_match; }
+    static int thief_to(const DemoMatch& match);         // base, 0 nobody goes
 
     Visitor visitor;
     bool idle = false;                                   // he lets the game alone
@@ -65,7 +66,6 @@ private:
     void _catch();
     void _call();
     bool _throw(int base);
-    int _thief_to() const;                               // base, 0 nobody goes
     void _look_at_ball();
     void _count();
     void _fault(const std::string& what);

@@ -40,16 +40,13 @@ CoopPair::CoopPair(const Order& order) {
     }
     _line = std::make_unique<SlowLine>(std::move(relay), order.seed);
     _line->weather = order.weather;
-    for (const Who who : {PITCHER, CATCHER}) _start(who, order);
+    _start(PITCHER, order);
+    if (order.catcher_here) _here = std::make_unique<CoopDevice>(_person(CATCHER, order), _line->port(), true);
+    else _start(CATCHER, order);
 }
 
 CoopPair::~CoopPair() {
-    for (Process& game : _processes) {
-        if (game.id <= 0) continue;
-        ::close(game.orders);  // so it ends
-        ::close(game.reports);
-        ::waitpid(game.id, nullptr, 0);
-    }
+    for (const Who who : {PITCHER, CATCHER}) close(who);
     ::munmap(_desks, 2 * sizeof(Desk));
 }
 
@@ -74,10 +71,14 @@ void CoopPair::_start(Who who, const Order& order) {
     _processes[who] = {id, orders[1], reports[0]};
 }
 
+CoopDevice::Person CoopPair::_person(Who who, const Order& order) {
+    return {.pitches = who == PITCHER, .seed = order.seed, .mitt_off = order.mitt_off, .calls_dirt = order.calls_dirt};
+}
+
 // --- in the game's process
 
 void CoopPair::_live(Who who, const Order& order, int orders, int reports) {
-    CoopDevice device({.pitches = who == PITCHER, .seed = order.seed, .mitt_off = order.mitt_off}, _line->port());
+    CoopDevice device(_person(who, order), _line->port());
     Desk& desk = _desk(who);
     std::strncpy(desk.folder, device.visitor.folder.path.c_str(), sizeof desk.folder - 1);
     std::string files = device.files();
@@ -93,10 +94,10 @@ void CoopPair::_live(Who who, const Order& order, int orders, int reports) {
             case Wish::idle: device.idle = !device.idle; break;
             case Wish::none: break;
         }
-        const bool was_done = desk.status.done;
+        const CoopStatus::Where before = desk.status.where;
         desk.status = device.step(desk.code);
-        const bool home = desk.status.where == CoopStatus::Where::lobby;
-        if (home && (desk.status.done != was_done || device.idle)) desk.same_files = device.files() == files;
+        const bool back = desk.status.where == CoopStatus::Where::lobby && before != CoopStatus::Where::lobby;
+        if (back) desk.same_files = device.files() == files;
         if (::write(reports, &go, 1) != 1) return;
     }
 }
@@ -109,6 +110,7 @@ void CoopPair::step() {
     char go = 0;
     for (const Process& game : _processes)
         if (game.id > 0 && ::write(game.orders, &go, 1) != 1) throw std::runtime_error("a game has ended by itself");
+    if (_here) _desk(CATCHER).status = _here->step(_desk(CATCHER).code);
     for (const Process& game : _processes)
         if (game.id > 0 && ::read(game.reports, &go, 1) != 1) throw std::runtime_error("a game has ended by itself");
     std::memcpy(_desk(CATCHER).code, seen(PITCHER).code, sizeof seen(PITCHER).code);
@@ -131,6 +133,16 @@ void CoopPair::kill(Who who) {
     ::waitpid(std::exchange(game.id, -1), nullptr, 0);
     std::error_code ignored;
     std::filesystem::remove_all(_desk(who).folder, ignored);
+}
+
+bool CoopPair::close(Who who) {
+    Process& game = _processes[who];
+    if (game.id <= 0) return true;
+    ::close(game.orders);
+    ::close(game.reports);
+    int state = 0;
+    ::waitpid(std::exchange(game.id, -1), &state, 0);
+    return WIFEXITED(state) && WEXITSTATUS(state) == 0;
 }
 
 void CoopPair::again(int64_t seed) {

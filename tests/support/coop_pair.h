@@ -22,6 +22,8 @@ public:
         SlowLine::Weather weather;
         bool real_server = false;                        // a process, in real time
         double mitt_off = 0.08;                          // m
+        bool calls_dirt = false;                         // every pitch, and blocks it
+        bool catcher_here = false;                       // in this process, and drawn
     };
     explicit CoopPair(const Order& order);
     ~CoopPair();
@@ -35,11 +37,13 @@ public:
     bool until(const std::function<bool()>& holds, double seconds = 60);
     const CoopStatus& seen(Who who) const { return _desk(who).status; }
     void wish(Who who, Wish wish) { _desk(who).wish = wish; }  // what he does in the next frame
-    void kill(Who who);                                  // his program ends at once, as when it is closed
+    void kill(Who who);                                  // his device is off at once
+    bool close(Who who);                                 // he closes the game; false: it did not end well
     void again(int64_t seed);                            // both are in the lobby, and play once more
     bool files_as_before(Who who);                       // after a match
 
     SlowLine& line() { return *_line; }
+    CoopDevice* here() { return _here.get(); }
     double now = 0;                                      // s
 
 private:
@@ -52,6 +56,7 @@ private:
         char folder[64]{};                               // of the player's files
     };
     Desk& _desk(Who who) const { return _desks[who]; }
+    static CoopDevice::Person _person(Who who, const Order& order);
     void _live(Who who, const Order& order, int orders, int reports);
     void _start(Who who, const Order& order);
 
@@ -63,6 +68,7 @@ private:
     std::unique_ptr<server::Relay> _relay;
     std::unique_ptr<RunningServer> _server;
     std::unique_ptr<SlowLine> _line;
+    std::unique_ptr<CoopDevice> _here;
 };
 
 }  // namespace test_support

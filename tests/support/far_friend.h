@@ -30,6 +30,7 @@ public:
     void new_plate() override;
     void before_step(double dt) override;
     void after_ball(const engine::Vec3& ball_before) override { _catcher->after_ball(ball_before); }
+    bool set() const override { return _catcher->set(); }
     bool settled() const override { return _catcher->settled(); }
     void finish() override;
     void event(Event) override {}

@@ -1,0 +1,68 @@
+// A match of two friends as the one sees it who catches, with his screen: on a short and on a long line.
+#include <cstdio>
+#include <cstdlib>
+#include <functional>
+#include <map>
+
+#include "gallery/strip.h"
+#include "scripts/defence/match_runners.h"
+#include "scripts/match/demo_match.h"
+#include "support/coop_pair.h"
+
+using namespace gallery;
+using test_support::CoopPair;
+
+namespace {
+
+struct Moment {
+    std::function<bool(const DemoMatch&)> begins;
+    double seconds;
+    bool calls_dirt = false;
+};
+
+bool pitched(const DemoMatch& match) {
+    return match.mode == UserMode::catching && match.phase == MatchPhase::pitch && match.phase_age > 1.2;
+}
+bool comes_home(const DemoMatch& match) {
+    const bool live = match.phase == MatchPhase::live && match.mode == UserMode::catching;
+    return live && std::ranges::any_of(match.runners->ai_runners, [](const auto& entry) {
+        const Vec3 at = entry.second.body->world_position();
+        return at.x < -1 && glm::length(at) < 9;
+    });
+}
+
+const std::map<std::string, Moment> MOMENTS = {
+    {"pitch", {pitched, 1.4}},
+    {"block", {pitched, 2.2, true}},
+    {"steal", {[](const DemoMatch& match) { return pitched(match) && CoopDevice::thief_to(match) > 0; }, 2.6}},
+    {"home", {comes_home, 2.4}},
+};
+
+void film(Stage& stage, const std::string& name, int delay) {
+    const Moment& moment = MOMENTS.at(name);
+    CoopPair pair({.seed = 3, .weather = {.delay = delay / 1000.0}, .calls_dirt = moment.calls_dirt,
+                   .catcher_here = true});
+    CoopDevice& device = *pair.here();
+    if (!pair.until([&] { return moment.begins(device.match()); }, 3600))
+        return void(std::printf("%s never came\n", name.c_str()));
+    Sheet sheet{.stage = stage, .size = {640, 360}, .columns = 4};
+    const double end = pair.now + moment.seconds;
+    for (int taken = 0; pair.now < end; ++taken) {
+        pair.step();
+        if (taken % 5 != 0) continue;
+        stage.renderer.draw(*device.visitor.window);
+        sheet.add(stage.renderer.read_back(*device.visitor.window));
+    }
+    sheet.save(name + "_" + std::to_string(delay));
+}
+
+}  // namespace
+
+// MOMENT=block: pitch, block, steal or home; else the first two.
+SCENE(coop) {
+    const char* const wanted = std::getenv("MOMENT");
+    std::vector<std::string> names{"pitch", "block"};
+    if (wanted) names = {wanted};
+    for (const std::string& name : names)
+        for (const int delay : {0, 200}) film(stage, name, delay);
+}

@@ -1,0 +1,70 @@
+// Two whole games: every way out of a match of two leaves both as they were.
+#include "scripts/coop/battery_coop.h"
+
+#include <gtest/gtest.h>
+
+#include "support/coop_pair.h"
+
+using test_support::CoopPair;
+using enum CoopPair::Who;
+using Where = CoopStatus::Where;
+using Wish = CoopPair::Wish;
+
+namespace {
+
+struct TwoFriends : testing::Test {
+    CoopPair pair{{.seed = 3, .weather = {.delay = 0.05}}};
+    bool is(CoopPair::Who who, Where where) const { return pair.seen(who).where == where; }
+    bool says(CoopPair::Who who, const char* text) const {
+        return std::string(pair.seen(who).badge).find(text) != std::string::npos;
+    }
+    void begin(int64_t seed) {
+        pair.again(seed);
+        ASSERT_TRUE(pair.until([&] {
+            return is(PITCHER, Where::field) && is(CATCHER, Where::field) && pair.seen(CATCHER).seen.tick > 120 &&
+                   !pair.seen(PITCHER).held && !pair.seen(CATCHER).held;
+        }));
+    }
+    void leave(CoopPair::Who who) {
+        pair.wish(who, Wish::idle);
+        pair.step();
+        pair.wish(who, is(who, Where::field) ? Wish::leave : Wish::back);
+        EXPECT_TRUE(pair.until([&] { return is(who, Where::lobby); }, 2));
+        EXPECT_TRUE(pair.files_as_before(who)) << who;
+        pair.wish(who, Wish::idle);
+    }
+};
+
+}  // namespace
+
+TEST_F(TwoFriends, WaitForEachOtherAndLeaveAsTheyLike) {
+    begin(4);
+    pair.wish(CATCHER, Wish::pause);
+    ASSERT_TRUE(pair.until([&] { return pair.seen(PITCHER).held && pair.seen(CATCHER).held; }, 2));
+    EXPECT_TRUE(pair.until([&] { return says(PITCHER, "친구가 일시정지 중"); }, 1)) << pair.seen(PITCHER).badge;
+    pair.wish(PITCHER, Wish::pause);                     // he cannot go on alone
+    EXPECT_FALSE(pair.until([&] { return !pair.seen(PITCHER).held; }, 2));
+    pair.wish(CATCHER, Wish::pause);
+    ASSERT_TRUE(pair.until([&] { return !pair.seen(PITCHER).held && !pair.seen(CATCHER).held; }, 2));
+
+    pair.line().weather.down = true;
+    ASSERT_TRUE(pair.until([&] { return pair.seen(PITCHER).held && pair.seen(CATCHER).held; }, 6));
+    pair.line().weather.down = false;
+    ASSERT_TRUE(pair.until([&] { return !pair.seen(PITCHER).held && !pair.seen(CATCHER).held; }, 6));
+
+    leave(PITCHER);
+    ASSERT_TRUE(pair.until([&] { return says(CATCHER, "일시정지에서 나가기"); }, 6)) << pair.seen(CATCHER).badge;
+    leave(CATCHER);
+
+    begin(5);                                            // another room, as if nothing had been
+    leave(CATCHER);
+    ASSERT_TRUE(pair.until([&] { return pair.seen(PITCHER).held; }, 15));
+    pair.line().weather.down = true;                     // the server is gone for good
+    leave(PITCHER);
+    pair.line().weather.down = false;
+
+    begin(6);
+    EXPECT_TRUE(pair.close(CATCHER));
+    ASSERT_TRUE(pair.until([&] { return pair.seen(PITCHER).held; }, 6));
+    EXPECT_TRUE(pair.close(PITCHER));
+}

@@ -1,0 +1,57 @@
+// The friend sees a pitch that comes in few, late and uneven pictures fly as a ball flies.
+#include "scripts/coop/shown_ball.h"
+
+#include <gtest/gtest.h>
+
+#include "engine/core/random.h"
+#include "scripts/ball/pitch_physics.h"
+
+using namespace engine;
+
+TEST(ShownBall, NeitherLeapsNorGoesBackWhateverTheLine) {
+    constexpr double STEP = 1.0 / 60;
+    const DVec3 hand(-0.4, 1.8, -16.2);
+    Random random(3);
+    for (const double between : {0.09, 0.27, 0.37}) {    // s, from picture to picture
+        for (int kind = 0; kind < 6; ++kind) {
+            const DVec3 v = pitch_physics::aim_velocity(hand, {0.1, 0.8, 0}, pitch_physics::TYPES[kind].speed, kind);
+            ShownBall ball;
+            ball.put(Vec3(hand));
+            BallState real = pitch_physics::state(hand, v, kind);
+            double flown = random.uniform() * between, next = 0, z = hand.z;
+            ball_physics::step(real, flown);             // when the first picture is taken
+            for (double t = 0; ball.state().p.z < 0 && t < 2; t += STEP) {
+                if (t >= next && real.p.z < 0) {
+                    ball.fly({.ball = real, .age = flown});
+                    const double wait = between * random.range(0.8, 1.25);
+                    ball_physics::step(real, wait);
+                    flown += wait;
+                    next = t + between * random.range(0.8, 1.25);
+                }
+                const DVec3 before = ball.state().p;
+                ball.advance(STEP);
+                const DVec3 now = ball.state().p;
+                EXPECT_GT(now.z, z) << kind << " " << t;
+                EXPECT_LT(glm::distance(now, before), glm::length(v) * STEP * 1.35 + 0.3) << kind << " " << t;
+                z = now.z;
+            }
+            EXPECT_GE(ball.state().p.z, 0) << "it never came";
+        }
+    }
+}
+
+TEST(ShownBall, ComesToRestInTheHandThatHasIt) {
+    ShownBall ball;
+    ball.put({0, 1, -10});
+    ball.fly({.ball = ball_physics::make_state({0, 1, -10}, {0, 1, 25}), .age = 0});
+    for (int i = 0; i < 20; ++i) ball.advance(1.0 / 60);
+    const Vec3 glove(0.2f, 0.9f, 0);
+    Vec3 before(ball.state().p);
+    for (int i = 0; i < 30; ++i) {
+        ball.rest(glove);
+        ball.advance(1.0 / 60);
+        EXPECT_LT(glm::distance(Vec3(ball.state().p), before), 0.75f);
+        before = Vec3(ball.state().p);
+    }
+    EXPECT_LT(glm::distance(before, glove), 0.01f);
+}
