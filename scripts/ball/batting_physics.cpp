@@ -23,11 +23,6 @@ constexpr double RADIANS = engine::PI / 180.0;
 // Centre of the ball to the bat's axis when they touch, m.
 double touching(double u) { return 0.014 + 0.018 * engine::smoothstep(0.28, 0.65, u) + ball_physics::RADIUS; }
 
-// How far from the middle of the strike zone: 0 there, 1 on a frame 0.34 m aside and 0.47 m above and below.
-double edge_of(const DVec3& point) {
-    return std::max(std::abs(point.x) / 0.34, std::abs(point.y - ZONE_CENTRE) / 0.47);
-}
-
 // From soft through 1 at the balanced swing to hard.
 double by_strength(double strength, double soft, double hard) {
     const double s = clamp(strength, 0.0, 1.0);
@@ -129,6 +124,10 @@ DVec3 timing_response(const BatContact& contact, const DVec3& physical) {
 }
 
 bool fair(const DVec3& point) { return point.z <= 0.0 && std::abs(point.x) <= -point.z + ball_physics::RADIUS; }
+
+double edge_of(const DVec3& point) {
+    return std::max(std::abs(point.x) / 0.34, std::abs(point.y - ZONE_CENTRE) / 0.47);
+}
 
 bool reachable(const DVec3& point) { return pitch_physics::zone_distance(point) <= 0.115; }
 

@@ -42,6 +42,8 @@ engine::DVec3 response(const BatContact& contact, const engine::DVec3& incoming)
 engine::DVec3 timing_response(const BatContact& contact, const engine::DVec3& physical);
 
 bool fair(const engine::DVec3& point);
+// How far from the middle of the strike zone: 0 there, 1 on a frame 0.34 m aside and 0.47 m above and below.
+double edge_of(const engine::DVec3& point);
 bool reachable(const engine::DVec3& point);  // of a pitch crossing there, by a timed swing
 
 // Difficulty 0 easy to 2 hard; contact is the batter's rating, 1 average.

@@ -1,5 +1,6 @@
 #include "scripts/characters/batter_actor.h"
 
+#include "scripts/ball/flat.h"
 #include "scripts/characters/bone_ik.h"
 #include "scripts/characters/pose_transition.h"
 #include "scripts/players/batter_equipment.h"
@@ -178,12 +179,14 @@ void BatterActor::_mirror() {
     bat_local.basis = MIRROR * bat_local.basis * (Basis(1.0f) - 2.0f * glm::outerProduct(across, across));
 }
 
-// The bat lies across both palms and goes with them by the offset. For low pitches its barrel drops, for high ones it
-// rises, as far as that spares the arms; the sweet spot stays where it was asked to be.
+// The bat lies across both palms and goes with them by the offset. Through the ball its barrel hangs below the hands,
+// turns steadily and rises on a plane: who is early or late, misses by as much as he should. It hangs deeper for low
+// pitches than for high ones; the sweet spot stays where it was asked to be.
 Sided<Transform> BatterActor::_hold(const Vec3& offset, double t) {
-    constexpr double DOWN = 1.0, UP = 0.4;  // rad a metre
-    constexpr double RISE = 0.5, BELOW = 0.008;  // m a metre; m under the middle of the ball
-    constexpr double BARREL_TURN = 18.5;    // rad a second of the clip
+    constexpr double HANGS = 0.58, DEEPER = 0.4;         // rad; and that much more a metre further down
+    constexpr double RISE = 0.55, LOWEST = 0.2;          // m a metre; m before the ball, where it is lowest
+    constexpr double BARREL_TURN = 13;                   // rad a second of the clip
+    constexpr double CRACK = 0.01;                       // s of the clip: only so long is it faster or slower
     const float sweet_spot = float(SWEET_SPOT) * glm::distance(KNOB, TIP);
     const Side bottom = _bottom(), top = other(bottom);
     Sided<Transform> hands;
@@ -194,20 +197,25 @@ Sided<Transform> BatterActor::_hold(const Vec3& offset, double t) {
     const Vec3 low = hands[bottom] * PALM[bottom], recorded = normalized_or(hands[top] * PALM[top] - low, {0, 1, 0});
     const float reach = sweet_spot - BOTTOM_PALM - float(grip_offset);
     const float pitcher = right_handed ? 1.0f : -1.0f;  // is on that side
-    // Through the ball the barrel turns steadily and rises on a plane: who is early or late, misses by as much as he
-    // should.
-    _now = {low + recorded * reach, std::atan2(recorded.x * pitcher, recorded.z)};
+    const auto swept = [&](double yaw, double hangs) {
+        return Vec3(std::sin(yaw) * std::cos(hangs) * pitcher, -std::sin(hangs), std::cos(yaw) * std::cos(hangs));
+    };
+    const double hangs = bunts ? 0 : HANGS, recorded_yaw = std::atan2(recorded.x * pitcher, recorded.z);
+    _now = {low + flat(swept(recorded_yaw, hangs)) * reach, recorded_yaw};
     const Barrel contact = _contact.value_or(_now);
-    const double hitting = smoothstep(0.62, 0.655, t) * (1 - smoothstep(0.66, 0.8, t));
-    const Basis turned =
-        turn_y(hitting * (contact.yaw + BARREL_TURN * (std::min(t, 0.69) - CONTACT) - _now.yaw) * pitcher);
-    Vec3 meets = low + turned * recorded * reach;
-    meets.y =
-        float(lerp(meets.y, contact.sweet_spot.y - BELOW + RISE * (meets.x - contact.sweet_spot.x) * pitcher, hitting));
+    const double to_ball = std::min(t, 0.69) - CONTACT;
+    const double moment = to_ball < 0 ? CRACK : CRACK / 3;  // it lags, snaps, and goes on
+    const double turned = to_ball + (barrel_speed - 1) * moment * std::tanh(to_ball / moment);
+    const double yaw = contact.yaw + BARREL_TURN * turned;
+    const double after = 1 - smoothstep(0.66, 0.79, t), through = smoothstep(0.49, 0.61, t) * after;
+    const Vec3 level = swept(yaw, hangs) * reach;
+    const double ahead = (low.x + level.x - contact.sweet_spot.x) * pitcher;
+    const double plane = contact.sweet_spot.y + RISE * std::max(ahead, -LOWEST);
+    Vec3 meets = low + slerp(recorded, swept(yaw, hangs), through) * reach;
+    meets.y += float((plane - level.y - low.y) * smoothstep(0.44, 0.62, t) * after);
     meets += offset;
-    const double through = smoothstep(0.45, 0.6, t) * (1 - smoothstep(0.68, 0.84, t));
-    const Basis tilt = turned * turn_x(-(offset.y < 0 ? DOWN : UP) * offset.y * through);
-    const Vec3 axis = tilt * recorded, knob = meets - axis * sweet_spot;
+    const Vec3 axis = slerp(recorded, swept(yaw, hangs - DEEPER * offset.y), through), knob = meets - axis * sweet_spot;
+    const Basis tilt = basis_of(shortest_arc(recorded, axis));
     bat_local.basis = basis_of(shortest_arc(glm::normalize(bat_local.basis * AXIS), axis)) * bat_local.basis;
     bat_local.origin = knob - bat_local.basis * KNOB;
     for (const Side side : BOTH_SIDES) {

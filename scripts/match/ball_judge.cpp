@@ -41,7 +41,7 @@ void BallJudge::_struck(const Batting::Struck& struck) {
     _match.send_batter();
     _match.begin_play({.outs_before = _match.rules.outs, .launch_angle = struck.launch_angle});
     _match.say(_match.user_team_bats() ? "달려!" : "타구!", 1.6);
-    _match.commentary->contact(struck.velocity);
+    _match.commentary->contact(struck.point, struck.velocity);
     if (_match.runners->human_runner_id != _match.plate.batter) return;
     const BatterActor& batter = *_match.stage.batting.body;
     _match.bat_flip->offer(Vec3(struck.velocity), _match.runner->carrier(), *batter.bat, *batter.skeleton);

@@ -63,7 +63,10 @@ void BaseAwards::_send(const RunnerRecord& man, const std::vector<int>& route) {
         runners.stand_user(man);  // he had come home before the ball went foul
         _match.take_role(UserMode::running);
     }
-    if (!runners.where(man.id)) runners.spawn(man.id, Vec3(BAGS[size_t(man.start_base)]));
+    if (!runners.where(man.id)) {
+        MatchRunner& body = *runners.spawn(man.id, Vec3(BAGS[size_t(man.start_base)])).body;
+        if (man.start_base > 0) body.stand_on(man.start_base);  // he had come home, and is where he belongs
+    }
     auto next = route.begin();
     const auto computer = runners.ai_runners.find(man.id);
     const bool leaves = computer != runners.ai_runners.end() && computer->second.goal != 0;

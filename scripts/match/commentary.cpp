@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "engine/core/text.h"
+#include "scripts/ball/ball_physics.h"
 #include "scripts/characters/player.h"
 #include "scripts/match/bench.h"
 #include "scripts/match/demo_match.h"
@@ -20,6 +21,13 @@ const char* title_of(int slot) {
 
 bool dives(const Player& man) {
     return man.action_active && man.is_diving();
+}
+
+// All hear at once that it is gone.
+bool leaves_the_park(const DVec3& from, const DVec3& velocity) {
+    BallState ball = ball_physics::make_state(from, velocity);
+    while (ball.bounces == 0 && !ball.out_of_play && !ball.stopped) ball_physics::step(ball, 1.0 / 60);
+    return ball.bounces == 0 && ball.out_of_play && batting_physics::fair(ball.boundary_point);
 }
 
 }  // namespace
@@ -70,16 +78,16 @@ void Commentary::swing_missed(double late) {
     if (std::abs(late) >= CLEARLY) _say(late > 0 ? "late" : "early", 1, 1.8);
 }
 
-void Commentary::contact(const DVec3& velocity) {
+void Commentary::contact(const DVec3& from, const DVec3& velocity) {
     const double speed = 3.6 * glm::length(velocity);  // km/h
     if (speed < 3.6) return;
     const double angle = std::atan2(velocity.y, std::hypot(velocity.x, velocity.z)) * 180 / PI;
     const char* word = angle < 8 ? "hit_ground" : angle < 24 ? "hit_liner" : "hit_fly";
     if (speed > 150 && angle > 4 && angle < 38) word = "hit_hard";
-    const bool user = _match.human_batting();
-    if (user && _chance && speed > 135 && angle > 2 && angle < 40 && _match.ordinary()) {
+    const bool user = _match.human_batting(), gone = leaves_the_park(from, velocity);
+    if (gone || (user && _chance && speed > 135 && angle > 2 && angle < 40 && _match.ordinary())) {
         word = "hit_hard";
-        if (_match.stage.audio) _match.stage.audio->respond(true);
+        if (_match.stage.audio) _match.stage.audio->respond(true, !gone || _match.user_team_bats());
     }
     if (user && _match.stage.batting.pitch.guess_hit) word = "guess_hit";
     _say(word, 1, 1.6);

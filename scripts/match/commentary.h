@@ -14,7 +14,7 @@ public:
     void plate();                                         // a new one
     void play_ball();
     void swing_missed(double late);                       // by the user; s, below 0 early
-    void contact(const engine::DVec3& velocity);          // off the bat, m/s
+    void contact(const engine::DVec3& from, const engine::DVec3& velocity);  // off the bat, m/s
     void strikeout();
     void batter_walks(bool hit);                          // to first; hit: by the pitch
     void home_run();

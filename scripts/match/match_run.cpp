@@ -73,10 +73,9 @@ std::string table(const Tally& t) {
                            t.cut_idle, t.cut_long);
     text += engine::format("  runs %d : %d, faults %d\n", t.runs[0], t.runs[1], t.faults);
     if (t.user_bats == 0) return text;
-    text += engine::format("  the user: batted %.3f in %d, a home run in %.1f matches, won %.0f%%\n",
-                           share(t.user_hits, t.user_bats), t.user_bats, share(t.matches, t.user_home_runs),
-                           100 * share(t.user_wins, t.matches));
-    text += engine::format("  he waited for something to do: half the time %d s or more, one time in ten %d, at most %d\n",
+    text += engine::format("  the user: batted %.3f in %d, %d home runs, won %.0f%%\n", share(t.user_hits, t.user_bats),
+                           t.user_bats, t.user_home_runs, 100 * share(t.user_wins, t.matches));
+    text += engine::format("  he waited for something to do: one time in two %d s or more, in ten %d, at most %d\n",
                            quantile(t.waits, 0.5), quantile(t.waits, 0.9), quantile(t.waits, 1));
     return text;
 }

@@ -364,6 +364,8 @@ void Batting::_pose_batter(double dt) {
     const DVec3 waggle =
         DVec3(0.022 * std::sin(2.4 * a), 0.012 * std::sin(4.8 * a + 0.6), 0.018 * std::cos(2.4 * a)) * loose;
     body->drop_scale = stroke.drop_scale();
+    body->bunts = stroke.bunt_active;
+    body->barrel_speed = stroke.barrel_speed();
     if (phase == Phase::ready) return body->pose(0, false, Vec3(BattingSwing::WAITING_HANDS + waggle), a);
     stroke.pose_time(clock);
     if (!stroke.swung) stroke.sample_time *= 1 - relaxed;

@@ -15,6 +15,7 @@ constexpr double FOLLOW_THROUGH = 1.25;           // the same after the ball
 constexpr double AIM_SPEED = 3.8, BUNT_AIM_SPEED = 0.55 * AIM_SPEED;  // m/s
 constexpr double BUNT_SQUARE = 0.26;              // s
 constexpr double FASTEST_BALL = 55;               // m/s
+constexpr double BALANCED = 0.65;                 // strength
 
 // All that batting_physics::reachable() grants.
 DVec2 within_reach(const DVec3& point) { return {clamp(point.x, -0.34, 0.34), clamp(point.y, 0.43, 1.32)}; }
@@ -118,9 +119,24 @@ DVec3 BattingSwing::hand_offset(const DVec2& aim, const DVec3& waggle) const {
     return (target - nominal_contact) * w + WAITING_HANDS * waiting + waggle;
 }
 
+// A person's barrel is fastest at one moment of his swing, and at a ball that he need not reach for. Who swings hard
+// has a faster one for a shorter moment; a hurried one is no faster.
+double BattingSwing::barrel_speed() const {
+    constexpr double MIDDLE = 3.5, EDGE = 2.5, HARD = 1.6;        // of a computer's; HARD: times as fast
+    constexpr double MOMENT = 0.015, HARD_MOMENT = 0.0085;        // s either side
+    if (!swung || bunt_active) return 1;
+    if (!batter.timed) return batter.effort;
+    if (!timing_reach) return 1;
+    const double edge = std::min(1.0, batting_physics::edge_of(timing_zone));
+    const double hard = clamp((batter.strength - BALANCED) / (1 - BALANCED), 0.0, 1.0);
+    const double off = std::min(1.0, std::abs(timing_error) / lerp(MOMENT, HARD_MOMENT, hard));
+    return lerp(MIDDLE, EDGE, edge) * lerp(1.0, HARD, hard) * (1 - off) * RATE / swing_rate;
+}
+
 std::optional<BatContact> BattingSwing::meet(const DVec3& ball_before, const DVec3& ball_after, const Bat& bat_before,
                                              const Bat& bat_after, double dt) const {
     if (!swung || sample_time < 0.48 || sample_time > 0.9) return std::nullopt;
+    if (batter.timed && !bunt_active && !timing_reach) return std::nullopt;  // not with a barrel behind his back
     return batting_physics::sweep(ball_before, ball_after, bat_before.knob, bat_before.tip, bat_after.knob,
                                   bat_after.tip, dt);
 }

@@ -29,6 +29,7 @@ public:
         int difficulty = 1;             // 0 easy to 2 hard
         double strength = 0.65;         // 0 contact to 1 power
         double contact = 1, power = 1;  // ratings, 1 average
+        double effort = 1;              // of a plain swing's speed, 1 the usual
     } batter;
     engine::DVec3 nominal_contact{0.0};  // where the bat's sweet spot is at CONTACT when the hands reach for nothing
 
@@ -59,7 +60,9 @@ public:
     double pose_time(double clock);  // sets sample_time
     // How far the hands reach from the recorded swing. `aim` counts before the swing; waggle: of the waiting hands.
     engine::DVec3 hand_offset(const engine::DVec2& aim, const engine::DVec3& waggle = engine::DVec3(0.0)) const;
-    double drop_scale() const { return bunt_active ? 0.45 : 1; }  // for the batter's body
+    // For the batter's body.
+    double drop_scale() const { return bunt_active ? 0.45 : 1; }
+    double barrel_speed() const;  // at the ball, of a usual swing's
 
     // --- the ball
     struct Bat {

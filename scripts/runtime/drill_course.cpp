@@ -84,8 +84,8 @@ CourseDrill bat(Stadium& stadium) {
     return {
         .key = "drill_bat",
         .title = "타격 · 공을 맞혀 보기",
-        .told = always("타석에 서면 4초 뒤에 공이 옵니다. 구종을 보고 스윙하세요.",
-                       "타석에 서면 4초 뒤에 공이 옵니다. 구종을 보고 Space로 스윙하세요."),
+        .told = always("타석에 서면 4초 뒤에 공이 옵니다. 구종을 보고 스윙하세요. 강타 쪽으로 밀면 멀리 가지만 맞히기 어렵습니다.",
+                       "타석에 서면 4초 뒤에 공이 옵니다. 구종을 보고 Space로 스윙하세요. 강타 쪽으로 밀면 멀리 가지만 맞히기 어렵습니다."),
         .begin =
             [&stadium, clock] {
                 *clock = {};

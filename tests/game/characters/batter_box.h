@@ -21,6 +21,8 @@ struct BatterBox {
     void pose() {
         const double time = swing.pose_time(clock);
         batter.drop_scale = swing.drop_scale();
+        batter.bunts = swing.bunt_active;
+        batter.barrel_speed = swing.barrel_speed();
         batter.pose(time, true, engine::Vec3(swing.hand_offset(aim)));
         batter.fit_fp();
     }

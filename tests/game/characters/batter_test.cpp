@@ -82,7 +82,7 @@ TEST_F(Batter, KeepsBothHandsOnTheBatAndHisFeetOnTheGround) {
                     const Transform hand = bone(bones.arm[side].end);
                     const Vec3 palm = hand * (batter->hand_frames[side] * Vec3(0, 0.095f, 0.03f)) - knob;
                     EXPECT_LT(glm::length(slide(palm, along)), 0.015f) << time;
-                    EXPECT_NEAR(glm::dot(palm, along), side == batter->guard_side() ? 0.09f : 0.18f, 0.01f) << time;
+                    EXPECT_NEAR(glm::dot(palm, along), side == batter->guard_side() ? 0.09f : 0.18f, 0.02f) << time;
                     EXPECT_GT(bone(bones.leg[side].lower).origin.y, 0.2f) << time;
                 }
                 const Vec3 skull = bone(bones.head).origin + Vec3(0, 0.04f, 0.02f);

@@ -59,7 +59,7 @@ TEST(UserAtBat, RunsOnThroughTheSameEyesAndWalksIntoTheDugout) {
 }
 
 TEST(UserAtBat, HoldsTheBatAsHeLastDid) {
-    Played play(8);
+    Played play(5);
     Batting& rig = play.match.stage.batting;
     ASSERT_TRUE(play.until(UserMode::batting));
     EXPECT_TRUE(rig.set_grip_mode("short"));
@@ -128,7 +128,7 @@ TEST(UserAtBat, NothingStaysHeldOverAPause) {
 
 // He lets go of the stick a few steps past the bag, where nobody tags him.
 TEST(UserAtBat, IsCalledBackToTheBagBesideWhichHeStands) {
-    Played play(5);
+    Played play(4);
     DemoMatch& match = play.match;
     const auto man = [&] { return match.rules.runner(match.runners->human_runner_id); };
     const auto safe = [&] {

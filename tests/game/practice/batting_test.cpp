@@ -78,7 +78,7 @@ TEST_F(Plate, EndsEveryPitch) {
     EXPECT_NEAR(balls, 275, 40);
     EXPECT_GT(caught, 0.97 * (balls + strikes + missed));
     EXPECT_NEAR(double(missed) / swung, 0.3, 0.12);
-    EXPECT_NEAR(double(fair) / swung, 0.5, 0.15);
+    EXPECT_NEAR(double(fair) / swung, 0.35, 0.12);
 }
 
 TEST_F(Plate, SendsEarlySwingsToThePulledSideAndLateOnesAcross) {
