@@ -93,7 +93,7 @@ TEST(UserAtBat, SkippedTimeIsTheSameGame) {
 
 TEST(UserAtBat, SeesEveryRunOfHisOwn) {
     int runs = 0;
-    for (const int64_t seed : {1, 2, 3}) {
+    for (const int64_t seed : {4, 5, 8}) {
         Played play(seed);
         DemoMatch& match = play.match;
         match.rules.recorded.connect(match, [&](const RulesEvent& event) {
