@@ -43,7 +43,8 @@ void main() {
     vec3 worn = mix(trousers, shirt, clamp(0.5 + (at.y - 0.62) / pixel, 0.0, 1.0));
     vec3 head = mix(skin, hair, clamp(0.5 + (at.y - 1.26) / pixel, 0.0, 1.0));
     vec3 albedo = mix(worn, head, clamp(0.5 + (at.y - 1.1) / pixel, 0.0, 1.0));
-    albedo *= mix(0.25, 0.75, smoothstep(0.5, 1.0, at.y));   // little light comes down between the seats
+    // Little light comes down between the seats, and further off they take a share of each pixel.
+    albedo *= mix(0.25, 1.0, smoothstep(0.5, 1.0, at.y)) * mix(1.0, 0.72, smoothstep(0.12, 0.22, pixel));
     vec3 normal = normalize(side + across * (at.x * 3.5) + vec3(0.0, 0.35, 0.0));
     pixel_colour = vec4(lit_surface(albedo, 0.98, 0.0, normal, place), covered * object[3].x);
 }

@@ -65,7 +65,8 @@ void Ballpark::_stands(double start, double finish, int lower_rows, int upper_ro
     _rows(start, finish, lower);
     const double back = front + lower_rows * TREAD, top = first + lower_rows * LOWER_RISE;
     add_ring("concrete", start, finish, back, back + 3.5, top, top, UP, CONCOURSE);
-    add_wall_ring("concrete_dark", start, finish, back + 3.5, 0, top + 0.7, CONCOURSE);
+    // As high as the rail before it, which would break into dashes against the sky.
+    add_wall_ring("concrete_dark", start, finish, back + 3.5, 0, top + 1.1, CONCOURSE);
     _populate_seats(start, finish, lower);
     _rails(start, finish, front, first);
     _rails(start, finish, back + 3.2, top);

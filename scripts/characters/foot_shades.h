@@ -1,5 +1,5 @@
-// Soft dark spots under the feet of the computer's players and of the umpires. They show only beyond the drawn shadows,
-// where a man would float over the grass, and only while shadows are drawn at all. Child of the stadium root; knows
+// Soft dark spots under the feet of the computer's players and of the umpires. They show only where a man throws no drawn
+// shadow and would float over the grass, and only while shadows are drawn at all. Child of the stadium root; knows
 // nobody: bodies join the groups "players" and "umpires".
 #pragma once
 

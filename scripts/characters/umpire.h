@@ -29,6 +29,7 @@ public:
     void set_observing(bool on) { observing = on; }
     void face(const engine::Vec3& world_point);  // nearer than 0.1 m changes nothing
     void set_close_shadows(bool on);             // thrown by the sun; else only the soft spots under his feet
+    bool close_shadows() const { return _close_shadows; }
 
     void advance(double dt);  // s, of any length; more than 0.1 counts as that
     void frame_step(double dt) override { advance(dt); }

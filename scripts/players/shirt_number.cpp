@@ -43,8 +43,9 @@ struct Man {
 Man man_of(int number) {
     static const std::array<Vec3, 7> SKINS{{{1.06f, 1.05f, 1.05f}, {0.95f, 0.91f, 0.87f}, {1, 1, 1}, {0.88f, 0.81f, 0.75f},
                                             {1.03f, 1, 0.97f}, {0.55f, 0.45f, 0.38f}, {0.8f, 0.71f, 0.63f}}};
+    // All near black: so is the shaded skin from which hair grows.
     static const std::array<Vec3, 3> HAIRS{
-        {{0.007f, 0.007f, 0.007f}, {0.026f, 0.016f, 0.01f}, {0.0097f, 0.0097f, 0.008f}}};
+        {{0.007f, 0.007f, 0.007f}, {0.015f, 0.011f, 0.008f}, {0.0097f, 0.0097f, 0.008f}}};
     const Vec3& skin = SKINS[size_t(number) % SKINS.size()];
     return {skin, skin.x < 0.7f ? HAIRS[0] : HAIRS[size_t(number) % HAIRS.size()]};
 }
