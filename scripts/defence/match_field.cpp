@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "scripts/ball/flat.h"
+#include "scripts/defence/cover_places.h"
 #include "scripts/platform/sfx.h"
 #include "scripts/referee/slots.h"
 
@@ -274,6 +275,7 @@ void MatchField::_thrown(double dt, const Vec3& ball_before) {
         receiver.move(
             dt, {.goal = play.receiver_feet, .top_speed = top_speed, .stop = 0.06, .yaw = yaw_of(way.x, way.z)});
         receiver.reach(dt, play.throw_target, play.throw_duration - play.throw_time, nullptr, MatchFielder::THROWN);
+        if (play.throw_base > 0) receiver.set_foot(cover_places::edge(play.throw_base), dt);
         entered = receiver.catches(ball_before, ball);
     } else if (slot >= 0 && person(slot)->fields()) {
         entered = person(slot)->catches(ball_before, ball, actors[size_t(slot)]->pocket_before());

@@ -10,6 +10,7 @@
 #include "scripts/defence/match_field.h"
 #include "scripts/fielding/fielding_receive.h"
 #include "scripts/match/demo_match.h"
+#include "scripts/match/elbow_room.h"
 #include "scripts/match/match_controls.h"
 #include "scripts/match/match_pickoff.h"
 #include "scripts/platform/control_preferences.h"
@@ -97,6 +98,9 @@ void FielderRole::advance(double dt) {
     _time_catch(dt);
     _body.physics_step(dt);
     _body.frame_step(dt);
+    if (_body.is_diving() || _body.wall_jump) return;
+    const Vec3 aside = elbow_room(_match, position(), _body.velocity, dt);
+    if (aside != Vec3(0.0f)) _body.set_world_position(position() + aside);
 }
 
 Camera* FielderRole::camera() const { return _body.camera; }

@@ -153,3 +153,23 @@ TEST(UserAtBat, IsCalledBackToTheBagBesideWhichHeStands) {
     for (Patience wait; wait(!match.runner->on_his_bag());) match.advance(STEP);
     EXPECT_TRUE(match.runner->on_his_bag());
 }
+
+// Everybody waits for him, and he has put his phone aside.
+TEST(UserAtBat, GoesOnByHimselfWhereHeIsAwaited) {
+    bool was_sent = false, was_out = false;
+    for (int64_t seed = 1; seed <= 8 && !(was_sent && was_out); ++seed) {
+        Played play(seed);
+        DemoMatch& match = play.match;
+        match.bench->auto_skip = false;
+        while (match.phase != MatchPhase::finished) {
+            play.step();
+            const bool sent = match.phase == MatchPhase::award && match.mode == UserMode::running;
+            if (!sent && match.mode != UserMode::dugout) continue;
+            (sent ? was_sent : was_out) = true;
+            match.controls->set_move(Vec2(0.0f));
+            const auto awaited = [&] { return sent ? match.phase == MatchPhase::award : match.mode == UserMode::dugout; };
+            for (Patience wait(60 * 60); wait(awaited());) match.advance(STEP);
+        }
+    }
+    EXPECT_TRUE(was_sent && was_out);
+}
