@@ -41,6 +41,9 @@ void BattingPractice::on_enter_tree() {
     rig.body_pitch_contact.connect(*this, [this](const Batting::Touched& touched) { _touched(touched); });
     rig.ball->bounced.connect(*this, [this](const Vec3& at, double, bool) { _bounced(at); });
     rig.ball->hit_wall.connect(*this, [this](const Vec3& at) {
+        if (_batted() && !_defense->touched()) _settle(at);
+    });
+    rig.ball->hit_wall.connect(*this, [this](const Vec3& at) {
         if (!_batted() || _defense->touched()) return;
         _settle(at);
         if (*_hit.fair) result = PlayResult::off_wall;
@@ -164,7 +167,9 @@ void BattingPractice::_bounced(const Vec3& at) {
     if (!std::exchange(_hit.bounced, true)) {
         _hit.carry = glm::length(flat(at));
         const bool rolls = _hit.launch_angle < 10 || _hit.age < AT_ONCE;
-        result = rolls ? PlayResult::grounder : _hit.launch_angle < 25 ? PlayResult::liner : PlayResult::fly;
+        if (_hit.fair.value_or(true)) {  // else the wall beside the field had it already
+            result = rolls ? PlayResult::grounder : _hit.launch_angle < 25 ? PlayResult::liner : PlayResult::fly;
+        }
     }
     if (at.z < BAG_LINE || at.z > 0) _settle(at);
 }
