@@ -83,7 +83,7 @@ void FieldThrows::_chase_anybody(double dt) {
     const Vec3 own = _field.position(holder);
     const int id = _field.runners.nearest_exposed(own);
     const auto runner = _field.runners.where(id);
-    if (runner && !(short_lead(id) && flat_distance(own, runner->position) > 1.6)) {
+    if (runner && !(short_lead(id) && flat_distance(own, runner->position) > 1.2)) {
         _run_to_tag(*runner, dt);
     } else {
         _actor(holder).stand(dt);
