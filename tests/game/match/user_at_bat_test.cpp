@@ -132,16 +132,18 @@ TEST(UserAtBat, IsCalledBackToTheBagBesideWhichHeStands) {
     DemoMatch& match = play.match;
     const auto man = [&] { return match.rules.runner(match.runners->human_runner_id); };
     const auto safe = [&] {
+        const int holder = match.field->play.possession;
         return match.mode == UserMode::running && match.phase == MatchPhase::live && man() && man()->on_base &&
-               match.field->play.possession >= 0;
+               match.rules.outs < 2 && holder >= 0 &&
+               glm::distance(match.field->position(holder), match.runner->carrier().position) > 15;
     };
     for (Patience wait; wait(!safe() && match.phase != MatchPhase::finished);) play.step();
     ASSERT_TRUE(safe());
     const int base = man()->base;
     match.controls->set_move(Vec2(0.0f));
     FpRunner& body = *match.runners->runner;
-    const Vec3 bag(BAGS[size_t(base)]), on(BAGS[size_t(base) + 1]);
-    body.set_world_position(bag + glm::normalize(on - bag) * 2.0f);
+    const Vec3 bag(BAGS[size_t(base)]), middle(0, 0, float(-BAG_OFFSET));
+    body.set_world_position(bag + glm::normalize(bag - middle) * 2.0f);  // on the other side stands a glove
     body.first_base_overrun_protected = false;  // he has turned towards the next one
     const double since = match.age;
     for (Patience wait; wait(match.phase == MatchPhase::live);) match.advance(STEP);
