@@ -57,6 +57,20 @@ void lift(Node3D& model, Skeleton& skeleton, const PlayerBones& bones, std::span
     }
 }
 
+void plant(Skeleton& skeleton, const PlayerBones& bones, std::span<const base_contact::Marker> soles, const Vec3& to,
+           double farthest, double weight) {
+    const auto gap = [&](const base_contact::Marker& marker) {
+        return to - skeleton.to_world(skeleton.global_pose(marker.bone) * marker.local);
+    };
+    const auto nearest =
+        std::ranges::min_element(soles, {}, [&](const auto& marker) { return glm::length(gap(marker)); });
+    if (nearest == soles.end()) return;
+    const Vec3 way = limit_length(gap(*nearest), farthest) * float(weight);
+    const Limb& leg = bones.leg[nearest->side];
+    const Vec3 foot = skeleton.global_pose(leg.end).origin, knee = skeleton.global_pose(leg.lower).origin;
+    bone_ik::reach(skeleton, leg, skeleton.to_local(skeleton.to_world(foot) + way), knee + Vec3(0, 0.1f, 0.2f));
+}
+
 double get_up(Skeleton& skeleton, const PlayerBones& bones, double recovery) {
     // He comes forward while the other foot moves anyway.
     const double risen = 0.6 * smoothstep(0.7, 1.4, recovery) + 0.25 * smoothstep(1.6, 2.0, recovery);

@@ -19,6 +19,10 @@ void time_stride(Locomotion& gait, const engine::Vec3& at, const engine::Vec3& v
 void lift(engine::Node3D& model, engine::Skeleton& skeleton, const PlayerBones& bones,
           std::span<const base_contact::Marker> soles, double& raised, bool stands, double dt);
 
+// The foot that is nearest goes to a point, so many m at most; weight: 0..1 of that.
+void plant(engine::Skeleton& skeleton, const PlayerBones& bones, std::span<const base_contact::Marker> soles,
+           const engine::Vec3& to, double farthest, double weight);
+
 // Feet first on a bag, the heel lies on its edge: LYING m from the hips to its middle. Getting up by itself would take
 // the foot back; so the foot stays, and the body comes forward over it. Answers by how many m it should have by now.
 inline constexpr double LYING = 1.08;

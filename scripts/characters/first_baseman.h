@@ -40,8 +40,10 @@ public:
     void reset();
     void frame_step(double dt) override;  // after the animation player's
 
-private:
+protected:
     std::vector<base_contact::Marker> _soles;
+
+private:
     std::string _catch_clip;
     void _start_catch(double from);
     void _reach(double clip_share);

@@ -17,6 +17,7 @@ const DVec3& bag(int base) { return BAGS[size_t(base)]; }
 
 constexpr double LOST = -0.2;      // s: the runner is safe there by so much
 constexpr double KEPT = 0.35;      // of the score: a throw that has begun is worth that much more
+constexpr double SHORT_OF_BASE = 8; // m: there a throw to it is for a relay man
 constexpr double SURE_TAG = 0.22;  // s that a tag takes longer than a foot on the bag
 
 }  // namespace
@@ -181,9 +182,12 @@ double FieldThrows::arrival_time(int base) const {
     DVec3 source = _field.scene.active_ball->state.p;
     double gather = 0;
     if (play.throwing) {
-        source = play.throw_base > 0 ? bag(play.throw_base) : DVec3(play.throw_target);
+        // The man in between may have it first.
+        const DVec3 taken(play.throw_target);
+        const bool at_base = play.throw_base > 0 && flat_distance(taken, bag(play.throw_base)) < SHORT_OF_BASE;
+        source = at_base ? bag(play.throw_base) : taken;
         gather = std::max(0.0, play.throw_duration - play.throw_time) + 0.65;
-        if (play.throw_base == base) return gather - 0.4;
+        if (at_base && play.throw_base == base) return gather - 0.4;
     } else if (play.possession >= 0) {
         const bool outfield = play.possession >= 6 && !_field.person(play.possession);
         gather = std::max(0.15, (outfield ? 1.38 : 0.7) - play.gather);

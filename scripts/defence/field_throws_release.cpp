@@ -3,6 +3,7 @@
 #include "scripts/ball/bags.h"
 #include "scripts/ball/flat.h"
 #include "scripts/defence/baserunning_read.h"
+#include "scripts/defence/cover_places.h"
 #include "scripts/defence/defense_assignments.h"
 #include "scripts/defence/field_throws.h"
 #include "scripts/defence/match_field.h"
@@ -13,10 +14,13 @@ using engine::DVec3, engine::Vec3;
 namespace {
 
 constexpr float AT_CHEST = 1.34f, AHEAD = 0.46f, GLOVE_SIDE = 0.08f;  // m from his feet: where a glove takes a throw
+constexpr double BY_THE_BAG = 1.8, COMES = 2.5;                       // m, m/s
 constexpr double GATHER = 0.14;                                       // s with the ball before it can leave
 
 Vec3 bag(int base) { return Vec3(BAGS[size_t(base)]); }
 Vec3 towards(const Vec3& from, const Vec3& to) { return engine::normalized_or(flat(to - from), {0, 0, 1}); }
+
+double yaw_to(const Vec3& from, const Vec3& to) { return engine::yaw_of(to.x - from.x, to.z - from.z); }
 
 double flight_time(const Vec3& from, const Vec3& to, double speed) {
     return engine::clamp(glm::distance(from, to) / std::max(speed, 8.0), 0.16, 4.0);
@@ -28,7 +32,12 @@ double flight_time(const Vec3& from, const Vec3& to, double speed) {
 
 void FieldThrows::advance_holder(double dt) {
     const int holder = _field.play.possession;
-    const ThrowChoice choice = _with_request(choose());
+    ThrowChoice choice = _with_request(choose());
+    // An outfielder ends what he has begun: else he winds up for ever while two bases are worth about the same.
+    const int begun = _wind_up.holder == holder && slots::outfield(holder) ? _wind_up.base : 0;
+    if (begun > 0 && choice.base != begun && !choice.request && _actor(holder).throws()) {
+        choice = {.base = begun, .receiver = receiver_for(begun)};
+    }
     if (choice.request || (choice.base > 0 && choice.receiver >= 0 && choice.receiver != holder)) {
         return _throw(choice, dt);
     }
@@ -44,12 +53,29 @@ void FieldThrows::_run_himself(const ThrowChoice& choice, double dt) {
     const int holder = _field.play.possession;
     const auto runner = _field.runners.where(choice.runner);
     if (choice.forced || choice.appeal || !runner) {
-        _actor(holder).move(dt, {.goal = bag(choice.base), .top_speed = _field.top_speed, .stop = 0.08});
+        MatchFielder& actor = _actor(holder);
+        actor.move(dt, {.goal = cover_places::feet(choice.base), .top_speed = _field.top_speed, .stop = 0.08});
+        actor.set_foot(cover_places::edge(choice.base), dt);
         _field.contacts.check_base(holder, choice.base);
+    } else if (flat_distance(_field.position(holder), bag(choice.base)) < BY_THE_BAG &&
+               glm::dot(runner->velocity, towards(runner->position, bag(choice.base))) > COMES) {
+        // He comes by himself, and the glove waits there.
+        _actor(holder).move(dt, {.goal = cover_places::feet(choice.base), .top_speed = _field.top_speed, .stop = 0.08,
+                                 .yaw = yaw_to(_field.position(holder), runner->position)});
     } else {
-        _actor(holder).move(dt, {.goal = runner->position, .top_speed = _field.top_speed, .stop = 0.3});
+        _run_to_tag(*runner, dt);
     }
     _field.contacts.try_tag(holder, dt);
+}
+
+// Beside the runner's way: the glove goes to him, not the body.
+void FieldThrows::_run_to_tag(const MatchRunners::Where& runner, double dt) {
+    constexpr float ASIDE = 0.62f, RUNS = 1;  // m, m/s
+    const int holder = _field.play.possession;
+    const Vec3 from_him = towards(runner.position, _field.position(holder)), way = flat(runner.velocity);
+    const Vec3 across = from_him - way * (glm::dot(from_him, way) / std::max(glm::dot(way, way), 0.01f));
+    const Vec3 side = glm::length(way) > RUNS ? engine::normalized_or(across, from_him) : from_him;
+    _actor(holder).move(dt, {.goal = runner.position + side * ASIDE, .top_speed = _field.top_speed, .stop = 0.05});
 }
 
 void FieldThrows::_chase_anybody(double dt) {
@@ -57,8 +83,8 @@ void FieldThrows::_chase_anybody(double dt) {
     const Vec3 own = _field.position(holder);
     const int id = _field.runners.nearest_exposed(own);
     const auto runner = _field.runners.where(id);
-    if (runner && !(short_lead(id) && flat_distance(own, runner->position) > 1.6)) {
-        _actor(holder).move(dt, {.goal = runner->position, .top_speed = _field.top_speed, .stop = 0.35});
+    if (runner && !(short_lead(id) && flat_distance(own, runner->position) > 1.2)) {
+        _run_to_tag(*runner, dt);
     } else {
         _actor(holder).stand(dt);
     }
@@ -120,7 +146,7 @@ void FieldThrows::_release(const ThrowChoice& choice) {
     // Towards the runner, to shorten his way out: as far as he will still be away when the ball comes.
     const double closer = glm::dot(runner->velocity, towards(runner->position, goal)) * distance / speed;
     const double step = engine::clamp(flat_distance(goal, runner->position) - std::max(closer, 0.0) - 3.0, 0.0, 6.0);
-    const Vec3 feet = goal + towards(goal, runner->position) * float(step);
+    const Vec3 feet = cover_places::feet(choice.base) + towards(goal, runner->position) * float(step);
     launch_throw({from, receiver, choice.base, speed, _meeting(receiver, feet, from, speed), feet});
 }
 
@@ -128,13 +154,15 @@ void FieldThrows::_release(const ThrowChoice& choice) {
 bool FieldThrows::_release_to_relay(const ThrowChoice& choice, const Vec3& from) {
     const int relay = _field.support_plan.relay;
     if (!slots::outfield(_field.play.possession) || relay < 0 || relay == choice.receiver) return false;
-    const Vec3 goal = bag(choice.base), feet = _field.position(relay);
+    const SupportPlan::Duty& duty = _field.support_plan.duties[size_t(relay)];
+    const bool runs = !_field.person(relay) && duty.task == SupportPlan::Task::relay;
+    const Vec3 goal = bag(choice.base), feet = runs ? Vec3(duty.goal) : _field.position(relay);
     const double distance = flat_distance(from, goal);
     if (distance <= 48.0 || flat_distance(feet, goal) <= 8.0 || flat_distance(from, feet) >= 0.82 * distance)
         return false;
-    const Vec3 target = feet + Vec3(0, AT_CHEST, 0) + towards(feet, from) * AHEAD;
-    const double speed = baserunning_read::throw_speed(glm::distance(from, target), true);
-    launch_throw({from, relay, choice.base, speed, target, feet});
+    const double speed = baserunning_read::throw_speed(glm::distance(from, feet), true);
+    const Vec3 still = feet + Vec3(0, AT_CHEST, 0) + towards(feet, from) * AHEAD;
+    launch_throw({from, relay, choice.base, speed, runs ? _meeting(relay, feet, from, speed) : still, feet});
     return true;
 }
 
@@ -153,7 +181,7 @@ Vec3 FieldThrows::_meeting(int receiver, const Vec3& goal, const Vec3& from, dou
 void FieldThrows::launch_throw(const Throw& thrown) {
     FieldPlay& play = _field.play;
     _note_bases();
-    const Vec3 over = bag(thrown.base), feet = thrown.feet.value_or(over + Vec3(0.1f, 0, 0.1f));
+    const Vec3 over = bag(thrown.base), feet = thrown.feet.value_or(cover_places::feet(thrown.base));
     Vec3 target = over + Vec3(0.1f, 1.32f, -0.25f);
     if (thrown.target) target = *thrown.target;
     else if (thrown.receiver >= 0 && !_field.person(thrown.receiver)) {

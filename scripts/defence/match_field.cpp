@@ -2,7 +2,9 @@
 
 #include <algorithm>
 
+#include "scripts/ball/field_boundary.h"
 #include "scripts/ball/flat.h"
+#include "scripts/defence/cover_places.h"
 #include "scripts/platform/sfx.h"
 #include "scripts/referee/slots.h"
 
@@ -23,6 +25,16 @@ struct Skill {
 };
 constexpr Skill TEAM_MATES{7.05, 0.12};
 constexpr std::array<Skill, 3> OPPONENTS = {{{6.15, 0.25}, {6.7, 0.16}, {7.0, 0.1}}};  // by difficulty
+
+// The ball lies at the foot of the wall, farther in than he can stand: he gets it with the tips of his glove.
+bool bends_at_wall(const MatchFielder& fielder, const Baseball& ball) {
+    constexpr double FROM_WALL = 0.3, ARMS = 1.3, STANDS = 0.1;  // m, m, m/s
+    const Vec3 at = ball.world_position();
+    if (!ball.state.stopped || fielder.speed() > STANDS || flat_distance(fielder.world_position(), at) > ARMS)
+        return false;
+    const bool down = fielder.clock >= fielder.start_at + FirstBaseman::CONTACT * fielder.catch_length;
+    return down && flat_distance(field_boundary::clamp_position(DVec3(at)), at) > FROM_WALL;
+}
 
 }  // namespace
 
@@ -235,6 +247,9 @@ void MatchField::_loose(double dt, const Vec3& ball_before) {
             if (const auto share = chaser->catches(ball_before, ball)) {
                 taker = slot;
                 entered = *share;
+            } else if (bends_at_wall(*chaser, *scene.active_ball)) {
+                taker = slot;
+                entered = 1;
             }
         }
     }
@@ -274,6 +289,7 @@ void MatchField::_thrown(double dt, const Vec3& ball_before) {
         receiver.move(
             dt, {.goal = play.receiver_feet, .top_speed = top_speed, .stop = 0.06, .yaw = yaw_of(way.x, way.z)});
         receiver.reach(dt, play.throw_target, play.throw_duration - play.throw_time, nullptr, MatchFielder::THROWN);
+        if (play.throw_base > 0) receiver.set_foot(cover_places::edge(play.throw_base), dt);
         entered = receiver.catches(ball_before, ball);
     } else if (slot >= 0 && person(slot)->fields()) {
         entered = person(slot)->catches(ball_before, ball, actors[size_t(slot)]->pocket_before());

@@ -1,10 +1,12 @@
 #include "scripts/defence/match_fielder.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "scripts/ball/ball_physics.h"
 #include "scripts/ball/field_boundary.h"
 #include "scripts/ball/flat.h"
+#include "scripts/characters/bag_feet.h"
 #include "scripts/characters/bone_ik.h"
 #include "scripts/characters/motion_facts.h"
 #include "scripts/defence/human_fielder.h"
@@ -185,8 +187,17 @@ void MatchFielder::begin_step() {
         return;
     }
     if (!skeleton) return;
+    if (!std::exchange(_sets_foot, false)) _foot_set = 0;
     _soles_before = sole_points();
     _pocket_before = pocket_world();
+}
+
+void MatchFielder::set_foot(const Vec3& edge, double dt) {
+    constexpr double NEAR = 0.95, REACH = 0.45, TAKES = 0.15;  // m, m, s
+    if (!skeleton || flat_distance(world_position(), edge) > NEAR) return;
+    _sets_foot = true;
+    _foot_set += dt;
+    bag_feet::plant(*skeleton, bones, _soles, edge, REACH, smoothstep(0, TAKES, _foot_set));
 }
 
 // --- throwing

@@ -5,7 +5,6 @@
 #include "scripts/ball/bags.h"
 #include "scripts/ball/flat.h"
 #include "scripts/characters/bag_feet.h"
-#include "scripts/characters/bone_ik.h"
 
 using namespace engine;
 
@@ -16,7 +15,7 @@ constexpr double BRAKE = 6.5, STOP = 7.5;                       // m/s²
 constexpr double LAST_STEP = 0.08;                              // m before the bag: he arrives at a walk
 constexpr double BEYOND = 7;                                    // m of way behind a bag that he runs over
 constexpr double WALK = 1.25, JOG_BACK = 2.6;                   // m/s
-constexpr double WIDEST_LANE = 0.62, LANE_SPEED = 1.8;          // m, m/s
+constexpr double WIDEST_LANE = 0.72, LANE_SPEED = 1.8;          // m, m/s
 constexpr double SLIDE_FROM = 4.4, LEAST_SLIDE_SPEED = 2.4;     // m, m/s
 constexpr double SLIDE_BRAKE = 5;                               // m/s²
 constexpr double LONGEST_SLIDE = 1.75, ON_THE_BAG = 0.7;        // s
@@ -319,25 +318,16 @@ void MatchRunner::_walk(double dt, double turned) {
 
 // A foot on the bag by which he stands; two may share one.
 void MatchRunner::_plant_foot(double dt) {
-    constexpr double FARTHEST = 0.27;  // m
+    constexpr double FARTHEST = 0.27, WIDE_STEP = 0.42;  // m
     const Vec3 bag = middle(_base) + Vec3(0, 0.08f, 0);
-    const bool reaches = reached_bag ? speed <= 0.1 : _stage == Stage::step_up && glm::length(_wanted_lane) > 0.1f;
-    if (!reaches || _base == HOME || glm::distance(flat(world_position()), flat(bag)) > 0.9f) {
+    const bool beside = glm::length(_wanted_lane) > 0.1f, passes = _stage == Stage::run && beside;
+    const bool reaches = reached_bag ? speed <= 0.1 : (_stage == Stage::step_up && beside) || passes;
+    if (!reaches || _base == HOME || glm::distance(flat(world_position()), flat(bag)) > (passes ? 1.3f : 0.9f)) {
         _planted = 0;
         return;
     }
     _planted += dt;
-    const auto gap = [&](const base_contact::Marker& marker) {
-        return bag - skeleton->to_world(skeleton->global_pose(marker.bone) * marker.local);
-    };
-    const auto nearest =
-        std::ranges::min_element(_soles, {}, [&](const auto& marker) { return glm::length(gap(marker)); });
-    if (nearest == _soles.end()) return;
-    const Vec3 way = limit_length(gap(*nearest), FARTHEST) * float(smoothstep(0, 0.18, _planted));
-    const Limb& leg = bones.leg[nearest->side];
-    const Vec3 foot = skeleton->global_pose(leg.end).origin, knee = skeleton->global_pose(leg.lower).origin;
-    const Vec3 there = skeleton->to_local(skeleton->to_world(foot) + way);
-    bone_ik::reach(*skeleton, leg, there, knee + Vec3(0, 0.1f, 0.2f));
+    bag_feet::plant(*skeleton, bones, _soles, bag, passes ? WIDE_STEP : FARTHEST, smoothstep(0, 0.18, _planted));
 }
 
 std::vector<Vec3> MatchRunner::_points() const {

@@ -36,6 +36,7 @@ public:
     bool waits() const { return _stage == Stage::stand && reached_bag; }  // by his bag
     bool lies() const { return _stage == Stage::slide || _stage == Stage::get_up; }
     engine::Vec3 velocity() const { return _velocity; }
+    engine::Vec3 lane() const { return _lane; }           // how far aside of his way he is
 
 private:
     using Vec3 = engine::Vec3;

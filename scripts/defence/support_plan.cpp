@@ -5,6 +5,7 @@
 
 #include "scripts/ball/bags.h"
 #include "scripts/ball/flat.h"
+#include "scripts/defence/cover_places.h"
 #include "scripts/defence/defense_assignments.h"
 #include "scripts/referee/slots.h"
 
@@ -85,7 +86,7 @@ private:
         _plan.duties[size_t(slot)] = {task, goal};
     }
     void _send_to_cover(int slot, int base) {
-        _send(slot, Task::cover, bag(base) + DVec3(0.1, 0.0, 0.1));
+        _send(slot, Task::cover, cover_places::PLACES[size_t(base)].feet);
         _plan.covers[size_t(base)] = slot;
     }
     // Of the free ones from one slot to another; infielders are preferred by so many metres.

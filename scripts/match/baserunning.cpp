@@ -27,6 +27,7 @@ constexpr double SHORTEST_LEAD = 1.3, LONGEST_LEAD = 3.1;  // m
 constexpr double THIRD_IS_SURE = 2.0;                // s that a batter wants to spare: he has a double already
 constexpr double CATCHES_BREATH = 0.8;               // s after a play
 constexpr double TAG_NEAR = 8;                       // m from a glove with the ball
+constexpr int NOBODY = -1;                           // no runner has this id or one below
 constexpr double TURNS_BACK_WITHIN = 0.34;           // of his way
 
 double from_bag(const Vec3& at, int base) { return flat_distance(at, Vec3(BAGS[size_t(base)])); }
@@ -142,6 +143,7 @@ int Baserunning::_next_target(const RunnerRecord& man) const {
     if (man.base == 0) return _scene.phase_age < SWING_ENDS ? 0 : 1;
     if (_scene.play.ground_touched) {
         if (man.force_target > 0) return man.force_target;
+        if (goes_on_contact && man.base == 3) return HOME;
     } else if (!_scene.play.fly_caught && _scene.batted()) {
         if (_scene.rules.outs >= 2) return std::min(man.base + 1, HOME);
         if (_read.may_break) return man.force_target;
@@ -160,6 +162,7 @@ int Baserunning::_next_target(const RunnerRecord& man) const {
 
 bool Baserunning::_should_retreat(const RunnerRecord& man) const {
     const int goal = _runners.heading_for(man.id);
+    if (goes_on_contact && man.base == 3) return false;
     if (goal <= man.base || man.base == 0 || man.on_base || man.force_target > 0 || man.retouch_required) return false;
     const FieldPlay& play = _field.play;
     if (play.possession < 0 && !(play.throwing && play.throw_base == goal)) return false;
@@ -227,7 +230,13 @@ std::map<int, SpacingLimit> Baserunning::spacing(double dt) const {
                         .velocity = DVec3(at->velocity), .top_speed = at->top_speed, .goal = goal, .base = man.base,
                         .start_base = man.start_base, .on_base = man.on_base, .force = man.force_target,
                         .retouch = man.retouch_required, .human = human,
-                        .moving = !human && _runners.ai_runners.at(id).body->running, .scored = man.scored});
+                        .moving = !human && _runners.ai_runners.at(id).body->running, .scored = man.scored,
+                        .lane = human ? DVec3(0.0) : DVec3(_runners.ai_runners.at(id).body->lane())});
+    }
+    for (const MatchFielder* fielder : _field.actors) {
+        if (!fielder->person) continue;
+        rows.push_back({.id = NOBODY - fielder->slot, .position = DVec3(_field.position(fielder->slot)),
+                        .fielder = true});
     }
     return runner_spacing::solve(rows, dt);
 }

@@ -10,12 +10,14 @@
 #include "scripts/defence/match_field.h"
 #include "scripts/fielding/fielding_receive.h"
 #include "scripts/match/demo_match.h"
+#include "scripts/match/elbow_room.h"
 #include "scripts/match/match_controls.h"
 #include "scripts/match/match_pickoff.h"
 #include "scripts/platform/control_preferences.h"
 #include "scripts/platform/haptics.h"
 #include "scripts/platform/impact_feel.h"
 #include "scripts/players/character_shape.h"
+#include "scripts/referee/slots.h"
 
 using namespace engine;
 
@@ -28,6 +30,17 @@ constexpr double ROLLING = 8, KNEE_HIGH = 0.65;             // m/s, m: what a ba
 constexpr double ON_THE_GROUND = 0.2, LAST_BEND = 0.12, OVER_THE_WALL = 0.24;
 constexpr double TAG_RANGE = 4;                             // m from home plate
 constexpr float TAG_REACH = 1.6f, TAG_AHEAD = 0.2f;         // m from his glove to a runner, and before his feet
+
+// Far out when a play ended he runs back by himself, unless he has another wish. Of the stick.
+Vec2 way_back(const DemoMatch& match, const Player& body) {
+    constexpr float FAR = 6, THERE = 1, PUSHED = 0.05f;  // m, m, of the stick
+    const bool waits = match.phase == MatchPhase::ready && match.ordinary() && match.plate.goes_on;
+    const bool led = glm::length(body.assist_input) > 0;
+    const Vec3 way = flat(match.field->actors[size_t(match.user_position)]->home() - body.world_position());
+    if (!waits || glm::length(body.own_input()) > PUSHED || glm::length(way) < (led ? THERE : FAR)) return Vec2(0.0f);
+    const Vec3 ahead = glm::normalize(way) * body.transform().basis;
+    return {ahead.x, ahead.z};
+}
 
 }  // namespace
 
@@ -75,6 +88,7 @@ void FielderRole::stop() {
     clear_input();
     new_plate();
     _body.clear_base_stretch();
+    _body.assist_input = Vec2(0.0f);
     _body.visible = false;
 }
 
@@ -96,8 +110,12 @@ void FielderRole::advance(double dt) {
     _show_landing();
     _time_catch(dt);
     _tell_miss();
+    if (_match.user_position != slots::PITCHER) _body.assist_input = way_back(_match, _body);
     _body.physics_step(dt);
     _body.frame_step(dt);
+    if (_body.is_diving() || _body.wall_jump) return;
+    const Vec3 aside = elbow_room(_match, position(), _body.velocity, dt);
+    if (aside != Vec3(0.0f)) _body.set_world_position(position() + aside);
 }
 
 Camera* FielderRole::camera() const { return _body.camera; }

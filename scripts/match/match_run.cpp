@@ -1,5 +1,7 @@
 #include "scripts/match/match_run.h"
 
+#include <algorithm>
+#include <cmath>
 #include <numeric>
 
 #include "engine/core/text.h"
@@ -33,6 +35,7 @@ Tally& Tally::operator+=(const Tally& other) {
         &Tally::steals, &Tally::caught_stealing, &Tally::throws, &Tally::wild_throws, &Tally::fouls,
         &Tally::dead_balls, &Tally::cut_idle, &Tally::cut_long, &Tally::batters, &Tally::contacts,
         &Tally::user_bats, &Tally::user_hits, &Tally::user_home_runs, &Tally::user_wins,
+        &Tally::outs, &Tally::in_the_eye,
     };
     for (const auto count : COUNTS) this->*count += other.*count;
     for (size_t team : {0, 1}) {
@@ -43,6 +46,7 @@ Tally& Tally::operator+=(const Tally& other) {
     for (size_t i = 0; i < launches.size(); ++i) launches[i] += other.launches[i];
     for (size_t i = 0; i < waits.size(); ++i) waits[i] += other.waits[i];
     seconds += other.seconds;
+    nearest = std::min(nearest, other.nearest);
     return *this;
 }
 
@@ -71,6 +75,10 @@ std::string table(const Tally& t) {
     text += of("caught stealing", t.caught_stealing, t.steals + t.caught_stealing);
     text += engine::format("  dead balls %d; cut by a watchdog: nobody did anything %d, too long %d\n", t.dead_balls,
                            t.cut_idle, t.cut_long);
+    text += rate("outs in play", t.outs);
+    if (std::isfinite(t.nearest)) {
+        text += engine::format("  nearest body %.2f m from the user's eye, %d times too near\n", t.nearest, t.in_the_eye);
+    }
     text += engine::format("  runs %d : %d, faults %d\n", t.runs[0], t.runs[1], t.faults);
     if (t.user_bats == 0) return text;
     text += engine::format("  the user: batted %.3f in %d, %d home runs, won %.0f%%\n", share(t.user_hits, t.user_bats),

@@ -32,6 +32,9 @@ struct Tally {
     std::array<int, 181> launches{};                      // of them, by degree from -90
     int user_bats = 0, user_hits = 0, user_home_runs = 0, user_wins = 0;  // bats: without walks
     std::array<int, 301> waits{};                         // by second, of the user between two things that he does
+    int outs = 0;                                         // but for strikeouts
+    int in_the_eye = 0;                                   // moments at which the user looked into a body
+    double nearest = INFINITY;                            // m that one was from his eye
     Tally& operator+=(const Tally& other);
 };
 std::string table(const Tally& tally);                    // for people

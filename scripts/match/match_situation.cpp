@@ -3,7 +3,9 @@
 #include <algorithm>
 
 #include "engine/core/text.h"
+#include "scripts/ball/bags.h"
 #include "scripts/characters/player.h"
+#include "scripts/match/baserunning.h"
 #include "scripts/match/bench.h"
 #include "scripts/match/demo_match.h"
 #include "scripts/match/fielder_role.h"
@@ -111,6 +113,7 @@ void MatchSituation::launch() {
         _setup->target ? ball_physics::solve_launch(BAT, *_setup->target, _setup->flight, 18) : _setup->velocity;
     _match.stage.batting.hit_toss({BAT, velocity});
     _match.controls->throwing.throw_base = _setup->throw_base;
+    _match.baserunning->goes_on_contact = _setup->throw_base == HOME;
 }
 
 void MatchSituation::watch() {

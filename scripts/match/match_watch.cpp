@@ -8,6 +8,7 @@
 #include "scripts/match/bench.h"
 #include "scripts/match/demo_match.h"
 #include "scripts/match/pitcher_book.h"
+#include "scripts/match/runner_role.h"
 #include "scripts/practice/batting.h"
 
 using namespace engine;
@@ -17,6 +18,8 @@ namespace {
 constexpr double FASTEST = 18;          // m/s that anybody can move: 0.3 m in a sixtieth
 constexpr double LONGEST_PHASE = 90;    // s
 constexpr double LONGEST_STILL = 8;     // s that a runner may stand on his way, or everybody around a loose ball
+constexpr double LONGEST_STANDING = 15; // s that nothing at all may happen
+constexpr double MOVES = 0.5;           // m/s: more than one who waits shifts about
 constexpr double SLOW = 0.1;            // m/s: he stands
 constexpr int RUNNERS = 100;            // added to a runner's id
 constexpr double LINER = 10, FLY = 25;  // degrees from which a hit is one
@@ -73,6 +76,7 @@ void MatchWatch::_logged(const RulesEvent& event) {
         case Ruling::out: {
             if (!event.out.fourth_out_appeal) ++_outs;
             if (event.out.reason == OutReason::strikeout) ++tally.strikeouts;
+            else ++tally.outs;
             const bool stealing =
                 _match.play.origin == PlayFacts::Origin::pitch && _match.pitch.steals.contains(event.runner);
             tally.caught_stealing += stealing && event.out.reason == OutReason::tag;
@@ -122,6 +126,8 @@ void MatchWatch::after_step(double dt) {
     if (_match.user_position >= 0) _follow_user(dt);
     _check_places(dt);
     _check_progress(dt);
+    _check_standing(dt);
+    _check_eye();
     _phase = _match.phase;
     _phase_age = _match.phase_age;
 }
@@ -295,6 +301,53 @@ void MatchWatch::_check_progress(double dt) {
     if (_match.age > _order.longest) {
         _fault("endless: the match");
         stuck = true;
+    }
+}
+
+// Whatever a person does or leaves: only on the rubber and for a sign may he take his time.
+void MatchWatch::_check_standing(double dt) {
+    const Vec3 ball = std::exchange(_ball, _match.active_ball->world_position()) - _ball;
+    const bool his_turn = _match.phase == MatchPhase::ready && (_match.mode == UserMode::pitching ||
+                                                                _match.mode == UserMode::catching);
+    const auto runs = [](const auto& entry) { return glm::length(entry.second.body->velocity()) > MOVES; };
+    const auto fields = [](const MatchFielder* fielder) { return fielder->speed() > MOVES; };
+    const bool moves = glm::length(ball) > MOVES * dt || _match.runners->runner->speed > MOVES ||
+                       std::ranges::any_of(_match.runners->ai_runners, runs) ||
+                       std::ranges::any_of(_match.field->actors, fields);
+    _standing = moves || his_turn || _match.phase == MatchPhase::finished ? 0 : _standing + dt;
+    if (_standing > LONGEST_STANDING && _standing - dt <= LONGEST_STANDING) {
+        _fault(format("standstill: phase %d, user %d, %s", int(_match.phase), int(_match.mode), _play.text.c_str()));
+    }
+}
+
+void MatchWatch::_check_eye() {
+    const UserRole* user = _match.role();
+    if (!user || _match.mode == UserMode::bench || !user->camera()) return;
+    const Vec3 eye = user->camera()->world_position();
+    double nearest = INFINITY;
+    const char* what = "";
+    int who = 0;
+    const auto look = [&](const ComputerBody& body, const char* kind, int name) {
+        if (!body.visible || !body.skeleton || flat_distance(body.world_position(), eye) > 2) return;
+        const Vec3 hips = body.skeleton->world_pose(body.bones.pelvis).origin;
+        const Vec3 trunk = body.skeleton->world_pose(body.bones.head).origin - hips;
+        const float share = clamp(glm::dot(eye - hips, trunk) / glm::dot(trunk, trunk), 0.0f, 1.0f);
+        const double distance = glm::distance(eye, hips + share * trunk);
+        if (distance >= nearest) return;
+        nearest = distance;
+        what = kind;
+        who = name;
+    };
+    for (const MatchFielder* fielder : _match.field->actors) look(*fielder, "fielder", fielder->slot);
+    for (const auto& [id, computer] : _match.runners->ai_runners) look(*computer.body, "runner", id);
+    report.tally.nearest = std::min(report.tally.nearest, nearest);
+    if (nearest < _in_eye.distance) {
+        _in_eye = {nearest, format("%s %d came to %.2f m of the user's eye at %.2f, phase %d, user %d", what, who,
+                                   nearest, _match.age, int(_match.phase), int(_match.mode))};
+    } else if (nearest >= IN_THE_EYE && !_in_eye.what.empty()) {
+        ++report.tally.in_the_eye;
+        if (_order.told) _order.told(_in_eye.what);
+        _in_eye = {};
     }
 }
 

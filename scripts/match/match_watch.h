@@ -21,6 +21,7 @@ public:
     match_run::Report report;
 
 private:
+    static constexpr double IN_THE_EYE = 0.3;             // m to the middle of another's body
     enum class Hit : uint8_t { none, grounder, liner, fly };
     struct Play {                                         // begun anew with each live ball
         Hit hit = Hit::none;
@@ -40,6 +41,8 @@ private:
     void _check_place(int who, const char* what, const engine::Vec3& at, double dt);
     void _check_progress(double dt);
     void _check_score();
+    void _check_standing(double dt);
+    void _check_eye();
     void _fault(const std::string& what);
 
     DemoMatch& _match;
@@ -56,5 +59,11 @@ private:
     double _waits = -1;                                   // s that the user has had nothing to do; -1: he has never had
     int _outs = 0;                                        // in this half, by the log
     double _loose = 0;                                    // s that a ball has lain while nobody moved
+    double _standing = 0;                                 // s that a match has stood which waits for nobody
+    engine::Vec3 _ball{0.0f};                             // at the last step
+    struct InEye {
+        double distance = IN_THE_EYE;                     // m
+        std::string what;
+    } _in_eye;                                            // the body that is there now, as near as it came
     std::map<std::string, int> _said;                     // the same fault is told once
 };

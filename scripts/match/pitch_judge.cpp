@@ -16,6 +16,7 @@ using engine::Vec3;
 namespace {
 
 constexpr double AT_REST = 0.5;  // m/s
+constexpr double SEES_IT = 0.18; // s from a caught pitch to its call
 
 PitchCall call_of(Batting::Result::Kind kind) {
     using enum Batting::Result::Kind;
@@ -48,7 +49,9 @@ void PitchJudge::advance(double dt) {
     if (!_pending && _match.phase_age > LONGEST && lies) batting.end_pitch(false);
     if (!_pending) return;
     _pending->age += dt;
-    if (batting.ball->live && _pending->age < DELAY) return;
+    // He sees it, then he calls; who steals does not wait for him.
+    const double wait = batting.ball->live ? DELAY : _match.pitch.steals.empty() ? SEES_IT : 0;
+    if (_pending->age < wait) return;
     const Batting::Result result = _pending->result;
     _pending.reset();
     _rule_on(result);

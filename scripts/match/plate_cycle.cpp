@@ -32,12 +32,20 @@ using namespace engine;
 
 namespace {
 
-constexpr double FARTHEST_FROM_PLACE = 6;  // m: for the next pitch he is put back there
+constexpr double FARTHEST_FROM_PLACE = 6;  // m: the next pitch waits for him,
+constexpr double LONGEST_WAY_BACK = 12;  // s, but no longer
 constexpr float LONGEST_LEAD = 4;        // m
 constexpr double USER_AT_BAT = 4.0;      // s at least, before a pitch to him
 constexpr double COMPUTER_POWER = 0.96;
 constexpr double PACE = 0.9;             // of pitches to a computer's batter,
 constexpr std::array<double, 3> USER_PACE = {0.8, 0.9, 1.0};  // and to the user, by difficulty
+
+// The user, when a play ended far from his place: he runs back there.
+bool far_out(const DemoMatch& match) {
+    if (match.mode != UserMode::fielding || !match.plate.goes_on || !match.ordinary()) return false;
+    const Vec3 home = match.field->actors[size_t(match.user_position)]->home();
+    return flat_distance(match.fielder->position(), home) > FARTHEST_FROM_PLACE;
+}
 
 }  // namespace
 
@@ -108,11 +116,7 @@ void PlateCycle::_place_user() {
     const Vec3 view = keeps_view ? euler_from_basis(body->camera()->world_transform().basis) : Vec3(0.0f);
     _match.take_role(_mode(), _match.plate.goes_on);
     if (keeps_view && _match.mode == before) _match.role()->set_view(view);
-    if (_match.mode != UserMode::fielding || !_match.plate.goes_on || !_match.ordinary()) return;
-    const Vec3 way = _match.fielder->position() - _match.field->actors[size_t(_match.user_position)]->home();
-    if (std::hypot(way.x, way.z) <= FARTHEST_FROM_PLACE) return;
-    _match.take_role(UserMode::fielding);
-    _match.say("수비 위치로", 1.0);
+    if (far_out(_match)) _match.say("수비 위치로", 1.0);
 }
 
 // How long everybody settles, and whether the umpire has to call them to play again.
@@ -202,7 +206,7 @@ void PlateCycle::advance_ready(double dt) {
     if (plate.play_ball_called) plate.play_ball_age += dt;
     if (_match.field->returning_to_ready || _match.phase_age < plate.ready_delay) return;
     if (_match.mode == UserMode::catching && !_match.catcher->set()) return;
-    if (!runners_ready()) return;
+    if (!runners_ready() || (far_out(_match) && _match.phase_age < LONGEST_WAY_BACK)) return;
     if (_match.kind == MatchKind::situation) return _match.situation->launch();
     if (!plate.play_ball_called) signal_play_ball();
     const bool person_pitches = _match.is_user_defender(slots::PITCHER);

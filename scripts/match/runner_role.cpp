@@ -3,9 +3,11 @@
 #include <algorithm>
 
 #include "scripts/ball/bags.h"
+#include "scripts/ball/flat.h"
 #include "scripts/match/base_awards.h"
 #include "scripts/match/bench.h"
 #include "scripts/match/demo_match.h"
+#include "scripts/match/elbow_room.h"
 #include "scripts/match/match_controls.h"
 #include "scripts/practice/batting.h"
 
@@ -17,6 +19,7 @@ constexpr double PUSHED = 0.05;                      // of the stick
 constexpr double STANDS = 0.35;                      // m/s
 constexpr float ON_THE_BAG = 0.12f;                  // m from its middle
 constexpr double AT_HOME = 0.9;                      // s
+constexpr double STANDS_ABOUT = 5;                   // s
 constexpr float EASY = 0.45f;                        // of the stick: back to the bag between the plays
 
 }  // namespace
@@ -49,8 +52,12 @@ void RunnerRole::_leave_box() {
 
 void RunnerRole::advance(double dt) {
     _body.local_keys = can_walk();
-    if (!can_walk()) _go_to_bag();
+    if (!can_walk() || _is_led()) _go_on();
     _body.advance(dt);
+    if (!_body.sliding) {
+        const Vec3 aside = elbow_room(_match, _body.world_position(), _body.velocity, dt);
+        if (aside != Vec3(0.0f)) _body.set_world_position(_body.world_position() + aside);
+    }
     _body._update_camera(dt);
     if (returning_to_dugout) _walk_on(dt);
     else if (_home_at) _enjoy();
@@ -94,12 +101,26 @@ void RunnerRole::_report() {
     _match.facts.report({.kind = FieldFact::Kind::leave, .time = _match.age, .runner = man->id});
 }
 
-// He may have run a few steps past it when the play ended.
-void RunnerRole::_go_to_bag() {
-    const RunnerRecord* man = _match.rules.runner(_match.runners->human_runner_id);
-    Vec3 way(0.0f);
-    if (man && man->running() && man->base >= 1) way = Vec3(BAGS[size_t(man->base)]) - _body.world_position();
-    way = Vec3(way.x, 0, way.z);
+// Everybody waits for him, and he does nothing.
+bool RunnerRole::_is_led() const {
+    const bool awaited = _match.phase == MatchPhase::award || returning_to_dugout;
+    const double since = returning_to_dugout ? _walked : _match.phase_age;
+    return awaited && !_home_at && since > STANDS_ABOUT && _match.age - _pushed_at > STANDS_ABOUT;
+}
+
+// His bag: he may have run a few steps past it when the play ended.
+Vec3 RunnerRole::_goal() const {
+    if (returning_to_dugout) return dugout_navigation_target();
+    const int id = _match.runners->human_runner_id;
+    const RunnerRecord* man = _match.rules.runner(id);
+    const auto route = _match.awards->routes.find(id);
+    const bool sent = _match.phase == MatchPhase::award && route != _match.awards->routes.end();
+    const int base = sent ? route->second.front() : man && man->running() ? man->base : 0;
+    return base > 0 ? Vec3(BAGS[size_t(base)]) : _body.world_position();
+}
+
+void RunnerRole::_go_on() {
+    const Vec3 way = flat(_goal() - _body.world_position());
     const float distance = glm::length(way);
     const Vec3 wish = distance > ON_THE_BAG ? way / distance * std::min(EASY, 0.25f * distance) : Vec3(0.0f);
     const Vec3 stick = turn_y(-_body.look_yaw) * wish;
@@ -173,7 +194,8 @@ Vec3 RunnerRole::dugout_navigation_target() const { return _match.bench->entry_f
 // --- the body
 
 void RunnerRole::move(const Vec2& stick) {
-    if (can_walk()) _body.set_move(stick);
+    if (glm::length(stick) > PUSHED) _pushed_at = _match.age;
+    if (can_walk() && !_is_led()) _body.set_move(stick);
 }
 
 bool RunnerRole::can_walk() const {

@@ -29,7 +29,7 @@ Vec3 bag(int base) { return Vec3(BAGS[size_t(base)]); }
 
 ScriptedPlayer::ScriptedPlayer(DemoMatch& match, int64_t seed, const Skill& skill, std::unique_ptr<PlayerHands> hands)
     : _match(match), _hands(hands ? std::move(hands) : std::make_unique<PlayerHands>(match)), _skill(skill),
-      _random(uint64_t(seed)) {}
+      _habits(skill.habit, seed), _random(uint64_t(seed)) {}
 
 ScriptedPlayer::Skill ScriptedPlayer::skill_at(std::string_view level) {
     if (level == LEVELS[0])
@@ -40,6 +40,11 @@ ScriptedPlayer::Skill ScriptedPlayer::skill_at(std::string_view level) {
 }
 
 void ScriptedPlayer::step(double dt) {
+    if (!_habits.plays(dt, *_hands, _match.mode == UserMode::batting)) {
+        doing = "something else";
+        _intent.glove_up = false;
+        return;
+    }
     const bool live = _match.phase == MatchPhase::live;
     if (live && !_in_play) _begin_play();
     if (!live && _in_play) {
@@ -191,7 +196,8 @@ void ScriptedPlayer::_hold_ball(double dt) {
         _intent.miss = Vec2{_random.normal(0, _skill.aim_error), _random.normal(0, _skill.aim_error)};
         return;
     }
-    const ThrowChoice choice = _match.field->throws.choose();
+    ThrowChoice choice = _match.field->throws.choose();
+    if (_skill.throws_to > 0) choice = {.base = _skill.throws_to};
     MatchControls& controls = *_match.controls;
     if (controls.throwing.committed) return _walk_to(_place_now());
     if (choice.base > 0 && choice.receiver == _match.user_position) {

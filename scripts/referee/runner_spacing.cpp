@@ -12,6 +12,7 @@ namespace runner_spacing {
 namespace {
 
 constexpr double LANE = 0.68;       // m, half width of a runner's way
+constexpr double SEES_A_PERSON = 6.0;  // m
 constexpr double PASSING = 0.54;    // m aside for one who comes the other way
 
 DVec3 direction(const DVec3& v) {
@@ -26,7 +27,7 @@ SpacingLimit limit_for(const SpacingRow& row, const std::vector<SpacingRow>& row
                        const std::map<int, SpacingLimit>& solved, double dt) {
     const double free = dt * row.top_speed;
     SpacingLimit limit{free, DVec3(0.0)};
-    if (row.human || !runs_somewhere(row)) return limit;
+    if (row.human || row.fielder || !runs_somewhere(row)) return limit;
     const DVec3 to_bag = BAGS[size_t(row.goal)] - row.position;
     DVec3 forward = direction(row.direction);
     if (forward == DVec3(0.0)) forward = direction(to_bag);
@@ -35,10 +36,15 @@ SpacingLimit limit_for(const SpacingRow& row, const std::vector<SpacingRow>& row
 
     for (const SpacingRow& other : rows) {
         const DVec3 apart = flat(other.position - row.position);
-        if (other.id == row.id || glm::length(apart) > 3.0 + free) continue;
+        if (other.id == row.id || glm::length(apart) > (other.fielder ? SEES_A_PERSON : 3.0) + free) continue;
         const double along = glm::dot(apart, forward);
         const double side = glm::dot(apart, right);
         const double lateral = std::abs(side);
+        if (other.fielder) {
+            const double off_way = side + glm::dot(row.lane, right), aside = PERSONS_ROOM - std::abs(off_way);
+            if (along > -PERSONS_ROOM && aside > 0.0) limit.lane_offset = right * (off_way > 0.05 ? -aside : aside);
+            continue;
+        }
 
         const bool must_go_there = row.retouch || row.force == row.goal;
         if (must_go_there && other.on_base && other.base == row.goal && glm::length(flat(to_bag)) <= 2.9) {

@@ -25,6 +25,8 @@ struct SpacingRow {
     bool human = false;
     bool moving = false;           // never for the human
     bool scored = false;
+    engine::DVec3 lane{0.0};       // m, out of which he has stepped by now
+    bool fielder = false;          // a person who fields: everybody passes beside him
 };
 
 struct SpacingLimit {
@@ -36,6 +38,7 @@ namespace runner_spacing {
 
 inline constexpr double CLEARANCE = 0.68;   // m behind a runner ahead
 inline constexpr double SHARE_LANE = 0.6;   // m aside at a shared bag
+inline constexpr double PERSONS_ROOM = 0.7;  // m between the middles of a runner and a person who fields
 inline constexpr double HUMAN_TOP_SPEED = 8.4;  // m/s
 
 // Where the human's runner is heading when nothing else tells: the bag nearest to the point 2 m ahead; 0 when he

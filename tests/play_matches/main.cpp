@@ -26,6 +26,7 @@ constexpr const char* HELP = R"(play_matches [option ...]    exit code 1 where s
   --difficulty=1   his choice: 0 easy to 2 hard
   --swing=balanced or power
   --step=60        steps a second
+  --habit=none     of the user: stops, idle, random or careless, see scripts/match/player_habits.h
   --jobs=1         processes that share the matches
   --situations     instead: each set piece so often, half of them played by one who only watches
   --verbose        a line a play: bases held, what was hit, who had the ball when, where it was thrown (>), what came
@@ -41,6 +42,7 @@ struct Options {
     ScriptedPlayer::Skill skill;
     int difficulty = 1;
     double strength = 0.65;
+    PlayerHabits::Kind habit = PlayerHabits::Kind::none;
     bool verbose = false, situations = false;
 };
 
@@ -61,6 +63,7 @@ bool read(Options& options, const std::string& argument) {
     else if (name == "--swing" && (value == "balanced" || value == "power"))
         options.strength = value == "power" ? 1 : 0.65;
     else if (name == "--step") options.rate = std::atof(value.c_str());
+    else if (name == "--habit" && PlayerHabits::find(value)) options.habit = *PlayerHabits::find(value);
     else if (name == "--jobs") options.jobs = std::atoi(value.c_str());
     else if (name == "--verbose") options.verbose = true;
     else if (name == "--situations") options.situations = true;
@@ -80,6 +83,7 @@ match_run::Tally play_share(const Options& options, int first) {
                                .difficulty = options.difficulty,
                                .told = {}};
         order.skill.strength = options.strength;
+        order.skill.habit = options.habit;
         const std::string seed = engine::format("%lld", static_cast<long long>(order.seed));
         if (options.verbose)
             order.told = [&](const std::string& line) { std::printf("%s %s\n", seed.c_str(), line.c_str()); };

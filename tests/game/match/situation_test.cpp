@@ -7,6 +7,7 @@
 #include "scripts/match/match_situation.h"
 #include "scripts/match/scripted_player.h"
 #include "support/bare_match.h"
+#include "support/patience.h"
 
 using namespace engine;
 
@@ -49,11 +50,31 @@ TEST_F(SetPieces, Are_won_by_one_who_plays_and_lost_by_one_who_watches) {
             const auto played = match_run::practise(match, setup.id, 3, idle, STEP);
             ASSERT_TRUE(played) << setup.id;
             EXPECT_EQ(played->practice, setup.id);
-            const bool others_do_it = idle && setup.id == "home_play";
-            EXPECT_EQ(played->success, !idle || others_do_it) << setup.id << ": " << played->highlights.back();
+            EXPECT_EQ(played->success, !idle) << setup.id << ": " << played->highlights.back();
         }
     }
     EXPECT_FALSE(match.start_situation("home_run"));
+}
+
+TEST_F(SetPieces, A_quick_throw_home_beats_the_runner_and_a_slow_one_does_not) {
+    for (const double reaction : {0.15, 2.0}) {
+        int won = 0;
+        for (int seed = 1; seed <= 6; ++seed) {
+            summary.reset();
+            match.seed = seed;
+            ASSERT_TRUE(match.start_situation("home_play"));
+            ScriptedPlayer::Skill skill = ScriptedPlayer::skill_for("home_play");
+            skill.reaction = reaction;
+            ScriptedPlayer player(match, seed, skill);
+            for (Patience wait; wait(!summary);) {
+                player.step(STEP);
+                match.advance(STEP);
+            }
+            won += summary->success;
+        }
+        if (reaction < 1) EXPECT_GE(won, 4);
+        else EXPECT_EQ(won, 0);
+    }
 }
 
 TEST_F(SetPieces, Nobody_is_out_by_a_ball_that_is_kept) {

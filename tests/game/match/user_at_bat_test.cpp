@@ -132,16 +132,18 @@ TEST(UserAtBat, IsCalledBackToTheBagBesideWhichHeStands) {
     DemoMatch& match = play.match;
     const auto man = [&] { return match.rules.runner(match.runners->human_runner_id); };
     const auto safe = [&] {
+        const int holder = match.field->play.possession;
         return match.mode == UserMode::running && match.phase == MatchPhase::live && man() && man()->on_base &&
-               match.field->play.possession >= 0;
+               match.rules.outs < 2 && holder >= 0 &&
+               glm::distance(match.field->position(holder), match.runner->carrier().position) > 15;
     };
     for (Patience wait; wait(!safe() && match.phase != MatchPhase::finished);) play.step();
     ASSERT_TRUE(safe());
     const int base = man()->base;
     match.controls->set_move(Vec2(0.0f));
     FpRunner& body = *match.runners->runner;
-    const Vec3 bag(BAGS[size_t(base)]), on(BAGS[size_t(base) + 1]);
-    body.set_world_position(bag + glm::normalize(on - bag) * 2.0f);
+    const Vec3 bag(BAGS[size_t(base)]), middle(0, 0, float(-BAG_OFFSET));
+    body.set_world_position(bag + glm::normalize(bag - middle) * 2.0f);  // on the other side stands a glove
     body.first_base_overrun_protected = false;  // he has turned towards the next one
     const double since = match.age;
     for (Patience wait; wait(match.phase == MatchPhase::live);) match.advance(STEP);
@@ -152,4 +154,24 @@ TEST(UserAtBat, IsCalledBackToTheBagBesideWhichHeStands) {
     EXPECT_EQ(man()->base, base);
     for (Patience wait; wait(!match.runner->on_his_bag());) match.advance(STEP);
     EXPECT_TRUE(match.runner->on_his_bag());
+}
+
+// Everybody waits for him, and he has put his phone aside.
+TEST(UserAtBat, GoesOnByHimselfWhereHeIsAwaited) {
+    bool was_sent = false, was_out = false;
+    for (int64_t seed = 1; seed <= 8 && !(was_sent && was_out); ++seed) {
+        Played play(seed);
+        DemoMatch& match = play.match;
+        match.bench->auto_skip = false;
+        while (match.phase != MatchPhase::finished) {
+            play.step();
+            const bool sent = match.phase == MatchPhase::award && match.mode == UserMode::running;
+            if (!sent && match.mode != UserMode::dugout) continue;
+            (sent ? was_sent : was_out) = true;
+            match.controls->set_move(Vec2(0.0f));
+            const auto awaited = [&] { return sent ? match.phase == MatchPhase::award : match.mode == UserMode::dugout; };
+            for (Patience wait(60 * 60); wait(awaited());) match.advance(STEP);
+        }
+    }
+    EXPECT_TRUE(was_sent && was_out);
 }

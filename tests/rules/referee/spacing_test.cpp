@@ -25,6 +25,29 @@ SpacingRow towards_third(int id, double gone, double speed) {
     return row;
 }
 
+// A person who fields stands where he likes: in the way, or beside it.
+TEST(Spacing, ARunnerPassesBesideAPerson) {
+    constexpr double STEPS_ASIDE = 1.8;  // m/s
+    for (const double off_way : {-0.9, -0.3, 0.0, 0.4}) {
+        SpacingRow runner = towards_third(1, 5.0, 7.5), person{.id = -5, .fielder = true};
+        const DVec3 right(-runner.direction.z, 0.0, runner.direction.x);
+        person.position = BAGS[2] + runner.direction * 18.0 + right * off_way;
+        double nearest = INFINITY, widest = 0.0;
+        for (int i = 0; i < 90; ++i) {
+            const SpacingLimit limit = runner_spacing::solve({runner, person}, DT).at(1);
+            EXPECT_GT(limit.max_distance, 7.4 * DT) << "he need not wait";
+            DVec3 aside = limit.lane_offset - runner.lane;
+            if (glm::length(aside) > STEPS_ASIDE * DT) aside *= STEPS_ASIDE * DT / glm::length(aside);
+            runner.lane += aside;
+            runner.position += aside + runner.velocity * DT;
+            nearest = std::min(nearest, glm::distance(runner.position, person.position));
+            widest = std::max(widest, glm::length(runner.lane));
+        }
+        EXPECT_GT(nearest, runner_spacing::PERSONS_ROOM - 0.05) << off_way;
+        EXPECT_LT(widest, runner_spacing::PERSONS_ROOM + 0.01);
+    }
+}
+
 TEST(Spacing, ATrailingRunnerNeverClosesUp) {
     for (const double lead_speed : {0.0, 3.0, 7.5}) {
         SpacingRow lead = towards_third(1, 5.0, lead_speed), trail = towards_third(2, 3.0, 7.5);

@@ -1,0 +1,78 @@
+#include "scripts/match/player_habits.h"
+
+#include <algorithm>
+#include <array>
+
+#include "scripts/ball/pitch_physics.h"
+
+using namespace engine;
+using Button = PlayerHands::Button;
+
+std::optional<PlayerHabits::Kind> PlayerHabits::find(std::string_view name) {
+    constexpr std::array<std::string_view, 5> NAMES = {"none", "stops", "idle", "random", "careless"};
+    const auto found = std::ranges::find(NAMES, name);
+    return found == NAMES.end() ? std::nullopt : std::optional(Kind(found - NAMES.begin()));
+}
+
+bool PlayerHabits::plays(double dt, PlayerHands& hands, bool bats) {
+    if (_kind == Kind::none) return true;
+    _left -= dt;
+    if (_left <= 0) {
+        const Spell before = _spell;
+        _next_spell();
+        if (_spell != before) {
+            for (int button = 0; button < int(Button::count); ++button) hands.let_go(Button(button));
+            hands.reach_home({});
+            hands.walk(Vec2(0.0f));
+        }
+    }
+    if (_spell == Spell::presses && (_next_press -= dt) <= 0) {
+        _next_press = _random.range(0.03, 0.8);
+        _press_anything(hands, bats);
+    }
+    return _spell == Spell::plays;
+}
+
+void PlayerHabits::_next_spell() {
+    const bool played = _spell == Spell::plays;
+    switch (_kind) {
+        case Kind::none: return;
+        case Kind::stops:
+            _spell = played ? Spell::stands : Spell::plays;
+            _left = _random.range(1, played ? 30 : 12);
+            return;
+        case Kind::idle:
+            _spell = played ? Spell::stands : Spell::plays;
+            _left = played ? 60 : _random.range(5, 60);
+            return;
+        case Kind::random:
+            _spell = Spell::presses;
+            _left = INFINITY;
+            return;
+        case Kind::careless:
+            _spell = Spell(_random.integer(0, 2));
+            _left = _random.range(0.5, 8);
+            return;
+    }
+}
+
+void PlayerHabits::_press_anything(PlayerHands& hands, bool bats) {
+    const auto anywhere = [&](double most) {
+        return Vec2(float(_random.range(-most, most)), float(_random.range(-most, most)));
+    };
+    const auto button = Button(_random.integer(0, int64_t(Button::count) - 1));
+    const bool swings = button == Button::swing || button == Button::bunt;
+    switch (_random.integer(0, 9)) {
+        case 0:
+        case 1: return hands.walk(anywhere(1));
+        case 2: return hands.look(anywhere(900));
+        case 3: return hands.let_go(button, _random.uniform() < 0.3);
+        case 4: return hands.dive(anywhere(1));
+        case 5: return hands.choose_base(int(_random.integer(1, 4)));
+        case 6: return hands.reach_home(anywhere(1));
+        case 7: return hands.call_pitch(int(_random.integer(0, pitch_physics::KINDS - 1)), DVec2(anywhere(1)));
+        case 8: return hands.push_mitt(anywhere(200));
+        default:
+            if (bats || !swings) hands.press(button);
+    }
+}

@@ -1,0 +1,35 @@
+// What people do beside playing: they stop anywhere on their way, let go of the stick, look at something else for a
+// minute, press whatever is there. A match must come to its end with all of them. Belongs to a scripted player.
+#pragma once
+
+#include <optional>
+#include <string_view>
+
+#include "engine/core/random.h"
+#include "scripts/match/player_hands.h"
+
+class PlayerHabits {
+public:
+    enum class Kind : uint8_t {
+        none,
+        stops,     // for some seconds, again and again
+        idle,      // does nothing for a minute
+        random,    // never plays, only presses
+        careless,  // all of it by turns
+    };
+    static std::optional<Kind> find(std::string_view name);
+
+    PlayerHabits(Kind kind, int64_t seed) : _kind(kind), _random(uint64_t(seed)) {}
+    // One step. False: he does not play now, and his hands have done something else. bats: he may swing.
+    bool plays(double dt, PlayerHands& hands, bool bats);
+
+private:
+    enum class Spell : uint8_t { plays, stands, presses };
+    void _next_spell();
+    void _press_anything(PlayerHands& hands, bool bats);
+
+    const Kind _kind;
+    engine::Random _random;
+    Spell _spell = Spell::plays;
+    double _left = 0, _next_press = 0;  // s
+};
