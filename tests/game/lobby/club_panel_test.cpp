@@ -1,0 +1,249 @@
+// The club lobby panel as players press it, against the real lobby server: two whole clubs, and one who speaks.
+#include "scripts/lobby/club_panel.h"
+
+#include <cmath>
+#include <thread>
+
+#include <gtest/gtest.h>
+
+#include "engine/io/json.h"
+#include "engine/os/device.h"
+#include "engine/scene/tree.h"
+#include "engine/ui/ui.h"
+#include "engine/visual/visual_nodes.h"
+#include "scripts/profile/demo_profile.h"
+#include "support/running_server.h"
+#include "support/temporary_folder.h"
+
+using namespace engine;
+
+namespace {
+
+// Hears what a test says, as fast as time goes.
+struct SpokenSound : Microphone {
+    std::vector<int16_t> samples;
+    size_t heard = 0, ready = 0;
+    bool on = false;
+    int rate() const override { return 44100; }
+    bool start() override { return on = true; }
+    void stop() override { on = false; }
+    size_t take(int16_t* into, size_t most) override {
+        const size_t count = std::min({ready - std::min(ready, heard), samples.size() - heard, most});
+        std::copy_n(samples.begin() + ptrdiff_t(heard), count, into);
+        heard += count;
+        return count;
+    }
+};
+
+// One player at his panel, on a device of his own.
+struct Member {
+    Tree tree;
+    std::unique_ptr<SpokenSound> sound = std::make_unique<SpokenSound>();
+    SpokenSound* const microphone = sound.get();
+    ClubPanel* panel = nullptr;
+
+    Member(const std::string& name, const std::string& club, int port) {
+        Ui::of(tree);
+        View& window = tree.root().make<View>("Window");
+        window.units = tree.view_size = tree.window_size = {1600, 900};
+        DemoProfile profile;
+        profile.team_name = name;
+        auto made = std::make_unique<ClubPanel>(std::move(sound));
+        made->client().remember_identity = false;
+        made->setup(&profile, ClubEndpoint{"127.0.0.1", port, false});
+        panel = &window.make<CanvasLayer>("Lobby").add(std::move(made));
+        step();
+        press("서버 연결");
+        wait("연결 끊기");
+        if (!club.empty()) {
+            type("구단 이름", club);
+            press("구단 만들기");
+            wait("새 구단 초대 코드");
+        }
+    }
+    void step() { tree.frame(1.0 / 60); }
+    template <class T> T* find(std::string_view text) {
+        for (T* const found : panel->all<T>()) {
+            if (found->text().find(text) != std::string::npos) return found;
+        }
+        return nullptr;
+    }
+    bool shows(std::string_view text) { return find<Label>(text) || find<Button>(text); }
+    void wait(std::string_view text) {
+        for (int i = 0; i < 4000 && !shows(text); ++i) {
+            step();
+            std::this_thread::sleep_for(std::chrono::milliseconds(1));
+        }
+        EXPECT_TRUE(shows(text)) << panel->client().nickname << " waits for " << text;
+    }
+    void press(std::string_view text) {
+        Button* const button = find<Button>(text);
+        ASSERT_TRUE(button) << text;
+        button->fire();
+        step();
+    }
+    void type(const char* hint, const std::string& text) {
+        auto* const field = panel->find_first<TextField>(hint);
+        ASSERT_TRUE(field) << hint;
+        field->set_text("");
+        field->type(text);
+    }
+    void choose(int index, std::string_view button) {
+        for (OptionButton* const list : panel->all<OptionButton>()) {
+            auto* const beside = dynamic_cast<Button*>(list->parent()->children().back().get());
+            if (beside->text() == button) list->select(index);
+        }
+        press(button);
+    }
+    // What stands behind a row's name.
+    std::string code(const std::string& name) {
+        const Label* const label = find<Label>(name + "  ");
+        return label ? label->text().substr(name.size() + 2) : "";
+    }
+};
+
+using Team = std::vector<std::unique_ptr<Member>>;
+
+// A captain with eight who followed his invitation.
+Team found_club(const std::string& name, int port) {
+    Team team;
+    team.push_back(std::make_unique<Member>(name + "1", name, port));
+    team[0]->press("새 구단 초대 코드");
+    team[0]->wait("구단 초대  ");
+    const std::string invite = lower_ascii(team[0]->code("구단 초대"));
+    for (int i = 2; i <= 9; ++i) {
+        team.push_back(std::make_unique<Member>(name + std::to_string(i), "", port));
+        team.back()->type("구단 초대 코드", invite);
+        team.back()->press("구단 가입");
+        team.back()->wait("구단 탈퇴");
+    }
+    return team;
+}
+
+}  // namespace
+
+TEST(ClubPanel, LeadsTwoClubsOfNineToOneRoster) {
+    const TemporaryFolder folder;
+    const test_support::RunningServer server({"--plain"});
+    Team home = found_club("바람", server.lobby_port()), away = found_club("파도", server.lobby_port());
+    home[0]->press("클럽 대기실 만들기");
+    home[0]->wait("대기실  ");
+    const std::string room = lower_ascii(home[0]->code("대기실"));
+    const auto enter = [&](Member& member) {
+        member.type("대기실 초대 코드", room);
+        member.press("대기실 입장");
+    };
+    enter(*away[1]);
+    away[1]->wait("상대 구단장이 먼저 입장해야 합니다");
+    for (Team* const team : {&home, &away}) {
+        for (size_t i = 0; i < team->size(); ++i) {
+            Member& member = *(*team)[i];
+            if (&member != home[0].get()) enter(member);
+            member.wait("포지션 변경");
+            member.choose(int(i), "포지션 변경");
+        }
+        (*team)[0]->press("투수 주도");
+        (*team)[1]->press("포수 주도");
+        (*team)[1]->wait("피치컴  선택 합의 대기");
+        (*team)[1]->press("투수 주도");
+        (*team)[1]->wait("피치컴  투수 주도");
+    }
+    away[8]->wait("바람 vs 파도");
+    away[8]->wait("우익수  파도9");
+
+    home[3]->type("우리 팀에게", "오늘도 이기자");
+    home[3]->press("보내기");
+    for (int i = 0; i < 200; ++i) home[0]->step(), away[0]->step(), usleep(1000);
+    EXPECT_EQ(home[0]->find<TextArea>("오늘도 이기자")->text(), "바람4  오늘도 이기자");
+    EXPECT_FALSE(away[0]->find<TextArea>("오늘도 이기자")) << "the others hear nothing of it";
+
+    home[5]->press("투수로 교체 요청");
+    home[0]->wait("동의");
+    home[0]->press("동의");
+    home[2]->wait("투수  바람6");
+    home[5]->press("투수 주도");
+    home[1]->press("투수 주도");
+
+    for (Team* const team : {&home, &away}) {
+        for (auto& member : *team) {
+            member->press("준비");
+            member->wait("준비 취소");
+        }
+    }
+    home[0]->press("명단 확정");
+    for (Team* const team : {&home, &away}) {
+        for (auto& member : *team) member->wait("명단 확정  온라인 경기는 아직 지원하지 않습니다.");
+    }
+
+    home[0]->press("대기실 나가기");
+    home[0]->wait("구단장 넘기기");
+    home[0]->choose(0, "구단장 넘기기");
+    home[1]->wait("새 구단 초대 코드");
+    home[0]->press("구단 탈퇴");
+    home[0]->wait("구단 만들기");
+}
+
+// A tone that swells: each moment of it is known again where it is heard.
+TEST(ClubPanel, CarriesSpeechWholeAndSoon) {
+    const TemporaryFolder folder;
+    const test_support::RunningServer server({"--plain"});
+    const auto ear = AudioDevice::open(AudioDevice::Output::memory);
+    Member speaker("하나", "바람", server.lobby_port()), listener("둘", "", server.lobby_port());
+    speaker.press("새 구단 초대 코드");
+    speaker.wait("구단 초대  ");
+    listener.type("구단 초대 코드", speaker.code("구단 초대"));
+    listener.press("구단 가입");
+    listener.wait("구단 탈퇴");
+    speaker.press("클럽 대기실 만들기");
+    speaker.wait("대기실  ");
+    listener.type("대기실 초대 코드", speaker.code("대기실"));
+    listener.press("대기실 입장");
+    listener.wait("포지션 변경");
+    speaker.wait("둘");
+
+    constexpr double LENGTH = 2, PITCH = 300;
+    for (int i = 0; i < int(LENGTH * 44100); ++i) {
+        speaker.microphone->samples.push_back(int16_t(12000 * std::sin(2 * 3.14159265 * PITCH * i / 44100)));
+    }
+    Button* const talk = speaker.find<Button>("누르고 말하기");
+    talk->button_down.emit();
+    ASSERT_TRUE(speaker.microphone->on);
+    std::vector<int16_t> heard;
+    constexpr double DT = 1.0 / 60;
+    for (int frame = 0; frame < int((LENGTH + 0.5) / DT); ++frame) {
+        speaker.microphone->ready = size_t(frame * DT * 44100);
+        speaker.step();
+        usleep(4000);
+        listener.step();
+        ear->update(DT, &heard);
+        if (frame == 60) {
+            EXPECT_TRUE(listener.shows("말하는 팀원: 하나"));
+            EXPECT_TRUE(speaker.shows("말하는 중  놓으면 종료"));
+        }
+    }
+    size_t first = 0, last = 0, loud = 0;
+    int widest = 0;
+    for (size_t i = 2; i < heard.size(); i += 2) {
+        widest = std::max(widest, std::abs(heard[i] - heard[i - 2]));
+        if (std::abs(heard[i]) < 500) continue;
+        if (!first) first = i / 2;
+        last = i / 2;
+        ++loud;
+    }
+    EXPECT_LT(double(first) / 44100, 0.3) << "s late";
+    EXPECT_NEAR(double(last - first) / 44100, LENGTH, 0.06) << "s of speech";
+    EXPECT_GT(double(loud), 0.9 * LENGTH * 44100) << "without gaps";
+    EXPECT_LT(widest, 1000) << "no click: the tone itself moves by 513 a sample";
+    talk->button_up.emit();
+    EXPECT_FALSE(speaker.microphone->on);
+}
+
+TEST(ClubPanel, IsOfferedOnlyWhereAServerIsNamed) {
+    const TemporaryFolder folder;
+    for (const auto& [file, offered] : std::initializer_list<std::pair<const char*, bool>>{
+             {"[server]\nhost=\" club.example \"\n", true}, {"[server]\nhost=\"club.example\"\nenabled=false\n", false},
+             {"[server]\nhost=\" \"\n", false}, {"[server]\nhost=\"club.example\"\nport=0\n", false}, {"rubbish", false}}) {
+        files::write_whole(files::user_path("club_endpoint.cfg"), std::string_view(file));
+        EXPECT_EQ(ClubPanel::available(), offered) << file;
+    }
+}
