@@ -1,106 +1,17 @@
 // The club lobby panel as players press it, against the real lobby server: two whole clubs, and one who speaks.
-#include "scripts/lobby/club_panel.h"
-
 #include <cmath>
-#include <thread>
 
 #include <gtest/gtest.h>
 
-#include "engine/io/json.h"
-#include "engine/os/device.h"
-#include "engine/scene/tree.h"
-#include "engine/ui/ui.h"
-#include "engine/visual/visual_nodes.h"
-#include "scripts/profile/demo_profile.h"
+#include "engine/core/text.h"
+#include "support/club_member.h"
 #include "support/running_server.h"
 #include "support/temporary_folder.h"
 
 using namespace engine;
+using Member = ClubMember;
 
 namespace {
-
-// Hears what a test says, as fast as time goes.
-struct SpokenSound : Microphone {
-    std::vector<int16_t> samples;
-    size_t heard = 0, ready = 0;
-    bool on = false;
-    int rate() const override { return 44100; }
-    bool start() override { return on = true; }
-    void stop() override { on = false; }
-    size_t take(int16_t* into, size_t most) override {
-        const size_t count = std::min({ready - std::min(ready, heard), samples.size() - heard, most});
-        std::copy_n(samples.begin() + ptrdiff_t(heard), count, into);
-        heard += count;
-        return count;
-    }
-};
-
-// One player at his panel, on a device of his own.
-struct Member {
-    Tree tree;
-    std::unique_ptr<SpokenSound> sound = std::make_unique<SpokenSound>();
-    SpokenSound* const microphone = sound.get();
-    ClubPanel* panel = nullptr;
-
-    Member(const std::string& name, const std::string& club, int port) {
-        Ui::of(tree);
-        View& window = tree.root().make<View>("Window");
-        window.units = tree.view_size = tree.window_size = {1600, 900};
-        DemoProfile profile;
-        profile.team_name = name;
-        auto made = std::make_unique<ClubPanel>(std::move(sound));
-        made->client().remember_identity = false;
-        made->setup(&profile, ClubEndpoint{"127.0.0.1", port, false});
-        panel = &window.make<CanvasLayer>("Lobby").add(std::move(made));
-        step();
-        press("서버 연결");
-        wait("연결 끊기");
-        if (!club.empty()) {
-            type("구단 이름", club);
-            press("구단 만들기");
-            wait("새 구단 초대 코드");
-        }
-    }
-    void step() { tree.frame(1.0 / 60); }
-    template <class T> T* find(std::string_view text) {
-        for (T* const found : panel->all<T>()) {
-            if (found->text().find(text) != std::string::npos) return found;
-        }
-        return nullptr;
-    }
-    bool shows(std::string_view text) { return find<Label>(text) || find<Button>(text); }
-    void wait(std::string_view text) {
-        for (int i = 0; i < 4000 && !shows(text); ++i) {
-            step();
-            std::this_thread::sleep_for(std::chrono::milliseconds(1));
-        }
-        EXPECT_TRUE(shows(text)) << panel->client().nickname << " waits for " << text;
-    }
-    void press(std::string_view text) {
-        Button* const button = find<Button>(text);
-        ASSERT_TRUE(button) << text;
-        button->fire();
-        step();
-    }
-    void type(const char* hint, const std::string& text) {
-        auto* const field = panel->find_first<TextField>(hint);
-        ASSERT_TRUE(field) << hint;
-        field->set_text("");
-        field->type(text);
-    }
-    void choose(int index, std::string_view button) {
-        for (OptionButton* const list : panel->all<OptionButton>()) {
-            auto* const beside = dynamic_cast<Button*>(list->parent()->children().back().get());
-            if (beside->text() == button) list->select(index);
-        }
-        press(button);
-    }
-    // What stands behind a row's name.
-    std::string code(const std::string& name) {
-        const Label* const label = find<Label>(name + "  ");
-        return label ? label->text().substr(name.size() + 2) : "";
-    }
-};
 
 using Team = std::vector<std::unique_ptr<Member>>;
 
@@ -108,14 +19,10 @@ using Team = std::vector<std::unique_ptr<Member>>;
 Team found_club(const std::string& name, int port) {
     Team team;
     team.push_back(std::make_unique<Member>(name + "1", name, port));
-    team[0]->press("새 구단 초대 코드");
-    team[0]->wait("구단 초대  ");
-    const std::string invite = lower_ascii(team[0]->code("구단 초대"));
+    const std::string invite = lower_ascii(team[0]->invite());
     for (int i = 2; i <= 9; ++i) {
         team.push_back(std::make_unique<Member>(name + std::to_string(i), "", port));
-        team.back()->type("구단 초대 코드", invite);
-        team.back()->press("구단 가입");
-        team.back()->wait("구단 탈퇴");
+        team.back()->join(invite);
     }
     return team;
 }
@@ -129,17 +36,13 @@ TEST(ClubPanel, LeadsTwoClubsOfNineToOneRoster) {
     home[0]->press("클럽 대기실 만들기");
     home[0]->wait("대기실  ");
     const std::string room = lower_ascii(home[0]->code("대기실"));
-    const auto enter = [&](Member& member) {
-        member.type("대기실 초대 코드", room);
-        member.press("대기실 입장");
-    };
-    enter(*away[1]);
+    away[1]->type("대기실 초대 코드", room);
+    away[1]->press("대기실 입장");
     away[1]->wait("상대 구단장이 먼저 입장해야 합니다");
     for (Team* const team : {&home, &away}) {
         for (size_t i = 0; i < team->size(); ++i) {
             Member& member = *(*team)[i];
-            if (&member != home[0].get()) enter(member);
-            member.wait("포지션 변경");
+            if (&member != home[0].get()) member.enter(room);
             member.choose(int(i), "포지션 변경");
         }
         (*team)[0]->press("투수 주도");
@@ -189,16 +92,10 @@ TEST(ClubPanel, CarriesSpeechWholeAndSoon) {
     const test_support::RunningServer server({"--plain"});
     const auto ear = AudioDevice::open(AudioDevice::Output::memory);
     Member speaker("하나", "바람", server.lobby_port()), listener("둘", "", server.lobby_port());
-    speaker.press("새 구단 초대 코드");
-    speaker.wait("구단 초대  ");
-    listener.type("구단 초대 코드", speaker.code("구단 초대"));
-    listener.press("구단 가입");
-    listener.wait("구단 탈퇴");
+    listener.join(speaker.invite());
     speaker.press("클럽 대기실 만들기");
     speaker.wait("대기실  ");
-    listener.type("대기실 초대 코드", speaker.code("대기실"));
-    listener.press("대기실 입장");
-    listener.wait("포지션 변경");
+    listener.enter(speaker.code("대기실"));
     speaker.wait("둘");
 
     constexpr double LENGTH = 2, PITCH = 300;
