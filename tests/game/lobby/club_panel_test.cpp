@@ -1,4 +1,5 @@
 // The club lobby panel as players press it, against the real lobby server: two whole clubs, and one who speaks.
+#include <array>
 #include <cmath>
 
 #include <gtest/gtest.h>
@@ -12,6 +13,8 @@ using namespace engine;
 using Member = ClubMember;
 
 namespace {
+
+constexpr std::array POSITIONS = {"투수", "포수", "1루수", "2루수", "3루수", "유격수", "좌익수", "중견수", "우익수"};
 
 using Team = std::vector<std::unique_ptr<Member>>;
 
@@ -44,6 +47,7 @@ TEST(ClubPanel, LeadsTwoClubsOfNineToOneRoster) {
             Member& member = *(*team)[i];
             if (&member != home[0].get()) member.enter(room);
             member.choose(int(i), "포지션 변경");
+            member.wait(std::string(POSITIONS[i]) + "  " + member.panel->client().nickname);
         }
         (*team)[0]->press("투수 주도");
         (*team)[1]->press("포수 주도");
@@ -63,7 +67,7 @@ TEST(ClubPanel, LeadsTwoClubsOfNineToOneRoster) {
     home[5]->press("투수로 교체 요청");
     home[0]->wait("동의");
     home[0]->press("동의");
-    home[2]->wait("투수  바람6");
+    for (const int who : {2, 5, 1}) home[size_t(who)]->wait("투수  바람6");
     home[5]->press("투수 주도");
     home[1]->press("투수 주도");
 
@@ -96,7 +100,7 @@ TEST(ClubPanel, CarriesSpeechWholeAndSoon) {
     speaker.press("클럽 대기실 만들기");
     speaker.wait("대기실  ");
     listener.enter(speaker.code("대기실"));
-    speaker.wait("둘");
+    for (int i = 0; i < 300; ++i) speaker.step(), usleep(1000);  // all is said that would take the button away
 
     constexpr double LENGTH = 2, PITCH = 300;
     for (int i = 0; i < int(LENGTH * 44100); ++i) {
