@@ -30,7 +30,7 @@ struct Address {
 struct NetStream::State {
     Status status = Status::closed;
     std::string host, problem;
-    bool tls = false;
+    bool tls = false, reached = false;
     int descriptor = -1;
     std::future<std::vector<Address>> addresses;
     std::vector<Address> left;  // to try
@@ -138,6 +138,7 @@ Error NetStream::connect(const std::string& host, int port, bool tls) {
     _state->drop();
     _state->host = host;
     _state->tls = tls;
+    _state->reached = false;
     _state->status = Status::connecting;
     // Names are looked up beside the game: it may take seconds.
     auto promise = std::make_shared<std::promise<std::vector<Address>>>();
@@ -181,6 +182,7 @@ NetStream::Status NetStream::poll() {
                 int error = 0;
                 socklen_t size = sizeof error;
                 getsockopt(state.descriptor, SOL_SOCKET, SO_ERROR, &error, &size);
+                state.reached = error == 0;
                 if (error != 0) {
                     state.try_next();
                 } else if (state.tls) {
@@ -196,6 +198,7 @@ NetStream::Status NetStream::poll() {
 }
 
 NetStream::Status NetStream::status() const { return _state->status; }
+bool NetStream::reached() const { return _state->reached; }
 const std::string& NetStream::problem() const { return _state->problem; }
 
 Bytes NetStream::read(size_t most) {

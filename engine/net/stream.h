@@ -22,6 +22,7 @@ public:
     void close();
     Status poll();  // goes on connecting; sends what waits
     Status status() const;
+    bool reached() const;                // the other side answered, whatever came of it
     const std::string& problem() const;  // of a failed connection, for the log
 
     // Bytes that are there now, at most `most`. An orderly end closes the stream once all is read.

@@ -1,5 +1,6 @@
 #include "scripts/lobby/club_office.h"
 
+#include "scripts/lobby/club_panel.h"
 #include "scripts/lobby/demo_menu.h"
 #include "scripts/network/club_api.h"
 
@@ -25,6 +26,18 @@ ClubApi& api(DemoMenu& menu) {
         if (club_is_shown()) menu.show_toast(message);
     });
     return made;
+}
+
+void open_panel(DemoMenu& menu) {
+    if (auto* const known = menu.parent()->find_first<ClubPanel>()) return known->open();
+    auto panel = std::make_unique<ClubPanel>();
+    panel->setup(&menu.links.profile, ClubPanel::configured_endpoint());
+    menu.parent()->add(std::move(panel));
+}
+
+ClubPanel* shown_panel(const DemoMenu& menu) {
+    auto* const panel = menu.parent()->find_first<ClubPanel>();
+    return panel && panel->visible() ? panel : nullptr;
 }
 
 bool can_afford(DemoMenu& menu, int64_t price, const std::string& too_poor) {

@@ -1,6 +1,7 @@
 // The player's club, as his club server last told: its name, its players, and the way to run it.
 #include "engine/core/text.h"
 #include "scripts/lobby/club_office.h"
+#include "scripts/lobby/club_panel.h"
 #include "scripts/lobby/demo_menu.h"
 #include "scripts/lobby/lobby_pages.h"
 #include "scripts/lobby/page_sheet.h"
@@ -48,6 +49,9 @@ void club_pages(PageSheet& page) {
     page.glyph("club", {left / 2 - 90, 258, 180, 180}, ui_kit::rgb(0x91a0ac));
     page.label(name, {48, 460, left - 96, 50}, 32, game_ui::TEXT, Align::middle);
     page.muted(count, {48, 514, left - 96, 36}, 22, Align::middle);
+    if (ClubPanel::available()) {
+        page.button("구단 대기실", {left / 2 - 150, 576, 300, 70}, [&menu = page.lobby] { club_office::open_panel(menu); });
+    }
     page.line({left, 230, 1, page.h - 350});
     if (id == "club_battle") {
         page.label("구단 온라인", {x, 230, width, 56}, 37);

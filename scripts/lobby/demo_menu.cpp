@@ -8,6 +8,8 @@
 #include "engine/ui/ui.h"
 #include "engine/visual/view.h"
 #include "scripts/ball/baseball.h"
+#include "scripts/lobby/club_office.h"
+#include "scripts/lobby/club_panel.h"
 #include "scripts/lobby/lobby_pages.h"
 #include "scripts/lobby/page_sheet.h"
 #include "scripts/lobby/previews.h"
@@ -136,6 +138,10 @@ void DemoMenu::show_season() {
 bool DemoMenu::stays_here() const { return state.page == "identity" && !links.profile.identity_confirmed; }
 
 bool DemoMenu::handle_back() {
+    if (ClubPanel* const panel = club_office::shown_panel(*this)) {
+        panel->close();
+        return true;
+    }
     for (OptionButton* const chooser : all<OptionButton>()) {
         if (!chooser->list_open()) continue;
         chooser->close_list();

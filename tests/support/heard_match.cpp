@@ -9,6 +9,7 @@
 #include "scripts/match/scripted_player.h"
 #include "scripts/practice/batting.h"
 #include "support/visitor.h"
+#include "support/wav_file.h"
 
 HeardMatch::HeardMatch(const std::string& position, int64_t seed) : _visitor(std::make_unique<Visitor>()) {
     _visitor->enter_lobby();
@@ -91,21 +92,4 @@ double HeardMatch::peak() const {
     return 20 * std::log10(most / 32768.0);
 }
 
-bool HeardMatch::write(const std::string& path) const {
-    std::ofstream file(path, std::ios::binary);
-    const auto number = [&](uint32_t value, int bytes) {
-        for (int i = 0; i < bytes; ++i) file.put(char(value >> 8 * i & 255));
-    };
-    const uint32_t size = uint32_t(_sound.size() * 2);
-    file << "RIFF";
-    number(36 + size, 4);
-    file << "WAVEfmt ";
-    for (const auto& [value, bytes] : std::initializer_list<std::pair<uint32_t, int>>{
-             {16, 4}, {1, 2}, {2, 2}, {RATE, 4}, {RATE * 4, 4}, {4, 2}, {16, 2}}) {
-        number(value, bytes);
-    }
-    file << "data";
-    number(size, 4);
-    file.write(reinterpret_cast<const char*>(_sound.data()), std::streamsize(size));
-    return file.flush().good();
-}
+bool HeardMatch::write(const std::string& path) const { return write_wav(path, _sound, RATE); }
