@@ -150,7 +150,10 @@ void ClubPanel::_show_notice(const std::string& text) {
 }
 
 void ClubPanel::_show_chat() {
-    if (_chat_view) _chat_view->set_text(join({_lines.begin(), _lines.end()}, "\n"));
+    if (!_chat_view) return;
+    const std::string text = join({_lines.begin(), _lines.end()}, "\n");
+    _chat_view->set_text(text);
+    _chat_view->set_caret(int(character_count(text)));  // the newest is seen
 }
 
 void ClubPanel::_show_talking(bool sending) {
@@ -186,6 +189,13 @@ Label& ClubPanel::_say(Control& to, std::string text, float size, bool translate
     label.set_fit(Label::Fit::wrap);
     label.set_translate(translate);
     label.set_grow(1);
+    return label;
+}
+
+Label& ClubPanel::_word(Control& to, std::string text) {
+    Label& label = _say(to, std::move(text));
+    label.set_fit(Label::Fit::none);
+    label.set_grow(0);
     return label;
 }
 
@@ -283,6 +293,7 @@ void ClubPanel::_write() {
     }
     place_all();
     _body->set_scroll(scroll);
+    _show_chat();
     if (auto* const again = field.empty() ? nullptr : _paper->find_first<TextField>(field)) {
         again->take_focus();
         again->set_caret(caret);

@@ -48,6 +48,7 @@ private:
     using Do = std::function<void()>;
     // --- the parts that its pages are written with
     engine::Label& _say(engine::Control& to, std::string text, float size = 21, bool translate = true);
+    engine::Label& _word(engine::Control& to, std::string text);  // beside others
     engine::Button& _button(engine::Control& to, std::string text, Do act);
     engine::TextField& _field(engine::Control& to, const char* hint, std::string& draft, int most);
     engine::Row& _row(engine::Control& to);

@@ -57,7 +57,7 @@ void ClubPanel::_connection_page(Control& page) {
     _field(page, "이름", _name, 20);
     _field(page, "클럽 서버 주소", _endpoint.host, 120);
     Row& row = _row(page);
-    _say(row, "포트").set_grow(0);
+    _word(row, "포트");
     NumberField& port = row.make<NumberField>("Port", 1, 65535, _endpoint.port);
     port.set_min_size({260, 56});
     port.changed.connect([this](int value) { _endpoint.port = value; });
@@ -144,8 +144,12 @@ void ClubPanel::_line_up(Control& page) {
     for (size_t i = 0; i < ROLES.size(); ++i) {
         const Json* const player = side.at(ROLES[i]);
         const bool ready = player && json::boolean(json::at(*player, "ready"));
-        _say(page, std::string(ROLE_NAMES[i]) + "  " + (player ? text_at(*player, "nickname") : "AI") +
-                       (ready ? "  준비" : ""));
+        const std::string name = player ? text_at(*player, "nickname") : "AI";
+        Row& row = _row(page);
+        row.name = std::string(ROLE_NAMES[i]) + "  " + name;
+        _word(row, ROLE_NAMES[i]).set_min_size({90, 0});
+        _word(row, name).set_translate(false);
+        if (ready) _word(row, "준비");
     }
     const auto own = std::ranges::find(ROLES, side.role);
     _choice(page, {ROLE_NAMES.begin(), ROLE_NAMES.end()}, own == ROLES.end() ? 0 : int(own - ROLES.begin()), "포지션 변경",
@@ -198,7 +202,6 @@ void ClubPanel::_chat_box(Control& page) {
     view.set_font_size(21);
     view.set_min_size({0, 180});
     _chat_view = &view;
-    _show_chat();
     Row& writing = _row(page);
     TextField& entry = _field(writing, "우리 팀에게", _chat, 240);
     entry.submitted.connect([this](const std::string&) { _send_chat(); });

@@ -108,8 +108,9 @@ private:
                 const Vec2 middle = seen.origin + (stick->middle() - stick->position()) * seen.scale;
                 rect = {middle - radius, radius * 2.0f};
             }
+            if (seen.clip) rect = rect.intersected(*seen.clip);  // the rest is scrolled away
             const auto* button = dynamic_cast<const Button*>(&control);
-            _pressed.push_back({&control, button && !button->text().empty() ? button->text() : control.name, rect});
+            if (rect.has_area()) _pressed.push_back({&control, button && !button->text().empty() ? button->text() : control.name, rect});
         }
         for (const Drawing::Piece& piece : seen.drawing->pieces) {
             if (piece.text) _take_text(seen, piece);

@@ -2,13 +2,16 @@
 
 #include "engine/io/json.h"
 #include "scripts/lobby/club_panel.h"
+#include "scripts/profile/demo_profile.h"
 
 using engine::Json;
 
 // Every page of it, as a server with the longest names would have it.
 SCREEN(club_panel) {
     auto made = std::make_unique<ClubPanel>();
-    made->setup(nullptr, ClubEndpoint{"club.example", 42600, true});
+    DemoProfile profile;
+    profile.team_name = "WWWWWWWWWWWW";
+    made->setup(&profile, ClubEndpoint{"club.example", 42600, true});
     ClubPanel& panel = stage.view.make<engine::CanvasLayer>("Lobby", 12).add(std::move(made));
     ClubClient& client = panel.client();
     const auto show = [&](const std::string& name, float scroll = 0) {
@@ -41,7 +44,7 @@ SCREEN(club_panel) {
     show("room");
     for (int i = 0; i < 20; ++i) {
         client.packet_received.emit(
-            {{"type", "chat"}, {"message", {{"nickname", client.nickname}, {"text", "오늘도 이기자"}}}});
+            {{"type", "chat"}, {"message", {{"nickname", client.nickname}, {"text", "WWWW WWWW"}}}});
     }
     show("room_middle", 700);
     show("room_chat", 100000);
