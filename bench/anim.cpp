@@ -115,10 +115,10 @@ void own_fielder(benchmark::State& state) {
     Tree tree;
     tree.root().make<BoxShape>("Floor", Vec3(1e6, 2, 1e6)).set_position({0, -1, 0});
     Player& player = tree.root().make<Player>("Walker");
-    player.externally_stepped_physics = true;
+    player.step_from_outside(true);
     player.finish_loading();
     const bool catching = state.range(0);
-    player.move_input = {0.3f, catching ? 0.0f : -1.0f};
+    player.steer({0.3f, catching ? 0.0f : -1.0f});
     if (catching) player.hold_catch(CatchKind::plain);
     for (auto _ : state) {
         if (catching) player.set_receive_hint(Vec3(0, 0.3f, -1));

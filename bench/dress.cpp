@@ -130,7 +130,7 @@ void match_with_all_gear(benchmark::State& state) {
         red = !red;
         for (MatchFielder* player : team.players) team_appearance::apply(player, red);
         for (Node* own :
-             {static_cast<Node*>(fielder.avatar), static_cast<Node*>(&batter), static_cast<Node*>(runner.model)})
+             {static_cast<Node*>(fielder.avatar()), static_cast<Node*>(&batter), static_cast<Node*>(runner.model)})
             character_shape::apply(own, "custom:normal");
     }
 }

@@ -64,22 +64,23 @@ Vec3 at(std::span<const PointKey> keys, double time) { return key_table::steady(
 // --- catching
 
 Vec3 FpArms::_default_target(CatchKind kind) {
-    const bool adaptive = _owner->adaptive_catch;
+    const bool adaptive = _owner->catching().follows;
     if (kind == CatchKind::low) {
-        if (_owner->avatar_skeleton) _learn_body();
+        if (_owner->avatar_skeleton()) _learn_body();
         if (adaptive || _body_pocket < 0) return _to_view(_owner->manual_receive_reference());
-        return _to_view(_owner->avatar_skeleton->world_pose(_body_pocket).origin +
+        return _to_view(_owner->avatar_skeleton()->world_pose(_body_pocket).origin +
                         _body->world_transform().basis * Vec3(0.07f, 0, -0.18f));
     }
     if (adaptive) {
-        if (_owner->action_kind == CatchKind::backhand) return _to_view(_owner->manual_receive_reference());
-        const double high = smoothstep(0.22, 0.8, _owner->pitch);
-        const bool lost = _owner->tracks_receive_hints() && !_owner->receive_hint_live();
+        if (_owner->catching().kind == CatchKind::backhand) return _to_view(_owner->manual_receive_reference());
+        const double high = smoothstep(0.22, 0.8, _owner->pitch());
+        const bool lost = _owner->tracks_receive_hints() && !_owner->receive_hint();
         if (lost) return {-0.15, lerp(-0.17, 0.055, high), -0.52};
         return {-0.1, lerp(-0.055, 0.055, high), -0.52};
     }
     if (kind != CatchKind::jump) return {-0.1f, -0.04f, -0.4f};
-    return _owner->wall_jump ? Vec3(std::max(-0.22f, -0.0972f * _view.x), 0.075f, -0.54f) : Vec3(-0.1f, 0.015f, -0.37f);
+    if (!_owner->catching().jump.over_wall) return {-0.1f, 0.015f, -0.37f};
+    return {std::max(-0.22f, -0.0972f * _view.x), 0.075f, -0.54f};
 }
 
 // Of a ball that passes beside the picture, or farther than the arm is long, the glove takes what it can be seen at.
@@ -90,7 +91,7 @@ Vec3 FpArms::_into_picture(const Vec3& ball) const {
 
 // Glides wherever it leads.
 Vec3 FpArms::_catch_target(CatchKind kind, const std::optional<Vec3>& prediction) {
-    const bool adaptive = _owner->adaptive_catch;
+    const bool adaptive = _owner->catching().follows;
     if (prediction && adaptive) {
         const Vec3 wanted = camera->to_world(_into_picture(_to_view(*prediction)));
         if (!_world_target) _world_target = _view_target ? camera->to_world(*_view_target) : wanted;
@@ -120,9 +121,9 @@ void FpArms::update_pose(CatchKind kind, double elapsed, double duration, std::o
         _world_target.reset();
         return;
     }
-    const bool low = kind == CatchKind::low, wall = kind == CatchKind::jump && _owner->wall_jump;
-    const bool adaptive = _owner->adaptive_catch;
-    _begin("Catch", 0.1, _owner->action_kind, low);  // a backhand may turn out to be one
+    const bool low = kind == CatchKind::low, wall = kind == CatchKind::jump && _owner->catching().jump.over_wall;
+    const bool adaptive = _owner->catching().follows;
+    _begin("Catch", 0.1, _owner->catching().kind, low);  // a backhand may turn out to be one
     _restore();
     _low_wrist = low;
 
@@ -133,7 +134,7 @@ void FpArms::update_pose(CatchKind kind, double elapsed, double duration, std::o
     if (wall) {
         raise = window(elapsed, 0, 0.14, 1.0, 1.5);
     } else if (adaptive) {
-        raise = smoothstep(0, 0.1, _owner->catch_hold_elapsed);
+        raise = smoothstep(0, 0.1, _owner->catching().held_for);
     } else {
         absorb = smoothstep(contact, contact + 0.16, elapsed);
         gather = smoothstep(contact + 0.22, contact + 0.52, elapsed);
@@ -156,7 +157,7 @@ void FpArms::update_pose(CatchKind kind, double elapsed, double duration, std::o
     const Vec3 held = _visible_pocket(_level({-0.1f, -0.3f, -0.42f})), idle = _ready_pocket();
     Vec3 along(-0.06f, 0.86f, -0.51f), normal(0, 0, -1);
     if (low) along = glm::normalize(Vec3(0.1f, 0.55f, -0.83f)), normal = {0, 0.83f, 0.55f};
-    if (adaptive && _owner->action_kind == CatchKind::backhand) {
+    if (adaptive && _owner->catching().kind == CatchKind::backhand) {
         along = glm::normalize(Vec3(-0.78f, 0.36f, -0.51f));
         normal = glm::normalize(Vec3(0.3f, 0.15f, -0.94f));
     }

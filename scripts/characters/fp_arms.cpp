@@ -104,7 +104,7 @@ void FpArms::_learn_frames() {
 
 // Where the whole body has the same bones; once for each body.
 void FpArms::_learn_body() {
-    const Skeleton& avatar = *_owner->avatar_skeleton;
+    const Skeleton& avatar = *_owner->avatar_skeleton();
     if (_known_body == avatar.id()) return;
     _known_body = avatar.id();
     _body_shoulders = {avatar.find_bone("UpperArm.L"), avatar.find_bone("UpperArm.R")};
@@ -227,14 +227,14 @@ void FpArms::_restore() {
     _tilt = turn_x(-_pitch);
     _view = _half_view();
     skeleton->set_poses(_base_poses);
-    if ((_owner->is_diving() && !_fitting) || !_owner->avatar_skeleton) return;
-    const Skeleton& avatar = *_owner->avatar_skeleton;
+    if ((_owner->is_diving() && !_fitting) || !_owner->avatar_skeleton()) return;
+    const Skeleton& avatar = *_owner->avatar_skeleton();
     _learn_body();
-    const Basis unturned = turn_y(-_owner->body_offset);
+    const Basis unturned = turn_y(-_owner->body_offset());
     for (const Side side : BOTH_SIDES) {
         const int shoulder = _body_shoulders[side];
         if (shoulder < 0) continue;
-        Vec3 offset = unturned * (_body->to_local(avatar.world_pose(shoulder).origin) - _owner->raw_eye);
+        Vec3 offset = unturned * (_body->to_local(avatar.world_pose(shoulder).origin) - _owner->raw_eye());
         if (!_fitting) {
             std::optional<Vec3>& last = shoulder_offset[side];
             if (last && is_finite(*last) && pose_delta > 0)
@@ -250,11 +250,10 @@ void FpArms::_restore() {
 }
 
 double FpArms::_wall_weight() const {
-    if (!_owner->wall_jump || !_owner->action_active) return 0;
-    const double up = smoothstep(0, 0.16, _owner->action_time);
-    return _owner->jump_landed_time < 0
-               ? up
-               : up * (1 - smoothstep(0, 0.28, _owner->action_time - _owner->jump_landed_time));
+    const Catch& now = _owner->catching();
+    if (!now.jump.over_wall) return 0;
+    const double up = smoothstep(0, 0.16, now.time);
+    return now.jump.landed < 0 ? up : up * (1 - smoothstep(0, 0.28, now.time - now.jump.landed));
 }
 
 void FpArms::_move_shoulder(Side side, const Vec3& to) {
@@ -428,7 +427,7 @@ void FpArms::pose_pitch_ready() {
 // --- after the pose
 
 void FpArms::follow_body(double weight) {
-    const Skeleton* avatar = _owner->avatar_skeleton;
+    const Skeleton* avatar = _owner->avatar_skeleton();
     if (weight <= 0.001 || !avatar) {
         _spared = {};
         return;
@@ -477,20 +476,4 @@ void FpArms::_clear_eye(Side side) {
     const Vec3 aside = lerp(shoulder, hand, 0.5) + Vec3(0.25f * out(side), -0.4f, 0);
     bone_ik::solve(*skeleton, arm, held.origin, _from_camera * lerp(elbow, aside, close));
     bone_ik::set_pose(*skeleton, arm.end, held);
-}
-
-void FpArms::keep_off_lens(double min_depth) {
-    // On a wide screen a diver's glove at the ball is in the picture, too: it must not be moved there and not
-    // elsewhere.
-    const float up = _half_view().y, aside = up * 16 / 9;
-    for (const Side side : BOTH_SIDES) {
-        const Limb& arm = bones.arm[side];
-        const Vec3 hand = bone_camera(arm.end);
-        const float depth = -hand.z;
-        if (depth < 0.03f || depth >= min_depth) continue;
-        const Vec2 seen = Vec2(hand) / depth;
-        if (std::abs(seen.x) > aside || std::abs(seen.y) > 1.3f * up) continue;
-        bone_ik::solve(*skeleton, arm, _from_camera * (Vec3(seen, -1) * float(min_depth)),
-                       skeleton->global_pose(arm.lower).origin);
-    }
 }

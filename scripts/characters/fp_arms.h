@@ -34,7 +34,7 @@ public:
     void begin_anew();                             // the view jumped: nothing fades or glides from the last pose
     void ease(double seconds) { _least_fade = seconds; }  // somebody else posed them: the next pose fades in slowly
 
-    // --- once a frame: the time step, one of the poses, then follow_body and, where its weight counts, keep_off_lens
+    // --- once a frame: the time step, one of the poses, then follow_body
     double pose_delta = 1.0 / 60;  // s since the last pose
     // Reaches for the ball: plain, low or jump, the ball being in the glove at the kind's arms_contact. Any other kind
     // stands ready. Elapsed and duration in s; the prediction is where the ball will be, world.
@@ -45,7 +45,6 @@ public:
     void pose_hold(double time);                                                // s that the ball has been in the glove
     void pose_pitch_ready();  // the pitcher before and after his delivery
     void follow_body(double weight);                                            // 1: the arms of the whole body
-    void keep_off_lens(double min_depth = 0.42);                                // m
 
     // --- what the pose gives
     engine::Vec3 right_hand_world() const;                                      // where the bare hand holds a ball

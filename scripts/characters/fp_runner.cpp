@@ -99,7 +99,7 @@ void FpRunner::start(const Vec3& at, double yaw, const RunnerStats& stats) {
         _points_before = contact_points();
         _view_offset = Vec3(0.0f);
         _roll = 0;
-        _update_camera(0);
+        update_camera(0);
         camera->make_current();
     }
     set_physics_steps(true);

@@ -103,7 +103,7 @@ public:
     double camera_bob = 1;                  // 0..1.5, also of the roll and the dip at a touch
     bool haptics = true, audio_enabled = true;
     double feedback_strength = 0;           // 0..1: a touch is being felt
-    void _update_camera(double dt);         // 0: jumps there
+    void update_camera(double dt);         // 0: jumps there
     // Off: a whole man for all cameras, where the human looks at him with other eyes. Every start puts it on.
     void set_first_person(bool enabled);
 

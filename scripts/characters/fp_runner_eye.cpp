@@ -37,10 +37,10 @@ Vec3 FpRunner::_eye_point() const {
 }
 
 void FpRunner::frame_step(double dt) {
-    if (_awake() && camera->current()) _update_camera(std::min(dt, 0.1));
+    if (_awake() && camera->current()) update_camera(std::min(dt, 0.1));
 }
 
-void FpRunner::_update_camera(double dt) {
+void FpRunner::update_camera(double dt) {
     if (!skeleton) return;
     const auto share = [dt](double seconds) { return dt > 0 ? ease_fraction(1 / seconds, dt) : 1.0; };
     // The node carries the eye along: only its way against the body is smoothed.

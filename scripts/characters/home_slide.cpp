@@ -1,6 +1,7 @@
 #include "scripts/characters/home_slide.h"
 
 #include "scripts/characters/bone_ik.h"
+#include "scripts/players/catch_kinds.h"
 
 using namespace engine;
 
@@ -11,7 +12,7 @@ static constexpr double HAND_SPEED = 3.3;                  // m/s
 
 void HomeSlide::setup(Skeleton& skeleton, const AnimationPlayer& player) {
     _rig = std::make_unique<PitchPose>(skeleton, hand_frames(skeleton));
-    if (const auto clip = player.clip("DiveForward"); clip && clip->length > 0)
+    if (const auto clip = player.clip(catch_facts(CatchKind::dive_forward).clip); clip && clip->length > 0)
         _dive = BodyMotion(MotionFrames::of(clip), skeleton);
     const PlayerBones& bones = _rig->bones;
     const Limb &left = bones.arm.left, &right = bones.arm.right;

@@ -5,77 +5,76 @@
 
 using namespace engine;
 
-void Player::_make_arms() { fp_arms = &camera->make<FpArms>("FPArms"); }
+void Player::_make_arms() { _arms = &_camera->make<FpArms>("FPArms"); }
 
-void Player::_show_arms() { fp_arms->visible = !inspecting && !loading; }
+void Player::_show_arms() { _arms->visible = !_inspecting && !_loading; }
 
 void Player::_show_arm_sleeves(bool shown) {
     for (const char* name : {"FP_Sleeves", "FP_Trim"}) {
-        if (auto* mesh = fp_arms->find_first<MeshInstance>(name)) mesh->visible = shown;
+        if (auto* mesh = _arms->find_first<MeshInstance>(name)) mesh->visible = shown;
     }
 }
 
 void Player::set_equipment_role(std::string_view role) {
-    for (Node* model : {avatar, fp_arms->model}) zentrofal_equipment::set_glove(model, role);
+    for (Node* model : {_avatar, _arms->model}) zentrofal_equipment::set_glove(model, role);
 }
 
 void Player::reset_first_person_pose() {
-    if (!fp_arms) return;
-    const bool stepped = std::exchange(externally_stepped_physics, true);
-    stable_eye.reset();
-    body_offset = 0;
-    fp_arms->begin_anew();
+    if (!_arms) return;
+    const bool stepped = std::exchange(_stepped_from_outside, true);
+    _eye.steady.reset();
+    _body_offset = 0;
+    _arms->begin_anew();
     frame_step(0);
-    _update_camera(0);
-    fp_arms->shoulder_offset = {};
-    fp_arms->fit_ready();
+    update_camera(0);
+    _arms->shoulder_offset = {};
+    _arms->fit_ready();
     _refit_frames = 0;
-    externally_stepped_physics = stepped;
+    _stepped_from_outside = stepped;
 }
 
 Vec3 Player::glove_pocket_world() const {
-    if (inspecting) return avatar_skeleton->world_pose(bones.pocket).origin;
-    return fp_arms->skeleton->world_pose(fp_arms->bones.pocket).origin;
+    if (_inspecting) return _skeleton->world_pose(_bones.pocket).origin;
+    return _arms->skeleton->world_pose(_arms->bones.pocket).origin;
 }
 
 Vec3 Player::throw_hand_world() const {
-    if (special_throw == "glove_toss") return glove_pocket_world();
-    if (!inspecting && fp_arms->visible) return fp_arms->right_hand_world();
-    return avatar_skeleton->world_pose(bones.arm.right.end) * Vec3(0, 0.06f, 0);
+    if (_throw.tosses()) return glove_pocket_world();
+    if (!_inspecting && _arms->visible) return _arms->right_hand_world();
+    return _skeleton->world_pose(_bones.arm.right.end) * Vec3(0, 0.06f, 0);
 }
 
 void Player::_pose_arms(double dt) {
     if (_refit_frames > 0) {
         --_refit_frames;
-        if (_refit_frames == 70 || _refit_frames == 0) fp_arms->fit_ready();
+        if (_refit_frames == 70 || _refit_frames == 0) _arms->fit_ready();
     }
-    if (inspecting) return;
-    fp_arms->pose_delta = dt;
-    const bool bare_hand = holding_barehand && holding_ball;
-    if (throw_active && special_throw == "glove_toss") {
-        fp_arms->update_glove_toss(throw_time, throw_release);
-    } else if (throw_active) {
-        fp_arms->update_throw(_throw_sample_time(), throw_length, throw_release);
-    } else if (barehand_held || bare_hand) {
-        fp_arms->update_barehand(fp_receive.value_or(manual_receive_reference()), bare_hand);
-    } else if (holding_ball) {
-        fp_arms->pose_hold(hold_time);
+    if (_inspecting) return;
+    _arms->pose_delta = dt;
+    if (_throw.tosses()) {
+        _arms->update_glove_toss(_throw.time, _throw.release);
+    } else if (_throw) {
+        _arms->update_throw(_throw.sample_time(), _throw.length, _throw.release);
+    } else if (bare_handed()) {
+        _arms->update_barehand(_glove_to.value_or(manual_receive_reference()), _held.bare);
+    } else if (_held.ball) {
+        _arms->pose_hold(_held.time);
     } else {
         _pose_catching_arms();
     }
 
     // In a dive, too, his arms reach for the ball before his eye: the body's own are beside or above it.
-    fp_arms->follow_body(home_tag.weight);
+    _arms->follow_body(_tag.weight);
 }
 
 void Player::_pose_catching_arms() {
-    const CatchKind kind = low_backhand() ? CatchKind::low : catch_facts(action_kind).arms;
-    const double duration = jump_started && jump_landed_time >= 0 ? jump_landed_time + LANDING : action_duration;
+    const CatchKind kind = _low_backhand() ? CatchKind::low : catch_facts(_catch.kind).arms;
+    const double duration = _catch.jump.landed >= 0 ? _catch.jump.landed + LANDING : _catch.duration;
     // The arms meet the ball at a moment of their own: it falls on the body's. Over the fence they keep the jump's
     // time.
     const double contact = catch_facts(kind).arms_contact;
-    const double pace = action_active && !wall_jump ? contact / std::max(_hold_point(), 0.05) : 1;
-    std::optional<Vec3> target = fp_receive;
-    if (!target) target = adaptive_catch && kind == CatchKind::low ? manual_receive_reference() : catch_target_world;
-    fp_arms->update_pose(kind, action_time * pace, duration * pace, target);
+    const double pace = _catch && !_catch.jump.over_wall ? contact / std::max(_hold_point(), 0.05) : 1;
+    std::optional<Vec3> target = _glove_to;
+    if (!target) target = _catch.follows && kind == CatchKind::low ? manual_receive_reference() : _reach.target;
+    _arms->update_pose(kind, _catch.time * pace, duration * pace, target);
 }

@@ -11,43 +11,43 @@ static constexpr float HEAD_TO_EYE = 0.12f;     // m ahead of the head joint
 static constexpr uint64_t FLY_BALL_MEMORY = 10;  // ticks
 
 Vec3 Player::running_camera_offset(double speed, double phase, double full_speed) const {
-    const double amount = smoothstep(2.1, full_speed, speed) * camera_bob;
+    const double amount = smoothstep(2.1, full_speed, speed) * _settings.bob;
     return {float(0.009 * std::sin(TAU * phase) * amount), float(0.018 * std::cos(2 * TAU * phase) * amount), 0};
 }
 
-void Player::_update_camera(double dt) {
-    if (!head_attachment) return;
-    const float height_before = camera->position().y;
+void Player::update_camera(double dt) {
+    if (!_head) return;
+    const float height_before = _camera->position().y;
     const double speed = ground_speed();
     const bool diving = is_diving();
 
-    raw_eye = to_local(head_attachment->world_position()) - Vec3(0, 0, HEAD_TO_EYE);
-    if (adaptive_catch && reaches_low()) raw_eye.z += float(0.2 * catch_reach_weight);
-    const Vec3 glove = to_local(avatar_skeleton->world_pose(bones.pocket).origin);
-    raw_eye.z += float(home_tag.eye_back(raw_eye.z - glove.z));
+    _raw_eye = to_local(_head->world_position()) - Vec3(0, 0, HEAD_TO_EYE);
+    if (_catch.follows && _reaches_low()) _raw_eye.z += float(0.2 * _reach.weight);
+    const Vec3 glove = to_local(_skeleton->world_pose(_bones.pocket).origin);
+    _raw_eye.z += float(_tag.eye_back(_raw_eye.z - glove.z));
     double seconds = speed > 0.5 ? lerp(0.16, 0.07, clamp((speed - 0.5) / 4, 0.0, 1.0)) : 0.3;
-    if (action_active || throw_active) seconds = diving ? 0.06 : 0.14;
-    if (dt <= 0 || !stable_eye) {
-        stable_eye = raw_eye;
+    if (_catch || _throw) seconds = diving ? 0.06 : 0.14;
+    if (dt <= 0 || !_eye.steady) {
+        _eye.steady = _raw_eye;
     } else {
-        const float height = stable_eye->y;
-        stable_eye = lerp(*stable_eye, raw_eye, ease_fraction(1 / seconds, dt));
-        if (!diving) stable_eye->y = float(move_toward(height, stable_eye->y, RISE_LIMIT * dt));
+        const float height = _eye.steady->y;
+        _eye.steady = lerp(*_eye.steady, _raw_eye, ease_fraction(1 / seconds, dt));
+        if (!diving) _eye.steady->y = float(move_toward(height, _eye.steady->y, RISE_LIMIT * dt));
     }
 
-    Vec3 eye = *stable_eye + Vec3(0, 0, 0.05 * smoothstep(-0.7, -1.2, pitch));
-    const double bob = throw_active ? 1 - _throw_body_weight() : 1;
-    if (!diving) eye += running_camera_offset(speed, locomotion.phase) * float(bob);
+    Vec3 eye = *_eye.steady + Vec3(0, 0, 0.05 * smoothstep(-0.7, -1.2, _pitch));
+    const double bob = _throw ? 1 - _throw.weight(_throw.sample_time()) : 1;
+    if (!diving) eye += running_camera_offset(speed, _gait.phase) * float(bob);
     if (near_outfield_wall()) _keep_eye_inside_fence(eye);
     if (!diving && dt > 0) eye.y = float(move_toward(height_before, eye.y, RISE_LIMIT * dt));
-    camera->set_position(eye);
+    _camera->set_position(eye);
 
-    assist_pitch = false;
-    if (pitch < MIN_PITCH) pitch = lerp(pitch, MIN_PITCH, clamp(6 * dt, 0.0, 1.0));
-    pitch = std::min(pitch, MAX_PITCH);
+    _eye.looked = false;
+    if (_pitch < MIN_PITCH) _pitch = lerp(_pitch, MIN_PITCH, clamp(6 * dt, 0.0, 1.0));
+    _pitch = std::min(_pitch, MAX_PITCH);
     Vec3 wanted = _head_follow_angles();
-    if (home_tag.held) wanted.x = float(home_tag.nod(raw_eye.z - glove.z, glove.y - raw_eye.y, pitch));
-    dive_view = dt <= 0 ? wanted : lerp(dive_view, wanted, clamp(10 * dt, 0.0, 1.0));
+    if (_tag.held) wanted.x = float(_tag.nod(_raw_eye.z - glove.z, glove.y - _raw_eye.y, _pitch));
+    _eye.follows = dt <= 0 ? wanted : lerp(_eye.follows, wanted, clamp(10 * dt, 0.0, 1.0));
     _turn_eye();
     _update_ground_view(dt);
 }
@@ -55,8 +55,8 @@ void Player::_update_camera(double dt) {
 void Player::_turn_eye() {
     // The head may nod further than a view can without tipping over. After a dive that a throw has cut short it gets
     // level again.
-    const double nod = clamp(pitch + dive_view.x, -1.5, 1.5);
-    camera->set_rotation({float(nod), float(dive_look_yaw) + dive_view.y, dive_view.z});
+    const double nod = clamp(_pitch + _eye.follows.x, -1.5, 1.5);
+    _camera->set_rotation({float(nod), float(_dive.look_yaw) + _eye.follows.y, _eye.follows.z});
 }
 
 void Player::_keep_eye_inside_fence(Vec3& eye) const {
@@ -75,15 +75,16 @@ void Player::_keep_eye_inside_fence(Vec3& eye) const {
 
 void Player::_update_ground_view(double dt) {
     double wanted = 0;
-    if (ground_view_assist && !inspecting && !is_diving() && !holding_ball) {
-        const bool low_ball = receive_hint_live() && receive_hint_local->y < 0.6f && receive_hint_local->z < 0.2f;
-        const bool low_catch = action_active && reaches_low();
+    if (_settings.ground_view && !_inspecting && !is_diving() && !_held.ball) {
+        const std::optional<Vec3> ball = receive_hint();
+        const bool low_ball = ball && ball->y < 0.6f && ball->z < 0.2f;
+        const bool low_catch = _catch && _reaches_low();
         const bool fly_ball = _fly_ball_tick && tree() && tree()->ticks() - *_fly_ball_tick <= FLY_BALL_MEMORY;
-        if ((low_ball || low_catch) && !fly_ball) wanted = smoothstep(-0.62, -0.18, pitch);
+        if ((low_ball || low_catch) && !fly_ball) wanted = smoothstep(-0.62, -0.18, _pitch);
     }
-    if (home_tag.held) wanted = 1;  // the glove sweeps low before him
-    const double seconds = wanted > ground_view ? 0.22 : 0.4;
-    ground_view = dt <= 0 ? wanted : lerp(ground_view, wanted, ease_fraction(1 / seconds, dt));
-    const double shown = ground_view < 0.002 ? 0 : ground_view;
-    camera->lens_shift.y = -float(2 * GROUND_VIEW_SHIFT * shown);  // in half heights; downwards
+    if (_tag.held) wanted = 1;  // the glove sweeps low before him
+    const double seconds = wanted > _eye.ground ? 0.22 : 0.4;
+    _eye.ground = dt <= 0 ? wanted : lerp(_eye.ground, wanted, ease_fraction(1 / seconds, dt));
+    const double shown = _eye.ground < 0.002 ? 0 : _eye.ground;
+    _camera->lens_shift.y = -float(2 * GROUND_VIEW_SHIFT * shown);  // in half heights; downwards
 }

@@ -35,7 +35,7 @@ MatchSnapshot::Body body(const ComputerBody& man) { return body(man, *man.model,
 MatchSnapshot::Body fielder(const DemoMatch& match, size_t slot) {
     const MatchStage& stage = match.stage;
     if (match.is_user_defender(int(slot)))
-        return body(stage.walker, *stage.walker.avatar, *stage.walker.avatar_skeleton, true);
+        return body(stage.walker, *stage.walker.avatar(), *stage.walker.avatar_skeleton(), true);
     if (slot == slots::CATCHER && match.field->person(slots::CATCHER))
         return body(*stage.catching.body, *stage.catching.body->model, *stage.catching.body->skeleton, true);
     if (slot == slots::PITCHER && stage.batting.pitcher->visible) return body(*stage.batting.pitcher);

@@ -98,11 +98,11 @@ double CatchWarmup::_start_effects(Player& player, View& view) {
 }
 
 Task<CatchWarmup::Report> CatchWarmup::run(Player& player) {
-    constexpr std::array<const char*, 3> KINDS{"Catch", "CatchLow", "CatchJump"};
+    constexpr std::array KINDS{CatchKind::plain, CatchKind::low, CatchKind::jump};
     const HiddenPark hidden(View::of(*this));
     View& view = make_stage(*this);
-    AnimationPlayer* body = add_copy(view, *player.avatar, {0.7f, 0, -0.3f});
-    AnimationPlayer* arms = add_copy(view, *player.fp_arms->model, {-0.5f, 0, 0});
+    AnimationPlayer* body = add_copy(view, *player.avatar(), {0.7f, 0, -0.3f});
+    AnimationPlayer* arms = add_copy(view, *player.fp_arms()->model, {-0.5f, 0, 0});
     const double longest = _start_effects(player, view);
     for (int i = 0; _report.effects > 0 && i < 3; ++i) co_await _render_frame();
 
@@ -110,7 +110,7 @@ Task<CatchWarmup::Report> CatchWarmup::run(Player& player) {
     for (size_t kind = 0; kind < KINDS.size(); ++kind) {
         for (size_t i = 0; i < POSE_SAMPLES.size(); ++i) {
             for (AnimationPlayer* copy : {body, arms}) {
-                if (!copy || !copy->play(KINDS[kind])) continue;
+                if (!copy || !copy->play(catch_facts(KINDS[kind]).clip)) continue;
                 copy->seek(POSE_SAMPLES[i] * copy->current_length());
             }
             co_await _render_frame();

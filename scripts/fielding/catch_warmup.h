@@ -4,10 +4,10 @@
 
 #include <array>
 #include <map>
-#include <string>
 #include <vector>
 
 #include "engine/scene/node.h"
+#include "scripts/players/catch_kinds.h"
 
 namespace engine {
 class AnimationPlayer;
@@ -21,8 +21,8 @@ public:
     static constexpr std::array<double, 7> POSE_SAMPLES{0.0, 0.16, 0.32, 0.5, 0.68, 0.84, 1.0};  // shares of a clip
 
     struct Report {
-        std::map<std::string, int> animations;              // by kind of catch: 1 when all its samples were drawn
-        std::map<std::string, std::vector<double>> poses;
+        std::map<CatchKind, int> animations;              // by kind of catch: 1 when all its samples were drawn
+        std::map<CatchKind, std::vector<double>> poses;
         int effects = 0;
         int sampled_frames = 0, rendered_frames = 0;        // waited for; drawn, which without graphics is none
         bool finished = false;

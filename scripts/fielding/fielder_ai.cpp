@@ -39,8 +39,8 @@ void FielderAi::on_enter_tree() { _random.reseed(4242); }
 // --- the player's buttons
 
 void FielderAi::request(CatchKind kind, bool hold, bool chosen) {
-    if (walker->action_active) {
-        if (hold) walker->hold_catch(walker->action_kind);
+    if (walker->catching()) {
+        if (hold) walker->hold_catch(walker->catching().kind);
         return;
     }
     if (fungo->ball_live()) {
@@ -76,10 +76,10 @@ void FielderAi::_serve_player() {
                          _clock - dive_time >= DIVE_WAIT || !fungo->ball_live();
         if (due) {
             const CatchKind kind = std::exchange(dive_kind, CatchKind::none);
-            if (fungo->ball_live() || !walker->action_active) walker->start_dive(kind, dive_aim);
+            if (fungo->ball_live() || !walker->catching()) walker->start_dive(kind, dive_aim);
         }
     }
-    const bool waits = queued_kind != CatchKind::none && !walker->action_active;
+    const bool waits = queued_kind != CatchKind::none && !walker->catching();
     if (waits && fungo->ball_live() && fungo->intercept_time < 0.12) {
         _press(queued_explicit ? queued_kind : fungo->auto_kind());
         pressed = true;
@@ -94,60 +94,58 @@ bool FielderAi::_press(CatchKind kind) {
         return true;
     }
     if (queued_kind == CatchKind::none) return false;
-    const bool dive = is_dive(kind);
-    const CatchKind chosen = queued_explicit && !dive ? queued_kind : kind;
-    queued_hold && !dive ? walker->hold_catch(chosen) : walker->play_catch(chosen);
+    const CatchKind chosen = queued_explicit ? queued_kind : kind;
+    queued_hold ? walker->hold_catch(chosen) : walker->play_catch(chosen);
     queued_kind = CatchKind::none;
-    return walker->action_active;
+    return bool(walker->catching());
 }
 
 bool FielderAi::_press_hinted_dive() {
-    const CatchKind dive = walker->dive_hint;
-    if (assist || dive == CatchKind::none) return false;
-    if (fungo->dive_eta > catch_facts(dive).lead + timing_error + 0.02) return false;
-    pressed = _press(dive);
+    if (assist || !fungo->dive_due()) return false;
+    if (fungo->dive_eta > catch_facts(fungo->dive_soon).lead + timing_error + 0.02) return false;
+    pressed = walker->start_dive(fungo->dive_soon, fungo->dive_soon_turn);
     return true;
 }
 
 void FielderAi::_steer(const Vec2& stick) {
     if (!assist) {
-        walker->move_input = stick;
+        walker->steer(stick);
     } else {
-        walker->assist_input = move_assist ? stick : Vec2(0.0f);
+        walker->guide(move_assist ? stick : Vec2(0.0f));
     }
 }
 
 void FielderAi::_look_at(const Vec3& point, double rate, double dt) {
     if (assist) return;
-    const Vec3 way = point - walker->camera->world_position();
+    const Vec3 way = point - walker->camera()->world_position();
     const double level = glm::length(Vec2(way.x, way.z)), share = std::min(1.0, dt * rate);
     if (level < 0.4) return;
     const Vec3 from_feet = point - walker->world_position();
     if (glm::length(Vec2(from_feet.x, from_feet.z)) > 3 && (!fungo->ball_live() || fungo->intercept_time > 0.9)) {
         walker->set_basis(turn_y(lerp_angle(walker->yaw(), yaw_of(way.x, way.z), share)));
     }
-    if (walker->assist_pitch) return;  // somebody else nods for him
-    walker->pitch = lerp(walker->pitch, _elevation(point), share);
+    if (walker->has_looked()) return;  // somebody else nods for him
+    walker->set_pitch(lerp(walker->pitch(), _elevation(point), share));
 }
 
 double FielderAi::_elevation(const Vec3& point) const {
-    const Vec3 way = point - walker->camera->world_position();
+    const Vec3 way = point - walker->camera()->world_position();
     return clamp(double(std::atan2(way.y, glm::length(Vec2(way.x, way.z)))), Player::MIN_PITCH, Player::MAX_PITCH);
 }
 
 // The glove goes where the eye looks. Whoever asks for a low ball and leaves his view alone sees it into the glove, and
 // then what he saw before.
 void FielderAi::_nod_for_player(double dt) {
-    if (walker->assist_pitch || walker->is_diving()) return _players_pitch.reset();
-    const bool asked = queued_kind != CatchKind::none || walker->action_active;
+    if (walker->has_looked() || walker->is_diving()) return _players_pitch.reset();
+    const bool asked = queued_kind != CatchKind::none || walker->catching();
     const bool low = fungo->intercept && fungo->intercept->y - walker->world_position().y < LOW_BALL;
     if (fungo->ball_live() && asked && low && fungo->intercept_time < NOD_TIME) {
-        if (!_players_pitch) _players_pitch = walker->pitch;
+        if (!_players_pitch) _players_pitch = walker->pitch();
         const double down = _elevation(fungo->ball->world_position());
-        walker->pitch = std::min(walker->pitch, lerp(walker->pitch, down, ease_fraction(10, dt)));
+        walker->set_pitch(std::min(walker->pitch(), lerp(walker->pitch(), down, ease_fraction(10, dt))));
     } else if (_players_pitch && !fungo->ball_live()) {
-        walker->pitch = lerp(walker->pitch, *_players_pitch, ease_fraction(5, dt));
-        if (std::abs(walker->pitch - *_players_pitch) < 0.01) _players_pitch.reset();
+        walker->set_pitch(lerp(walker->pitch(), *_players_pitch, ease_fraction(5, dt)));
+        if (std::abs(walker->pitch() - *_players_pitch) < 0.01) _players_pitch.reset();
     }
 }
 
@@ -164,9 +162,7 @@ void FielderAi::_run_to(const Vec3& spot, double from) {
 
 // Running after a ball is no choice of a place, however long he goes on with it.
 void FielderAi::_keep_place() {
-    const auto held = [this](Key key) { return tree()->key_held(key) ? 1.0f : 0.0f; };
-    const Vec2 keys(held(Key::d) - held(Key::a), held(Key::s) - held(Key::w));
-    const bool walks = assist && glm::length(walker->move_input + keys) >= 0.05f;
+    const bool walks = assist && glm::length(walker->own_input()) >= 0.05f;
     const bool between = !fungo->ball_live() && !fungo->throw_goes_on();
     if (walks && !_walks) _chooses_place = between;
     if (!walks && (!between || walker->ground_speed() < 0.3)) _chooses_place = false;  // he has come to rest
@@ -198,7 +194,7 @@ std::optional<FielderAi::Pick> FielderAi::_reachable(const Fungo::Ahead& at, dou
 std::optional<FielderAi::Pick> FielderAi::_pick(const std::vector<Fungo::Ahead>& path) const {
     const double reaction = std::max(0.0, REACTION - fungo->live_time), feet = walker->world_position().y;
     // Who holds his glove before his eyes and looks level has it there, not over his head.
-    const bool glove_waits = walker->adaptive_catch && walker->action_kind != CatchKind::overhead;
+    const bool glove_waits = walker->catching().follows && walker->catching().kind != CatchKind::overhead;
     for (int stage = 0; stage < 3; ++stage) {  // easy heights first, a jump last
         for (size_t i = 0; i < path.size(); ++i) {
             const double height = path[i].point.y - feet;
@@ -238,7 +234,7 @@ bool FielderAi::_without_pick(const std::vector<Fungo::Ahead>& path, double dt) 
         _watch_ball(dt);
         return true;
     }
-    const bool dive_considered = !assist && walker->dive_hint != CatchKind::none;
+    const bool dive_considered = !assist && fungo->dive_due();
     const CatchKind kind = fungo->auto_kind();
     if (!dive_considered && fungo->intercept && glm::distance(*fungo->intercept, fungo->pocket_world()) < 1.1f &&
         fungo->intercept_time < catch_facts(kind).lead + 0.02) {
@@ -259,7 +255,7 @@ void FielderAi::_plan(double dt) {
         last_arrive = INFINITY;
         if (assist) queued_kind = CatchKind::none;
     }
-    if (walker->throw_active) {
+    if (walker->throwing()) {
         if (assist) _steer(Vec2(0.0f));
         return;
     }
@@ -276,7 +272,7 @@ void FielderAi::_plan(double dt) {
 
     const std::vector<Fungo::Ahead> path = fungo->trajectory_from_now();
     std::optional<Pick> pick = _pick(path);
-    const bool idle = !pressed && !walker->action_active;
+    const bool idle = !pressed && !walker->catching();
     if (pick && idle && !fungo->ball_bounced && fungo->current != "grounder" && _caught_after_bounce(*pick, path))
         pick.reset();
     if (!pick && idle && _without_pick(path, dt)) return;
@@ -305,7 +301,7 @@ void FielderAi::_plan(double dt) {
 void FielderAi::physics_step(double dt) {
     _clock += dt;
     if (!enabled) return place.reset();
-    if (!walker || !fungo || walker->paused) return;
+    if (!walker || !fungo || walker->paused()) return;
     _keep_place();
     _plan(dt);
     if (!assist) return;

@@ -11,36 +11,24 @@ static constexpr double CEILING = 2.3, HIGH_CEILING = 2.7;  // m above the feet
 static constexpr float TELEPORT = 1.2f;                 // m: a glove that moved farther in one step was put there
 static constexpr double DROP_RADIUS = 0.34;             // m
 
-static bool bare_handed(const Player& fielder) {
-    return fielder.barehand_held || (fielder.holding_barehand && fielder.holding_ball);
-}
-
-bool can_receive(const Player& fielder) {
-    if (fielder.paused || fielder.throw_active || fielder.holding_ball || !fielder.action_active) return false;
-    if (fielder.is_diving()) {
-        return fielder.action_time >= 0.07 && fielder.action_time <= std::min(1.2, fielder.action_duration - 0.65);
-    }
-    return fielder.catch_hold || fielder.catch_reach_weight > 0.18;
-}
-
 Vec3 pocket(const Player& fielder) {
-    return bare_handed(fielder) ? fielder.throw_hand_world() : fielder.glove_pocket_world();
+    return fielder.bare_handed() ? fielder.throw_hand_world() : fielder.glove_pocket_world();
 }
 
 Vec3 seated_pocket(const Player& fielder) {
-    if (bare_handed(fielder)) return fielder.throw_hand_world();
-    const Skeleton& body = fielder.inspecting ? *fielder.avatar_skeleton : *fielder.fp_arms->skeleton;
-    const int hand = (fielder.inspecting ? fielder.bones : fielder.fp_arms->bones).arm.left.end;
-    const Vec3 normal = orthonormalized(body.world_pose(hand).basis) * fielder.fp_arms->hand_frames.left[2];
+    if (fielder.bare_handed()) return fielder.throw_hand_world();
+    const Skeleton& body = fielder.inspecting() ? *fielder.avatar_skeleton() : *fielder.fp_arms()->skeleton;
+    const int hand = (fielder.inspecting() ? fielder.bones() : fielder.fp_arms()->bones).arm.left.end;
+    const Vec3 normal = orthonormalized(body.world_pose(hand).basis) * fielder.fp_arms()->hand_frames.left[2];
     return pocket(fielder) + normal * 0.02f;
 }
 
 std::optional<Vec3> target(const Player& fielder, const Baseball& ball) {
-    if (!fielder.adaptive_catch || !fielder.catch_hold || fielder.is_diving() || fielder.holding_ball || !ball.live)
-        return {};
-    const bool high = fielder.action_kind == CatchKind::overhead, bare = fielder.barehand_held;
+    const Catch& now = fielder.catching();
+    if (!now.follows || !now.held || now.dives() || fielder.holds_ball() || !ball.live) return {};
+    const bool high = now.kind == CatchKind::overhead, bare = now.bare;
     const double from_reference = bare ? BAREHAND_REACH : high ? HIGH_REFERENCE_LIMIT : REFERENCE_LIMIT;
-    const bool low = fielder.action_kind == CatchKind::low;
+    const bool low = now.kind == CatchKind::low;
     const double from_glove = bare ? BAREHAND_REACH : high ? HIGH_MAX_REACH : low ? LOW_MAX_REACH : MAX_REACH;
     const Vec3 glove = pocket(fielder), reference = fielder.manual_receive_reference();
     std::optional<Vec3> best;
@@ -59,7 +47,7 @@ std::optional<Vec3> target(const Player& fielder, const Baseball& ball) {
 }
 
 std::optional<Vec3> approach_hint(const Player& fielder, const Baseball* ball) {
-    if (!ball || !ball->live || fielder.holding_ball) return {};
+    if (!ball || !ball->live || fielder.holds_ball()) return {};
     std::optional<Vec3> best;
     float nearest = 1.8f;
     for (const DVec3& place : ball_physics::simulate(ball->state.p, ball->state.v, 1.0)) {
@@ -73,7 +61,7 @@ std::optional<Vec3> approach_hint(const Player& fielder, const Baseball* ball) {
 }
 
 bool contact(const Player& fielder, const Vec3& ball_before, const Vec3& ball, std::optional<Vec3> pocket_before) {
-    if (!can_receive(fielder)) return false;
+    if (!fielder.can_receive()) return false;
     const Vec3 now = pocket(fielder);
     const Vec3 before = pocket_before && glm::distance(*pocket_before, now) <= TELEPORT ? *pocket_before : now;
     const double radius = clamp(fielder.catch_assist_radius(), 0.27, 0.45);

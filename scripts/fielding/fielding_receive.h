@@ -15,7 +15,6 @@ inline constexpr double REFERENCE_LIMIT = 0.42;       // m between that place an
 inline constexpr double HIGH_MAX_REACH = 0.65;        // the same two for an overhead catch
 inline constexpr double HIGH_REFERENCE_LIMIT = 0.75;
 
-bool can_receive(const Player& fielder);
 engine::Vec3 pocket(const Player& fielder);         // world; of the hand in a bare-hand catch
 engine::Vec3 seated_pocket(const Player& fielder);  // where a caught ball sits, world
 

@@ -78,9 +78,9 @@ void Fungo::stop() {
     running = charging = false;
     _enter(Phase::idle);
     if (!fielder) return;
-    fielder->holding_ball = fielder->throw_hold = false;  // a throw that was being loaded runs out
-    fielder->ready_stance = true;
-    fielder->fly_wait = false;
+    fielder->lose_ball();
+    fielder->release_throw();  // one that was being loaded runs out
+    fielder->stand(Player::Stance::ready);
     fielder->clear_ball_prediction();
     ball->hide_ball();
 }
@@ -129,7 +129,7 @@ void Fungo::frame_step(double dt) {
         case Phase::throwing:
             ball->advance(dt);
             _advance_charge(dt);
-            if (phase == Phase::throwing && !fielder->throw_active) _enter(Phase::result, 0.6);
+            if (phase == Phase::throwing && !fielder->throwing()) _enter(Phase::result, 0.6);
             break;
         case Phase::relay:
             _relay(dt);
@@ -142,7 +142,7 @@ void Fungo::frame_step(double dt) {
 
 // All wait for a fielder who is paused, a ball in the air too.
 bool Fungo::_halts() {
-    if (fielder->paused != std::exchange(_halted, fielder->paused)) {
+    if (fielder->paused() != std::exchange(_halted, fielder->paused())) {
         for (Node* actor : std::initializer_list<Node*>{coach, first_baseman, runner})
             actor->run_mode = _halted ? RunMode::disabled : RunMode::inherit;
     }
@@ -151,20 +151,21 @@ bool Fungo::_halts() {
 
 // He waits low for a ball along the ground, and upright under one in the air.
 void Fungo::_update_stance() {
-    const bool open = ball_live(), idle = !fielder->action_active;
+    const bool open = ball_live(), idle = !fielder->catching();
     const bool in_air = open && !ball_bounced && (current == "fly" || current == "sinker") && intercept_time > 0.7;
     const bool on_ground = ball_bounced || current == "grounder" || current == "dive_grounder";
-    fielder->ready_stance = phase == Phase::wait || phase == Phase::swing ||
-                            (open && idle && !in_air && (live_time < 0.5 || on_ground));
-    fielder->fly_wait = in_air && live_time > 0.6 && idle;
+    const bool ready = phase == Phase::wait || phase == Phase::swing ||
+                       (open && idle && !in_air && (live_time < 0.5 || on_ground));
+    const bool under_fly = in_air && live_time > 0.6 && idle;
+    using Stance = Player::Stance;
+    fielder->stand(ready ? Stance::ready : under_fly ? Stance::under_fly : Stance::upright);
 }
 
 void Fungo::_clear_hints() {
     dive_soon = CatchKind::none;
     dive_eta = 0;
-    fielder->dive_hint = CatchKind::none;
     fielder->set_receive_hint({});
-    fielder->fp_receive.reset();
+    fielder->lead_glove({});
 }
 
 void Fungo::_finish_result(double dt) {
@@ -175,7 +176,7 @@ void Fungo::_finish_result(double dt) {
     if (phase_time > 0) return;
     ball->hide_ball();
     first_baseman->reset();
-    fielder->holding_ball = false;
+    fielder->lose_ball();
     fielder->clear_ball_prediction();
     running ? _wait(0.7) : _enter(Phase::idle);
 }
@@ -184,7 +185,7 @@ void Fungo::_finish_result(double dt) {
 
 void Fungo::launch(const Vec3& from, bool batted_ball) {
     if (phase != Phase::swing) return;
-    fielder->fp_receive.reset();
+    fielder->lead_glove({});
     _last_pocket.reset();
     ball_bounced = false;
     play_clock = 0;
@@ -235,7 +236,7 @@ bool Fungo::_throw_follows() const { return throws_enabled && first_baseman && (
 
 void Fungo::_resolve(std::string_view how) {
     resolved = true;
-    fielder->catch_hold = false;
+    fielder->release_catch();
     outcome = how;
     ++stats.total;
     std::string message;
@@ -271,8 +272,7 @@ void Fungo::_resolve(std::string_view how) {
         throw_requested = charging = false;
         throw_power = -1;
         throw_aim.reset();
-        fielder->holding_ball = true;
-        fielder->hold_time = 0;
+        fielder->take_ball();
         fielder->clear_ball_prediction();
     } else {
         _enter(Phase::result, how == "caught" ? 1.6 : 1.5);
@@ -298,7 +298,7 @@ std::string Fungo::_miss_hint() const {
     return "놓쳤어요  공 쪽으로 이동해요";
 }
 
-Vec3 Fungo::pocket_world() const { return fielder->avatar_skeleton->world_pose(fielder->bones.pocket).origin; }
+Vec3 Fungo::pocket_world() const { return fielder->avatar_skeleton()->world_pose(fielder->bones().pocket).origin; }
 
 Vec3 Fungo::view_pocket_world(bool seat) const {
     return seat ? fielding_receive::seated_pocket(*fielder) : fielding_receive::pocket(*fielder);

@@ -97,6 +97,7 @@ public:
     double nearest = INFINITY;          // m between ball and glove, at the closest
     CatchKind dive_soon = CatchKind::none;  // the dive that would get it
     double dive_eta = 0, dive_soon_turn = 0;  // s, rad
+    bool dive_due() const { return dive_soon != CatchKind::none && dive_eta > 0.2 && dive_eta < 0.85; }
 
     bool ball_live() const { return phase == Phase::live && !resolved; }
     // From the catch to the end of the throw.

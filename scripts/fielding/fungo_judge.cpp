@@ -45,8 +45,9 @@ const Vec3* Fungo::_nearest_sample(size_t count, const std::vector<Vec3>& places
 
 void Fungo::_update_intercept() {
     if (resolved) return;
-    if (fielder->is_diving() && fielder->dive_reach_world && fielder->dive_reach_low_world) {
-        if (const Vec3* at = _nearest_sample(120, {*fielder->dive_reach_world, *fielder->dive_reach_low_world})) {
+    if (fielder->is_diving()) {
+        const auto [reach, low] = fielder->dive_reach();
+        if (const Vec3* at = _nearest_sample(120, {reach, low})) {
             intercept = *at;
             fielder->set_predicted_landing_point(*at);
         }
@@ -62,7 +63,7 @@ void Fungo::_update_intercept() {
 // Where the body's glove should meet the ball: before the eyes, or ahead of the feet.
 Fungo::Vec3 Fungo::_receive_point() const {
     constexpr float BEFORE_EYE = 0.5f, AHEAD = 0.62f, LOW = 0.8f;  // m
-    const Vec3 eye = fielder->camera->world_position();
+    const Vec3 eye = fielder->camera()->world_position();
     const float feet = fielder->world_position().y;
     const Vec3* previous = nullptr;
     for (const Vec3& point : _next_samples(240)) {
@@ -90,11 +91,11 @@ Fungo::Vec3 Fungo::_receive_point() const {
 void Fungo::_update_view_intercept() {
     if (manual_controls) {
         fielder->set_receive_hint(fielding_receive::approach_hint(*fielder, ball));
-        fielder->fp_receive = fielding_receive::target(*fielder, *ball);
+        fielder->lead_glove(fielding_receive::target(*fielder, *ball));
         fielder->set_ball_flight(ball->world_position(), Vec3(ball->velocity()), ball_physics::GRAVITY, 0);
         return;
     }
-    fielder->fp_receive = fielder->inspecting ? std::nullopt : _point_before_eye();
+    fielder->lead_glove(fielder->inspecting() ? std::nullopt : _point_before_eye());
 }
 
 // Where the glove before the eye can meet the ball: half a metre ahead, or where it comes nearest to that.
@@ -103,7 +104,7 @@ std::optional<Vec3> Fungo::_point_before_eye() const {
     constexpr Vec3 WAITING(-0.1f, -0.1f, -AHEAD);
     constexpr double SOON = 0.6;                 // s: no arm is in the picture before it has to be
     constexpr float LOW = 0.85f;                 // m above the feet: to a low ball he gets down in time
-    const Camera& eye = *fielder->camera;
+    const Camera& eye = *fielder->camera();
     std::optional<Vec3> best, before, passing;
     double time = 0;
     for (const Vec3& sample : _next_samples(180)) {
@@ -126,10 +127,9 @@ std::optional<Vec3> Fungo::_point_before_eye() const {
 }
 
 void Fungo::_update_dive_hint() {
-    fielder->dive_hint = CatchKind::none;
     dive_eta = 0;
     dive_soon = CatchKind::none;
-    if (resolved || fielder->is_diving() || fielder->throw_active || !fielder->on_floor()) return;
+    if (resolved || fielder->is_diving() || fielder->throwing() || !fielder->on_floor()) return;
 
     const Vec3 run = Vec3(fielder->velocity.x, 0, fielder->velocity.z) * fielder->transform().basis;
     const double lying = ball_physics::RADIUS + 0.01;
@@ -172,10 +172,6 @@ void Fungo::_update_dive_hint() {
         dive_soon = best;
         dive_soon_turn = turn;
     }
-    if (eta > 0.2 && eta < 0.85) {
-        fielder->dive_hint = best;
-        fielder->dive_turn = turn;
-    }
 }
 
 CatchKind Fungo::auto_kind() const {
@@ -188,9 +184,9 @@ CatchKind Fungo::auto_kind() const {
 void Fungo::_judge() {
     if (resolved) return;
     const Vec3 from = ball->previous_position, to = ball->world_position();
-    if (fielder->action_active && !press_seen) {
+    if (fielder->catching() && !press_seen) {
         press_seen = true;
-        press_kind = fielder->action_kind;
+        press_kind = fielder->catching().kind;
         press_lead = intercept_time;
     }
     if (_judge_glove(from, to)) {
@@ -210,12 +206,12 @@ bool Fungo::_judge_glove(const Vec3& from, const Vec3& to) {
         const Vec3 glove = view_pocket_world(false);
         const bool taken = fielding_receive::contact(*fielder, from, to, _last_pocket);
         _last_pocket = glove;
-        if (fielding_receive::can_receive(*fielder)) nearest = std::min(nearest, distance_to_segment(glove, from, to));
+        if (fielder->can_receive()) nearest = std::min(nearest, distance_to_segment(glove, from, to));
         return taken;
     }
-    if (!fielder->action_active) return false;
-    const CatchFacts& facts = catch_facts(fielder->action_kind);
-    if (fielder->action_time < facts.from || fielder->action_time > facts.to) return false;
+    if (!fielder->catching()) return false;
+    const CatchFacts& facts = catch_facts(fielder->catching().kind);
+    if (fielder->catching().time < facts.from || fielder->catching().time > facts.to) return false;
     const Vec3 glove = fielder->is_diving() ? pocket_world() : view_pocket_world(false);
     const double distance = distance_to_segment(glove, from, to), now = glm::distance(to, glove);
     nearest = std::min(nearest, distance);
@@ -229,7 +225,7 @@ bool Fungo::_judge_glove(const Vec3& from, const Vec3& to) {
 
 bool Fungo::_hits_body(const Vec3& from, const Vec3& to) {
     const Vec3 feet = fielder->world_position();
-    if (fielder->action_active || to.y - feet.y >= 1.8f) return false;
+    if (fielder->catching() || to.y - feet.y >= 1.8f) return false;
     const auto beside_body = [&](const Vec3& p) { return Vec3(p.x, clamp(p.y, feet.y + 0.1f, feet.y + 1.75f), p.z); };
     const Vec3 now = beside_body(to);
     return distance_to_segment({feet.x, now.y, feet.z}, beside_body(from), now) < 0.22;
@@ -240,7 +236,7 @@ void Fungo::_judge_passing(const Vec3& at) {
     const DVec3 v = ball->velocity();
     const Vec3 away = at - (fielder->is_diving() ? pocket_world() : fielder->world_position());
     const bool leaving = away.x * v.x + away.z * v.z > 0 && glm::length(Vec2(away.x, away.z)) > 1.1f;
-    const bool dive_begins = fielder->is_diving() && fielder->action_time < 0.3;
+    const bool dive_begins = fielder->is_diving() && fielder->catching().time < 0.3;
     if (leaving && !std::isfinite(_armed_distance) && !dive_begins && live_time > 0.3) {
         if (nearest > BOBBLE_RADIUS) return _resolve("missed");
         const double x = rng.range(-1.5, 1.5), up = rng.range(1.0, 2.4), z = rng.range(-1.5, 1.5);

@@ -26,7 +26,7 @@ double Fungo::power() const { return clamp(charge_time / POWER_FILL, 0.0, 1.0); 
 // --- aiming
 
 static Vec3 view_direction(const Player& fielder) {
-    return -glm::normalize(fielder.camera->world_transform().basis[2]);
+    return -glm::normalize(fielder.camera()->world_transform().basis[2]);
 }
 
 Vec2 Fungo::aim_offset() const {
@@ -34,7 +34,7 @@ Vec2 Fungo::aim_offset() const {
         return Vec2(std::atan2(way.x, -way.z), std::atan2(way.y, glm::length(Vec2(way.x, way.z))));
     };
     const Vec2 view = angles(view_direction(*fielder));
-    const Vec2 wanted = angles(first_baseman->catch_point() - fielder->camera->world_position());
+    const Vec2 wanted = angles(first_baseman->catch_point() - fielder->camera()->world_position());
     return {wrap_angle(view.x - wanted.x), view.y - wanted.y};
 }
 
@@ -44,7 +44,7 @@ bool Fungo::aim_on_target() const {
 }
 
 Vec3 Fungo::aim_point() const {
-    const Vec3 eye = fielder->camera->world_position(), view = view_direction(*fielder),
+    const Vec3 eye = fielder->camera()->world_position(), view = view_direction(*fielder),
                base = first_baseman->catch_point();
     const float along = glm::dot(base - eye, view);
     const Vec3 beside = eye + view * along;
@@ -67,7 +67,7 @@ void Fungo::_transfer(double dt) {
     if (phase_time <= 0 && (auto_throw || throw_requested) && !fielder->dive_busy()) {
         _start_throw();
     } else if (!manual_controls && !auto_throw && !charging && hold_elapsed > LONGEST_HOLD) {
-        fielder->holding_ball = false;
+        fielder->lose_ball();
         _end_play("wild", "송구 안 함  세이프", 0.9);
     }
 }
@@ -77,11 +77,9 @@ void Fungo::_start_throw() {
     first_baseman->face(fielder->world_position());
     const bool aimed = !auto_throw && (charging || (throw_power >= 0 && throw_aim));
     if (!aimed) throw_power = -1;
-    fielder->throw_auto_turn = !aimed;
-    fielder->throw_rate = aimed ? 1.45 : Player::THROW_RATE;
     const Vec3 target = throw_aim ? *throw_aim : aimed ? aim_point() : first_baseman->catch_point();
-    if (!fielder->play_throw(target)) return _enter(Phase::result, 0.9);
-    fielder->throw_hold = charging;
+    const ThrowStyle style{.turns = !aimed, .held = charging, .rate = aimed ? 1.45 : ThrowStyle::RATE};
+    if (!fielder->play_throw(target, style)) return _enter(Phase::result, 0.9);
     ++stats_throw.throws;
     _enter(Phase::throwing);
 }
@@ -94,17 +92,17 @@ void Fungo::release_throw() {
     throw_aim = aim_point();
     if (aim_on_target()) {  // bent towards the glove, but not all the way
         const Vec2 off = aim_offset();
-        const Vec3 base = first_baseman->catch_point(), sight = base - fielder->camera->world_position();
+        const Vec3 base = first_baseman->catch_point(), sight = base - fielder->camera()->world_position();
         const Vec3 right = normalized_or(glm::cross(Vec3(sight.x, 0, sight.z), Vec3(0, 1, 0)), {1, 0, 0});
         throw_aim = base + right * (0.6f * off.x) + Vec3(0, 0.5f * off.y, 0);
     }
-    fielder->throw_target = throw_aim;
-    fielder->throw_hold = false;
+    fielder->release_throw(throw_aim);
 }
 
 void Fungo::cancel_throw() {
     if (!std::exchange(charging, false)) return;
-    throw_requested = fielder->throw_hold = fielder->throw_active = false;
+    throw_requested = false;
+    fielder->cancel_throw();
     if (phase != Phase::throwing) return;
     --stats_throw.throws;
     _enter(Phase::transfer);
@@ -128,7 +126,7 @@ PowerBand power_band(double power) {
 }  // namespace
 
 void Fungo::_on_throw_released(const Vec3& hand, const Vec3& target) {
-    fielder->holding_ball = false;
+    fielder->lose_ball();
     if (phase != Phase::throwing) return;
     if (impact_feel) impact_feel->throw_kick();
     const double distance = glm::distance(hand, target);

@@ -205,7 +205,7 @@ bool Hud::_throwing() const { return (_fungo.can_throw() || _fungo.charging) && 
 void Hud::_show_places(bool shown) {
     release_all();
     places->set_visible(shown);
-    _walker.paused = shown;
+    _walker.set_paused(shown);
 }
 
 void Hud::_toggle_ui() {
@@ -216,7 +216,7 @@ void Hud::_toggle_ui() {
 void Hud::_show_report() {
     release_all();
     capture(false);
-    _walker.paused = true;
+    _walker.set_paused(true);
     tree()->paused = true;
     if (!report) {
         Panel& dialog = make<Panel>("Performance", ui_kit::panel(ui_kit::NAVY));
@@ -249,7 +249,7 @@ void Hud::_close_report() {
     Ui::of(*tree()).close_modal(*report);
     report->set_visible(false);
     tree()->paused = false;
-    _walker.paused = false;
+    _walker.set_paused(false);
 }
 
 bool Hud::handle_back() {

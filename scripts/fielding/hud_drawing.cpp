@@ -60,7 +60,7 @@ void Hud::_draw_ground_help(Canvas& canvas, const Camera& camera) const {
     const float radius = clamp(
         glm::distance(to_local(camera.to_screen(place + normalized_or(right, {1, 0, 0}) * 0.25f)), mark.point), 10.0f,
         90.0f);
-    const float squash = clamp(float(std::abs(std::sin(_walker.pitch))) + 0.25f, 0.3f, 1.0f);
+    const float squash = clamp(float(std::abs(std::sin(_walker.pitch()))) + 0.25f, 0.3f, 1.0f);
     std::array<Vec2, 36> ring;
     for (size_t i = 0; i < ring.size(); ++i) {
         const double angle = double(i) * TAU / double(ring.size());

@@ -42,21 +42,21 @@ public:
 
 void Hud::_make_pads() {
     view_pad = &make<DragPad>("View");
-    view_pad->wants = [this](const Touch&) { return !_walker.paused; };
+    view_pad->wants = [this](const Touch&) { return !_walker.paused(); };
     view_pad->moved.connect(*this, [this](const Touch& touch) { _look(touch.by); });
     _stick = &make<DirectionPad>("Pad");
-    _stick->moved.connect(*this, [this](const Vec2& way) { _walker.move_input = way; });
+    _stick->moved.connect(*this, [this](const Vec2& way) { _walker.steer(way); });
     _stick->tapped_twice = [this](const Vec2& way) { return _dive(way); };
 }
 
 void Hud::_look(const Vec2& drag) { _walker.look(_preferences.look_delta(drag)); }
 
-bool Hud::may_capture() const { return !_walker.paused && !_walker.loading; }
+bool Hud::may_capture() const { return !_walker.paused() && !_walker.loading(); }
 
 // --- catching and throwing
 
 bool Hud::_catch_down(CatchKind kind) {
-    if (_walker.paused || _walker.loading) return false;
+    if (_walker.paused() || _walker.loading()) return false;
     const bool main = kind == CatchKind::plain;
     if (main && _fungo.can_throw()) {
         _fungo.auto_throw ? _fungo.request_throw() : _fungo.begin_charge();
@@ -95,8 +95,8 @@ Hud::DiveChoice Hud::dive_choice(const Vec2& stick) {
 }
 
 bool Hud::_dive(const Vec2& direction) {
-    if (_fungo.throw_goes_on() || _walker.paused || _walker.loading) return false;
-    if (_walker.holding_ball || _walker.is_diving() || _walker.throw_active) return false;
+    if (_fungo.throw_goes_on() || _walker.paused() || _walker.loading()) return false;
+    if (_walker.holds_ball() || _walker.is_diving() || _walker.throwing()) return false;
     const DiveChoice dive = dive_choice(direction);
     if (!_assist.enabled) return _walker.start_dive(dive.kind, dive.turn);
     _assist.request_dive(dive.kind, dive.turn);
@@ -127,7 +127,7 @@ std::string Hud::dive_keys() const {
 // --- keys, and the mouse's right button
 
 void Hud::input(InputEvent& event) {
-    if (_walker.loading) return;
+    if (_walker.loading()) return;
     if (event.kind == InputEvent::Kind::key && event.pressed && !event.repeat && _key(event)) {
         event.handled = true;
     } else if (event.kind == InputEvent::Kind::mouse_button && event.button == MouseButton::right &&

@@ -82,7 +82,7 @@ void read_fielding(MatchView& view, const DemoMatch& match) {
     view.can_barehand = controls.can_barehand();
     view.can_toss = controls.nearest_toss_base() > 0;
     view.can_jump = controls.wall_jump_available();
-    view.jumping = body.action_active && body.action_kind == CatchKind::jump;
+    view.jumping = body.catching().kind == CatchKind::jump;
 }
 
 Vec3 above_bag(int base) { return Vec3(BAGS[size_t(base)]) + Vec3(0, 0.08f, 0); }

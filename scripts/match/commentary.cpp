@@ -19,10 +19,6 @@ const char* title_of(int slot) {
     return slot >= 0 ? TITLES[size_t(slot)] : "수비수";
 }
 
-bool dives(const Player& man) {
-    return man.action_active && man.is_diving();
-}
-
 // All hear at once that it is gone.
 bool leaves_the_park(const DVec3& from, const DVec3& velocity) {
     BallState ball = ball_physics::make_state(from, velocity);
@@ -110,7 +106,7 @@ void Commentary::out(const RuledFact& ruled) {
     if (ruled.fact.kind == FieldFact::Kind::fly) return _fly_caught(ruled);
     const int base = ruled.fact.base;
     if (_match.is_user_defender(ruled.fact.fielder)) {
-        if (dives(_match.stage.walker)) _match.play.highlight = true;
+        if (_match.stage.walker.is_diving()) _match.play.highlight = true;
         _say("out_me", 2);
     } else if (_match.rules.outs - _match.play.outs_before >= 2) {
         _say("double_play", 3, 3.0);
@@ -128,12 +124,12 @@ void Commentary::_fly_caught(const RuledFact& ruled) {
 
 void Commentary::_user_caught() {
     const Player& man = _match.stage.walker;
-    const bool high = man.action_kind == CatchKind::jump || man.action_kind == CatchKind::overhead;
-    const bool leaps = man.action_active && high && !man.on_floor();
-    if (_match.field->play.last_catch.wall_robbery || (man.action_active && man.wall_jump)) {
+    const Catch& now = man.catching();
+    const bool leaps = (now.kind == CatchKind::jump || now.kind == CatchKind::overhead) && !man.on_floor();
+    if (_match.field->play.last_catch.wall_robbery || now.jump.over_wall) {
         _match.play.highlight = true;
         _say("wall_me", 3, 3.2);
-    } else if (dives(man)) {
+    } else if (man.is_diving()) {
         _match.play.highlight = true;
         _say("dive_me", 3, 3.0);
     } else if (leaps) {

@@ -141,9 +141,9 @@ void DemoMatch::frame_step(double dt) {
 void DemoMatch::_focus_on_home(double dt) {
     const bool pitches = user_position == 0 && (mode == UserMode::fielding || mode == UserMode::pitching);
     const Player& walker = stage.walker;
-    waiting_focus.advance({.camera = pitches && walker.camera->current() ? walker.camera : nullptr,
+    waiting_focus.advance({.camera = pitches && walker.camera()->current() ? walker.camera() : nullptr,
                            .ready = phase == MatchPhase::ready,
-                           .move_input = walker.move_input,
+                           .move_input = walker.own_input(),
                            .speed = walker.ground_speed(),
                            .wanted = stage.preferences.values.waiting_zoom}, std::min(dt, 0.1));
 }
@@ -472,7 +472,8 @@ void DemoMatch::toggle_pause() {
 void DemoMatch::hold(bool still) {
     if (!active || still == frozen) return;
     frozen = still;
-    stage.batting.frozen = stage.catching.frozen = stage.walker.paused = _runner_body->frozen = frozen;
+    stage.batting.frozen = stage.catching.frozen = _runner_body->frozen = frozen;
+    stage.walker.set_paused(frozen);
     bench->end_skipping();
     haptics::cancel_pending();
     waiting_focus.reset();

@@ -46,7 +46,7 @@ Vec2 way_back(const DemoMatch& match, const Player& body) {
 
 FielderRole::FielderRole(DemoMatch& match) : _match(match), _body(match.stage.walker) {
     _body.throw_released.connect(*this, [this](const Vec3& hand, const Vec3&) { _threw(hand); });
-    _soles = base_contact::markers(*_body.avatar, *_body.avatar_skeleton);
+    _soles = base_contact::markers(*_body.avatar(), *_body.avatar_skeleton());
 }
 
 bool FielderRole::_plays() const { return fields() && !_match.frozen; }
@@ -57,32 +57,27 @@ bool FielderRole::_chases() const { return _plays() && !_has_ball() && _match.ac
 
 void FielderRole::prepare() {
     _body.set_equipment_role(MatchScene::POSITIONS[size_t(std::max(0, _match.user_position))]);
-    character_shape::apply(_body.avatar, _match.stats.body_kind);
+    character_shape::apply(_body.avatar(), _match.stats.body_kind);
     _body.refresh_motion_settings();
-    _body.set_physics_steps(false);
-    _body.set_frame_steps(false);
-    _body.externally_stepped_physics = true;
+    _body.step_from_outside(true);
     stop();
 }
 
 void FielderRole::begin(std::optional<Vec3> at) {
     _body.visible = true;
-    _body.paused = _match.frozen;
+    _body.set_paused(_match.frozen);
     _body.set_inspection(false);
     new_plate();
     if (at) {
         _body.clear_input();
-        _body.throw_active = false;
+        _body.end_throw();
         _body.set_view(*at + Vec3(0, 0.08f, 0), {0, 1.2f, 0});
         _body.reset_first_person_pose();
     }
-    _body.camera->make_current();
+    _body.camera()->make_current();
 }
 
-void FielderRole::new_plate() {
-    _body.clear_special_actions();
-    _body.throw_hold = _body.holding_ball = false;
-}
+void FielderRole::new_plate() { _body.new_play(); }
 
 void FielderRole::stop() {
     clear_input();
@@ -95,12 +90,8 @@ void FielderRole::stop() {
 void FielderRole::give_back() {
     stop();
     _body.visible = true;
-    _body.paused = false;
-    _body.throw_auto_turn = true;
-    _body.throw_rate = Player::THROW_RATE;
-    _body.externally_stepped_physics = false;
-    _body.set_physics_steps(true);
-    _body.set_frame_steps(true);
+    _body.set_paused(false);
+    _body.step_from_outside(false);
 }
 
 void FielderRole::advance(double dt) {
@@ -118,20 +109,20 @@ void FielderRole::advance(double dt) {
     if (aside != Vec3(0.0f)) _body.set_world_position(position() + aside);
 }
 
-Camera* FielderRole::camera() const { return _body.camera; }
-void FielderRole::move(const Vec2& stick) { _body.move_input = limit_length(stick, 1.0f); }
+Camera* FielderRole::camera() const { return _body.camera(); }
+void FielderRole::move(const Vec2& stick) { _body.steer(limit_length(stick, 1.0f)); }
 void FielderRole::look(const Vec2& delta) { _body.look(delta); }
 
 void FielderRole::set_view(const Vec3& rotation) {
     _body.set_basis(turn_y(rotation.y));
-    _body.pitch = clamp(double(rotation.x), glm::radians(-60.0), glm::radians(65.0));
+    _body.set_pitch(clamp(double(rotation.x), glm::radians(-60.0), glm::radians(65.0)));
     _body.reset_first_person_pose();
 }
 
 void FielderRole::clear_input() {
     _body.clear_input();
     _body.release_catch();
-    _body.home_tag.held = false;
+    _body.reach_for_runner({});
 }
 
 // --- as the defence sees him
@@ -141,13 +132,13 @@ bool FielderRole::fields() const {
 }
 
 Vec3 FielderRole::position() const { return _body.world_position(); }
-std::vector<Vec3> FielderRole::soles() const { return base_contact::points(*_body.avatar_skeleton, _soles); }
+std::vector<Vec3> FielderRole::soles() const { return base_contact::points(*_body.avatar_skeleton(), _soles); }
 Vec3 FielderRole::pocket() const { return fielding_receive::pocket(_body); }
 Vec3 FielderRole::ball_seat() const { return _body.throw_ball_seat(fielding_receive::seated_pocket(_body)); }
 
 std::optional<double> FielderRole::catches(const Vec3& ball_before, const Vec3& ball, const Vec3& pocket_before) const {
-    if (!fielding_receive::can_receive(_body)) return std::nullopt;
-    const bool bare = _body.barehand_held;
+    if (!_body.can_receive()) return std::nullopt;
+    const bool bare = _body.catching().bare;
     const bool easy = _match.play.ground_touched && glm::length(_match.active_ball->velocity()) <= ROLLING &&
                       ball.y <= KNEE_HIGH;
     if (bare && !easy) return std::nullopt;
@@ -165,101 +156,77 @@ double FielderRole::time_to(const Vec3& point, double play_age) const {
     const Vec3 way(point.x - position().x, 0, point.z - position().z);
     const double distance = std::max(0.0, glm::length(way) - 0.55);
     const double towards = glm::dot(normalized_or(way, Vec3(0.0f)), _body.velocity);
-    const bool prepared = _body.catch_hold && distance < 1.4, surprised = play_age < 1.1 && distance < 2.0;
+    const bool prepared = _body.catching().held && distance < 1.4, surprised = play_age < 1.1 && distance < 2.0;
     if (towards < 0.2 && !prepared && !surprised) return INFINITY;
     if (distance < 0.08) return 0;
-    const double top = _body.action_kind == CatchKind::low ? std::min(_body.walk_speed, 2.8) : _body.walk_speed;
+    const double top = _body.catching().kind == CatchKind::low ? std::min(_body.WALK_SPEED, 2.8) : _body.WALK_SPEED;
     const double run = defense_assignments::run_time(distance, std::max(0.0, towards), top, MatchFielder::ACCELERATION);
     return run + (surprised && !prepared && towards < 0.2 ? 0.2 : 0.0);
 }
 
-bool FielderRole::robs_wall() const { return _body.wall_jump && _body.jump_started; }
+bool FielderRole::robs_wall() const { return _body.catching().jump.over_wall && _body.catching().jump.started; }
 
 void FielderRole::take(CatchRecord& record) {
     const Vec3 ball = _match.active_ball->world_position(), feet = position();
     const bool at_wall = std::hypot(ball.x, ball.z) > ball_physics::wall_radius(feet.x, feet.z) - 1.6;
-    const bool dived = _body.is_diving() && _body.action_time >= 0.07 && _body.action_time <= 1.2;
-    record.barehand = _body.barehand_held;
-    record.wall_robbery = _body.wall_jump && record.fly && at_wall && ball.y > 2.85f;
+    const bool dived = _body.is_diving() && _body.catching().time >= 0.07 && _body.catching().time <= 1.2;
+    record.barehand = _body.catching().bare;
+    record.wall_robbery = _body.catching().jump.over_wall && record.fly && at_wall && ball.y > 2.85f;
     record.spectacular = record.wall_robbery || dived;
 
-    if (record.barehand) _body.barehand_capture_point = _body.throw_hand_world();
-    _body.holding_barehand = record.barehand;
-    _body.holding_ball = true;
-    _body.hold_time = 0;
-    _body.release_catch();
-    _body.catch_target_locked = true;
+    _body.take_ball(record.barehand);
     _match.field->throws.cancel_request();
     if (_match.stage.impact_feel) {
         _match.stage.impact_feel->catch_kick(record.incoming_speed, pocket().y - feet.y);
     }
     if (!catch_timing.caught()) return;
     quick_throw = true;
-    _body.throw_rate = CatchTiming::QUICK_RATE;
     haptics::pulse(38);
 }
 
 // --- his throw
 
 double FielderRole::arm() const {
-    const bool quick = quick_throw && _body.special_throw.empty();
+    const bool quick = quick_throw && !_body.throwing().tosses();
     return _match.stats.arm * (quick ? CatchTiming::QUICK_SPEED : 1.0);
 }
 
 bool FielderRole::begin_throw(const Vec3& target) {
-    if (_body.throw_active) return false;
-    _body.throw_auto_turn = false;  // he looks where he likes
-    _body.throw_hold = _body.play_throw(target);
-    return _body.throw_hold;
+    const double rate = quick_throw ? CatchTiming::QUICK_RATE : ThrowStyle::RATE;
+    return _body.play_throw(target, {.turns = false, .held = true, .rate = rate});  // he looks where he likes
 }
 
 bool FielderRole::release_throw(const Vec3& target) {
-    _body.throw_target = target;
-    _body.throw_hold = false;
+    _body.release_throw(target);
     return true;
 }
 
-void FielderRole::cancel_throw() {
-    _body.throw_hold = false;
-    if (!_body.throw_active || _body.throw_released_flag) return;
-    _body.throw_active = false;
-    _body.ease_from_pose(0.3);
-}
-
-bool FielderRole::toss(int base) {
-    _body.throw_hold = _body.play_glove_toss(Vec3(BAGS[size_t(base)]) + Vec3(0, 1.3f, 0));
-    return _body.throw_hold;
-}
+void FielderRole::cancel_throw() { _body.cancel_throw(); }
+bool FielderRole::toss(int base) { return _body.play_glove_toss(Vec3(BAGS[size_t(base)]) + Vec3(0, 1.3f, 0)); }
 
 void FielderRole::_threw(const Vec3& hand) {
     if (_plays() && _has_ball() && !_match.pickoff->released(hand) && thrown) thrown(hand);
-    _body.holding_ball = _body.holding_barehand = false;
+    _body.lose_ball();
 }
 
 // --- the glove to a runner at home
 
 bool FielderRole::can_reach_home() const {
-    return _plays() && _has_ball() && flat_distance(position(), Vec3(0.0f)) <= TAG_RANGE && !_body.throw_hold &&
-           !_match.controls->throwing.committed;
+    const bool throws = _body.throwing().style.held || _match.controls->throwing.committed;
+    return _plays() && _has_ball() && flat_distance(position(), Vec3(0.0f)) <= TAG_RANGE && !throws;
 }
 
 // Elsewhere the glove goes down to the runner by itself, as every fielder's does.
 void FielderRole::_reach_for_runner() {
     if (can_reach_home()) return;
-    HomeTag& tag = _body.home_tag;
-    tag.held = false;
-    if (!_plays() || !_has_ball() || _body.throw_active || _body.is_diving()) return;
+    _body.reach_for_runner({});
+    if (!_plays() || !_has_ball() || _body.throwing() || _body.is_diving()) return;
     const Vec3 glove = pocket();
     const int id = _match.runners->nearest_exposed(position());
     if (id < 0) return;
     const Vec3 runner = _match.runners->tag_point(id, glove);
     const bool ahead = _body.to_local(runner).z < -TAG_AHEAD;  // behind him he would have to wring himself
-    tag.held = ahead && glm::distance(glove, runner) <= TAG_REACH;
-    if (tag.held) tag.target = runner;
+    if (ahead && glm::distance(glove, runner) <= TAG_REACH) _body.reach_for_runner(runner);
 }
 
-void FielderRole::reach_home(const Vec2& aim, bool held) {
-    _body.home_tag.set_input(aim, held);
-    const Basis& eye = _body.camera->world_transform().basis;
-    if (held) _body.home_tag.command(position(), -eye[2], eye[0]);
-}
+void FielderRole::reach_home(const Vec2& aim, bool held) { _body.reach_home(aim, held); }

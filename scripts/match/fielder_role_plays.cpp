@@ -33,26 +33,23 @@ double turn_between(const Vec2& from, const Vec2& to) {
 
 void FielderRole::catch_press(CatchKind kind) {
     if (_match.mode != UserMode::fielding || _match.frozen) return;
-    _body.receiving_throw = _match.controls->ball_request_pending();
-    const bool low = kind == CatchKind::low || kind == CatchKind::slide, jump = kind == CatchKind::jump;
-    if (_body.receiving_throw && low) kind = CatchKind::plain;
-    if (jump) _body.clear_ball_prediction();
+    const bool asked = _match.controls->ball_request_pending();
+    const bool low = kind == CatchKind::low || kind == CatchKind::slide;
+    if (asked && low) kind = CatchKind::plain;
+    if (kind == CatchKind::jump) _body.clear_ball_prediction();
     catch_timing.press();
-    _body.hold_catch(kind);
-    if (!jump) return;
-    _body.catch_uses_prediction = false;
-    _body.catch_target_world.reset();
+    _body.hold_catch(kind, asked);
 }
 
 void FielderRole::catch_release() { _body.release_catch(); }
 
 bool FielderRole::can_barehand() const {
     if (!_plays() || _has_ball() || _match.field->play.throwing) return false;
-    if (_body.barehand_held) return true;
+    if (_body.catching().bare) return true;
     const Baseball& ball = *_match.active_ball;
     const Vec3 at = ball.world_position();
     return ball.live && _match.play.ground_touched && glm::length(ball.velocity()) <= 8 && at.y < 0.6f &&
-           glm::distance(at, position()) < 6 && !_body.is_diving() && !_body.throw_active;
+           glm::distance(at, position()) < 6 && !_body.is_diving() && !_body.throwing();
 }
 
 void FielderRole::barehand_begin() {
@@ -62,7 +59,7 @@ void FielderRole::barehand_begin() {
 bool FielderRole::wall_jump_available() const { return _plays() && !_has_ball() && _body.near_outfield_wall(); }
 
 int FielderRole::nearest_toss_base() const {
-    if (!_plays() || !_has_ball() || _body.holding_barehand) return 0;
+    if (!_plays() || !_has_ball() || _body.holds_barehanded()) return 0;
     int nearest = 0;
     float best = 9;
     for (int base = 1; base <= HOME; ++base) {
@@ -119,10 +116,8 @@ FielderRole::DivePlan FielderRole::dive_plan(const Vec2& stick, std::span<const 
 void FielderRole::_start_dive(const Vec2& stick, std::span<const CatchKind> kinds) {
     if (!_plays() || _has_ball()) return;
     const DivePlan plan = dive_plan(stick, kinds);
-    if (!_body.start_dive(plan.kind, plan.turn)) return;
-    _body.catch_uses_prediction = false;
-    _body.catch_target_world.reset();
-    if (plan.point) _body.set_dive_target(*plan.point);
+    _body.clear_ball_prediction();  // he dives for what was planned, or for nothing
+    if (_body.start_dive(plan.kind, plan.turn) && plan.point) _body.set_dive_target(*plan.point);
 }
 
 void FielderRole::dive(const Vec2& stick) { _start_dive(stick, DIVES); }
@@ -131,7 +126,7 @@ void FielderRole::slide_catch(const Vec2& stick) { _start_dive(stick, SLIDE); }
 // --- what helps him in every step
 
 void FielderRole::_stretch_to_base() {
-    if (!_plays() || !_body.action_active || _body.is_diving()) return _body.clear_base_stretch();
+    if (!_plays() || !_body.catching() || _body.is_diving()) return _body.clear_base_stretch();
     int nearest = 0;
     float best = 0.8f;
     for (int base = 1; base <= HOME; ++base) {
@@ -141,7 +136,7 @@ void FielderRole::_stretch_to_base() {
         best = distance;
     }
     if (nearest == 0) return _body.clear_base_stretch();
-    const Transform eye = _body.camera->world_transform();
+    const Transform eye = _body.camera()->world_transform();
     Vec3 receive = eye.origin - eye.basis[2] * 3.0f;
     if (!_has_ball()) {
         const Baseball& ball = *_match.active_ball;
@@ -160,7 +155,7 @@ void FielderRole::_reach_for_ball() {
     const Baseball& ball = *_match.active_ball;
     const bool chases = _chases();
     _body.set_receive_hint(chases ? fielding_receive::approach_hint(_body, &ball) : std::nullopt);
-    _body.fp_receive = chases ? fielding_receive::target(_body, ball) : std::nullopt;
+    _body.lead_glove(chases ? fielding_receive::target(_body, ball) : std::nullopt);
     if (chases) _body.set_ball_flight(ball.world_position(), Vec3(ball.velocity()), ball_physics::GRAVITY, 0);
     else _body.clear_ball_prediction();
 }
@@ -187,9 +182,7 @@ void FielderRole::_time_catch(double dt) {
     const bool loose = _match.field->play.possession < 0;
     catch_timing.advance(dt, DVec3(ball.world_position()), ball.velocity(), DVec3(pocket()),
                          _chases() && loose && _match.stage.preferences.values.catch_ring);
-    if (!quick_throw || _body.throw_active || (_plays() && _has_ball())) return;
-    quick_throw = false;
-    _body.throw_rate = Player::THROW_RATE;
+    if (!_body.throwing() && !(_plays() && _has_ball())) quick_throw = false;
 }
 
 // Once a play, when a ball that he could have had is past him.
@@ -198,7 +191,7 @@ void FielderRole::_tell_miss() {
     const FieldPlay& play = _match.field->play;
     if (!_chases() || play.possession >= 0 || play.throwing) return void(_missed = {});
     const Vec3 off = _match.active_ball->world_position() - pocket();
-    _missed.watch(off, _body.catch_hold);
+    _missed.watch(off, _body.catching().held);
     if (_missed.closest > HIS || glm::length(off) < _missed.closest + PAST) return;
     if (std::exchange(_told_play, _match.rules.play_serial) != _match.rules.play_serial)
         _match.say(_missed.reason(), 1.8);
@@ -208,7 +201,7 @@ double FielderRole::focus_scale(double dt) {
     const bool live = fields(), allowed = live && _match.stage.preferences.values.fielding_focus;
     const FieldPlay& defence = _match.field->play;
     const Baseball& ball = *_match.active_ball;
-    const bool reaches = _body.catch_hold || _body.action_active;
+    const bool reaches = _body.catching().held || _body.catching();
     const bool candidate =
         allowed && !_match.coop && defence.possession < 0 && !defence.throwing && reaches && !ball.state.out_of_play &&
         _focus.difficult_approach(DVec3(ball.world_position()), ball.velocity(), DVec3(pocket()));

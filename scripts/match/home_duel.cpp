@@ -74,7 +74,7 @@ void HomeDuel::_place_runner() {
     man.start(RUNNER, UP_THE_LINE, _match.runners->stats);
     man.set_physics_steps(false);
     man.look_pitch = -0.1;
-    man._update_camera(0);
+    man.update_camera(0);
     man.set_first_person(_duel.user_runs);
     team_appearance::apply(man.model, !_duel.user_runs);
 }
@@ -154,7 +154,7 @@ void HomeDuel::_move_runner(double dt) {
     if (!open) man.set_move(Vec2(0.0f));
     else if (!_duel.user_runs) _steer(man);
     man.advance(dt);
-    if (_duel.user_runs) man._update_camera(dt);
+    if (_duel.user_runs) man.update_camera(dt);
 }
 
 void HomeDuel::_steer(FpRunner& man) const {

@@ -16,7 +16,6 @@ using namespace engine;
 namespace {
 
 constexpr double STEPS_OFF = 0.24, TO_RELEASE = 0.52;     // s
-constexpr double ARM_COMES = 0.16;                        // s of the throw's own time: no arm hurries that
 constexpr Vec2 STEP_BACK{0, 0.38f};                       // of the stick
 constexpr double OFF_BAG = 0.35;                          // m
 constexpr double SEES_IT = 0.16, SLOWER = 0.2;            // s, and up to that much more
@@ -57,9 +56,7 @@ bool MatchPickoff::start(int base) {
     _match.begin_play({.origin = PlayFacts::Origin::pickoff, .outs_before = _match.rules.outs, .fair = true},
                       slots::PITCHER);
     _match.field->posts = {{_attempt.receiver, bag(base) + BESIDE_BAG}};
-    Player& body = _match.stage.walker;
-    body.holding_ball = true;
-    _throw_rate = body.throw_rate;
+    _match.stage.walker.keep_ball();
     for (auto& [id, runner] : _match.runners->ai_runners) {
         const RunnerRecord* man = _match.rules.runner(id);
         if (!man || !man->running() || man->base < 1) continue;
@@ -79,25 +76,16 @@ void MatchPickoff::advance(double dt) {
     if (!active()) return;
     _attempt.clock += dt;
     _send_runners_back();
-    Player& body = _match.stage.walker;
-    if (stage == Stage::step) {
-        body.assist_input = _attempt.clock < STEPS_OFF ? STEP_BACK : Vec2(0.0f);
-        if (_attempt.clock >= STEPS_OFF) _throw();
-    }
-    if (stage != Stage::flight) body.throw_hold = false;
-    if (stage == Stage::throwing && body.throw_time >= body.throw_release - ARM_COMES) body.throw_rate = _throw_rate;
+    if (stage != Stage::step) return;
+    _match.stage.walker.guide(_attempt.clock < STEPS_OFF ? STEP_BACK : Vec2(0.0f));
+    if (_attempt.clock >= STEPS_OFF) _throw();
 }
 
 // As soon as his body can: he may still be getting off the rubber.
 void MatchPickoff::_throw() {
     Player& body = _match.stage.walker;
-    body.move_input = Vec2(0.0f);
-    body.throw_auto_turn = true;
-    if (!body.play_throw(bag(_attempt.base) + Vec3(0, 1.1f, 0))) return;
-    stage = Stage::throwing;
-    const double hurried = TO_RELEASE - ARM_COMES / _throw_rate;
-    body.throw_rate = clamp((body.throw_release - ARM_COMES) / hurried, 1.0, 3.0);
-    body.throw_pace = 1;
+    body.clear_input();
+    if (body.play_throw(bag(_attempt.base) + Vec3(0, 1.1f, 0), {.release_in = TO_RELEASE})) stage = Stage::throwing;
 }
 
 void MatchPickoff::_send_runners_back() {
@@ -116,8 +104,7 @@ void MatchPickoff::_send_runners_back() {
 bool MatchPickoff::released(const Vec3& hand) {
     if (stage != Stage::throwing) return false;
     stage = Stage::flight;
-    _match.stage.walker.throw_auto_turn = false;  // he looks where he likes again, and has his own legs
-    _match.stage.walker.ease_from_pose(0.3);
+    _match.stage.walker.walk_out_of_throw();
     _match.field->throws.launch_throw({.from = hand, .receiver = _attempt.receiver, .base = _attempt.base,
                                        .speed = SPEED * _match.stats.arm, .target = {}, .feet = {}});
     return true;
@@ -135,8 +122,5 @@ void MatchPickoff::settle(double dt) {
 void MatchPickoff::finish() {
     if (!active()) return;
     stage = Stage::none;
-    Player& body = _match.stage.walker;
-    body.throw_rate = _throw_rate;
-    body.throw_auto_turn = false;
-    body.assist_input = Vec2(0.0f);
+    _match.stage.walker.guide(Vec2(0.0f));
 }

@@ -36,6 +36,5 @@ private:
         };
         std::map<int, Startled> startled;                 // by runner
     } _attempt;
-    double _throw_rate = 0;                               // the fielder's own, to be given back
     DemoMatch& _match;
 };

@@ -83,10 +83,11 @@ Vec3 MatchRecorder::seen_ball() const {
     const bool on_foot = _match.mode == UserMode::fielding || _match.mode == UserMode::pitching;
     if (!on_foot || !_match.field->holds(_match.user_position) || _match.active_ball->live) return ball;
     const Player& man = _match.stage.walker;
-    const auto own = [&](Side side) { return man.fp_arms->skeleton->world_pose(man.fp_arms->bones.arm[side].end); };
+    const FpArms& arms = *man.fp_arms();
+    const auto own = [&](Side side) { return arms.skeleton->world_pose(arms.bones.arm[side].end); };
     const auto distance = [&](Side side) { return glm::distance(own(side).origin, ball); };
     const Side side = distance(Side::L) < distance(Side::R) ? Side::L : Side::R;
-    return man.avatar_skeleton->world_pose(man.bones.arm[side].end) * (own(side).inverse() * ball);
+    return man.avatar_skeleton()->world_pose(man.bones().arm[side].end) * (own(side).inverse() * ball);
 }
 
 void MatchRecorder::_find_user() {
@@ -94,8 +95,8 @@ void MatchRecorder::_find_user() {
     const PracticeCatcher& catcher = *_match.stage.catching.body;
     const FpRunner* runner = _match.runners->runner;
     if (_match.mode == UserMode::fielding || _match.mode == UserMode::pitching) {
-        _actors.push_back({.model = walker.avatar, .skeleton = walker.avatar_skeleton,
-                           .meshes = {walker.upper_meshes, walker.lower_meshes}});
+        _actors.push_back({.model = walker.avatar(), .skeleton = walker.avatar_skeleton(),
+                           .meshes = {walker.meshes().upper, walker.meshes().lower}});
     } else if (_match.mode == UserMode::catching) {
         _actors.push_back({.model = catcher.model, .skeleton = catcher.skeleton});
     }

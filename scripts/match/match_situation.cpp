@@ -125,8 +125,8 @@ void MatchSituation::watch() {
 // --- the play is over
 
 bool MatchSituation::in_the_air() const {
-    const Player& user = _match.stage.walker;
-    return _match.kind == MatchKind::situation && _setup->id == "wall_robbery" && user.wall_jump && user.action_active;
+    const Catch& now = _match.stage.walker.catching();
+    return _match.kind == MatchKind::situation && _setup->id == "wall_robbery" && now.jump.over_wall;
 }
 
 void MatchSituation::play_ended(int outs, int runs, const std::string& notice) {
@@ -140,8 +140,9 @@ void MatchSituation::play_ended(int outs, int runs, const std::string& notice) {
 
 void MatchSituation::land() {
     const Player& user = _match.stage.walker;
-    const bool stands = user.on_floor() && !user.action_active;
-    const bool landed = user.jump_landed_time >= 0 && user.action_time - user.jump_landed_time >= LANDED;
+    const bool stands = user.on_floor() && !user.catching();
+    const Catch& now = user.catching();
+    const bool landed = now.jump.landed >= 0 && now.time - now.jump.landed >= LANDED;
     if (!stands && !landed && _match.phase_age < LONGEST_LANDING) return;
     _match.recorder->finish(_tries.notice);
     _finish_play();

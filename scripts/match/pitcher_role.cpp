@@ -123,7 +123,7 @@ void PitcherRole::leave_rubber() {
 void PitcherRole::_level_view(double dt) {
     Player& body = _match.stage.walker;
     const Vec3 back = _sway * float(ease_fraction(LEVELS, dt));
-    body.pitch -= back.x;
+    body.set_pitch(body.pitch() - back.x);
     body.set_basis(turn_y(body.yaw() - back.y));
     _sway -= back;
 }
@@ -133,9 +133,9 @@ void PitcherRole::return_to_rubber(double dt) {
     if (_match.mode != UserMode::fielding || !_match.is_user_defender(slots::PITCHER)) return;
     _level_view(dt);
     Player& body = _match.stage.walker;
-    body.assist_input = Vec2(0.0f);
+    body.guide(Vec2(0.0f));
     const bool waits = _match.phase == MatchPhase::ready || _match.phase == MatchPhase::between;
-    const bool steered = glm::length(body.own_input()) > STEERED, busy = body.throw_active || body.is_diving();
+    const bool steered = glm::length(body.own_input()) > STEERED, busy = body.throwing() || body.is_diving();
     if (!waits || steered || busy) _idle_since = _match.age;
     const Vec3 way = Vec3(RUBBER) - body.world_position();
     const double left = std::hypot(way.x, way.z);
@@ -146,12 +146,12 @@ void PitcherRole::return_to_rubber(double dt) {
     returning = true;
     if (left <= THERE) return;
     const Vec3 ahead = normalized_or({way.x, 0, way.z}, Vec3(0.0f)) * body.transform().basis;
-    body.assist_input = Vec2(ahead.x, ahead.z) * float(std::min(WALK, WALK_NEAR * left));
+    body.guide(Vec2(ahead.x, ahead.z) * float(std::min(WALK, WALK_NEAR * left)));
 }
 
 // --- view
 
-Camera* PitcherRole::camera() const { return _match.stage.walker.camera; }
+Camera* PitcherRole::camera() const { return _match.stage.walker.camera(); }
 void PitcherRole::look(const Vec2& delta) { _rig.look(delta); }
 
 void PitcherRole::set_view(const Vec3& rotation) {

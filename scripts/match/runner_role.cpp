@@ -58,7 +58,7 @@ void RunnerRole::advance(double dt) {
         const Vec3 aside = elbow_room(_match, _body.world_position(), _body.velocity, dt);
         if (aside != Vec3(0.0f)) _body.set_world_position(_body.world_position() + aside);
     }
-    _body._update_camera(dt);
+    _body.update_camera(dt);
     if (returning_to_dugout) _walk_on(dt);
     else if (_home_at) _enjoy();
     else if (_match.phase == MatchPhase::pitch || _match.phase == MatchPhase::live) _report();
@@ -206,7 +206,7 @@ bool RunnerRole::can_walk() const {
 void RunnerRole::set_view(const Vec3& rotation) {
     _body.look_yaw = wrap_angle(rotation.y);
     _body.look_pitch = clamp(double(rotation.x), glm::radians(-60.0), glm::radians(65.0));
-    _body._update_camera(0);
+    _body.update_camera(0);
 }
 
 void RunnerRole::clear_input() {

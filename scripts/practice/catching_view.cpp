@@ -40,7 +40,7 @@ void Catching::on_enter_tree() {
     body->setup(fp_arms->hand_frames);
     body->manual_control = true;
     body->mask.attach_first_person(*camera);
-    avatar_skeleton = body->skeleton;
+    _skeleton = body->skeleton;
     _gait.setup(*body->skeleton, *body->animation);
     for (MeshInstance* mesh : body->all<MeshInstance>()) {
         if (mesh->layers == layers::first_person) continue;
@@ -217,18 +217,18 @@ void Catching::_show_body() {
 // His head goes down with a low ball and with a tag, as far as it must for him to see them.
 double Catching::_nod() const {
     if (_whole) return 0;  // nobody looks through his eyes
-    const Vec3 ahead = turn_y(view.x) * Vec3(0, 0, -1), mitt = body->pocket_world() - raw_eye;
+    const Vec3 ahead = turn_y(view.x) * Vec3(0, 0, -1), mitt = body->pocket_world() - _raw_eye;
     if (home_tag.held) return home_tag.nod(glm::dot(mitt, ahead), mitt.y, view.y);
     std::optional<Vec3> seen;
     const Vec3 ball = _ball->world_position();
     const bool meets = (phase == Phase::incoming && ball.z > PITCH_NEAR) ||
                        (phase == Phase::held && phase_time < 0.3) ||
-                       (coming && glm::distance(ball, raw_eye) < THROW_NEAR);
+                       (coming && glm::distance(ball, _raw_eye) < THROW_NEAR);
     const bool near = (phase == Phase::loose || phase == Phase::recover) && up < 0.5 && loose_ball_gap() < 3;
     if (meets) seen = body->pocket_world();
     else if (near) seen = ball;
     if (!seen) return 0;
-    const Vec3 way = *seen - raw_eye;
+    const Vec3 way = *seen - _raw_eye;
     const double below = std::atan2(way.y, std::max(glm::dot(way, ahead), 0.1f)) + IN_VIEW - view.y;
     return clamp(1.3 * below, -DEEPEST_NOD, 0.0);
 }
@@ -239,7 +239,7 @@ void Catching::update_camera(double dt) {
     const Vec3 ahead = turn_y(view.x) * Vec3(0, 0, -1);
     eye -= ahead * float(home_tag.eye_back(glm::dot(body->pocket_world() - at - eye, ahead)));
     _eye = dt > 0 ? lerp(_eye, eye, ease_fraction(1 / lerp(EYE_TIME, RUNNING_EYE_TIME, up), dt)) : eye;
-    raw_eye = at + eye;
+    _raw_eye = at + eye;
     camera->set_position(at + _eye);
     const double nod = _nod(), pace = 1 / (nod < _nodded ? NOD_TIME : RAISES_HEAD);
     _nodded = dt > 0 ? move_toward(_nodded, lerp(_nodded, nod, ease_fraction(pace, dt)), NOD_SPEED * dt) : nod;

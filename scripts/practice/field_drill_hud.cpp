@@ -70,7 +70,7 @@ void FieldDrillHud::_make_pads() {
     _stick = &make<MoveStick>("Stick");
     _stick->rules = {.radius = 80, .reach = 115, .press_dead = 0.25f, .tap = 0.25, .gap = 0.35, .alike = 0.8f,
                      .least_lean = 0.25f, .most_travel = 22, .on_release = false};
-    _stick->moved.connect(*this, [this](const Vec2& way) { _walker.move_input = way; });
+    _stick->moved.connect(*this, [this](const Vec2& way) { _walker.steer(way); });
     _stick->tapped_twice = [this](const Vec2& way) { return _practice.dive(way.y > 0.45f), true; };
 }
 

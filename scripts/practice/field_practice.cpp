@@ -100,12 +100,12 @@ void FieldPractice::open() {
 
     _fungo.ball->find_first<BallLocator>()->set_visible(true);
 
-    _walker.clear_special_actions();
+    _walker.new_play();
     _walker.set_inspection(false);
     _walker.set_equipment_role(position);
-    character_shape::apply(_walker.avatar, character_shape::own(_profile.stats().body_kind));
+    character_shape::apply(_walker.avatar(), character_shape::own(_profile.stats().body_kind));
     _walker.set_view(role_of(position).home, {0, 1.3f, 0});
-    _walker.camera->make_current();
+    _walker.camera()->make_current();
     _walker.reset_first_person_pose();
     _begin();
 }
@@ -128,7 +128,7 @@ void FieldPractice::close() {
 // The coach, his ball and the runner wait with the fielder.
 void FieldPractice::freeze(bool on) {
     if (on) cancel();
-    _walker.paused = on;
+    _walker.set_paused(on);
     _feeder->run_mode = on ? RunMode::disabled : RunMode::inherit;
 }
 
@@ -152,8 +152,8 @@ void FieldPractice::_next_ball() {
     _ball = {};
     _fungo.stop();
     _fungo.first_baseman->reset();
-    _walker.throw_active = _walker.throw_hold = false;
-    _walker._finish_action();
+    _walker.end_throw();
+    _walker.end_catch();
     _fungo.coach->visible = !relayed();
     _feeder->visible = relayed();
     _feeder->reset();
@@ -206,14 +206,14 @@ void FieldPractice::advance(double dt) {
 
     // The coach never begins by himself.
     _fungo.running = _fungo.phase == Fungo::Phase::live || _fungo.throw_goes_on();
-    if (phase == Phase::prepare) _walker.ready_stance = true;
+    if (phase == Phase::prepare) _walker.stand(Player::Stance::ready);
     if (phase == Phase::feed && _fungo.phase == Fungo::Phase::live) phase = Phase::receive;
     if (phase == Phase::receive && _fungo.ball_live()) _watch();
     if ((phase == Phase::receive || phase == Phase::throwing) && _fungo.phase == Fungo::Phase::idle) _next_ball();
 }
 
 void FieldPractice::_watch() {
-    _ball.missed.watch(_fungo.ball->world_position() - _fungo.view_pocket_world(false), _walker.catch_hold);
+    _ball.missed.watch(_fungo.ball->world_position() - _fungo.view_pocket_world(false), _walker.catching().held);
 }
 
 void FieldPractice::_tell(std::string text, double seconds) {
@@ -284,7 +284,7 @@ void FieldPractice::cancel() {
 }
 
 void FieldPractice::dive(bool feet_first) {
-    if (frozen() || phase == Phase::complete || _walker.holding_ball) return;
+    if (frozen() || phase == Phase::complete || _walker.holds_ball()) return;
     const double aside = _walker.own_input().x;
     const CatchKind kind = feet_first     ? CatchKind::slide
                              : aside < -0.2 ? CatchKind::dive_glove
@@ -295,7 +295,7 @@ void FieldPractice::dive(bool feet_first) {
 
 bool FieldPractice::can_change_target() const {
     return !frozen() && (phase == Phase::prepare || phase == Phase::throwing) && !_fungo.charging &&
-           !_walker.throw_active;
+           !_walker.throwing();
 }
 
 void FieldPractice::next_target() {
@@ -328,7 +328,7 @@ void FieldPractice::_finish() {
     phase = Phase::complete;
     cancel();
     _fungo.stop();
-    _walker._finish_action();
+    _walker.end_catch();
     _status = format("10구 완료  %d점  포구 %d / 10  송구 %d / 10", run.points(), run.caught, run.delivered);
     if (_is_best()) _status += _keep_best() ? "  최고 기록" : "  기록 저장 실패";
 }

@@ -253,7 +253,7 @@ PitchRelease Pitching::_launch() {
     _whip->set_volume_db(perfect ? -5 : -12);
     _whip->set_pitch(perfect ? 1.08 : 1);
     _whip->play();
-    if (_feel && !_walker->inspecting) _feel->throw_kick(perfect ? 1 : 0.45);
+    if (_feel && !_walker->inspecting()) _feel->throw_kick(perfect ? 1 : 0.45);
     return now.release;
 }
 

@@ -70,7 +70,7 @@ void PitchingPractice::open() {
 
     const ProfileStats stats = _stage.profile.match_stats("P");
     _walker.set_equipment_role("P");
-    character_shape::apply(_walker.avatar, character_shape::own(stats.body_kind));
+    character_shape::apply(_walker.avatar(), character_shape::own(stats.body_kind));
     _swap_choices();
     _take_loadout();
     rig.custom_form = PitchFormProfile().active_form();
@@ -116,7 +116,7 @@ void PitchingPractice::advance(double dt) {
         else _take_loadout();
     }
     if (_from_outside) _place_camera();
-    _focus.advance({.camera = _from_outside ? nullptr : _walker.camera,
+    _focus.advance({.camera = _from_outside ? nullptr : _walker.camera(),
                     .ready = ready(),
                     .wanted = _stage.preferences.values.waiting_zoom}, dt);
 }
@@ -220,7 +220,7 @@ void PitchingPractice::toggle_view() {
     _from_outside = !_from_outside;
     _walker.set_inspection(_from_outside);
     if (_from_outside) _place_camera();
-    (_from_outside ? _camera : _walker.camera)->make_current();
+    (_from_outside ? _camera : _walker.camera())->make_current();
 }
 
 void PitchingPractice::look(const Vec2& delta) {

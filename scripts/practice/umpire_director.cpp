@@ -31,7 +31,7 @@ void UmpireDirector::setup(Player& fielder, Fungo& fungo, std::function<Game()> 
     _read = std::move(read);
     const auto hire = [&](const char* official, bool behind_plate) {
         auto& umpire = make<Umpire>(official);
-        umpire.setup(fielder.fp_arms->hand_frames, behind_plate);
+        umpire.setup(fielder.fp_arms()->hand_frames, behind_plate);
         return &umpire;
     };
     plate = hire("PlateUmpire", true);
@@ -103,7 +103,7 @@ void UmpireDirector::_practice(const Game& game, double dt) {
     } else if (_fungo && _fielder) {
         stage = _fungo->ball_live() || _fungo->throw_goes_on() ? Stage::play : Stage::rest;
         clock = _fungo->play_clock;
-        frozen = _fielder->paused;
+        frozen = _fielder->paused();
     }
 
     const bool changed = std::exchange(mode, now) != now;
@@ -215,7 +215,7 @@ void UmpireDirector::_animate(double dt) {
 
 Task<void> UmpireDirector::warmup() {
     for (Umpire* official : _officials()) {
-        const Transform eye = _fielder->camera->world_transform();
+        const Transform eye = _fielder->camera()->world_transform();
         _show(*official, true);
         official->set_position(eye.origin - eye.basis[2] * 2.5f - Vec3(0, 0.7f, 0));
         official->face(eye.origin);

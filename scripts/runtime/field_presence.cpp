@@ -124,7 +124,7 @@ void FieldPresence::frame_step(double dt) {
     _now = _world();
     if (!_now.ready) return;
     const Player& walker = *_walker;
-    if (!walker.visible_in_tree() || walker.paused || !walker.stepped_by_physics() || _now.replaying) {
+    if (!walker.visible_in_tree() || walker.paused() || !walker.stepped_by_physics() || _now.replaying) {
         previous.reset();
         travelled = 0;
         return;
@@ -138,7 +138,8 @@ void FieldPresence::frame_step(double dt) {
         travelled = 0;
         return;
     }
-    if (walker.is_diving() && walker.action_time > 0.25 && walker.action_time < walker.action_duration - 0.6) {
+    const Catch& now = walker.catching();
+    if (now.dives() && now.time > 0.25 && now.time < now.duration - 0.6) {
         _dive_marks(walker);
         return;
     }
@@ -165,7 +166,7 @@ void FieldPresence::_dive_marks(const Player& walker) {
 void FieldPresence::_step(const Player& walker, double speed) {
     step_left = !step_left;
     Vec3 foot = walker.world_position();
-    if (const Skeleton* body = walker.avatar_skeleton) {
+    if (const Skeleton* body = walker.avatar_skeleton()) {
         if (const int bone = body->find_bone(step_left ? "Foot.L" : "Foot.R"); bone >= 0)
             foot = body->world_pose(bone).origin;
     }

@@ -91,10 +91,10 @@ Task<void> catch_probe(Stadium& stadium) {
         walker.clear_ball_prediction();
         walker.play_catch(kind.kind);
         line = format("PROBE %s target=none :", kind.clip);
-        while (walker.action_active) {
+        while (walker.catching()) {
             co_await tree.next_tick();
-            if (std::lround(walker.action_time * 60) % 3 != 0) continue;
-            line += sample(walker.action_time, walker.to_local(stadium.fungo->pocket_world()));
+            if (std::lround(walker.catching().time * 60) % 3 != 0) continue;
+            line += sample(walker.catching().time, walker.to_local(stadium.fungo->pocket_world()));
         }
         log_info(line);
     }
@@ -175,7 +175,7 @@ struct Demo {
         co_await frames(5);
         co_await save(number + "_coach_follow");
         third = follows;
-        if (!third) walker.camera->make_current();
+        if (!third) walker.camera()->make_current();
     }
 
     Task<void> play(int number, std::string kind, bool with_coach) {
@@ -222,7 +222,7 @@ struct Demo {
         while (fungo.throw_goes_on() || fungo.phase == Phase::result) {
             co_await stadium.tree()->next_frame();
             if (third && (fungo.phase == Phase::transfer || fungo.phase == Phase::throwing)) follow(0.2f);
-            if (!thrown && walker.throw_active && walker.throw_time >= walker.throw_release - 0.12) {
+            if (!thrown && walker.throwing() && walker.throwing().time >= walker.throwing().release - 0.12) {
                 thrown = true;
                 co_await save(name + "_5throw");
             }

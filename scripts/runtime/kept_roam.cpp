@@ -10,10 +10,10 @@
 using namespace engine;
 
 KeptRoam::KeptRoam(const Stadium& root)
-    : _place(root.walker->world_transform()), _pitch(root.walker->pitch), _camera(View::of(root)->camera()),
+    : _place(root.walker->world_transform()), _pitch(root.walker->pitch()), _camera(View::of(root)->camera()),
       _coached(root.fungo->running), _coach_waits(root.fungo_resume), _assisted(root.assist->enabled),
-      _walks(root.walker->physics_steps()), _seen_whole(root.walker->inspecting),
-      _body_shown(root.walker->avatar->visible) {
+      _walks(root.walker->physics_steps()), _seen_whole(root.walker->inspecting()),
+      _body_shown(root.walker->avatar()->visible) {
     if (_camera) _eye = _camera->world_transform();
 }
 
@@ -25,13 +25,13 @@ void KeptRoam::resume(Stadium& root) const {
     fielder.refresh_motion_settings();
     fielder.set_equipment_role("");
     fielder.set_view(_place.origin, _place.origin + Vec3(0, 1.7f, 0) - _place.basis[2]);
-    fielder.pitch = _pitch;
+    fielder.set_pitch(_pitch);
     fielder.set_inspection(_seen_whole);
-    fielder.avatar->visible = _body_shown;
-    fielder.fp_arms->visible = _body_shown && !_seen_whole;
+    fielder.avatar()->visible = _body_shown;
+    fielder.fp_arms()->visible = _body_shown && !_seen_whole;
     fielder.reset_first_person_pose();
     if (const Handle<Camera> camera = _camera) {
-        if (camera.get() != fielder.camera) camera->set_world_transform(_eye);
+        if (camera.get() != fielder.camera()) camera->set_world_transform(_eye);
         camera->make_current();
     }
     root.hud->set_visible(true);

@@ -20,7 +20,7 @@ ReadStadium read_stadium(Stadium& root) {
         if (!stadium) return now;
         now.runtime_ready = stadium->runtime_ready;
         now.lobby_visible = stadium->demo_menu && stadium->demo_menu->visible();
-        if (stadium->walker) now.fielder_camera = stadium->walker->camera;
+        if (stadium->walker) now.fielder_camera = stadium->walker->camera();
         if (stadium->catching) now.catching_camera = stadium->catching->camera;
         if (const DemoMatch* match = stadium->demo_match) {
             now.match = match->active;
@@ -46,8 +46,8 @@ std::optional<HandsSeen> read_hands(const Stadium& root) {
     if (!plays || !eye) return {};
     HandsSeen now{.eye = eye->eye().origin, .look = -engine::Vec3(eye->eye().basis[2])};
     const Player& fielder = *root.walker;
-    now.catching = fielder.catch_hold || fielder.action_active;
-    now.throwing = fielder.throw_released_flag;
+    now.catching = bool(fielder.catching());
+    now.throwing = fielder.throwing().released;
     if (!match.active) return now;
     const bool plate =
         match.mode == UserMode::batting || match.mode == UserMode::catching || match.mode == UserMode::pitching;

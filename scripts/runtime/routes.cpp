@@ -62,8 +62,9 @@ void Routes::_clear_field() {
     root.fungo->visible = root.fungo_resume = root.assist->enabled = false;
     Player& fielder = *root.walker;
     fielder.clear_input();
-    fielder.assist_input = Vec2(0.0f);
-    fielder.paused = fielder.visible = false;
+    fielder.guide(Vec2(0.0f));
+    fielder.set_paused(false);
+    fielder.visible = false;
     fielder.set_frame_steps(false);
     fielder.set_physics_steps(false);
 }

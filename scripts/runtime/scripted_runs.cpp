@@ -29,14 +29,14 @@ void stand(Stadium& stadium, const Vec3& place, const Vec3& target) {
 
 void look_down(Stadium& stadium, double pitch) {
     stadium.goto_view(0);
-    stadium.walker->pitch = pitch;
+    stadium.walker->set_pitch(pitch);
 }
 
 // The body from outside, halted at a moment of a clip.
 void freeze(Stadium& stadium, const char* clip, double time) {
     Player& walker = *stadium.walker;
     walker.set_frame_steps(false);
-    AnimationPlayer& animation = *walker.avatar_animation;
+    AnimationPlayer& animation = *walker.avatar_animation();
     animation.set_active(true);
     animation.set_manual(true);
     animation.play(clip);
@@ -74,7 +74,7 @@ std::vector<Shot> character_shots() {
             {"player_face", [whole](Stadium& stadium) {
                  Player& walker = *stadium.walker;
                  whole(stadium);
-                 walker.ready_stance = false;
+                 walker.stand(Player::Stance::upright);
                  for (int i = 0; i < 60; ++i) walker.frame_step(1.0 / 60);  // up from the crouch
                  stadium.character_camera->set_position(walker.to_world({0.38f, 1.73f, -1}));
                  stadium.character_camera->look_at(walker.world_position() + Vec3(0, 1.64f, 0));
@@ -83,10 +83,11 @@ std::vector<Shot> character_shots() {
 
 std::vector<Shot> motion_shots() {
     std::vector<Shot> shots;
+    const auto clip_of = [](CatchKind kind) { return catch_facts(kind).clip; };
     const std::tuple<const char*, const char*, double> moments[] = {
         {"walk_a", "Walk", 0.17},        {"walk_b", "Walk", 0.7}, {"run_a", "Run", 0.12},
-        {"run_b", "Run", 0.38},          {"catch", "Catch", 0.8}, {"catch_low", "CatchLow", 0.8},
-        {"catch_jump", "CatchJump", 0.9}};
+        {"run_b", "Run", 0.38},          {"catch", clip_of(CatchKind::plain), 0.8},
+        {"catch_low", clip_of(CatchKind::low), 0.8},  {"catch_jump", clip_of(CatchKind::jump), 0.9}};
     for (const auto& [name, clip, time] : moments) {
         shots.push_back({name, [clip, time](Stadium& stadium) {
                              stadium.goto_view(0);
@@ -108,7 +109,7 @@ std::vector<Shot> catch_eye_shots() {
                              walker.set_physics_steps(false);
                              walker.play_catch(kind);
                              for (double t = 0; t < 0.8; t += 1.0 / 60) walker.frame_step(1.0 / 60);
-                             for (int i = 0; i < 60; ++i) walker._update_camera(1.0 / 60);
+                             for (int i = 0; i < 60; ++i) walker.update_camera(1.0 / 60);
                              walker.set_frame_steps(false);
                          }});
     }
@@ -148,7 +149,7 @@ Task<void> smoke(Stadium& stadium) {
          {"foul lines", near(stadium.wall_radius(45), 100, 0.01)},
          {"seats", stadium.seat_count > 5000},
          {"crowd", stadium.crowd_count > 100},
-         {"the fielder's eye", stadium.walker->camera != nullptr}}};
+         {"the fielder's eye", stadium.walker->camera() != nullptr}}};
     int failed = 0;
     for (const auto& [name, holds] : checks) {
         if (holds) continue;

@@ -89,7 +89,7 @@ Task<void> Stadium::_create() {
     _make_free_roam();
     quality->sun = sun;
     quality->air = env;
-    quality->playing = [this] { return runtime_ready && !walker->paused && !(demo_menu && demo_menu->visible()); };
+    quality->playing = [this] { return runtime_ready && !walker->paused() && !(demo_menu && demo_menu->visible()); };
     quality->chosen.connect(*this, [this] { _follow_quality(); });
     add(std::move(quality));
     officials = &add(std::make_unique<UmpireDirector>());
@@ -135,21 +135,18 @@ void Stadium::_make_free_roam() {
 
 // The player's own body and his screen; the rest of the picture follows by itself.
 void Stadium::_follow_quality() {
-    walker->mesh_glove_ratio = performance_profile->level == 3 ? 1.0 : 0.5;
-    walker->lighten_avatar();
+    walker->lighten_avatar(performance_profile->level == 3 ? 1.0 : 0.5);
 }
 
 void Stadium::set_move_assist(bool on) {
     assist->move_assist = on;
-    if (!on) {
-        walker->assist_input = Vec2(0.0f);
-    }
+    if (!on) walker->guide(Vec2(0.0f));
     settings_store::update([on](SettingsFile& file) { file.set("play", "move_assist", on); });
 }
 
 // Ball and landing mark are drawn once behind the loading screen.
 Task<void> Stadium::_warm_up_ball() {
-    const Transform eye = walker->camera->world_transform();
+    const Transform eye = walker->camera()->world_transform();
     const Vec3 ahead = -eye.basis[2];
     fungo->ball->launch(DVec3(eye.origin + ahead * 2.0f), DVec3(ahead * 12.0f));
     fungo->ball->show_marker(eye.origin + ahead * 3.0f);
@@ -326,7 +323,7 @@ Task<void> Stadium::_prepare_session() {
         warmup_report = co_await warmup.run(*walker);
         warmup.free();
         // Those to be drawn stand near; the park behind them would only take time.
-        const float far_plane = std::exchange(walker->camera->far_plane, 6.0f);
+        const float far_plane = std::exchange(walker->camera()->far_plane, 6.0f);
         co_await _loading_step(0.67);
         co_await batting->warmup_battery();
         co_await _loading_step(0.74);
@@ -335,14 +332,14 @@ Task<void> Stadium::_prepare_session() {
         co_await batting->warmup();
         co_await _loading_step(0.87);
         co_await officials->warmup();
-        walker->camera->far_plane = far_plane;
+        walker->camera()->far_plane = far_plane;
     }
     co_await _loading_step(0.91);
     dugout_broadcast = &make<DugoutBroadcast>("DugoutBroadcast");
     dugout_broadcast->setup(dugout_tv_screens, [this] { return read_broadcast(*this); });
     if (!command_line().engine_has("--script") || command_line().has("--public-demo")) {
         _ensure_demo();
-        character_shape::warmup(walker->avatar);
+        character_shape::warmup(walker->avatar());
         character_shape::warmup(batting->body->model);
         character_shape::warmup(catching->body->model);
         co_await _loading_step(0.96);
@@ -383,20 +380,20 @@ void Stadium::goto_view(int index) {
     const bool in_stands = view == 3;
     Preset preset = PRESETS[size_t(view)];
     if (in_stands && stadium_definition.roof) preset.place.y = 15;  // the dome's stands are lower: not into their roof
-    walker->camera->make_current();
+    walker->camera()->make_current();
     walker->set_view(preset.place, preset.target);
     if (assist) assist->place.reset();
     walker->set_physics_steps(!in_stands);
-    walker->avatar->visible = !in_stands;
+    walker->avatar()->visible = !in_stands;
     walker->set_inspection(false);
-    walker->fp_arms->visible = !in_stands && !walker->loading;
+    walker->fp_arms()->visible = !in_stands && !walker->loading();
     walker->clear_input();
 }
 
 // The player's own body, from before him.
 void Stadium::_show_body() {
     if (walker->world_position().y > 5) goto_view(0);
-    walker->avatar->visible = true;
+    walker->avatar()->visible = true;
     walker->set_inspection(true);
     walker->clear_input();
     walker->set_physics_steps(false);

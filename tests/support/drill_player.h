@@ -30,7 +30,7 @@ public:
 protected:
     virtual bool press() { return _practice.press(); }
     virtual void release() { _practice.release(); }
-    virtual void walk(const engine::Vec2& stick) { _fielder.move_input = stick; }
+    virtual void walk(const engine::Vec2& stick) { _fielder.steer(stick); }
     virtual void look(const engine::Vec2& drag) { _fielder.look(drag); }
 
 private:
@@ -47,7 +47,7 @@ private:
         look(engine::limit_length(engine::Vec2(off.x, -off.y) * A_RADIAN * share, 30));
     }
     void _look_at(const engine::Vec3& place) {
-        const engine::Vec3 way = _fielder.camera->to_local(place);
+        const engine::Vec3 way = _fielder.camera()->to_local(place);
         _turn({std::atan2(way.x, -way.z), std::atan2(way.y, -way.z)}, 1);
     }
     void _let_go() {

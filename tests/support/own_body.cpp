@@ -19,7 +19,7 @@ void OwnBody::begin(int64_t seed) {
     _match.field->possessed.connect([this](const CatchRecord& record) {
         if (record.actor != _match.user_position) return;
         if (_match.mode == UserMode::fielding) {
-            const FpArms& arms = *_match.stage.walker.fp_arms;
+            const FpArms& arms = *_match.stage.walker.fp_arms();
             _caught(record.barehand ? arms.right_hand_world() : arms.skeleton->world_pose(arms.bones.pocket).origin);
         }
     });
@@ -38,6 +38,17 @@ void OwnBody::_caught(const Vec3& pocket) {
     }
 }
 
+static std::string _doing(const Player& body) {
+    const Catch& now = body.catching();
+    std::string text = "fielding";
+    if (now) text += format(", %s %.2f/%.2f%s", catch_facts(now.kind).clip, now.time, now.duration,
+                            now.follows ? ", adaptive" : "");
+    const Player::Throw& thrown = body.throwing();
+    constexpr const char* KINDS[] = {"", "standing", "running", "toss"};
+    if (thrown) text += format(", throwing %s %.2f", KINDS[size_t(thrown.kind)], thrown.time);
+    return text;
+}
+
 std::string OwnBody::_when() const {
     const Player& body = _match.stage.walker;
     const Catching& catcher = _match.stage.catching;
@@ -48,12 +59,7 @@ std::string OwnBody::_when() const {
                                catcher.up, catcher.standing ? " standing" : "", catcher.snap.sample);
         case UserMode::pitching: return at + format("pitching %.2f", _match.stage.pitching.clock);
         default:
-            return at + format("fielding, %s %.2f/%.2f%s%s%s", catch_facts(body.action_kind).clip, body.action_time,
-                               body.action_duration, body.action_active ? " acting" : "",
-                               body.throw_active
-                                   ? format(", throwing %s %.2f", body.throw_name.c_str(), body.throw_time).c_str()
-                                   : "",
-                               body.adaptive_catch ? ", adaptive" : "");
+            return at + _doing(body);
     }
 }
 
@@ -83,9 +89,9 @@ void OwnBody::after_step() {
     }
 
     const Player& body = _match.stage.walker;
-    const FpArms& arms = catching ? *rig.fp_arms : *body.fp_arms;
-    const Skeleton& whole = catching ? *rig.body->skeleton : *body.avatar_skeleton;
-    const PlayerBones& bones = catching ? rig.body->bones : body.bones;
+    const FpArms& arms = catching ? *rig.fp_arms : *body.fp_arms();
+    const Skeleton& whole = catching ? *rig.body->skeleton : *body.avatar_skeleton();
+    const PlayerBones& bones = catching ? rig.body->bones : body.bones();
     const auto limbs = [](const Limb& left, const Limb& right) {
         return std::array{left.end, left.lower, right.end, right.lower};
     };
@@ -106,7 +112,7 @@ void OwnBody::after_step() {
             std::min(glm::distance(now[i].own, _last[i].own), glm::distance(now[i].world, _last[i].world));
         Leap& widest = leaps[now[i].name];
         if (moved > widest.size) widest = {moved, _when()};
-        const bool throws = catching ? rig.throws() : body.throw_active;
+        const bool throws = catching ? rig.throws() : bool(body.throwing());
         const float most = throws && std::string_view(now[i].name) == "right hand" ? MOST_THROWN : MOST_MOVE;
         double& told = _told.try_emplace(now[i].name, -1.0).first->second;
         if (moved < most || _match.age < told + 0.5) continue;

@@ -18,10 +18,10 @@ public:
         auto* clips = body.find_first<engine::AnimationPlayer>();
         if (clips->play("Idle")) clips->seek(0);
         clips->pause();
-        avatar_skeleton = body.find_first<engine::Skeleton>();
-        raw_eye = {0, 1.62f, -0.1f};
+        _skeleton = body.find_first<engine::Skeleton>();
+        _raw_eye = {0, 1.62f, -0.1f};
         eye = &make<engine::Camera>("Eye");
-        eye->set_position(raw_eye);
+        eye->set_position(_raw_eye);
         eye->fov = 76;
         eye->near_plane = 0.03f;
         eye->far_plane = 450;
@@ -30,12 +30,12 @@ public:
         arms = &eye->make<FpArms>("FPArms");
     }
     void look_up(double angle) {
-        pitch = angle;
+        _pitch = angle;
         eye->set_rotation({angle, 0, 0});
         arms->shoulder_offset = {};
     }
     void catch_ball(CatchKind kind, double elapsed) {  // s
-        action_kind = kind;
+        _catch.kind = kind;
         arms->update_pose(kind, elapsed, 1.1);
     }
     engine::Vec3 manual_receive_reference() const override { return to_world({-0.12f, 1.0f, -0.6f}); }

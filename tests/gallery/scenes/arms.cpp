@@ -108,12 +108,7 @@ SCENE(arms_motion) {
     };
     const Film films[] = {
         {"throw", 1.74, [](Fielder& f, double t) { f.arms->update_throw(t, 1.74, 1.1); }, 0.24, 0.24},
-        {"catch", 1.1,
-         [](Fielder& f, double t) {
-             f.action_kind = CatchKind::plain;
-             f.arms->update_pose(CatchKind::plain, t, 1.1);
-         },
-         9, 9},
+        {"catch", 1.1, [](Fielder& f, double t) { f.catch_ball(CatchKind::plain, t); }, 9, 9},
         {"toss", 0.84, [](Fielder& f, double t) { f.arms->update_glove_toss(t, 0.36); }, 9, 0.36},
     };
     stage.view.size = {480, 270};

@@ -193,7 +193,7 @@ struct OwnEye : Node3D, FpArmsOwner {
             const bool below = mesh->name.find("Pants") != std::string::npos || mesh->name == "Cleat_Pair";
             mesh->layers = below ? layers::world : layers::third_person;
         }
-        avatar_skeleton = body.skeleton;
+        _skeleton = body.skeleton;
     }
     void on_enter_tree() override {
         camera = &make<Camera>("Eye");

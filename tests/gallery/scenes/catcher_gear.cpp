@@ -207,6 +207,7 @@ namespace {
 
 // The catcher's own eye with the arms before it.
 struct Eye : Node3D, FpArmsOwner {
+    explicit Eye(Skeleton& whole) { _skeleton = &whole; }
     Camera* camera = nullptr;
     FpArms* arms = nullptr;
 };
@@ -222,8 +223,7 @@ SCENE(catcher_eye) {
         const bool below = mesh->name.find("Pants") != std::string::npos || mesh->name == "Cleat_Pair";
         mesh->layers = below ? layers::world : layers::third_person;
     }
-    Eye& eye = stage.view.make<Eye>("Eye");
-    eye.avatar_skeleton = &catcher.skeleton;
+    Eye& eye = stage.view.make<Eye>("Eye", catcher.skeleton);
     eye.camera = &eye.make<Camera>("Camera");
     eye.camera->fov = 74;
     eye.camera->near_plane = 0.03f;

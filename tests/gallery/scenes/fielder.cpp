@@ -15,9 +15,7 @@ struct Fielder {
     Player& body;
     explicit Fielder(Stage& s) : stage(s), body(s.view.make<Player>("Walker")) {
         stage.view.make<BoxShape>("Floor", Vec3(400, 2, 400)).set_position({0, -1, 0});
-        body.externally_stepped_physics = true;
-        body.set_frame_steps(false);
-        body.set_physics_steps(false);
+        body.step_from_outside(true);
         body.finish_loading();
         if (!stage.view.find_first<Environment>()) {  // only copies of it are to be seen, from outside
             body.visible = false;
@@ -35,7 +33,7 @@ struct Fielder {
             body.frame_step(DT);
         }
     }
-    Vec3 pocket() const { return body.avatar_skeleton->world_pose(body.bones.pocket).origin; }
+    Vec3 pocket() const { return body.avatar_skeleton()->world_pose(body.bones().pocket).origin; }
 };
 
 MeshInstance& ball(Stage& stage, const Vec3& place) {
@@ -53,19 +51,19 @@ SCENE(own_eyes) {
     Player& body = fielder.body;
     for (const auto& [name, pitch] :
          {std::pair("level", 0.0), {"low", -0.45}, {"down", -0.8}, {"feet", -1.25}, {"up", 0.5}}) {
-        body.pitch = pitch;
+        body.set_pitch(pitch);
         fielder.run(0.8);
         stage.save(name);
     }
-    body.ready_stance = false;
+    body.stand(Player::Stance::upright);
     for (const auto& [name, pitch] : {std::pair("standing_low", -0.5), {"standing_feet", -1.25}}) {
-        body.pitch = pitch;
+        body.set_pitch(pitch);
         fielder.run(0.8);
         stage.save(name);
     }
-    body.move_input = {0, -1};
+    body.steer({0, -1});
     for (const auto& [name, pitch] : {std::pair("running_low", -0.5), {"running_feet", -1.25}}) {
-        body.pitch = pitch;
+        body.set_pitch(pitch);
         fielder.run(0.8);
         stage.save(name);
     }
@@ -82,23 +80,23 @@ SCENE(own_catches) {
     MeshInstance& shown = ball(stage, {});
     const auto meet = [&](const char* name, const Vec3& at, double pitch, bool held, auto&& press) {
         body.release_catch();
-        body._finish_action();
+        body.end_catch();
         fielder.place();
-        body.pitch = pitch;
+        body.set_pitch(pitch);
         const Vec3 place = body.to_world(at);
         press(place);
-        const double contact = catch_facts(body.action_kind).contact *
-                               (body.action_kind == CatchKind::jump ? 1.2 : body.action_duration);
+        const double contact = catch_facts(body.catching().kind).contact *
+                               (body.catching().kind == CatchKind::jump ? 1.2 : body.catching().duration);
         for (double t = 0; t < (held ? 0.5 : contact); t += DT) {
             if (held) {
                 body.set_receive_hint(at);
-                body.fp_receive = place;
+                body.lead_glove(place);
             }
             fielder.run(DT);
         }
         shown.set_position(place);
         stage.save(name);
-        body.fp_receive.reset();
+        body.lead_glove({});
     };
     const struct {
         const char* name;
@@ -139,13 +137,13 @@ SCENE(fielder_catches) {
                 if (is_dive(kind.kind)) body.start_dive(kind.kind, 0);
                 else body.play_catch(kind.kind, target);
                 if (target && body.is_diving()) body.set_dive_target(*target);
-                const double length = kind.kind == CatchKind::jump ? 1.2 : body.action_duration;
+                const double length = kind.kind == CatchKind::jump ? 1.2 : body.catching().duration;
                 fielder.run(kind.contact * length);
             };
             contact({});
             const Vec3 target = fielder.pocket() + off;
             if (off != Vec3(0.0f)) contact(target);
-            strip.copy(*body.avatar, column, PI + 0.6);
+            strip.copy(*body.avatar(), column, PI + 0.6);
             const Vec3 place((float(column) - float(strip.columns - 1) / 2) * strip.spacing, 0,
                              -strip.row_depth * float(strip.row));
             ball(stage, place + turn_y(PI + 0.6) * body.to_local(target));
@@ -178,25 +176,24 @@ SCENE(fielder_plays) {
                              {CatchKind::none, 5.2f, 0, 0.1, 0.75f},
                              {CatchKind::jump, 0, 0, 0.1, 1.1f},
                              {CatchKind::low, 5.2f, 0, 0.08, 0.75f}}) {
-        body._finish_action();
-        body.throw_active = false;
+        body.end_catch();
+        body.end_throw();
         fielder.place();
-        body.move_input = {0, play.speed > 0 ? -1.0f : 0.0f};
+        body.steer({0, play.speed > 0 ? -1.0f : 0.0f});
         fielder.run(0.7);
         const Vec3 start = body.position();
         const CatchKind kind = play.kind;
-        body.throw_auto_turn = !play.aimed;
-        if (kind == CatchKind::none) body.play_throw(start + Vec3(0, 1.3f, -30));
+        if (kind == CatchKind::none) body.play_throw(start + Vec3(0, 1.3f, -30), {.turns = !play.aimed});
         else if (is_dive(kind)) body.start_dive(kind, play.turn);
         else if (kind == CatchKind::low) body.play_catch(kind, start + Vec3(-0.1f, 0.2f, -2.9f));
         else body.play_catch(kind);
         if (is_dive(kind)) body.clear_input();
         for (int column = 0; column < strip.columns; ++column) {
-            auto twin = models::duplicate(*body.avatar);
+            auto twin = models::duplicate(*body.avatar());
             const Vec3 place(float(column) * play.spread - 6.9f, 0, -strip.row_depth * float(strip.row));
             Transform there = body.transform();
             there.origin -= start;
-            twin->set_transform(Transform(turn_y(-PI / 2), place) * there * body.avatar->transform());
+            twin->set_transform(Transform(turn_y(-PI / 2), place) * there * body.avatar()->transform());
             stage.view.add(std::move(twin));
             fielder.run(play.apart);
         }
@@ -214,10 +211,10 @@ SCENE(fielder_stances) {
     body.set_inspection(true);
     int column = 0;
     const auto show = [&](double yaw = PI / 2 + 0.6) {
-        auto twin = models::duplicate(*body.avatar);
+        auto twin = models::duplicate(*body.avatar());
         const Vec3 place((float(column) - float(strip.columns - 1) / 2) * strip.spacing, body.position().y,
                          -strip.row_depth * float(strip.row));
-        twin->set_transform(Transform(turn_y(yaw), place) * body.avatar->transform());
+        twin->set_transform(Transform(turn_y(yaw), place) * body.avatar()->transform());
         stage.view.add(std::move(twin));
         if (++column == strip.columns) {
             column = 0;
@@ -226,18 +223,18 @@ SCENE(fielder_stances) {
         return place;
     };
     const auto start = [&](const Vec3& where = Vec3(0.0f)) {
-        body.throw_active = body.holding_ball = body.holding_barehand = body.fly_wait = false;
+        body.end_throw();
+        body.lose_ball();
         body.clear_input();
         body.clear_base_stretch();
-        body.fp_receive.reset();
+        body.lead_glove({});
         fielder.place(where);
     };
     show();
-    body.ready_stance = false;
-    body.fly_wait = true;
+    body.stand(Player::Stance::under_fly);
     fielder.run(1);
     show();
-    body.fly_wait = false;
+    body.stand(Player::Stance::upright);
     fielder.run(1);
     body.split_step();
     for (const double after : {0.08, 0.24}) {
@@ -245,7 +242,7 @@ SCENE(fielder_stances) {
         show();
     }
     for (const float stick : {0.5f, 0.75f, 1.0f}) {
-        body.move_input = {0, -stick};
+        body.steer({0, -stick});
         fielder.run(1.3);
         show(-PI / 2);
         fielder.run(0.18);
@@ -253,21 +250,19 @@ SCENE(fielder_stances) {
     }
 
     start();
-    body.fp_receive = body.to_world({0.25f, 0.1f, -0.7f});
+    const Vec3 lies = body.to_world({0.25f, 0.1f, -0.7f});
+    body.lead_glove(lies);
     body.begin_barehand();
     for (const double after : {0.1, 0.15, 0.3}) {
         fielder.run(after);
         const Vec3 place = show();
-        ball(stage, place + turn_y(PI / 2 + 0.6) * body.to_local(*body.fp_receive));
+        ball(stage, place + turn_y(PI / 2 + 0.6) * body.to_local(lies));
     }
-    body.barehand_capture_point = body.throw_hand_world();
-    body.holding_ball = body.holding_barehand = true;
-    body.hold_time = 0;
-    body.release_catch();
+    body.take_ball(true);
     fielder.run(0.3);
     show();
     start();
-    body.holding_ball = true;
+    body.take_ball();
     body.play_glove_toss({0, 1.3f, -6});
     for (int i = 0; i < 6; ++i) {
         fielder.run(0.1);

@@ -28,21 +28,21 @@ struct OwnMatch {
     std::unique_ptr<ScriptedPlayer> player;
     std::string moment;  // that is looked for
 
-    bool throws() const { return match.mode == UserMode::fielding ? fielder.throw_active : catcher.throws(); }
-    bool tosses() const { return fielder.throw_active && fielder.special_throw == "glove_toss"; }
+    bool throws() const { return match.mode == UserMode::fielding ? bool(fielder.throwing()) : catcher.throws(); }
+    bool tosses() const { return fielder.throwing().tosses(); }
     bool comes_to() const {
         const bool live = match.phase == MatchPhase::live, fields = live && match.mode == UserMode::fielding;
         const bool catches = live && match.mode == UserMode::catching, holds = match.field->holds(match.user_position);
         const std::map<std::string_view, std::function<bool()>> moments = {
-            {"wall", [&] { return fields && fielder.wall_jump && fielder.action_active; }},
-            {"jump", [&] { return fields && fielder.jump_started && !fielder.wall_jump; }},
+            {"wall", [&] { return fields && fielder.catching().jump.over_wall; }},
+            {"jump", [&] { return fields && fielder.catching().jump.started && !fielder.catching().jump.over_wall; }},
             {"dive", [&] { return fields && fielder.is_diving(); }},
-            {"bare", [&] { return fields && fielder.holding_barehand; }},
+            {"bare", [&] { return fields && fielder.holds_barehanded(); }},
             {"toss", [&] { return fields && tosses(); }},
             {"throw", [&] { return (fields || catches) && throws(); }},
             {"catch", [&] { return fields && holds; }},
-            {"backhand", [&] { return fields && holds && fielder.action_kind == CatchKind::backhand; }},
-            {"tag", [&] { return live && (fielder.home_tag.held || catcher.home_tag.held); }},
+            {"backhand", [&] { return fields && holds && fielder.catching().kind == CatchKind::backhand; }},
+            {"tag", [&] { return live && (fielder.tags() || catcher.home_tag.held); }},
             {"mask", [&] { return catches && match.batted(); }},
             {"loose", [&] { return catches && catcher.phase == Catching::Phase::recover; }},
             {"block", [&] { return match.mode == UserMode::catching && catcher.body->block > 0.9; }},
@@ -63,9 +63,9 @@ struct OwnMatch {
     void step() {
         player->step(DT);
         MatchControls& controls = *match.controls;  // what the scripted player never does
-        if (moment == "bare" && controls.can_barehand() && !fielder.barehand_held) controls.barehand_begin();
-        if (moment == "toss" && !fielder.throw_active && controls.nearest_toss_base() > 0) controls.glove_toss_begin();
-        if (tosses() && fielder.hold_time > 0.9) controls.throw_release();
+        if (moment == "bare" && controls.can_barehand() && !fielder.catching().bare) controls.barehand_begin();
+        if (moment == "toss" && !fielder.throwing() && controls.nearest_toss_base() > 0) controls.glove_toss_begin();
+        if (tosses() && fielder.held_for() > 0.9) controls.throw_release();
         match.advance(DT);
     }
     // Seed by seed. Leaves the match there.

@@ -39,13 +39,13 @@ struct OwnPlays {
     void play(const char* kind, size_t before, size_t after, bool held = false) {
         constexpr int APART = 6;  // frames
         fungo.stop();
-        while (fielder.throw_active) step();
+        while (fielder.throwing()) step();
         fungo.scripted = {kind};
         fungo.start();
         fielder.set_view(SHORTSTOP, HOME);
         while (fungo.phase != Fungo::Phase::live) {
             step();
-            if (held && fungo.phase == Fungo::Phase::swing && !fielder.catch_hold) fielder.hold_catch(CatchKind::plain);
+            if (held && fungo.phase == Fungo::Phase::swing && !fielder.catching().held) fielder.hold_catch(CatchKind::plain);
         }
         std::vector<Image> shots;
         for (int frame = 0; fungo.outcome.empty(); ++frame) {

@@ -27,7 +27,7 @@ struct OwnDelivery {
         stage.view.samples = 2;
         stage.put(shapes::flat_quad(160, 160), Color::hex("#5d7a3c"), {0, 0, 0});
         walker.finish_loading();
-        catcher.setup(walker.fp_arms->hand_frames);
+        catcher.setup(walker.fp_arms()->hand_frames);
         catcher.set_transform({turn_y(PI), {0, 0, 0.9f}});
         rig.setup(walker);
         rig.start(ball, catcher);

@@ -26,7 +26,7 @@ struct OwnEye {
         body.set_frame_steps(false);
         body.audio_enabled = false;
         run.each_step = [this] {
-            body._update_camera(DT);
+            body.update_camera(DT);
             if (every > 0 && ++step % every == 0) take();
         };
     }

@@ -155,16 +155,16 @@ SCENE(worn_field) {
     wardrobe.each([&](const std::string& kind) {
         Player& player = stage.view.make<Player>("Walker");
         player.finish_loading();
-        character_shape::apply(player.avatar, kind);
+        character_shape::apply(player.avatar(), kind);
         player.set_view({0, 0, 0}, {0, 1.7f, -10});
         player.set_inspection(true);
         for (int i = 0; i < 60; ++i) stage.tree.frame(DT);
-        wardrobe.man(*player.avatar_skeleton);
+        wardrobe.man(*player.avatar_skeleton());
         player.set_inspection(false);
         for (const double pitch : {-0.1, -0.6, -1.25}) {
-            player.pitch = pitch;
+            player.set_pitch(pitch);
             for (int i = 0; i < 40; ++i) stage.tree.frame(DT);
-            wardrobe.eye(*player.camera);
+            wardrobe.eye(*player.camera());
         }
         player.free();
     });
@@ -191,7 +191,7 @@ SCENE(worn_run) {
             runner.look_pitch = pitch;
             for (int i = 0; i < 20; ++i) {
                 run.step();
-                runner._update_camera(DT);
+                runner.update_camera(DT);
             }
             stage.tree.frame(DT);
             wardrobe.eye(*runner.camera);

@@ -143,26 +143,12 @@ TEST_F(FirstPersonArms, FollowsTheBodyWhollyOrNotAtAll) {
     arms->follow_body(0);
     for (size_t i = 0; i < before.size(); ++i) EXPECT_EQ(before[i].position, arms->skeleton->poses()[i].position);
     arms->follow_body(1);
-    const Skeleton& body = *fielder->avatar_skeleton;
+    const Skeleton& body = *fielder->avatar_skeleton();
     for (const char* name : {"Hand.L", "ReceivePocket", "Forearm.R", "Finger2_3.R"}) {
         const Transform here = arms->skeleton->world_pose(arms->skeleton->find_bone(name)),
                         there = body.world_pose(body.find_bone(name));
         EXPECT_LT(glm::distance(here.origin, there.origin), 0.0005f) << name;
         EXPECT_GT(std::abs(glm::dot(quat_of(here.basis), quat_of(there.basis))), 0.99999f) << name;
-    }
-}
-
-TEST_F(FirstPersonArms, HandsBeforeTheLensAreMovedAwayOnTheirSightLine) {
-    const int hand = arms->bones.arm.right.end;
-    arms->pose_delta = 1;
-    for (const auto& [ball, moved] :
-         {std::pair(Vec3(0.1f, -0.08f, -0.32f), true), {Vec3(0.45f, -0.25f, -0.2f), false}}) {
-        for (int i = 0; i < 2; ++i) arms->update_barehand(fielder->eye->to_world(ball), false);
-        const Vec3 before = arms->bone_camera(hand);
-        ASSERT_LT(-before.z, 0.4f);
-        arms->keep_off_lens();
-        const Vec3 expected = moved ? before * (0.42f / -before.z) : before;  // outside the picture it may stay
-        EXPECT_LT(glm::distance(arms->bone_camera(hand), expected), 0.002f);
     }
 }
 

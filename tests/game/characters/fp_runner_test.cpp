@@ -90,7 +90,7 @@ TEST(FpRunner, RunsRoundTheBasesAndHome) {
     float lowest = 1, farthest_jump = 0;
     std::vector<Vec3> before;
     on.run.each_step = [&] {
-        on.body._update_camera(1.0 / 60);
+        on.body.update_camera(1.0 / 60);
         std::vector<Vec3> soles = on.body.contact_points();
         for (size_t i = 0; i < soles.size(); ++i) {
             lowest = std::min(lowest, soles[i].y);
@@ -178,7 +178,7 @@ TEST(FpRunner, DivesHomeWithTheHandThatThePlayerSteers) {
             on.body.set_home_hand({right_hand ? 0.65f : -0.65f, 1}, true);
             on.run.wait(1.3);
             EXPECT_EQ(on.body.last_touched_base == 4, right_hand == (beside < 0)) << beside << right_hand;
-            on.body._update_camera(0);
+            on.body.update_camera(0);
             EXPECT_GT(on.body.camera->world_position().y, 0.26f);
             on.run.wait(2);
             EXPECT_FALSE(on.body.sliding);
@@ -247,7 +247,7 @@ TEST(FpRunner, TakesOverAnotherViewWithoutAJump) {
     EXPECT_NEAR(on.body.look_yaw, 0.6, 1e-4);
     Vec3 before = batter.origin;
     on.run.each_step = [&] {
-        on.body._update_camera(1.0 / 60);
+        on.body.update_camera(1.0 / 60);
         const Vec3 now = on.body.camera->world_position();
         EXPECT_LT(glm::distance(now, before), 0.06f);
         before = now;

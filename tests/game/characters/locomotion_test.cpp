@@ -1,7 +1,6 @@
 #include "scripts/characters/locomotion.h"
 
 #include "game/characters/player_body.h"
-#include "scripts/characters/moving_receive_pose.h"
 
 using namespace engine;
 
@@ -102,16 +101,4 @@ TEST(Locomotion, TurnsTheBodyIntoARunAndSettlesWhenItStops) {
     const double crouched = body.origin(body.bones.pelvis).y;
     body.walk({0, 0, 0}, 2, false);
     EXPECT_GT(body.origin(body.bones.pelvis).y, crouched + 0.05);
-}
-
-TEST(MovingReceivePose, KeepsTheLegsRunningWhileTheBodyCatches) {
-    Walker body;
-    body.walk({0, 0, -5}, 1.1);
-    const Quat thigh = body.skeleton->pose(body.bones.leg.left.upper).rotation;
-    const auto legs = moving_receive_pose::capture(*body.skeleton, body.bones);
-    for (const auto& [speed, kept] : {std::pair(0.3, false), std::pair(2.2, true)}) {
-        body.skeleton->reset_poses();
-        moving_receive_pose::apply(*body.skeleton, legs, speed);
-        EXPECT_EQ(std::abs(glm::dot(body.skeleton->pose(body.bones.leg.left.upper).rotation, thigh)) > 0.9999f, kept);
-    }
 }

@@ -15,9 +15,7 @@ static Player& enter(Tree& tree) {
     files::set_resource_root(SOURCE_DIR);
     tree.root().make<BoxShape>("Floor", Vec3(400, 2, 400)).set_position({0, -1, 0});
     Player& player = tree.root().make<Player>("Walker");
-    player.externally_stepped_physics = true;
-    player.set_frame_steps(false);
-    player.set_physics_steps(false);
+    player.step_from_outside(true);
     player.finish_loading();
     player.set_view({0, 0, 0}, {0, 1.7f, -10});
     return player;
@@ -41,23 +39,25 @@ struct Fielder : testing::Test {
         }
         return INFINITY;
     }
-    Vec3 pocket() const { return player.avatar_skeleton->world_pose(player.bones.pocket).origin; }
+    Vec3 pocket() const { return player.avatar_skeleton()->world_pose(player.bones().pocket).origin; }
 };
 
 TEST_F(Fielder, RunsAsFastAsTheStickIsPushedAndStopsAtOnce) {
-    const double full = player.walk_speed * player.move_scale;
-    player.move_input = {0, -0.5f};
+    player.steer({0, -1});
+    run(1);
+    const double full = -player.velocity.z;
+    EXPECT_GT(full, 0.6 * Player::WALK_SPEED - 0.01);  // whatever the player has set
+    player.steer({0, -0.5f});
     run(1);
     EXPECT_NEAR(-player.velocity.z, full * std::pow(0.5, 1.6), 0.01);
-    player.move_input = {0, -1};
+    player.steer({0, -1});
     run(1);
-    EXPECT_NEAR(-player.velocity.z, full, 0.01);
     player.clear_input();
     EXPECT_NEAR(until([&] { return player.ground_speed() < 0.001; }), full / 28, 2 * DT);
-    player.assist_input = {1, 0};
+    player.guide({1, 0});
     run(1);
     EXPECT_NEAR(player.velocity.x, full, 0.01);
-    player.move_input = {0, 0.06f};  // his own hand goes first
+    player.steer({0, 0.06f});  // his own hand goes first
     run(1);
     EXPECT_LT(player.ground_speed(), 0.1);
 }
@@ -66,9 +66,9 @@ TEST_F(Fielder, LooksWhereHeIsTurnedAndNoFurther) {
     player.look({100, 0});
     EXPECT_NEAR(player.yaw(), -0.26, 1e-4);  // to the right
     player.set_view({0, 0, 0}, {0, 50, -0.01f});
-    EXPECT_NEAR(player.pitch, Player::MAX_PITCH, 1e-6);
+    EXPECT_NEAR(player.pitch(), Player::MAX_PITCH, 1e-6);
     player.set_view({0, 0, 0}, {0, -50, -0.01f});
-    EXPECT_NEAR(player.pitch, Player::MIN_PITCH, 1e-6);
+    EXPECT_NEAR(player.pitch(), Player::MIN_PITCH, 1e-6);
 }
 
 TEST(FielderCatches, AreChosenByWhereTheBallIs) {
@@ -85,9 +85,9 @@ TEST(FielderCatches, AreChosenByWhereTheBallIs) {
 
 TEST_F(Fielder, SeesWhereAFlyBallComesDown) {
     player.set_ball_flight({1, 1, -20}, {3, 10, 0}, 9.81);
-    ASSERT_TRUE(player.predicted_landing_point);
-    EXPECT_NEAR(player.predicted_landing_point->x, 1 + 3 * 2.13, 0.02);
-    EXPECT_EQ(player.predicted_landing_point->y, 0);
+    ASSERT_TRUE(player.predicted_landing_point());
+    EXPECT_NEAR(player.predicted_landing_point()->x, 1 + 3 * 2.13, 0.02);
+    EXPECT_EQ(player.predicted_landing_point()->y, 0);
 }
 
 // The judges read the pocket, not the clock.
@@ -100,14 +100,14 @@ TEST_F(Fielder, BringsTheGloveToTheBall) {
                 if (is_dive(kind.kind)) player.start_dive(kind.kind, 0);
                 else player.play_catch(kind.kind, ball);
                 if (ball) player.set_dive_target(*ball);
-                EXPECT_TRUE(player.action_active) << kind.clip;
-                run(kind.kind == CatchKind::jump ? 0.35 : kind.contact * player.action_duration);
+                EXPECT_TRUE(player.catching()) << kind.clip;
+                run(kind.kind == CatchKind::jump ? 0.35 : kind.contact * player.catching().duration);
                 return pocket();
             };
             const Vec3 ball = catch_at({}) + off;
             const float miss = glm::distance(catch_at(ball), ball);
-            const Limb& arm = player.bones.arm.left;
-            const auto at = [&](int bone) { return player.avatar_skeleton->global_pose(bone).origin; };
+            const Limb& arm = player.bones().arm.left;
+            const auto at = [&](int bone) { return player.avatar_skeleton()->global_pose(bone).origin; };
             const float length =
                 glm::distance(at(arm.upper), at(arm.lower)) + glm::distance(at(arm.lower), at(arm.end));
             const bool stretched = glm::distance(at(arm.upper), at(arm.end)) > length - 0.02f;
@@ -119,24 +119,24 @@ TEST_F(Fielder, BringsTheGloveToTheBall) {
 TEST_F(Fielder, HoldsAPlainCatchForSixSecondsAndAFollowingOneForGood) {
     player.hold_catch(CatchKind::low);
     run(2);
-    EXPECT_NEAR(player.action_time, 0.34 * player.action_duration, 1e-6);
+    EXPECT_NEAR(player.catching().time, 0.34 * player.catching().duration, 1e-6);
     player.release_catch();
     run(0.2);
-    EXPECT_GT(player.action_time, 0.34 * player.action_duration + 0.1);
+    EXPECT_GT(player.catching().time, 0.34 * player.catching().duration + 0.1);
     run(2);
-    EXPECT_FALSE(player.action_active);
+    EXPECT_FALSE(player.catching());
 
     player.hold_catch(CatchKind::low);
-    EXPECT_NEAR(until([&] { return !player.catch_hold; }, 9), Player::CATCH_HOLD_MAX, 3 * DT);
+    EXPECT_NEAR(until([&] { return !player.catching().held; }, 9), Player::CATCH_HOLD_MAX, 3 * DT);
     run(2);
     player.hold_catch(CatchKind::plain);
     run(8);
-    EXPECT_TRUE(player.adaptive_catch);
+    EXPECT_TRUE(player.catching().follows);
     player.set_receive_hint(Vec3(0, 0.3f, -1));
     run(DT);
-    EXPECT_EQ(player.action_kind, CatchKind::low);
+    EXPECT_EQ(player.catching().kind, CatchKind::low);
     run(0.5);  // the hint is stale: he looks ahead
-    EXPECT_EQ(player.action_kind, CatchKind::plain);
+    EXPECT_EQ(player.catching().kind, CatchKind::plain);
 }
 
 TEST_F(Fielder, JumpsAndLands) {
@@ -149,7 +149,7 @@ TEST_F(Fielder, JumpsAndLands) {
     });
     EXPECT_NEAR(flight, 0.5, 2 * DT);
     EXPECT_NEAR(peak, 0.625, 0.06);
-    EXPECT_NEAR(until([&] { return !player.action_active; }), 0.55, 2 * DT);
+    EXPECT_NEAR(until([&] { return !player.catching(); }), 0.55, 2 * DT);
     EXPECT_NEAR(player.position().y, 0, 0.001);
 }
 
@@ -161,15 +161,13 @@ TEST_F(Fielder, ReleasesAHeldThrowOnce) {
         from = hand;
         to = target;
     });
-    player.throw_hold = true;
-    player.throw_auto_turn = false;
-    ASSERT_TRUE(player.play_throw({10, 1.3f, -10}));
+    ASSERT_TRUE(player.play_throw({10, 1.3f, -10}, {.turns = false, .held = true}));
     EXPECT_FALSE(player.play_throw({10, 1.3f, -10}));
     run(3);
-    EXPECT_NEAR(player.throw_time, player.throw_release - Player::THROW_COCK, 0.002);
+    EXPECT_NEAR(player.throwing().time, player.throwing().release - 0.24, 0.002);
     EXPECT_EQ(released, 0);
-    player.throw_hold = false;
-    for (Patience wait; wait(!player.throw_release_pending);) player.physics_step(DT);
+    player.release_throw();
+    for (Patience wait; wait(!player.throwing().release_pending);) player.physics_step(DT);
     player.physics_step(DT);  // a second tick before the frame
     EXPECT_EQ(released, 0);
     player.frame_step(DT);
@@ -178,11 +176,11 @@ TEST_F(Fielder, ReleasesAHeldThrowOnce) {
     EXPECT_GT(from.y, 1.2f);
     run(2);
     EXPECT_EQ(released, 1);
-    EXPECT_FALSE(player.throw_active);
+    EXPECT_FALSE(player.throwing());
 
     player.play_throw({0, 1, -20});
     run(0.3);
-    player.throw_active = false;
+    player.cancel_throw();
     run(2);
     EXPECT_EQ(released, 1);
 }
@@ -208,13 +206,13 @@ TEST_F(Fielder, TurnsACatchIntoADiveWhileItIsEarly) {
 
 TEST_F(Fielder, CarriesHisRunIntoADive) {
     player.start_dive(CatchKind::dive_forward, 0);
-    const float standing = player.dive_reach_world->z - player.position().z;
+    const float standing = player.dive_reach()[0].z - player.position().z;
     player.set_view({0, 0, 0}, {0, 1.7f, -10});
-    player.move_input = {0, -1};
+    player.steer({0, -1});
     run(1);
     const double speed = player.ground_speed();
     ASSERT_TRUE(player.start_dive(CatchKind::dive_forward, 0));
-    EXPECT_NEAR(player.position().z + standing - player.dive_reach_world->z, speed * 0.3 * (1 - std::exp(-0.48 / 0.3)),
+    EXPECT_NEAR(player.position().z + standing - player.dive_reach()[0].z, speed * 0.3 * (1 - std::exp(-0.48 / 0.3)),
                 0.01);
 
     // The view turns alone; the body follows when it is up again.
@@ -223,31 +221,30 @@ TEST_F(Fielder, CarriesHisRunIntoADive) {
     player.look({-1.0f / 0.0026f, 0});
     run(1);
     EXPECT_NEAR(player.yaw(), yaw, 1e-4);
-    until([&] { return !player.action_active; });
+    until([&] { return !player.catching(); });
     EXPECT_NEAR(player.yaw(), yaw + 1, 1e-3);
 }
 
 TEST_F(Fielder, KeepsThePlaysApart) {
-    player.holding_ball = true;
+    player.take_ball();
     EXPECT_FALSE(player.begin_barehand());
-    player.holding_barehand = true;
+    player.take_ball(true);
     EXPECT_FALSE(player.play_glove_toss({0, 1, -5}));
-    player.holding_barehand = false;
-    player.throw_hold = true;
+    player.take_ball();
     ASSERT_TRUE(player.play_glove_toss({0, 1, -5}));
     run(1);
-    EXPECT_NEAR(player.throw_time, 0.12, 0.002);
+    EXPECT_NEAR(player.throwing().time, 0.12, 0.002);
     EXPECT_FALSE(player.start_dive(CatchKind::dive_glove, 0));
-    player.clear_special_actions();  // a new plate, in the middle of it
+    player.new_play();  // in the middle of it
     run(0.1);
-    EXPECT_FALSE(player.throw_active);
+    EXPECT_FALSE(player.throwing());
 }
 
 // His own eye must not see into his neck, but a shirt goes up to it.
 TEST_F(Fielder, SeesHimselfWithoutHeadAndArms) {
     const auto reaches = [&](const char* mesh) {
         float top = -INFINITY, side = 0;
-        for (const MeshInstance* copy : player.fp_torso) {
+        for (const MeshInstance* copy : player.meshes().torso) {
             if (copy->name != mesh) continue;
             for (const Surface& surface : copy->mesh->surfaces) {
                 for (const uint32_t vertex : surface.indices) {
@@ -264,27 +261,27 @@ TEST_F(Fielder, SeesHimselfWithoutHeadAndArms) {
     EXPECT_LT(skin.y, 1.6f);
 
     const auto torso_shown = [&](double pitch) {
-        player.pitch = pitch;
+        player.set_pitch(pitch);
         run(DT);
-        return player.fp_torso.front()->visible;
+        return player.meshes().torso.front()->visible;
     };
     EXPECT_TRUE(torso_shown(-0.5));
     EXPECT_FALSE(torso_shown(-0.6));
     EXPECT_FALSE(torso_shown(-0.5));
     EXPECT_TRUE(torso_shown(-0.45));
-    player.ready_stance = false;
+    player.stand(Player::Stance::upright);
     run(2);
     EXPECT_TRUE(torso_shown(-1.25)) << "upright he looks down at his shirt";
 }
 
 // What the picture's near edge cuts open looks like a shard.
 TEST_F(Fielder, SeesNoArmPassThroughHisEyeWhenHeDives) {
-    const FpArms& arms = *player.fp_arms;
+    const FpArms& arms = *player.fp_arms();
     for (const auto& [dive, ball] : {std::pair(CatchKind::dive_glove, Vec3(-2.6f, 0.5f, -0.2f)),
                                      {CatchKind::dive_backhand, {2.6f, 0.5f, -0.3f}},
                                      {CatchKind::dive_forward, {0, 0.4f, -2.6f}},
                                      {CatchKind::slide, {-0.3f, 0.4f, -1.9f}}}) {
-        player._finish_action();
+        player.end_catch();
         player.set_view(Vec3(0.0f), {0, 1.7f, -10});
         run(0.6);
         ASSERT_TRUE(player.start_dive(dive, 0));
@@ -313,15 +310,15 @@ TEST_F(Fielder, SeesMoreGroundWhileALowBallComes) {
             tree.physics_tick(DT);  // only counts: he is stepped here
             run(DT);
         }
-        const Vec4 seen = player.camera->projection(16.0f / 9) * Vec4(0, -1, -4, 1);
+        const Vec4 seen = player.camera()->projection(16.0f / 9) * Vec4(0, -1, -4, 1);
         return seen.y / seen.w;  // -1 is the lower edge
     };
     const auto low_ball = [&] { player.set_receive_hint(Vec3(0, 0.3f, -5)); };
     const float plain = ground_height(0.1, [] {});
     EXPECT_NEAR(ground_height(2, low_ball), plain + 2 * Player::GROUND_VIEW_SHIFT, 0.01);
-    player.holding_ball = true;
+    player.take_ball();
     EXPECT_NEAR(ground_height(4, low_ball), plain, 0.01);
-    player.holding_ball = false;
+    player.lose_ball();
     EXPECT_NEAR(ground_height(2, [&] {
                     low_ball();
                     player.set_ball_flight({0, 9, -5}, {0, -8, 2}, 9.81);

@@ -67,10 +67,10 @@ struct FreeRoam : testing::Test {
     void watch_ball() {
         const Vec2 place(1000, 300);
         const Player& walker = *stadium->walker;
-        const Vec3 way = stadium->fungo->ball->world_position() - walker.camera->world_position();
+        const Vec3 way = stadium->fungo->ball->world_position() - walker.camera()->world_position();
         const float up = std::atan2(way.y, glm::length(Vec2(way.x, way.z)));
         send(InputEvent::touch(9, place, true));
-        send(InputEvent::drag(9, place, {0, (float(walker.pitch) - up) / 0.0026f}));
+        send(InputEvent::drag(9, place, {0, (float(walker.pitch()) - up) / 0.0026f}));
         send(InputEvent::touch(9, place, false));
     }
     // Presses when the ball is on its way, lets go when it is judged, until one is caught. Seconds that it took.
@@ -96,7 +96,7 @@ TEST_F(FreeRoam, TheCatchesWereDrawnBehindTheLoadingScreen) {
     EXPECT_EQ(report.sampled_frames, 21);
     EXPECT_EQ(report.rendered_frames, 0) << "nothing is drawn without graphics";
     EXPECT_EQ(report.animations.size(), 3u);
-    EXPECT_EQ(report.poses.at("CatchJump").size(), CatchWarmup::POSE_SAMPLES.size());
+    EXPECT_EQ(report.poses.at(CatchKind::jump).size(), CatchWarmup::POSE_SAMPLES.size());
 }
 
 TEST_F(FreeRoam, ANewcomerCatchesWithOneKey) {
@@ -120,7 +120,7 @@ TEST_F(FreeRoam, ANewcomerCatchesGroundersWithoutLookingDown) {
     EXPECT_EQ(fungo.stats.total, balls);
     EXPECT_GE(fungo.stats.caught, balls * 9 / 10);
     for (int i = 0; i < 90; ++i) step();
-    EXPECT_NEAR(stadium->walker->pitch, 0, 0.05);
+    EXPECT_NEAR(stadium->walker->pitch(), 0, 0.05);
 }
 
 // He presses and throws, and leaves all running to the assist: it may not carry him out of his place ball by ball.
@@ -149,7 +149,7 @@ TEST_F(FreeRoam, WhoLeavesRunningToTheAssistCatchesAsManyAtTheEndAsAtTheStart) {
             hold(false);
             if (fungo.phase == Fungo::Phase::wait) {
                 const Vec3 way = -walker.world_position();
-                look_to(-wrap_angle(yaw_of(way.x, way.z) - walker.yaw()), -walker.pitch);
+                look_to(-wrap_angle(yaw_of(way.x, way.z) - walker.yaw()), -walker.pitch());
             }
         }
         step();
@@ -167,11 +167,11 @@ TEST_F(FreeRoam, ThePlayersOwnLookIsNeverTakenFromHim) {
     fungo.start();
     for (Patience wait; wait(!fungo.ball_live());) step();
     send(InputEvent::key_press(Key::e, true));
-    const double pitch = stadium->walker->pitch;
+    const double pitch = stadium->walker->pitch();
     for (Patience wait; wait(fungo.ball_live());) {
         stadium->walker->look({1, 0});
         step();
-        ASSERT_EQ(stadium->walker->pitch, pitch);
+        ASSERT_EQ(stadium->walker->pitch(), pitch);
     }
     send(InputEvent::key_press(Key::e, false));
 }
@@ -179,16 +179,16 @@ TEST_F(FreeRoam, ThePlayersOwnLookIsNeverTakenFromHim) {
 TEST_F(FreeRoam, ALowCatchEndsInTheStanceWithoutStandingUpFirst) {
     Player& walker = *stadium->walker;
     for (int i = 0; i < 120; ++i) step();
-    const float waiting = walker.raw_eye.y;
+    const float waiting = walker.raw_eye().y;
     walker.play_catch(CatchKind::low);
     float highest = 0;
     for (int i = 0; i < 120; ++i) {
         step();
-        highest = std::max(highest, walker.raw_eye.y);
+        highest = std::max(highest, walker.raw_eye().y);
     }
-    EXPECT_FALSE(walker.action_active);
+    EXPECT_FALSE(walker.catching());
     EXPECT_LT(highest, waiting + 0.2f);
-    EXPECT_NEAR(walker.raw_eye.y, waiting, 0.03);
+    EXPECT_NEAR(walker.raw_eye().y, waiting, 0.03);
 }
 
 TEST_F(FreeRoam, ANewcomerCatchesWithTheMouse) {

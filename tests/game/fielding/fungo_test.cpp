@@ -60,7 +60,7 @@ struct Practice : testing::Test {
     // A ball of that kind has just left the bat.
     void hit(const std::string& kind) {
         fungo->stop();
-        until([&] { return !fielder->throw_active; });
+        until([&] { return !fielder->throwing(); });
         fielder->set_view(SHORTSTOP, {0, 1.6f, 0});
         fungo->current = kind;
         fungo->phase = Phase::swing;
@@ -155,14 +155,14 @@ struct Throwing : Practice {
         hit("grounder");
         fungo->ball_bounced = true;
         fielder->play_catch(CatchKind::low);
-        ASSERT_TRUE(until([&] { return fielder->action_time > 0.3; }));
+        ASSERT_TRUE(until([&] { return fielder->catching().time > 0.3; }));
         fungo->ball->launch(DVec3(fungo->view_pocket_world(false)), DVec3(0, -0.1, 0));
         ASSERT_TRUE(until([&] { return fungo->can_throw(); }, 2));
     }
     // From a catch to the moment at which the ball has left the hand, the throw charged for so long.
     void throw_after(double charge, const Vec3& look_at) {
         ASSERT_NO_FATAL_FAILURE(catch_grounder());
-        fielder->_finish_action();
+        fielder->end_catch();
         fielder->set_view(SHORTSTOP, look_at);
         fungo->begin_charge();
         run(charge);
@@ -199,7 +199,7 @@ TEST_F(Throwing, StoppingWhileAThrowIsLoadedSetsTheArmFree) {
     fungo->begin_charge();
     ASSERT_TRUE(until([&] { return fungo->phase == Phase::throwing; }, 4));
     fungo->stop();
-    EXPECT_TRUE(until([&] { return !fielder->throw_active; }, 4));
+    EXPECT_TRUE(until([&] { return !fielder->throwing(); }, 4));
     EXPECT_TRUE(relays.empty());
 }
 
@@ -209,7 +209,7 @@ TEST_F(Throwing, WhoKeepsTheBallLosesThePlay) {
     EXPECT_TRUE(fungo->can_throw());
     run(0.5);
     EXPECT_EQ(relays, std::vector<std::string>{"wild"});
-    EXPECT_FALSE(fielder->holding_ball);
+    EXPECT_FALSE(fielder->holds_ball());
 }
 
 TEST_F(Practice, ABallCaughtInTheAirEndsThePlayAsAnOut) {
@@ -244,7 +244,7 @@ TEST_F(Practice, TheCoachSendsOneContactASwing) {
 TEST_F(Practice, AHeldGloveTakesWhatPassesWithinItsReach) {
     fielder->hold_catch(CatchKind::plain);
     run(0.6);
-    ASSERT_TRUE(fielding_receive::can_receive(*fielder));
+    ASSERT_TRUE(fielder->can_receive());
     const Vec3 glove = fielding_receive::pocket(*fielder), aside = fielder->transform().basis[0];
     const auto flies_by = [&](float off, std::optional<Vec3> before = {}) {
         const Vec3 at = glove + aside * off, way = fielder->transform().basis[2];
@@ -275,46 +275,46 @@ struct Assisted : Practice {
         run(0.3);
         EXPECT_TRUE(fungo->ball_live());
         assist.request(kind, true, chosen);
-        EXPECT_FALSE(fielder->action_active) << "too early";
-        EXPECT_TRUE(until([&] { return fielder->action_active; }, 2));
+        EXPECT_FALSE(fielder->catching()) << "too early";
+        EXPECT_TRUE(until([&] { return bool(fielder->catching()); }, 2));
         return fungo->intercept_time;
     }
 };
 
 TEST_F(Assisted, AnEarlyPressWaitsForItsMoment) {
     EXPECT_NEAR(lead_of(CatchKind::plain, false), catch_facts(CatchKind::plain).lead, 0.06);
-    EXPECT_EQ(fielder->action_kind, CatchKind::plain);
+    EXPECT_EQ(fielder->catching().kind, CatchKind::plain);
     ASSERT_TRUE(until([&] { return !outcomes.empty(); }, 2));
     EXPECT_EQ(outcomes.back(), "caught");
 
     lead_of(CatchKind::low, true);  // his own choice stands, however wrong
-    EXPECT_EQ(fielder->action_kind, CatchKind::low);
+    EXPECT_EQ(fielder->catching().kind, CatchKind::low);
 }
 
 TEST_F(Assisted, RunsForThePlayerUntilHeTakesTheStick) {
     hit("fly");
     run(0.8);
-    EXPECT_GT(glm::length(fielder->assist_input), 0);
+    EXPECT_GT(fielder->ground_speed(), 1);
     assist.move_assist = false;
-    run(0.1);
-    EXPECT_EQ(fielder->assist_input, Vec2(0.0f));
+    run(0.5);
+    EXPECT_EQ(fielder->ground_speed(), 0);
 }
 
 TEST_F(Assisted, HisPlaceIsWhereThePlayerWalkedBetweenTheBallsNotWhereHeChasedOne) {
-    fielder->move_input = {1, 0};
+    fielder->steer({1, 0});
     run(1);
-    fielder->move_input = {0, 0};
+    fielder->steer({0, 0});
     run(1);
     const Vec3 chosen = fielder->world_position();
     EXPECT_GT(glm::distance(chosen, SHORTSTOP), 3);
 
     hit("fly");  // which puts him to shortstop
-    fielder->move_input = {0, -1};
+    fielder->steer({0, -1});
     run(1.5);
     fungo->stop();
     run(0.5);
     EXPECT_GT(glm::distance(fielder->world_position(), chosen), 6) << "his own stick wins";
-    fielder->move_input = {0, 0};
+    fielder->steer({0, 0});
     run(6);
     EXPECT_LT(glm::distance(fielder->world_position(), chosen), 0.5);
 }
@@ -345,9 +345,9 @@ TEST_F(Assisted, AHeldGloveFollowsTheBallThatIsWatched) {
         fielder->hold_catch(CatchKind::plain);
         const size_t before = outcomes.size();
         until([&] {
-            const Vec3 way = fungo->ball->world_position() - fielder->camera->world_position();
-            fielder->pitch =
-                clamp(double(std::atan2(way.y, glm::length(Vec2(way.x, way.z)))), Player::MIN_PITCH, Player::MAX_PITCH);
+            const Vec3 way = fungo->ball->world_position() - fielder->camera()->world_position();
+            const double up = std::atan2(way.y, glm::length(Vec2(way.x, way.z)));
+            fielder->set_pitch(clamp(up, Player::MIN_PITCH, Player::MAX_PITCH));
             return outcomes.size() > before;
         });
         fielder->release_catch();

@@ -49,13 +49,13 @@ struct Session {
         helper = &view.make<FielderAi>("Helper");
         helper->setup(*fielder, *fungo);
         helper->assist = !alone;
-        soles = base_contact::markers(*fielder->avatar, *fielder->avatar_skeleton);
+        soles = base_contact::markers(*fielder->avatar(), *fielder->avatar_skeleton());
         fungo->judged.connect([this](const std::string& outcome, const std::string&) {
             ++total;
             if (outcome != "caught") return;
             ++caught;
-            const Vec3 pocket = fielder->fp_arms->bone_camera(fielder->fp_arms->bones.pocket);
-            const Vec4 at = fielder->camera->projection(float(view.size.x) / float(view.size.y)) * Vec4(pocket, 1);
+            const Vec3 pocket = fielder->fp_arms()->bone_camera(fielder->fp_arms()->bones.pocket);
+            const Vec4 at = fielder->camera()->projection(float(view.size.x) / float(view.size.y)) * Vec4(pocket, 1);
             seen += at.w > 0 && std::abs(at.x) < at.w && std::abs(at.y) < at.w;
         });
         fielder->set_view(SHORTSTOP, HOME);
@@ -73,21 +73,21 @@ struct Session {
         look();
     }
     void look() {
-        const std::string when = fungo->current + " " + std::string(catch_facts(fielder->action_kind).clip) + " at " +
-                                 std::to_string(fielder->action_time) + (fielder->throw_active ? ", throwing" : "");
+        const std::string when = fungo->current + " " + std::string(catch_facts(fielder->catching().kind).clip) + " at " +
+                                 std::to_string(fielder->catching().time) + (fielder->throwing() ? ", throwing" : "");
         std::vector<Vec3> now[4];
         for (const Side side : BOTH_SIDES) {
             const auto joints = [&](int who, const Skeleton& skeleton, const PlayerBones& bones) {
                 for (const int bone : {bones.arm[side].end, bones.arm[side].lower})
                     now[who].push_back(skeleton.global_pose(bone).origin);
             };
-            joints(0, *fielder->fp_arms->skeleton, fielder->fp_arms->bones);
+            joints(0, *fielder->fp_arms()->skeleton, fielder->fp_arms()->bones);
             // From outside, a throwing hand is nearly as fast as its ball.
-            if (side == Side::L || !fielder->throw_active) joints(1, *fielder->avatar_skeleton, fielder->bones);
+            if (side == Side::L || !fielder->throwing()) joints(1, *fielder->avatar_skeleton(), fielder->bones());
             joints(2, *fungo->first_baseman->skeleton, fungo->first_baseman->bones);
-            if (fielder->action_active) {
-                for (const int bone : {fielder->bones.arm[side].upper, fielder->bones.leg[side].lower})
-                    now[3].push_back(fielder->avatar_skeleton->global_pose(bone).origin);
+            if (fielder->catching()) {
+                for (const int bone : {fielder->bones().arm[side].upper, fielder->bones().leg[side].lower})
+                    now[3].push_back(fielder->avatar_skeleton()->global_pose(bone).origin);
             }
         }
         for (size_t who = 0; who < 4; ++who) {
@@ -101,10 +101,11 @@ struct Session {
             }
             last[who] = std::move(now[who]);
         }
-        for (const Vec3& point : base_contact::points(*fielder->avatar_skeleton, soles))
+        for (const Vec3& point : base_contact::points(*fielder->avatar_skeleton(), soles))
             sunk.see(fielder->world_position().y - point.y, when);
-        for (const auto& [skeleton, bones] : {std::pair(fielder->fp_arms->skeleton, &fielder->fp_arms->bones),
-                                              {fielder->avatar_skeleton, &fielder->bones}}) {
+        const std::pair<Skeleton*, const PlayerBones*> bodies[] = {
+            {fielder->fp_arms()->skeleton, &fielder->fp_arms()->bones}, {fielder->avatar_skeleton(), &fielder->bones()}};
+        for (const auto& [skeleton, bones] : bodies) {
             for (const Side side : BOTH_SIDES) {
                 const float elbow = skeleton->world_pose(bones->arm[side].lower).origin.y;
                 sunk.see(fielder->world_position().y - elbow, "elbow, " + when);
@@ -151,13 +152,13 @@ TEST(Hands, HaveTheGloveInThePicture) {
             int hidden = 0;
             for (Patience wait; wait(session.total < 40);) {
                 const bool waits = fungo.phase == Phase::swing || fungo.phase == Phase::live;
-                if (way.held && waits && !fielder.catch_hold) fielder.hold_catch(CatchKind::plain);
-                if (way.held && !waits && fielder.adaptive_catch) fielder.release_catch();
+                if (way.held && waits && !fielder.catching().held) fielder.hold_catch(CatchKind::plain);
+                if (way.held && !waits && fielder.catching().follows) fielder.release_catch();
                 if (!way.held && fungo.ball_live() && !session.helper->pressed)
                     session.helper->request(CatchKind::plain, false, false);
                 session.step();
                 // Until the ball comes he sees the field.
-                const Vec3 hand = fielder.fp_arms->bone_camera(fielder.fp_arms->bones.arm.left.end);
+                const Vec3 hand = fielder.fp_arms()->bone_camera(fielder.fp_arms()->bones.arm.left.end);
                 hidden += waits && (fungo.phase == Phase::swing || fungo.intercept_time > 0.8) && hand.y > 0;
             }
             EXPECT_EQ(hidden, 0);

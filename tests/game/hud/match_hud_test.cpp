@@ -129,10 +129,10 @@ TEST_F(MatchScreen, The_thumb_on_the_throw_loads_it_aims_it_and_lets_it_go) {
     touch(0, hand, true);
     ASSERT_TRUE(throwing.throw_holding);
     run(0.3);
-    const Vec3 before = match.stage.walker.camera->world_transform().basis[2];
+    const Vec3 before = match.stage.walker.camera()->world_transform().basis[2];
     drag(0, hand, hand + Vec2(60, 0));
     run(0.1);
-    EXPECT_GT(glm::distance(before, match.stage.walker.camera->world_transform().basis[2]), 0.05f);
+    EXPECT_GT(glm::distance(before, match.stage.walker.camera()->world_transform().basis[2]), 0.05f);
     touch(0, hand, false);
     ASSERT_TRUE(throwing.committed);
     EXPECT_EQ(throwing.committed->base, 2);
@@ -316,7 +316,7 @@ TEST_F(MatchScreen, Nothing_stays_held_whatever_was_pressed) {
             for (const MatchButtonRow& row : match_buttons()) EXPECT_FALSE(hud.button(row.button).held()) << row.text;
             EXPECT_EQ(hud.stick().value(), Vec2(0.0f));
             EXPECT_FALSE(match.controls->throwing.throw_holding || match.controls->home_control_held());
-            EXPECT_FALSE(match.stage.catching.block_pressed || match.stage.walker.paused);
+            EXPECT_FALSE(match.stage.catching.block_pressed || match.stage.walker.paused());
             const double before = match.age;
             for (int i = 0; i < 600; ++i) {  // and he plays on
                 player.step(1.0 / 60);

@@ -64,11 +64,11 @@ TEST(OwnField, ReachesDownToARunnerWhoSlidesPast) {
     float lowest = INFINITY;
     for (int taken = 0; taken < 60 && match.rules.outs == outs; ++taken) {
         match.advance(DT);
-        lowest = std::min(lowest, body.avatar_skeleton->world_pose(body.bones.pocket).origin.y);
+        lowest = std::min(lowest, body.avatar_skeleton()->world_pose(body.bones().pocket).origin.y);
     }
     EXPECT_EQ(match.rules.outs, outs + 1);
     EXPECT_LT(lowest, 0.8f);
-    const Camera& eye = *body.camera;
+    const Camera& eye = *body.camera();
     const Vec4 seen = eye.projection(16 / 9.0f) * Vec4(eye.to_local(body.glove_pocket_world()), 1);
     EXPECT_LT(std::max(std::abs(seen.x), std::abs(seen.y)), seen.w);
 }
@@ -83,7 +83,7 @@ TEST(OwnField, LeavesTheViewToThePlayer) {
     Vec3 last(0.0f);
     for (Patience wait; wait(match.rules.half_serial == 0 && match.phase != MatchPhase::finished);) {
         match.advance(DT);
-        const Vec3 back = match.stage.walker.camera->world_transform().basis[2];
+        const Vec3 back = match.stage.walker.camera()->world_transform().basis[2];
         if (match.phase != MatchPhase::ready) turned.see(glm::distance(back, last), format("at %.2f", match.age));
         last = back;
     }
@@ -126,7 +126,7 @@ TEST(OwnField, IsNeverStuckWhateverIsPressed) {
                 case 22: controls.drag_look(stick() * 300.0f); break;
                 case 23:
                     match.toggle_pause();
-                    EXPECT_FALSE(match.stage.walker.catch_hold || controls.throwing.throw_holding ||
+                    EXPECT_FALSE(match.stage.walker.catching().held || controls.throwing.throw_holding ||
                                  controls.throwing.committed);
                     match.advance(DT);
                     match.toggle_pause();

@@ -130,8 +130,8 @@ TEST_F(OnTheMound, TiresFromPitchToPitch) {
 TEST_F(OnTheMound, ComesOffTheRubberAndBackWithoutALeap) {
     settle();
     const auto joints = [&] {
-        std::vector<Vec3> at = {body.camera->world_position()};
-        for (const Skeleton* one : {body.avatar_skeleton, body.fp_arms->skeleton}) {
+        std::vector<Vec3> at = {body.camera()->world_position()};
+        for (const Skeleton* one : {body.avatar_skeleton(), body.fp_arms()->skeleton}) {
             for (int bone = 0; bone < one->bone_count(); ++bone) at.push_back(one->world_pose(bone).origin);
         }
         return at;
@@ -152,7 +152,7 @@ TEST_F(OnTheMound, ComesOffTheRubberAndBackWithoutALeap) {
         }
         mode = match.mode;
         const std::vector<Vec3> now = joints();
-        const Vec3 looks = -body.camera->world_transform().basis[2];
+        const Vec3 looks = -body.camera()->world_transform().basis[2];
         if (since < 20) {
             SCOPED_TRACE(format("at %.3f, mode %d", match.age, int(mode)));
             EXPECT_LT(glm::length(now[0] - 2.0f * last[0] + before[0]), 0.035f);

@@ -176,7 +176,7 @@ TEST_F(PitchingPark, NothingIsLeftForWhoPlaysNext) {
         step(240);
         const Pitching& rig = *stadium->pitching;
         return std::tuple(rig.full, rig.kind, rig.aim.x, rig.aim.y, rig.stamina, rig.fielders_eye,
-                          stadium->batting->catcher->world_position().z, stadium->walker->camera->fov);
+                          stadium->batting->catcher->world_position().z, stadium->walker->camera()->fov);
     };
     stadium->routes.home();
     const auto before = match();
@@ -190,8 +190,8 @@ TEST_F(PitchingPark, NothingIsLeftForWhoPlaysNext) {
     stadium->routes.go(destination::FreeRoam{.coached = true});
     for (int left = 400; left > 0 && !stadium->fungo->ball_live(); --left) step();
     EXPECT_TRUE(stadium->fungo->ball_live());
-    EXPECT_EQ(stadium->walker->avatar->marks.get<std::string>("equipment_glove"), "Fielder_Glove");
-    EXPECT_TRUE(stadium->walker->camera->current());
+    EXPECT_EQ(stadium->walker->avatar()->marks.get<std::string>("equipment_glove"), "Fielder_Glove");
+    EXPECT_TRUE(stadium->walker->camera()->current());
     EXPECT_EQ(match(), before);
     stadium->routes.go(destination::SkillPractice{Kind::pitching});
     EXPECT_TRUE(practice->rig.full) << "his own choices are there again";
@@ -206,7 +206,7 @@ TEST_F(PitchingPark, FreeRoamGoesOnWhereItWasLeft) {
     Player& walker = *stadium->walker;
     walker.set_view({-12, 0.08f, -40}, {3, 2, -10});
     step(30);
-    const Vec3 place = walker.world_position(), ahead = walker.camera->world_transform().basis[2];
+    const Vec3 place = walker.world_position(), ahead = walker.camera()->world_transform().basis[2];
     stadium->routes.practise(Kind::pitching);
     step(30);
     EXPECT_EQ(screen->exit->text(), "수비로");
@@ -214,7 +214,7 @@ TEST_F(PitchingPark, FreeRoamGoesOnWhereItWasLeft) {
     EXPECT_FALSE(practice->active());
     EXPECT_TRUE(stadium->hud->visible() && stadium->fungo->running);
     EXPECT_LT(glm::distance(walker.world_position(), place), 0.02f);
-    EXPECT_GT(glm::dot(walker.camera->world_transform().basis[2], ahead), 0.999f);
+    EXPECT_GT(glm::dot(walker.camera()->world_transform().basis[2], ahead), 0.999f);
     step(2);
-    EXPECT_GT(glm::dot(walker.camera->world_transform().basis[2], ahead), 0.999f);
+    EXPECT_GT(glm::dot(walker.camera()->world_transform().basis[2], ahead), 0.999f);
 }

@@ -34,7 +34,7 @@ struct Mound : testing::Test {
         walker = &view.make<Player>("Walker");
         walker->finish_loading();
         catcher = &view.make<PracticeCatcher>("Catcher");
-        catcher->setup(walker->fp_arms->hand_frames);
+        catcher->setup(walker->fp_arms()->hand_frames);
         catcher->set_transform({turn_y(PI), {0, 0, 0.9f}});
         ball = &view.make<Baseball>("Ball");
         rig = &view.add(std::make_unique<Pitching>());
@@ -157,8 +157,8 @@ TEST_F(Mound, HoldsTheBallAndNeverLeaps) {
                     rig->received();
                 }
                 std::vector<Vec3> now;
-                for (const auto& [skeleton, bones] : {std::pair(walker->avatar_skeleton, &walker->bones),
-                                                      {walker->fp_arms->skeleton, &walker->fp_arms->bones}}) {
+                for (const auto& [skeleton, bones] : {std::pair(walker->avatar_skeleton(), &walker->bones()),
+                                                      {walker->fp_arms()->skeleton, &walker->fp_arms()->bones}}) {
                     for (const Side side : BOTH_SIDES) {
                         for (const int bone : {bones->arm[side].lower, bones->arm[side].end, bones->leg[side].lower,
                                                bones->leg[side].end}) {
@@ -175,8 +175,8 @@ TEST_F(Mound, HoldsTheBallAndNeverLeaps) {
                 }
                 last = std::move(now);
                 if (!rig->released()) {
-                    const PitchPose seen(*walker->fp_arms->skeleton, walker->fp_arms->hand_frames),
-                        whole(*walker->avatar_skeleton, walker->fp_arms->hand_frames);
+                    const PitchPose seen(*walker->fp_arms()->skeleton, walker->fp_arms()->hand_frames),
+                        whole(*walker->avatar_skeleton(), walker->fp_arms()->hand_frames);
                     EXPECT_LT(glm::distance(ball->world_position(), seen.ball_point()), 0.01f) << rig->clock;
                     // On its way to the release both hands are one.
                     if (rig->clock > 1.1) {
@@ -195,11 +195,11 @@ TEST_F(Mound, BecomesAFielderAndAPitcherAgainWithoutALeap) {
     float moved = 0;
     std::string when;
     const auto watch = [&](const std::string& what) {
-        std::vector<Vec3> now = {walker->camera->world_position()};
-        const PlayerBones& bones = walker->bones;
+        std::vector<Vec3> now = {walker->camera()->world_position()};
+        const PlayerBones& bones = walker->bones();
         for (const Side side : BOTH_SIDES) {
             for (const int bone : {bones.arm[side].end, bones.leg[side].lower, bones.leg[side].end})
-                now.push_back(walker->avatar_skeleton->world_pose(bone).origin);
+                now.push_back(walker->avatar_skeleton()->world_pose(bone).origin);
         }
         for (size_t i = 0; i < now.size() && i < last.size(); ++i) {
             const float way = glm::distance(now[i], last[i]);
@@ -216,7 +216,7 @@ TEST_F(Mound, BecomesAFielderAndAPitcherAgainWithoutALeap) {
     };
     const float mound = float(ball_physics::ground_height(0, -18));
     view.make<BoxShape>("Floor", Vec3(400, 2, 400)).set_position({0, mound - 1, 0});
-    walker->externally_stepped_physics = true;
+    walker->step_from_outside(true);
     pitch(0);
     for (Patience wait; wait(rig->clock < 2);) rig->advance(DT);
     watch("");

@@ -24,7 +24,7 @@ struct Traces : testing::Test {
         presence->setup(*walker, [this] { return world; });
     }
     void walk(Vec2 stick, double seconds) {
-        walker->move_input = stick;
+        walker->steer(stick);
         for (double t = 0; t < seconds; t += 1.0 / 60) {
             tree.physics_tick(1.0 / 60);
             tree.frame(1.0 / 60);
@@ -62,12 +62,12 @@ TEST_F(Traces, ClayTakesFootprintsAndGrassDoesNot) {
 }
 
 TEST_F(Traces, AFielderWhomAMatchStepsLeavesThemToo) {
-    walker->set_physics_steps(false);
-    walker->externally_stepped_physics = true;
+    walker->step_from_outside(true);
     walker->set_view({-18, 0.1f, -32}, {0, 1.6f, 0});
-    walker->move_input = {0.4f, 0};
+    walker->steer({0.4f, 0});
     for (int i = 0; i < 120; ++i) {
         walker->physics_step(1.0 / 60);
+        walker->frame_step(1.0 / 60);
         tree.frame(1.0 / 60);
     }
     EXPECT_GT(marks(0), 1);

@@ -508,9 +508,9 @@ TEST_F(Lobby, WhatIsBoughtIsWornInTheNextMatch) {
     tap("단판 경기");
     enter_match();
     ASSERT_TRUE(stadium->demo_match->active);
-    EXPECT_TRUE(banded(stadium->walker->avatar) && banded(stadium->walker->fp_arms->model));
+    EXPECT_TRUE(banded(stadium->walker->avatar()) && banded(stadium->walker->fp_arms()->model));
     const auto leather = [](const MeshInstance& glove) { return glove.mesh->surfaces.front().positions.size(); };
-    const auto* const glove = stadium->walker->fp_arms->model->find_first<MeshInstance>("Glove_Left");
+    const auto* const glove = stadium->walker->fp_arms()->model->find_first<MeshInstance>("Glove_Left");
     ASSERT_TRUE(glove);
     EXPECT_EQ(leather(*glove), equipment_collection::mesh("glove_navy_04")->surfaces.front().positions.size());
 
