@@ -8,6 +8,7 @@
 #include "scripts/defence/match_field.h"
 #include "scripts/match/match_controls.h"
 #include "scripts/match/scripted_player.h"
+#include "scripts/practice/batting.h"
 #include "scripts/practice/catching.h"
 #include "scripts/practice/pitching.h"
 #include "support/bare_match.h"
@@ -47,6 +48,8 @@ struct OwnMatch {
             {"loose", [&] { return catches && catcher.phase == Catching::Phase::recover; }},
             {"block", [&] { return match.mode == UserMode::catching && catcher.body->block > 0.9; }},
             {"receive", [&] { return match.phase == MatchPhase::pitch && catcher.phase == Catching::Phase::held; }},
+            {"hit", [&] { return live && match.mode == UserMode::running && match.batted(); }},
+            {"swing", [&] { return match.phase == MatchPhase::pitch && match.mode == UserMode::batting && match.stage.batting.stroke.sample_time > 0.68; }},
             {"pitch", [&] { return match.mode == UserMode::pitching && match.phase == MatchPhase::pitch; }},
         };
         const auto known = moments.find(moment);

@@ -26,9 +26,12 @@ struct Worst {
 
 }  // namespace
 
-TEST(OwnField, ShowsHandsBallAndGloveWhereTheyAre) {
-    int catches = 0;
-    std::array<int, 3> seen{};
+TEST(OwnField, ShowsHandsBatBallAndGloveWhereTheyAre) {
+    OwnBody::Seen catches, hits, runs;
+    const auto add = [](OwnBody::Seen& to, const OwnBody::Seen& more) {
+        to.of += more.of;
+        for (size_t i = 0; i < to.in.size(); ++i) to.in[i] += more.in[i];
+    };
     for (const char* position : {"SS", "CF", "C", "P"}) {
         SCOPED_TRACE(position);
         BareMatch bare;
@@ -45,13 +48,17 @@ TEST(OwnField, ShowsHandsBallAndGloveWhereTheyAre) {
                 own.after_step();
             }
         }
-        catches += own.catches;
-        for (size_t i = 0; i < seen.size(); ++i) seen[i] += own.seen[i];
+        add(catches, own.catches);
+        add(hits, own.hits);
+        add(runs, own.runs);
         for (const OwnBody::Leap& leap : own.all) ADD_FAILURE() << leap.size << " m: " << leap.when;
         EXPECT_LT(own.ball_off.size, OwnBody::IN_HAND) << own.ball_off.when;
     }
-    EXPECT_GT(catches, 20);
-    for (const int shape : seen) EXPECT_GE(shape, 0.95 * catches);
+    EXPECT_GT(catches.of, 20);
+    EXPECT_GT(hits.of, 5);
+    for (const int shape : catches.in) EXPECT_GE(shape, 0.95 * catches.of);
+    for (const int shape : hits.in) EXPECT_EQ(shape, hits.of);
+    for (const int shape : runs.in) EXPECT_GT(shape, 0.5 * runs.of);
 }
 
 // By itself, as the others' gloves do: he only has to stand in the way, and sees it.
