@@ -26,7 +26,7 @@ Surface rim() {
     struct Loop {
         float x, y, cut, opacity;
     };
-    constexpr Loop LOOPS[] = {{0.8f, 0.66f, 0.1f, 0}, {0.88f, 0.76f, 0.12f, 0.6f}, {1, 1, 0, 0.9f}};
+    constexpr Loop LOOPS[] = {{0.8f, 0.66f, 0.1f, 0}, {0.87f, 0.73f, 0.12f, 0.85f}, {1, 1, 0, 0.97f}};
     Surface surface;
     for (const auto& [x, y, cut, opacity] : LOOPS) {
         for (const Vec2& corner : {Vec2(cut - x, y), Vec2(x - cut, y), Vec2(x, y - cut), Vec2(x, cut - y),

@@ -148,16 +148,11 @@ static Rect in_row(const MatchPicture& picture, const Vec2& size, float top) {
     return {{clamp((picture.screen.size().x - size.x) / 2, free.x, std::max(free.x, free.y - size.x)), top}, size};
 }
 
-static bool captions_low(const MatchPicture& picture) {
-    return picture.layout.status.position.y > picture.screen.size().y / 2;
-}
-
-// In the field the middle belongs to the ball, and to the glove that has it.
 static float captions_top(const MatchPicture& picture) {
-    const bool fields = picture.defends() || picture.view.mode == UserMode::pitching;
     const float usual = picture.layout.status.position.y;
-    return fields && !captions_low(picture) ? std::min(usual, picture.layout.score.end().y + 8) : usual;
+    return picture.captions.high ? std::min(usual, picture.layout.score.end().y + 8) : usual;
 }
+static bool captions_low(const MatchPicture& picture) { return captions_top(picture) > picture.screen.size().y / 2; }
 
 void message_band(const MatchPicture& picture) {
     if (picture.view.message.empty()) return;
@@ -180,7 +175,7 @@ static float caster_top(const MatchPicture& picture) {
 
 float captions_begin(const MatchPicture& picture) {
     const MatchView& view = picture.view;
-    if (captions_low(picture) && !view.message.empty()) return picture.layout.status.position.y;
+    if (captions_low(picture) && !view.message.empty()) return captions_top(picture);
     return captions_low(picture) && !view.caster.text.empty() ? caster_top(picture) : picture.screen.size().y;
 }
 

@@ -126,6 +126,7 @@ void read_pitching(MatchView& view, const DemoMatch& match) {
 }
 
 void read_catching(MatchView& view, const DemoMatch& match) {
+    view.pitch_caught = match.stage.catching.phase == Catching::Phase::held;
     view.ball_loose = match.stage.catching.phase == Catching::Phase::loose;
     view.plays_ball = match.phase == MatchPhase::live && (match.batted() || view.ball_loose);
     view.can_block = match.phase != MatchPhase::between;

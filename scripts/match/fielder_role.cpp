@@ -69,6 +69,7 @@ void FielderRole::begin(std::optional<Vec3> at) {
 void FielderRole::new_plate() {
     _body.clear_special_actions();
     _body.throw_hold = _body.holding_ball = false;
+    _after_dive.reset();
 }
 
 void FielderRole::stop() {
@@ -95,6 +96,7 @@ void FielderRole::advance(double dt) {
     _reach_for_ball();
     _show_landing();
     _time_catch(dt);
+    _throw_after_dive();
     _body.physics_step(dt);
     _body.frame_step(dt);
 }
@@ -189,18 +191,33 @@ double FielderRole::arm() const {
 
 bool FielderRole::begin_throw(const Vec3& target) {
     if (_body.throw_active) return false;
+    if (_body.dive_busy()) {
+        _after_dive = {target};
+        return true;
+    }
     _body.throw_auto_turn = false;  // he looks where he likes
     _body.throw_hold = _body.play_throw(target);
     return _body.throw_hold;
 }
 
+void FielderRole::_throw_after_dive() {
+    if (!_after_dive || _body.dive_busy()) return;
+    const auto [target, let_go] = *std::exchange(_after_dive, std::nullopt);
+    if (begin_throw(target) && let_go) release_throw(target);
+}
+
 bool FielderRole::release_throw(const Vec3& target) {
+    if (_after_dive) {
+        _after_dive = {target, true};
+        return true;
+    }
     _body.throw_target = target;
     _body.throw_hold = false;
     return true;
 }
 
 void FielderRole::cancel_throw() {
+    _after_dive.reset();
     _body.throw_hold = false;
     if (!_body.throw_active || _body.throw_released_flag) return;
     _body.throw_active = false;

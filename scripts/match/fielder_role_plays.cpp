@@ -62,7 +62,7 @@ void FielderRole::barehand_begin() {
 bool FielderRole::wall_jump_available() const { return _plays() && !_has_ball() && _body.near_outfield_wall(); }
 
 int FielderRole::nearest_toss_base() const {
-    if (!_plays() || !_has_ball() || _body.holding_barehand) return 0;
+    if (!_plays() || !_has_ball() || _body.holding_barehand || _body.dive_busy()) return 0;
     int nearest = 0;
     float best = 9;
     for (int base = 1; base <= HOME; ++base) {

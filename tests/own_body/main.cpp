@@ -40,6 +40,7 @@ int main(int count, char** arguments) {
         tell("hits, his bat seen after", own.hits);
         tell("steps on the bases, a hand seen in", own.runs);
         tell("steps in the field, a hand seen in", own.chases);
+        std::printf("  %5d dives, ended on the ground          %d\n", own.dives, own.dives_ended);
         for (const std::string& when : own.unseen) std::printf("  unseen: %s\n", when.c_str());
         for (const auto& [joint, leap] : own.leaps)
             std::printf("  %-16s %.2f m, %s\n", joint.c_str(), leap.size, leap.when.c_str());

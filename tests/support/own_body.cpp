@@ -111,9 +111,21 @@ void OwnBody::_add(std::vector<Joint>& to, const Skeleton& skeleton, const char*
     }
 }
 
+void OwnBody::_watch_dive() {
+    const Player& body = _match.stage.walker;
+    const bool plays = _match.mode == UserMode::fielding && _match.phase == MatchPhase::live;
+    if (plays && _dives && !body.is_diving()) {
+        ++dives;
+        dives_ended += !_lies;
+    }
+    _dives = plays && body.is_diving();
+    _lies = body.dive_busy();
+}
+
 void OwnBody::after_step() {
     _watch_hit();
     _watch_hands();
+    _watch_dive();
     const UserMode mode = _match.mode;
     const bool on_foot = mode == UserMode::fielding || mode == UserMode::pitching,
                catching = mode == UserMode::catching;

@@ -32,6 +32,7 @@ public:
     Seen catches;                              // the glove
     Seen hits;                                 // the bat, after the ball has left it
     Seen runs, chases;                         // a hand, in steps of 1/60 s at full run: on the bases, and in the field
+    int dives = 0, dives_ended = 0;            // the latter on the ground, and not cut short by a throw
     std::vector<std::string> unseen;           // catches and hits on a wide screen
     struct Leap {
         float size = 0;                        // m
@@ -52,6 +53,7 @@ private:
     void _caught(const engine::Vec3& pocket);
     void _watch_hit();
     void _watch_hands();
+    void _watch_dive();
     void _add(std::vector<Joint>& to, const engine::Skeleton& skeleton, const char* const (&names)[4],
               const int (&bones)[4]);
     std::string _when() const;
@@ -66,4 +68,5 @@ private:
         bool watched = false;
         InView bat{};
     } _hit;
+    bool _dives = false, _lies = false;        // at the last step
 };

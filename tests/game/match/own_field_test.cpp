@@ -80,6 +80,32 @@ TEST(OwnField, ReachesDownToARunnerWhoSlidesPast) {
     EXPECT_LT(std::max(std::abs(seen.x), std::abs(seen.y)), seen.w);
 }
 
+// He may aim as he lies, but the arm waits until he is up.
+TEST(OwnField, EndsADiveOnTheGroundBeforeHeThrows) {
+    BareMatch bare;
+    DemoMatch& match = bare.match();
+    match.seed = 3;
+    match.start_match("SS");
+    for (Patience wait; wait(match.phase != MatchPhase::live);) match.advance(DT);
+    const Player& body = match.stage.walker;
+    const auto head = [&] { return body.avatar_skeleton->world_pose(body.bones.head).origin.y; };
+    match.controls->dive({1, 0});
+    for (int taken = 0; taken < 24; ++taken) match.advance(DT);
+    match.field->receive(match.user_position, false);
+    match.controls->throw_begin();
+    match.advance(DT);
+    EXPECT_TRUE(match.controls->throwing.throw_holding);
+    EXPECT_TRUE(match.controls->throw_release());
+    float lowest = INFINITY;
+    for (Patience wait; wait(match.phase == MatchPhase::live && !match.field->play.throwing);) {
+        match.advance(DT);
+        lowest = std::min(lowest, head());
+    }
+    EXPECT_TRUE(match.field->play.throwing);
+    EXPECT_LT(lowest, 0.6f);
+    EXPECT_GT(head(), 1.2f);
+}
+
 // Who touches nothing looks where he looked; only for a new plate he may be put in his place.
 TEST(OwnField, LeavesTheViewToThePlayer) {
     BareMatch bare;
