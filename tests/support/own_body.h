@@ -1,6 +1,6 @@
 // Looks at the user's own body in a match, in every step and whatever his role: through his eye and from outside.
-// Counts when he sees his glove, his bat and his hands, and notes joints that leap and a ball that is not where his hands
-// are.
+// Counts when he sees his glove, his bat and his hands, and notes dives that are cut short, joints that leap and a ball
+// that is not where his hands are.
 #pragma once
 
 #include <array>

@@ -34,6 +34,7 @@ struct OwnMatch {
     bool comes_to() const {
         const bool live = match.phase == MatchPhase::live, fields = live && match.mode == UserMode::fielding;
         const bool catches = live && match.mode == UserMode::catching, holds = match.field->holds(match.user_position);
+        const bool bats = match.phase == MatchPhase::pitch && match.mode == UserMode::batting;
         const std::map<std::string_view, std::function<bool()>> moments = {
             {"wall", [&] { return fields && fielder.wall_jump && fielder.action_active; }},
             {"jump", [&] { return fields && fielder.jump_started && !fielder.wall_jump; }},
@@ -49,7 +50,7 @@ struct OwnMatch {
             {"block", [&] { return match.mode == UserMode::catching && catcher.body->block > 0.9; }},
             {"receive", [&] { return match.phase == MatchPhase::pitch && catcher.phase == Catching::Phase::held; }},
             {"hit", [&] { return live && match.mode == UserMode::running && match.batted(); }},
-            {"swing", [&] { return match.phase == MatchPhase::pitch && match.mode == UserMode::batting && match.stage.batting.stroke.sample_time > 0.68; }},
+            {"swing", [&] { return bats && match.stage.batting.stroke.sample_time > 0.68; }},
             {"pitch", [&] { return match.mode == UserMode::pitching && match.phase == MatchPhase::pitch; }},
         };
         const auto known = moments.find(moment);
