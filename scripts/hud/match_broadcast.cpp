@@ -150,7 +150,7 @@ static Rect in_row(const MatchPicture& picture, const Vec2& size, float top) {
 
 static float captions_top(const MatchPicture& picture) {
     const float usual = picture.layout.status.position.y;
-    return picture.captions.high ? std::min(usual, picture.layout.score.end().y + 8) : usual;
+    return picture.captions_high ? std::min(usual, picture.layout.score.end().y + 8) : usual;
 }
 static bool captions_low(const MatchPicture& picture) { return captions_top(picture) > picture.screen.size().y / 2; }
 

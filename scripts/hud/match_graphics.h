@@ -32,10 +32,10 @@ struct MatchPicture {
     const MatchLayout& layout;
     const MatchFaces& faces;
     const ThrowMemory& last_throw;
-    const CaptionPlace& captions;
     engine::Vec2 mitt{0.0f};                          // where the mitt pad is held, -1..1
     bool mouse_captured = false;
     bool keyboard = false;                            // there is one, and its keys are told
+    bool captions_high = false;                       // see CaptionPlace
 
     bool defends() const { return view.mode == UserMode::fielding || view.mode == UserMode::catching; }
     // Between the controls that are shown in this row, about the middle of the screen: left and right end.

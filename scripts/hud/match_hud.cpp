@@ -209,5 +209,6 @@ void MatchHud::_put(MatchButton which) {
 
 void MatchHud::draw(Canvas& canvas) {
     if (!_view.on) return;
-    match_graphics::paint({canvas, *this, _view, _layout, _faces, _last_throw, _captions, _mitt_at, captured(), has_keyboard()});
+    match_graphics::paint({canvas, *this, _view, _layout, _faces, _last_throw, _mitt_at, captured(), has_keyboard(),
+                           _captions.high});
 }
