@@ -25,6 +25,8 @@ public:
 
     static constexpr double CONTACT = 0.66;     // s into the swing: the bat meets the ball,
     static constexpr double SWEET_SPOT = 0.74;  // here between knob and tip
+    // How far he has left the swing for the run, so many s after the hit; 0..1.
+    static double into_run(double since_hit) { return engine::smoothstep(0.1, 0.42, since_hit); }
 
     BatterActor() : ComputerBody("Batter") {}
     void on_enter_tree() override;

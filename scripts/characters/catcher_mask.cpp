@@ -20,12 +20,13 @@ constexpr double HOLDING = 0.88;        // of a fist: how far his fingers close 
 constexpr float RIM_DISTANCE = 0.18f;   // m before the eye
 constexpr Vec3 EYES{0, 0.05f, 0.074f};  // in the head's frame, m
 
-// The inside of the mask as it fills a view from -1 to 1: nothing in the middle, all of it at the edges.
+// The inside of the mask as it fills a view from -1 to 1: nothing in the middle, more of it towards the edges. Light
+// comes through the padding round the opening.
 Surface rim() {
     struct Loop {
         float x, y, cut, opacity;
     };
-    constexpr Loop LOOPS[] = {{0.74f, 0.55f, 0.1f, 0}, {0.81f, 0.62f, 0.12f, 1}, {1, 1, 0, 1}};
+    constexpr Loop LOOPS[] = {{0.8f, 0.66f, 0.1f, 0}, {0.87f, 0.73f, 0.12f, 0.85f}, {1, 1, 0, 0.97f}};
     Surface surface;
     for (const auto& [x, y, cut, opacity] : LOOPS) {
         for (const Vec2& corner : {Vec2(cut - x, y), Vec2(x - cut, y), Vec2(x, y - cut), Vec2(x, cut - y),
@@ -52,15 +53,15 @@ Surface rim() {
     return surface;
 }
 
-// The mask as it leaves his face: the harness slips over his head, not before his eyes.
-std::shared_ptr<Mesh> without_harness(const std::shared_ptr<Mesh>& helmet) {
+// What he sees of the mask as it leaves his face: shell, padding and straps are round his head, not before his eyes.
+std::shared_ptr<Mesh> cage_of(const std::shared_ptr<Mesh>& helmet) {
     static std::map<uint64_t, std::shared_ptr<Mesh>> cache;
-    std::shared_ptr<Mesh>& mask = cache[helmet->id()];
-    if (mask) return mask;
-    mask = helmet->copy();
-    std::erase_if(mask->surfaces,
-                  [](const Surface& surface) { return surface.material && surface.material->name == "Straps"; });
-    return mask;
+    std::shared_ptr<Mesh>& cage = cache[helmet->id()];
+    if (cage) return cage;
+    cage = helmet->copy();
+    std::erase_if(cage->surfaces,
+                  [](const Surface& surface) { return !surface.material || surface.material->name != "Bars"; });
+    return cage;
 }
 
 }  // namespace
@@ -91,7 +92,7 @@ void CatcherMask::reset() {
 void CatcherMask::remove() {
     if (_state != State::worn) return;
     if (_cage && _helmet) {  // he may have got another set, or another team
-        _cage->mesh = without_harness(_helmet->mesh);
+        _cage->mesh = cage_of(_helmet->mesh);
         for (int i = 0; i < int(_cage->mesh->surfaces.size()); ++i)
             _cage->set_surface_override(i, _helmet->surface_override(i));
     }
@@ -269,7 +270,7 @@ MeshInstance& CatcherMask::attach_first_person(Camera& camera) {
     _interior = interior;
     if (_helmet && _helmet->parent()) {
         MeshInstance& cage =
-            _helmet->parent()->make<MeshInstance>("CatcherMaskLiftFirstPerson", without_harness(_helmet->mesh));
+            _helmet->parent()->make<MeshInstance>("CatcherMaskLiftFirstPerson", cage_of(_helmet->mesh));
         cage.layers = layers::first_person;
         cage.shadows = ShadowMode::off;
         _cage = cage;

@@ -418,7 +418,7 @@ void FpArms::pose_pitch_ready() {
     _begin("Pitch", 0.4);
     _restore();
     for (const Side side : BOTH_SIDES) _move_shoulder(side, {0.22f * out(side), -0.23f, 0.12f});
-    _solve_glove({-0.12f, -0.34f, -0.51f}, {0.12f, 0.78f, -0.61f}, {0.15f, 0.5f, 0.85f});
+    _solve_glove({-0.12f, -0.265f, -0.51f}, {0.12f, 0.78f, -0.61f}, {0.15f, 0.5f, 0.85f});
     _solve_arm(Side::R, bone_camera(bones.pocket) + Vec3(0.11f, -0.03f, 0.07f), {-0.65f, -0.1f, -0.75f},
                {-0.3f, 0.1f, 0.95f}, 0.18);
     _end();

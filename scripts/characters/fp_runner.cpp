@@ -92,6 +92,7 @@ void FpRunner::start(const Vec3& at, double yaw, const RunnerStats& stats) {
     locomotion.cycle = _last_step = 0;
     _arm_phase = 0;
     _blend.clear();
+    _into_run = 1;
     visible = true;
     set_first_person(true);
     if (skeleton) {

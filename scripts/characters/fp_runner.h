@@ -30,6 +30,8 @@ struct RunnerStats {
     int starting_base = 0;             // he stands on it
 };
 
+class BatterActor;
+
 class FpRunner : public engine::CharacterBody, public GearOwner {
 public:
     FpRunner();
@@ -45,6 +47,8 @@ public:
     void warmup();                          // has all body kinds ready
     // Goes on from another camera's view without a jump.
     void inherit_view(const engine::Transform& eye, double fov = 80);
+    // After a step: he is still in that batter's swing, and so far (0..1) into the run.
+    void follow_swing(const BatterActor& batter, double into_run);
 
     bool active = false;
     bool frozen = false;                    // the match is paused
@@ -166,12 +170,16 @@ private:
     uint64_t _run = 0;  // counts starts and stops: a handler may end the run in the middle of a step
 
     // --- fp_runner_eye.cpp: the node's frame
+    static constexpr float MOST_LEAN = 0.28f, BEFORE_HEAD = 0.12f;  // m, of the eye
     Vec3 _eye_point() const;
     double _head_roll() const;
     void _keep_in_band(Vec3& eye) const;
     bool _looks_back = false;               // over his shoulder: the body would be in the way
     double _standing_eye = 1.7, _standing_roll = 0;
     Vec3 _eye{0.0f};                        // smoothed, without the dip
-    Vec3 _view_offset{0.0f};                // left of the view that was taken over
+    Vec3 _view_offset{0.0f};                // left of the view that was taken over,
+    Vec3 _swing_offset{0.0f};               // and what it was
+    double _swung_at = 0;                   // rad, where he looked then
+    double _into_run = 1;                   // 0..1, out of a swing
     double _roll = 0;
 };

@@ -6,6 +6,7 @@
 #include "scripts/platform/mesh_lod.h"
 #include "scripts/platform/sfx.h"
 #include "scripts/players/bare_left_hand.h"
+#include "scripts/players/batter_meshes.h"
 #include "scripts/players/look_layers.h"
 #include "scripts/players/player_materials.h"
 #include "scripts/players/surface_parts.h"
@@ -113,15 +114,14 @@ void FpRunner::_share_out_meshes() {
         own.cull_margin = 2;
         _own_copies.push_back(&own);
         if (mesh->name == "Body") own.mesh = without_head(*mesh->mesh, *mesh->skin);
-        if (mesh->name == "Uniform_Shirt") {  // he would look down into it
-            look_layers::Look look = look_layers::below(own, look_layers::Layer::role_glove);
-            for (std::shared_ptr<Material>& material : look.materials) {
-                if (!material) continue;
-                material = material->copy();
-                material->cull = Cull::back;
-            }
-            look_layers::put_on(own, look_layers::Layer::prepared, {.materials = look.materials});
+        look_layers::Look look = look_layers::below(own, look_layers::Layer::role_glove);
+        for (std::shared_ptr<Material>& material : look.materials) {
+            material = batter_meshes::before_the_eye(material);
+            if (!material || mesh->name != "Uniform_Shirt") continue;
+            material = material->copy();
+            material->cull = Cull::back;  // he would look down into it
         }
+        look_layers::put_on(own, look_layers::Layer::prepared, {.materials = look.materials});
     }
 }
 

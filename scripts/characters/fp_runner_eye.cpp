@@ -31,8 +31,8 @@ Vec3 FpRunner::_eye_point() const {
     }
     const double bow = 0.15 * (std::cos(0.75 * clamp(-look_pitch, 0.0, 1.05)) - 1);  // the neck's, looking down
     const double gait = TAU * locomotion.phase, bob = smoothstep(0.15, top_speed, speed) * camera_bob;
-    const Vec2 lean = limit_length(Vec2(head.x, head.z), 0.28f);
-    return Vec3(lean.x, eye_height + bow + _raised, lean.y) + ahead * 0.12f +
+    const Vec2 lean = limit_length(Vec2(head.x, head.z), MOST_LEAN);
+    return Vec3(lean.x, eye_height + bow + _raised, lean.y) + ahead * BEFORE_HEAD +
            turn_y(look_yaw) * Vec3(0.013 * std::sin(gait), 0.026 * std::cos(2 * gait), 0) * float(bob);
 }
 
@@ -44,7 +44,8 @@ void FpRunner::update_camera(double dt) {
     if (!skeleton) return;
     const auto share = [dt](double seconds) { return dt > 0 ? ease_fraction(1 / seconds, dt) : 1.0; };
     // The node carries the eye along: only its way against the body is smoothed.
-    _view_offset *= dt > 0 ? float(std::exp(-dt / 0.12)) : 1.0f;
+    if (_into_run < 1) _view_offset = turn_y(look_yaw - _swung_at) * _swing_offset * float(1 - _into_run);
+    else _view_offset *= dt > 0 ? float(std::exp(-dt / 0.12)) : 1.0f;
     _eye = lerp(_eye, _eye_point() + _view_offset, share(sliding ? 0.1 : 0.055));
     _keep_in_band(_eye);
 
@@ -73,7 +74,8 @@ void FpRunner::inherit_view(const Transform& eye, double fov) {
     look_yaw = turned.y;
     _roll = turned.z;
     _eye = eye.origin - world_position();
-    _view_offset = _eye - _eye_point();
+    _view_offset = _swing_offset = _eye - _eye_point();
+    _swung_at = look_yaw;
     camera->fov = float(fov);
     camera->set_transform({eye.basis, _eye});
 }

@@ -3,6 +3,7 @@
 
 #include "scripts/ball/bags.h"
 #include "scripts/characters/bag_feet.h"
+#include "scripts/characters/batter_actor.h"
 #include "scripts/characters/bone_ik.h"
 #include "scripts/characters/fp_runner.h"
 
@@ -11,6 +12,7 @@ using namespace engine;
 static constexpr double STAND_LENGTH = 3.9666667;  // s of getting up; its last frame is the stand
 static constexpr double GET_UP_PACE = 1.25;
 static constexpr double MOST_HEAD_TURN = 1.1;      // rad
+static constexpr Vec3 BEFORE_EYE{0.17f, -0.29f, 0.4f};  // m: the leading hand at full run, out, up and ahead
 
 static constexpr double degrees(double angle) { return angle * PI / 180; }
 
@@ -41,6 +43,16 @@ void FpRunner::_pose_running(double dt) {
     bag_feet::lift(*model, *skeleton, bones, _soles, _raised, speed < 1, dt);
 }
 
+// The swing goes round with him as he turns to the base: so it stays before his eyes.
+void FpRunner::follow_swing(const BatterActor& batter, double into_run) {
+    _into_run = into_run;
+    const double turned = wrap_angle(look_yaw - _swung_at);
+    std::vector<BonePose> poses = skeleton->poses();
+    blend_from(batter.skeleton->poses(), poses, into_run);
+    skeleton->set_poses(poses);
+    model->set_rotation({0, float(lerp_angle(batter.rotation().y + turned, body_yaw + PI, into_run)), 0});
+}
+
 // More of a swing than the gaits have, in step with the feet.
 void FpRunner::_swing_arms(double dt) {
     const double weight = smoothstep(0.45, 2.0, speed), intensity = clamp(speed / top_speed, 0.0, 1.0);
@@ -49,6 +61,7 @@ void FpRunner::_swing_arms(double dt) {
     const double apart = at(bones.leg.right.end).z - at(bones.leg.left.end).z;
     const double wanted = clamp(apart / lerp(0.55, 0.85, intensity), -1.0, 1.0);
     _arm_phase = lerp(_arm_phase, wanted, dt > 0 ? ease_fraction(24, dt) : 1);
+    const Vec3 eye(0, float(_standing_eye), std::min(at(bones.head).z, MOST_LEAN) + BEFORE_HEAD);
     const auto hanging = [](double angle) { return Vec3(0, -std::cos(angle), std::sin(angle)); };  // pi / 2: ahead
     for (const Side side : BOTH_SIDES) {
         const Limb& arm = bones.arm[side];
@@ -59,8 +72,13 @@ void FpRunner::_swing_arms(double dt) {
         const Vec3 elbow_goal = shoulder + hanging(swing) * glm::distance(shoulder, elbow);
         Vec3 hand = elbow_goal + hanging(std::min(swing + bend, degrees(124))) * glm::distance(elbow, wrist);
         hand.x -= float(out * (0.035 + 0.035 * std::max(ahead, 0.0)));
-        const Vec3 pole = lerp(elbow, elbow_goal + Vec3(0.08 * out, 0, 0), 0.3);
-        bone_ik::solve(*skeleton, arm, lerp(wrist, hand, weight * lerp(0.5, 0.22, intensity)), pole);
+        hand = lerp(wrist, hand, weight * lerp(0.5, 0.22, intensity));
+        Vec3 pole = lerp(elbow, elbow_goal + Vec3(0.08 * out, 0, 0), 0.3);
+        // The leading fist comes up before his face, where he sees it.
+        const double raised = smoothstep(0.05, 0.6, ahead) * smoothstep(0.4, 0.85, intensity);
+        hand = lerp(hand, eye + Vec3(BEFORE_EYE.x * out, BEFORE_EYE.y, BEFORE_EYE.z), raised);
+        pole = lerp(pole, shoulder + Vec3(0.12 * out, -0.3, 0.1), raised);
+        bone_ik::solve(*skeleton, arm, hand, pole);
     }
 }
 

@@ -149,11 +149,16 @@ static Rect in_row(const MatchPicture& picture, const Vec2& size, float top) {
     return {{clamp((picture.screen.size().x - size.x) / 2, free.x, std::max(free.x, free.y - size.x)), top}, size};
 }
 
+static float captions_top(const MatchPicture& picture) {
+    const float usual = picture.layout.status.position.y;
+    return picture.captions_high ? std::min(usual, picture.layout.score.end().y + 8) : usual;
+}
+static bool captions_low(const MatchPicture& picture) { return captions_top(picture) > picture.screen.size().y / 2; }
+
 void message_band(const MatchPicture& picture) {
     if (picture.view.message.empty()) return;
     constexpr float BESIDE = 60;
-    const Rect& place = picture.layout.status;
-    const float top = place.position.y + 6, high = place.size.y - 12;
+    const float top = captions_top(picture) + 6, high = picture.layout.status.size.y - 12;
     const Vec2 free = picture.free_row(top, top + high);
     Line line(picture.view.message, 50, ui_kit::black());
     line.fit(free.y - free.x - 2 * BESIDE, 0.4f);
@@ -165,16 +170,13 @@ void message_band(const MatchPicture& picture) {
     line.draw_in(canvas, band, ui_kit::WHITE);
 }
 
-static bool captions_low(const MatchPicture& picture) {
-    return picture.layout.status.position.y > picture.screen.size().y / 2;
-}
 static float caster_top(const MatchPicture& picture) {
-    return picture.layout.status.position.y + (captions_low(picture) ? 122.0f : 118.0f);
+    return captions_top(picture) + (captions_low(picture) ? 122.0f : 118.0f);
 }
 
 float captions_begin(const MatchPicture& picture) {
     const MatchView& view = picture.view;
-    if (captions_low(picture) && !view.message.empty()) return picture.layout.status.position.y;
+    if (captions_low(picture) && !view.message.empty()) return captions_top(picture);
     return captions_low(picture) && !view.caster.text.empty() ? caster_top(picture) : picture.screen.size().y;
 }
 

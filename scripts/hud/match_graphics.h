@@ -16,6 +16,15 @@ struct ThrowMemory {
     void follow(const MatchView& view, double dt);    // gone at once when the play ends
 };
 
+// Messages stand higher as long as the ball in his glove would be behind them, and until they are over.
+struct CaptionPlace {
+    bool high = false;
+    void follow(const MatchView& view) {
+        const bool nothing_said = view.message.empty() && view.caster.text.empty();
+        high = view.has_ball || view.pitch_caught || (high && !nothing_said);
+    }
+};
+
 struct MatchPicture {
     engine::Canvas& canvas;
     const FittedScreen& screen;                       // its size, its view's camera
@@ -26,6 +35,7 @@ struct MatchPicture {
     engine::Vec2 mitt{0.0f};                          // where the mitt pad is held, -1..1
     bool mouse_captured = false;
     bool keyboard = false;                            // there is one, and its keys are told
+    bool captions_high = false;                       // see CaptionPlace
 
     bool defends() const { return view.mode == UserMode::fielding || view.mode == UserMode::catching; }
     // Between the controls that are shown in this row, about the middle of the screen: left and right end.

@@ -140,6 +140,7 @@ void MatchHud::frame_step(double dt) {
     if (_match) set_visible(_match->active && !_match->stage.replay.playing && !_match->presenting());
     PlayScreen::frame_step(dt);
     _last_throw.follow(_view, dt);
+    _captions.follow(_view);
 }
 
 void MatchHud::refresh() {
@@ -208,5 +209,6 @@ void MatchHud::_put(MatchButton which) {
 
 void MatchHud::draw(Canvas& canvas) {
     if (!_view.on) return;
-    match_graphics::paint({canvas, *this, _view, _layout, _faces, _last_throw, _mitt_at, captured(), has_keyboard()});
+    match_graphics::paint({canvas, *this, _view, _layout, _faces, _last_throw, _mitt_at, captured(), has_keyboard(),
+                           _captions.high});
 }

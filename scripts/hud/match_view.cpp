@@ -127,6 +127,7 @@ void read_pitching(MatchView& view, const DemoMatch& match) {
 }
 
 void read_catching(MatchView& view, const DemoMatch& match) {
+    view.pitch_caught = match.stage.catching.phase == Catching::Phase::held;
     const bool on_his_feet = match.stage.catching.phase == Catching::Phase::loose;
     view.plays_ball = match.phase == MatchPhase::live && (match.batted() || on_his_feet);
     view.ball_loose = match.catcher->ball_to_fetch();

@@ -44,6 +44,7 @@ void BallJudge::_struck(const Batting::Struck& struck) {
     _match.commentary->contact(struck.point, struck.velocity);
     if (_match.runners->human_runner_id != _match.plate.batter) return;
     const BatterActor& batter = *_match.stage.batting.body;
+    _match.runner->swing_out();
     _match.bat_flip->offer(Vec3(struck.velocity), _match.runner->carrier(), *batter.bat, *batter.skeleton);
 }
 

@@ -19,7 +19,7 @@ constexpr double STEAL_FROM_FIRST = 0.18, STEAL_FROM_SECOND = 0.08;  // chance a
 constexpr double STEAL_AT = 0.65;                    // s of the windup
 constexpr double LONGEST_STEAL = 4.0;               // s
 constexpr double START = 7.2, ON_HIS_WAY = 5.6;  // m/s²: of a batter or thief, of one who only now makes up his mind
-constexpr double BLEND_FROM = 0.1, BAT_GONE = 0.15, BLEND_TO = 0.42;  // s after the hit
+constexpr double BAT_GONE = 0.15;                    // s after the hit
 constexpr double READ_AGAIN = 0.15;                  // s
 constexpr double SEES_A_FLY = 0.6;                   // s
 constexpr double SWING_ENDS = 0.2;                   // s after the hit: then the batter runs
@@ -78,15 +78,14 @@ void Baserunning::_blend_batter() {
     if (_blend.runner < 0) return;
     BatterActor& batter = *_batting.body;
     const auto found = _runners.ai_runners.find(_blend.runner);
-    const double age = _scene.age - _blend.began;
-    if (found == _runners.ai_runners.end() || age >= BLEND_TO) {
+    const double age = _scene.age - _blend.began, share = BatterActor::into_run(age);
+    if (found == _runners.ai_runners.end() || share >= 1) {
         batter.visible = false;
         if (found != _runners.ai_runners.end()) found->second.body->visible = true;
         _blend.runner = -1;
         return;
     }
     const MatchRunner& runner = *found->second.body;
-    const double share = smoothstep(BLEND_FROM, BLEND_TO, age);
     batter.set_world_position(runner.world_position());
     batter.set_rotation({0, lerp_angle(_blend.yaw, runner.rotation().y + PI, share), 0});
     std::vector<BonePose> poses = runner.skeleton->poses();

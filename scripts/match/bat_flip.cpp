@@ -7,9 +7,8 @@ using namespace engine;
 
 namespace {
 
-constexpr Vec3 CENTER = (BatFlip::KNOB + BatFlip::TIP) * 0.5f;
 constexpr double RADIUS = 0.033;                        // m, where it is thickest
-constexpr double TAKE_OVER = 0.16;                      // s in which the runner's hand comes to carry as he runs
+constexpr double CARRY_FROM = 0.14, CARRY_TO = 0.5;     // s after the hit, in which his hand comes to carry as he runs
 constexpr double RECOVERY = 0.22, LYING = 3;            // s
 constexpr double STEP = 1 / 120.0;                      // s
 
@@ -26,7 +25,7 @@ std::vector<int> finger_bones(const PlayerBones& bones) {
 
 BatFlip::BatFlip() : Node3D("BatFlip") {
     _bat = &make<MeshInstance>("Bat");
-    _bat->set_position(-CENTER);  // it turns about its middle
+    _bat->set_position(-MIDDLE);  // it turns about its middle
     _bat->layers = layers::world | layers::third_person | layers::first_person;
     visible = false;
 }
@@ -55,22 +54,20 @@ void BatFlip::clear() {
 bool BatFlip::offer(const Vec3& launch, const Runner& runner, const MeshInstance& bat, const Skeleton& batter) {
     clear();
     const PlayerBones theirs(batter);
-    if (!big_hit(launch) || !runner.active || !runner.skeleton || theirs.arm.right.end < 0) return false;
+    if (!runner.active || !runner.skeleton || theirs.arm.right.end < 0) return false;
     _bones = PlayerBones(*runner.skeleton);
     if (!_bones.arm.right.complete()) return false;
     _bat->mesh = bat.mesh;
-    set_world_transform(bat.world_transform() * Transform(CENTER));
-    const Transform hand = batter.world_pose(theirs.arm.right.end);
-    _grip = hand.inverse() * world_transform();
-    _hit_hand = hand.origin - runner.position;
-    _hit_axis = _axis();
+    set_world_transform(bat.world_transform() * Transform(MIDDLE));
+    _grip = batter.world_pose(theirs.arm.right.end).inverse() * world_transform();
     _since_hit = 0;
+    _big = big_hit(launch);
     _fingers.clear();
     for (const int joint : finger_bones(theirs)) _fingers.push_back(batter.pose(joint).rotation);
-    remaining = WINDOW;
+    remaining = _big ? WINDOW : SWINGS_OUT;
     _enter(State::held);
     visible = true;
-    return true;
+    return _big;
 }
 
 bool BatFlip::trigger() {
@@ -109,21 +106,8 @@ void BatFlip::advance(double dt, const Runner& runner, bool allow) {
 void BatFlip::_carry(const Runner& runner) {
     Skeleton& skeleton = *runner.skeleton;
     const Limb& arm = _bones.arm.right;
-    const Basis facing = turn_y(runner.yaw);  // right, up, back
-    const float toss = state == State::windup ? float(smoothstep(0, RELEASE, clock)) : 0;
-    const double taken = smoothstep(0, TAKE_OVER, _since_hit);
-
-    const Vec3 carried = facing * Vec3(0.18f + 0.04f * toss, 1.24f + 0.26f * toss, -0.65f);
-    const Vec3 elbow = facing * Vec3(0.56f, 1.22f, 0.25f);
-    bone_ik::solve(skeleton, arm, skeleton.to_local(runner.position + lerp(_hit_hand, carried, taken)),
-                   skeleton.to_local(runner.position + elbow));
-    // Nearly upright, leaning ahead; to the right as he tosses it.
-    const Vec3 upright = facing * glm::normalize(Vec3(0.12f + 0.18f * toss, 0.92f - 0.22f * toss, -0.28f));
-    const Vec3 wanted = slerp(_hit_axis, upright, taken);
-    set_world_transform(skeleton.world_pose(arm.end) * _grip);
-    const Basis to_skeleton = glm::transpose(orthonormalized(skeleton.world_transform().basis));
-    bone_ik::turn(skeleton, arm.end, shortest_arc(to_skeleton * _axis(), to_skeleton * wanted));
-
+    if (runner.grip) _grip = *runner.grip;
+    if (_big) _lift(runner);
     const std::vector<int> fingers = finger_bones(_bones);
     for (size_t i = 0; i < std::min(fingers.size(), _fingers.size()); ++i) {
         skeleton.set_pose_rotation(fingers[i], _fingers[i]);
@@ -135,9 +119,29 @@ void BatFlip::_carry(const Runner& runner) {
     for (const int bone : fingers) _held.push_back({bone, skeleton.pose(bone).rotation});
 }
 
+// Beside him, nearly upright; to the right as he tosses it.
+void BatFlip::_lift(const Runner& runner) {
+    Skeleton& skeleton = *runner.skeleton;
+    const Limb& arm = _bones.arm.right;
+    const Basis facing = turn_y(runner.yaw);  // right, up, back
+    const float toss = state == State::windup ? float(smoothstep(0, RELEASE, clock)) : 0;
+    const double taken = smoothstep(CARRY_FROM, CARRY_TO, _since_hit);
+
+    const Vec3 hand = skeleton.world_pose(arm.end).origin, elbow = skeleton.world_pose(arm.lower).origin;
+    const Vec3 carried = runner.position + facing * Vec3(0.18f + 0.04f * toss, 1.24f + 0.26f * toss, -0.65f);
+    const Vec3 aside = runner.position + facing * Vec3(0.56f, 1.22f, 0.25f);
+    bone_ik::solve(skeleton, arm, skeleton.to_local(lerp(hand, carried, taken)),
+                   skeleton.to_local(lerp(elbow, aside, taken)));
+    const Vec3 upright = facing * glm::normalize(Vec3(0.12f + 0.18f * toss, 0.92f - 0.22f * toss, -0.28f));
+    set_world_transform(skeleton.world_pose(arm.end) * _grip);
+    const Basis to_skeleton = glm::transpose(orthonormalized(skeleton.world_transform().basis));
+    bone_ik::turn(skeleton, arm.end, shortest_arc(to_skeleton * _axis(), to_skeleton * slerp(_axis(), upright, taken)));
+}
+
 void BatFlip::_let_go(const Runner& runner, bool tossed) {
     const Basis facing = turn_y(runner.yaw);
-    const Vec3 push = tossed ? Vec3(1.3f, 3, -1) : Vec3(0.75f, 0.2f, 0.5f);
+    const bool on_left = glm::dot(facing[0], world_position() - runner.position) < 0;
+    const Vec3 push = tossed ? Vec3(1.3f, 3, -1) : Vec3(on_left ? -0.75f : 0.75f, 0.2f, 0.5f);
     velocity = 0.18f * runner.velocity + facing * push;
     spin = facing * Vec3(0.5f, 0, tossed ? -6.6f : -1.5f);
     remaining = 0;
@@ -161,7 +165,7 @@ Vec3 BatFlip::_axis() const { return glm::normalize(world_transform().basis * (T
 double BatFlip::_clearance() const {
     double least = INFINITY;
     for (const Vec3& end : {KNOB, TIP}) {
-        const Vec3 at = to_world(end - CENTER);
+        const Vec3 at = to_world(end - MIDDLE);
         least = std::min(least, at.y - ball_physics::ground_height(at.x, at.z) - RADIUS);
     }
     return least;

@@ -1,6 +1,6 @@
-// After a big hit the human batter runs with the bat still in his hand and may toss it away; else he drops it. The
-// match owns one, offers it every ball that he hits, and steps it. It moves the bat and the runner's right arm, and
-// decides nothing.
+// The bat after a hit of the human batter: it stays in his hand while he swings out, then he drops it. After a big hit
+// he runs with it and may toss it away. The match owns one, offers it every ball that he hits, and steps it. It moves
+// the bat and the runner's right arm, and decides nothing.
 //
 // World frame: m, y up. Speeds in m/s.
 #pragma once
@@ -13,10 +13,12 @@
 
 class BatFlip : public engine::Node3D {
 public:
-    static constexpr double WINDOW = 2;      // s that he may carry it
+    static constexpr double WINDOW = 2;      // s that he may carry it after a big hit,
+    static constexpr double SWINGS_OUT = 0.36;  // and after any other
     static constexpr double RELEASE = 0.24;  // s from the wish to the toss
     // The batter's bat in its own space, m.
     static constexpr engine::Vec3 KNOB{-0.6707f, 0.9991f, 0.1787f}, TIP{-0.0543f, 1.2528f, 0.6369f};
+    static constexpr engine::Vec3 MIDDLE = (KNOB + TIP) * 0.5f;  // this node's origin
 
     BatFlip();
 
@@ -26,13 +28,14 @@ public:
         engine::Vec3 position{0.0f}, velocity{0.0f};
         double yaw = 0;                        // rad, he looks along its -z
         bool active = false, sliding = false;
+        std::optional<engine::Transform> grip; // of the bat on his right hand, while he swings out
     };
 
     static bool big_hit(const engine::Vec3& launch);
-    // The ball has left the bat. True: he carries it now. The bat and the skeleton are the batter's at that moment.
+    // The ball has left the bat. True: he may toss it. The bat and the skeleton are the batter's at that moment.
     bool offer(const engine::Vec3& launch, const Runner& runner, const engine::MeshInstance& bat,
                const engine::Skeleton& batter);
-    bool available() const { return state == State::held && remaining > 0 && !used; }
+    bool available() const { return state == State::held && _big && remaining > 0 && !used; }
     bool trigger();  // the toss; false where it is not available
     // allow: the ball is in play and not caught, and he runs.
     void advance(double dt, const Runner& runner, bool allow);
@@ -47,6 +50,7 @@ public:
 private:
     void _enter(State next);
     void _carry(const Runner& runner);
+    void _lift(const Runner& runner);
     void _let_go(const Runner& runner, bool tossed);
     void _relax_arm(double dt, const Runner& runner);
     void _fly(double dt);
@@ -57,8 +61,8 @@ private:
     engine::MeshInstance* _bat;
     PlayerBones _bones;                    // of the runner
     engine::Transform _grip;               // of this node on his hand
-    engine::Vec3 _hit_hand{0.0f}, _hit_axis{0, 1, 0};  // of hand (from the runner) and bat when the ball was hit
     double _since_hit = 0;                 // s
+    bool _big = false;
     std::vector<engine::Quat> _fingers;    // the batter's
     struct Held {
         int bone;

@@ -77,7 +77,10 @@ void FielderRole::begin(std::optional<Vec3> at) {
     _body.camera()->make_current();
 }
 
-void FielderRole::new_plate() { _body.new_play(); }
+void FielderRole::new_plate() {
+    _body.new_play();
+    _after_dive.reset();
+}
 
 void FielderRole::stop() {
     clear_input();
@@ -102,6 +105,7 @@ void FielderRole::advance(double dt) {
     _time_catch(dt);
     _tell_miss();
     if (_match.user_position != slots::PITCHER) _body.assist_input = way_back(_match, _body);
+    _throw_after_dive();
     _body.physics_step(dt);
     _body.frame_step(dt);
     if (_body.is_diving() || _body.wall_jump) return;
@@ -192,16 +196,35 @@ double FielderRole::arm() const {
 }
 
 bool FielderRole::begin_throw(const Vec3& target) {
+    if (_body.throwing()) return false;
+    if (_body.dive_busy()) {
+        _after_dive = {target};
+        return true;
+    }
     const double rate = quick_throw ? CatchTiming::QUICK_RATE : ThrowStyle::RATE;
     return _body.play_throw(target, {.turns = false, .held = true, .rate = rate});  // he looks where he likes
 }
 
+void FielderRole::_throw_after_dive() {
+    if (!_after_dive || _body.dive_busy()) return;
+    const auto [target, let_go] = *std::exchange(_after_dive, std::nullopt);
+    if (begin_throw(target) && let_go) release_throw(target);
+}
+
 bool FielderRole::release_throw(const Vec3& target) {
+    if (_after_dive) {
+        _after_dive = {target, true};
+        return true;
+    }
     _body.release_throw(target);
     return true;
 }
 
-void FielderRole::cancel_throw() { _body.cancel_throw(); }
+void FielderRole::cancel_throw() {
+    _after_dive.reset();
+    _body.cancel_throw();
+}
+
 bool FielderRole::toss(int base) { return _body.play_glove_toss(Vec3(BAGS[size_t(base)]) + Vec3(0, 1.3f, 0)); }
 
 void FielderRole::_threw(const Vec3& hand) {

@@ -59,7 +59,7 @@ void FielderRole::barehand_begin() {
 bool FielderRole::wall_jump_available() const { return _plays() && !_has_ball() && _body.near_outfield_wall(); }
 
 int FielderRole::nearest_toss_base() const {
-    if (!_plays() || !_has_ball() || _body.holds_barehanded()) return 0;
+    if (!_plays() || !_has_ball() || _body.holds_barehanded() || _body.dive_busy()) return 0;
     int nearest = 0;
     float best = 9;
     for (int base = 1; base <= HOME; ++base) {

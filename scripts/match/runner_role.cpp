@@ -50,10 +50,24 @@ void RunnerRole::_leave_box() {
     rig.body->visible = false;
 }
 
+void RunnerRole::swing_out() {
+    _hit_at = _match.age;
+    _follow_swing();
+    _body.inherit_view(_body.camera->world_transform(), _body.camera->fov);  // his head is the batter's again
+}
+
+void RunnerRole::_follow_swing() {
+    if (!_hit_at) return;
+    const double into_run = _body.sliding ? 1 : BatterActor::into_run(_match.age - *_hit_at);
+    if (into_run >= 1) _hit_at.reset();
+    _body.follow_swing(*_match.stage.batting.body, into_run);
+}
+
 void RunnerRole::advance(double dt) {
     _body.local_keys = can_walk();
     if (!can_walk() || _is_led()) _go_on();
     _body.advance(dt);
+    _follow_swing();
     if (!_body.sliding) {
         const Vec3 aside = elbow_room(_match, _body.world_position(), _body.velocity, dt);
         if (aside != Vec3(0.0f)) _body.set_world_position(_body.world_position() + aside);
@@ -138,8 +152,14 @@ bool RunnerRole::in_motion() const {
 }
 
 BatFlip::Runner RunnerRole::carrier() const {
-    return {.skeleton = _body.skeleton, .position = _body.world_position(), .velocity = _body.velocity,
-            .yaw = _body.body_yaw, .active = _body.active, .sliding = _body.sliding};
+    BatFlip::Runner carrier{.skeleton = _body.skeleton, .position = _body.world_position(), .velocity = _body.velocity,
+                            .yaw = _body.body_yaw, .active = _body.active, .sliding = _body.sliding};
+    if (_hit_at) {
+        const BatterActor& batter = *_match.stage.batting.body;
+        carrier.grip = batter.skeleton->global_pose(batter.bones.arm.right.end).inverse() * batter.bat_local *
+                       Transform(BatFlip::MIDDLE);
+    }
+    return carrier;
 }
 
 void RunnerRole::slide_press() {
@@ -218,6 +238,7 @@ void RunnerRole::clear_input() {
 void RunnerRole::stop() {
     returning_to_dugout = false;
     _home_at.reset();
+    _hit_at.reset();
     _match.bench->entry_guide->visible = false;
     _match.runners->human_runner_id = -1;
     _body.stop();

@@ -21,7 +21,8 @@ Surface arms_of(const Surface& surface, const Skin& skin) {
     return part;
 }
 
-// What a player sees of himself takes no shadows: his whole body would throw them.
+}  // namespace
+
 std::shared_ptr<Material> before_the_eye(const std::shared_ptr<Material>& shown) {
     static std::map<uint64_t, std::shared_ptr<Material>> cache;
     if (!shown) return nullptr;
@@ -43,8 +44,6 @@ std::shared_ptr<Material> before_the_eye(const std::shared_ptr<Material>& shown)
     }
     return made;
 }
-
-}  // namespace
 
 MeshInstance* add_arm_copy(MeshInstance& source, Skeleton& poses) {
     if (!source.mesh || !source.skin) return nullptr;

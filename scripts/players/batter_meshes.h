@@ -11,4 +11,7 @@ namespace batter_meshes {
 // another skeleton with the same bones. None where it shows nothing of them.
 engine::MeshInstance* add_arm_copy(engine::MeshInstance& source, engine::Skeleton& poses);
 
+// What a player sees of himself takes no shadows: his whole body would throw them.
+std::shared_ptr<engine::Material> before_the_eye(const std::shared_ptr<engine::Material>& shown);
+
 }  // namespace batter_meshes

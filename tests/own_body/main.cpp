@@ -32,8 +32,15 @@ int main(int count, char** arguments) {
                 own.after_step();
             }
         }
-        std::printf("%s: %d catches, glove seen at %d %d %d; ball off %.3f m, %s\n", arguments[i], own.catches,
-                    own.seen[0], own.seen[1], own.seen[2], own.ball_off.size, own.ball_off.when.c_str());
+        std::printf("%s: ball off %.3f m, %s\n", arguments[i], own.ball_off.size, own.ball_off.when.c_str());
+        const auto tell = [](const char* what, const OwnBody::Seen& seen) {
+            std::printf("  %5d %-36s %d %d %d\n", seen.of, what, seen.in[0], seen.in[1], seen.in[2]);
+        };
+        tell("catches, his glove seen at", own.catches);
+        tell("hits, his bat seen after", own.hits);
+        tell("steps on the bases, a hand seen in", own.runs);
+        tell("steps in the field, a hand seen in", own.chases);
+        std::printf("  %5d dives, ended on the ground          %d\n", own.dives, own.dives_ended);
         for (const std::string& when : own.unseen) std::printf("  unseen: %s\n", when.c_str());
         for (const auto& [joint, leap] : own.leaps)
             std::printf("  %-16s %.2f m, %s\n", joint.c_str(), leap.size, leap.when.c_str());

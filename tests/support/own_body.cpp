@@ -5,8 +5,12 @@
 #include "engine/core/text.h"
 #include "scripts/characters/fp_arms.h"
 #include "scripts/characters/player.h"
+#include "scripts/defence/match_field.h"
+#include "scripts/defence/match_runners.h"
+#include "scripts/match/bat_flip.h"
 #include "scripts/match/catcher_role.h"
 #include "scripts/match/fielder_role.h"
+#include "scripts/practice/batting.h"
 #include "scripts/practice/pitching.h"
 
 using namespace engine;
@@ -16,6 +20,7 @@ void OwnBody::begin(int64_t seed) {
     _last.clear();
     _told.clear();
     _pitches_caught = _match.stage.catching.caught;
+    _hit = {};
     _match.field->possessed.connect([this](const CatchRecord& record) {
         if (record.actor != _match.user_position) return;
         if (_match.mode == UserMode::fielding) {
@@ -25,17 +30,58 @@ void OwnBody::begin(int64_t seed) {
     });
 }
 
-void OwnBody::_caught(const Vec3& pocket) {
+OwnBody::InView OwnBody::_in_view(std::span<const Vec3> points) const {
     const Camera& eye = *_match.role()->camera();
-    ++catches;
-    bool any = false;
+    InView in{};
     for (size_t i = 0; i < SHAPES.size(); ++i) {
-        const Vec4 at = eye.projection(SHAPES[i]) * Vec4(eye.to_local(pocket), 1);
-        const bool in = at.w > 0 && std::abs(at.x) < at.w && std::abs(at.y) < at.w;
-        seen[i] += in;
-        any = any || in;
-        if (!in && i == 0) unseen.push_back(format("%s (%.2f %.2f)", _when().c_str(), at.x / at.w, at.y / at.w));
+        for (const Vec3& point : points) {
+            const Vec4 at = eye.projection(SHAPES[i]) * Vec4(eye.to_local(point), 1);
+            in[i] = in[i] || (at.w > 0 && std::abs(at.x) < at.w && std::abs(at.y) < at.w);
+        }
     }
+    return in;
+}
+
+void OwnBody::_count(Seen& seen, const InView& in, const char* what) {
+    ++seen.of;
+    for (size_t i = 0; i < in.size(); ++i) seen.in[i] += in[i];
+    if (what && !in[0]) unseen.push_back(std::string(what) + ", " + _when());
+}
+
+void OwnBody::_caught(const Vec3& pocket) { _count(catches, _in_view({&pocket, 1}), "glove"); }
+
+void OwnBody::_watch_hit() {
+    constexpr double WATCHED = 0.4;  // s
+    const bool live = _match.phase == MatchPhase::live, his = _match.runners->human_runner_id == _match.plate.batter;
+    const double began = _match.age - _match.phase_age;
+    if (live && _match.batted() && his && _match.phase_age < WATCHED && began > _hit.at + WATCHED) _hit = {began, true};
+    if (!_hit.watched) return;
+    const BatFlip& bat = *_match.bat_flip;
+    if (_match.mode == UserMode::running && bat.visible) {
+        std::vector<Vec3> along;
+        for (const double share : {0.1, 0.4, 0.7, 1.0})
+            along.push_back(bat.to_world(lerp(BatFlip::KNOB, BatFlip::TIP, share) - BatFlip::MIDDLE));
+        const InView now = _in_view(along);
+        for (size_t i = 0; i < now.size(); ++i) _hit.bat[i] = _hit.bat[i] || now[i];
+    }
+    if (_match.age < _hit.at + WATCHED && _match.phase != MatchPhase::finished) return;
+    _count(hits, _hit.bat, "bat");
+    _hit.watched = false;
+}
+
+void OwnBody::_watch_hands() {
+    constexpr double FULL_RUN = 0.85;  // of his speed
+    const auto fists = [](const Skeleton& skeleton, const PlayerBones& bones) {
+        const auto fist = [&](Side side) { return skeleton.world_pose(bones.arm[side].end) * Vec3(0, 0.07f, 0); };
+        return std::array{fist(Side::L), fist(Side::R)};
+    };
+    const FpRunner& runner = *_match.runners->runner;
+    const Player& fielder = _match.stage.walker;
+    if (_match.mode == UserMode::running && !runner.sliding && runner.speed > FULL_RUN * runner.top_speed)
+        _count(runs, _in_view(fists(*runner.skeleton, runner.bones)));
+    if (_match.mode == UserMode::fielding && !fielder.action_active && !fielder.throw_active &&
+        fielder.ground_speed() > FULL_RUN * fielder.walk_speed)
+        _count(chases, _in_view(fists(*fielder.fp_arms->skeleton, fielder.fp_arms->bones)));
 }
 
 static std::string _doing(const Player& body) {
@@ -71,7 +117,21 @@ void OwnBody::_add(std::vector<Joint>& to, const Skeleton& skeleton, const char*
     }
 }
 
+void OwnBody::_watch_dive() {
+    const Player& body = _match.stage.walker;
+    const bool plays = _match.mode == UserMode::fielding && _match.phase == MatchPhase::live;
+    if (plays && _dives && !body.is_diving()) {
+        ++dives;
+        dives_ended += !_lies;
+    }
+    _dives = plays && body.is_diving();
+    _lies = body.dive_busy();
+}
+
 void OwnBody::after_step() {
+    _watch_hit();
+    _watch_hands();
+    _watch_dive();
     const UserMode mode = _match.mode;
     const bool on_foot = mode == UserMode::fielding || mode == UserMode::pitching,
                catching = mode == UserMode::catching;

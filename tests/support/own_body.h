@@ -1,9 +1,11 @@
 // Looks at the user's own body in a match, in every step and whatever his role: through his eye and from outside.
-// Counts the catches at which he sees his glove, and notes joints that leap and a ball that is not where his hands are.
+// Counts when he sees his glove, his bat and his hands, and notes dives that are cut short, joints that leap and a ball
+// that is not where his hands are.
 #pragma once
 
 #include <array>
 #include <map>
+#include <span>
 #include <string>
 #include <vector>
 
@@ -23,9 +25,15 @@ public:
     void begin(int64_t seed);                  // a match has just begun
     void after_step();
 
-    int catches = 0;
-    std::array<int, 3> seen{};                 // the glove at these, by shape
-    std::vector<std::string> unseen;           // when it was in none
+    struct Seen {
+        int of = 0;
+        std::array<int, 3> in{};               // of these, by shape
+    };
+    Seen catches;                              // the glove
+    Seen hits;                                 // the bat, after the ball has left it
+    Seen runs, chases;                         // a hand, in steps of 1/60 s at full run: on the bases, and in the field
+    int dives = 0, dives_ended = 0;            // the latter on the ground, and not cut short by a throw
+    std::vector<std::string> unseen;           // catches and hits on a wide screen
     struct Leap {
         float size = 0;                        // m
         std::string when;
@@ -39,7 +47,13 @@ private:
         const char* name;
         engine::Vec3 own, world;               // in his skeleton's frame, and not
     };
+    using InView = std::array<bool, 3>;
+    InView _in_view(std::span<const engine::Vec3> points) const;  // any of them
+    void _count(Seen& seen, const InView& in, const char* what = nullptr);
     void _caught(const engine::Vec3& pocket);
+    void _watch_hit();
+    void _watch_hands();
+    void _watch_dive();
     void _add(std::vector<Joint>& to, const engine::Skeleton& skeleton, const char* const (&names)[4],
               const int (&bones)[4]);
     std::string _when() const;
@@ -49,4 +63,10 @@ private:
     std::map<std::string, double> _told;       // s of the match clock
     int64_t _seed = 0;
     int _pitches_caught = 0;
+    struct Hit {
+        double at = -1;                        // s of the match clock
+        bool watched = false;
+        InView bat{};
+    } _hit;
+    bool _dives = false, _lies = false;        // at the last step
 };

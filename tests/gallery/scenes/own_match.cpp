@@ -8,6 +8,7 @@
 #include "scripts/defence/match_field.h"
 #include "scripts/match/match_controls.h"
 #include "scripts/match/scripted_player.h"
+#include "scripts/practice/batting.h"
 #include "scripts/practice/catching.h"
 #include "scripts/practice/pitching.h"
 #include "support/bare_match.h"
@@ -33,6 +34,7 @@ struct OwnMatch {
     bool comes_to() const {
         const bool live = match.phase == MatchPhase::live, fields = live && match.mode == UserMode::fielding;
         const bool catches = live && match.mode == UserMode::catching, holds = match.field->holds(match.user_position);
+        const bool bats = match.phase == MatchPhase::pitch && match.mode == UserMode::batting;
         const std::map<std::string_view, std::function<bool()>> moments = {
             {"wall", [&] { return fields && fielder.catching().jump.over_wall; }},
             {"jump", [&] { return fields && fielder.catching().jump.started && !fielder.catching().jump.over_wall; }},
@@ -47,6 +49,8 @@ struct OwnMatch {
             {"loose", [&] { return catches && catcher.phase == Catching::Phase::recover; }},
             {"block", [&] { return match.mode == UserMode::catching && catcher.body->block > 0.9; }},
             {"receive", [&] { return match.phase == MatchPhase::pitch && catcher.phase == Catching::Phase::held; }},
+            {"hit", [&] { return live && match.mode == UserMode::running && match.batted(); }},
+            {"swing", [&] { return bats && match.stage.batting.stroke.sample_time > 0.68; }},
             {"pitch", [&] { return match.mode == UserMode::pitching && match.phase == MatchPhase::pitch; }},
         };
         const auto known = moments.find(moment);

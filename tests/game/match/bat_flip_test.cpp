@@ -96,7 +96,7 @@ TEST(BatFlip, ComesToLieFlatOnAnyGround) {
     for (const Vec3 from : {Vec3(0.9f, 0, -0.1f), Vec3(-1.5f, 0, -15)}) {  // beside the mound's middle
         for (const bool tossed : {false, true}) {
             AfterHit run(from);
-            run.run(0.2);
+            run.run(0.5);
             if (tossed) run.flip.trigger();
             Vec3 ends[2] = {run.end(BatFlip::KNOB), run.end(BatFlip::TIP)};
             for (double t = 0; run.flip.clock < 2.9 || run.flip.state != State::rest; t += DT) {

@@ -26,9 +26,12 @@ struct Worst {
 
 }  // namespace
 
-TEST(OwnField, ShowsHandsBallAndGloveWhereTheyAre) {
-    int catches = 0;
-    std::array<int, 3> seen{};
+TEST(OwnField, ShowsHandsBatBallAndGloveWhereTheyAre) {
+    OwnBody::Seen catches, hits, runs;
+    const auto add = [](OwnBody::Seen& to, const OwnBody::Seen& more) {
+        to.of += more.of;
+        for (size_t i = 0; i < to.in.size(); ++i) to.in[i] += more.in[i];
+    };
     for (const char* position : {"SS", "CF", "C", "P"}) {
         SCOPED_TRACE(position);
         BareMatch bare;
@@ -45,13 +48,17 @@ TEST(OwnField, ShowsHandsBallAndGloveWhereTheyAre) {
                 own.after_step();
             }
         }
-        catches += own.catches;
-        for (size_t i = 0; i < seen.size(); ++i) seen[i] += own.seen[i];
+        add(catches, own.catches);
+        add(hits, own.hits);
+        add(runs, own.runs);
         for (const OwnBody::Leap& leap : own.all) ADD_FAILURE() << leap.size << " m: " << leap.when;
         EXPECT_LT(own.ball_off.size, OwnBody::IN_HAND) << own.ball_off.when;
     }
-    EXPECT_GT(catches, 20);
-    for (const int shape : seen) EXPECT_GE(shape, 0.95 * catches);
+    EXPECT_GT(catches.of, 20);
+    EXPECT_GT(hits.of, 5);
+    for (const int shape : catches.in) EXPECT_GE(shape, 0.95 * catches.of);
+    for (const int shape : hits.in) EXPECT_EQ(shape, hits.of);
+    for (const int shape : runs.in) EXPECT_GT(shape, 0.5 * runs.of);
 }
 
 // By itself, as the others' gloves do: he only has to stand in the way, and sees it.
@@ -71,6 +78,32 @@ TEST(OwnField, ReachesDownToARunnerWhoSlidesPast) {
     const Camera& eye = *body.camera();
     const Vec4 seen = eye.projection(16 / 9.0f) * Vec4(eye.to_local(body.glove_pocket_world()), 1);
     EXPECT_LT(std::max(std::abs(seen.x), std::abs(seen.y)), seen.w);
+}
+
+// He may aim as he lies, but the arm waits until he is up.
+TEST(OwnField, EndsADiveOnTheGroundBeforeHeThrows) {
+    BareMatch bare;
+    DemoMatch& match = bare.match();
+    match.seed = 3;
+    match.start_match("SS");
+    for (Patience wait; wait(match.phase != MatchPhase::live);) match.advance(DT);
+    const Player& body = match.stage.walker;
+    const auto head = [&] { return body.avatar_skeleton->world_pose(body.bones.head).origin.y; };
+    match.controls->dive({1, 0});
+    for (int taken = 0; taken < 24; ++taken) match.advance(DT);
+    match.field->receive(match.user_position, false);
+    match.controls->throw_begin();
+    match.advance(DT);
+    EXPECT_TRUE(match.controls->throwing.throw_holding);
+    EXPECT_TRUE(match.controls->throw_release());
+    float lowest = INFINITY;
+    for (Patience wait; wait(match.phase == MatchPhase::live && !match.field->play.throwing);) {
+        match.advance(DT);
+        lowest = std::min(lowest, head());
+    }
+    EXPECT_TRUE(match.field->play.throwing);
+    EXPECT_LT(lowest, 0.6f);
+    EXPECT_GT(head(), 1.2f);
 }
 
 // Who touches nothing looks where he looked; only for a new plate he may be put in his place.
