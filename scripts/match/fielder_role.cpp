@@ -32,10 +32,9 @@ constexpr double TAG_RANGE = 4;                             // m from home plate
 constexpr float TAG_REACH = 1.6f, TAG_AHEAD = 0.2f;         // m from his glove to a runner, and before his feet
 
 // Far out when a play ended he runs back by himself, unless he has another wish. Of the stick.
-Vec2 way_back(const DemoMatch& match, const Player& body) {
+Vec2 way_back(const DemoMatch& match, const Player& body, bool led) {
     constexpr float FAR = 6, THERE = 1, PUSHED = 0.05f;  // m, m, of the stick
     const bool waits = match.phase == MatchPhase::ready && match.ordinary() && match.plate.goes_on;
-    const bool led = glm::length(body.assist_input) > 0;
     const Vec3 way = flat(match.field->actors[size_t(match.user_position)]->home() - body.world_position());
     if (!waits || glm::length(body.own_input()) > PUSHED || glm::length(way) < (led ? THERE : FAR)) return Vec2(0.0f);
     const Vec3 ahead = glm::normalize(way) * body.transform().basis;
@@ -86,7 +85,8 @@ void FielderRole::stop() {
     clear_input();
     new_plate();
     _body.clear_base_stretch();
-    _body.assist_input = Vec2(0.0f);
+    _body.guide(Vec2(0.0f));
+    _led = false;
     _body.visible = false;
 }
 
@@ -104,11 +104,15 @@ void FielderRole::advance(double dt) {
     _show_landing();
     _time_catch(dt);
     _tell_miss();
-    if (_match.user_position != slots::PITCHER) _body.assist_input = way_back(_match, _body);
+    if (_match.user_position != slots::PITCHER) {
+        const Vec2 way = way_back(_match, _body, _led);
+        _led = way != Vec2(0.0f);
+        _body.guide(way);
+    }
     _throw_after_dive();
     _body.physics_step(dt);
     _body.frame_step(dt);
-    if (_body.is_diving() || _body.wall_jump) return;
+    if (_body.is_diving() || _body.catching().jump.over_wall) return;
     const Vec3 aside = elbow_room(_match, position(), _body.velocity, dt);
     if (aside != Vec3(0.0f)) _body.set_world_position(position() + aside);
 }

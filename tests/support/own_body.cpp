@@ -70,7 +70,7 @@ void OwnBody::_watch_hit() {
 }
 
 void OwnBody::_watch_hands() {
-    constexpr double FULL_RUN = 0.85;  // of his speed
+    constexpr double FULL_RUN = 0.85, CHASE = 4.5;  // of his speed; m/s
     const auto fists = [](const Skeleton& skeleton, const PlayerBones& bones) {
         const auto fist = [&](Side side) { return skeleton.world_pose(bones.arm[side].end) * Vec3(0, 0.07f, 0); };
         return std::array{fist(Side::L), fist(Side::R)};
@@ -79,9 +79,9 @@ void OwnBody::_watch_hands() {
     const Player& fielder = _match.stage.walker;
     if (_match.mode == UserMode::running && !runner.sliding && runner.speed > FULL_RUN * runner.top_speed)
         _count(runs, _in_view(fists(*runner.skeleton, runner.bones)));
-    if (_match.mode == UserMode::fielding && !fielder.action_active && !fielder.throw_active &&
-        fielder.ground_speed() > FULL_RUN * fielder.walk_speed)
-        _count(chases, _in_view(fists(*fielder.fp_arms->skeleton, fielder.fp_arms->bones)));
+    if (_match.mode == UserMode::fielding && !fielder.catching() && !fielder.throwing() &&
+        fielder.ground_speed() > CHASE)
+        _count(chases, _in_view(fists(*fielder.fp_arms()->skeleton, fielder.fp_arms()->bones)));
 }
 
 static std::string _doing(const Player& body) {

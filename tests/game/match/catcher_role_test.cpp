@@ -102,6 +102,7 @@ struct Guest : MatchPartner {
     void new_plate() override {}
     void before_step(double) override {}
     void after_ball(const Vec3&) override {}
+    bool set() const override { return true; }
     bool settled() const override { return true; }
     void finish() override {}
     void event(Event event) override { told.push_back(event); }

@@ -88,7 +88,7 @@ TEST(OwnField, EndsADiveOnTheGroundBeforeHeThrows) {
     match.start_match("SS");
     for (Patience wait; wait(match.phase != MatchPhase::live);) match.advance(DT);
     const Player& body = match.stage.walker;
-    const auto head = [&] { return body.avatar_skeleton->world_pose(body.bones.head).origin.y; };
+    const auto head = [&] { return body.avatar_skeleton()->world_pose(body.bones().head).origin.y; };
     match.controls->dive({1, 0});
     for (int taken = 0; taken < 24; ++taken) match.advance(DT);
     match.field->receive(match.user_position, false);
