@@ -68,6 +68,7 @@ TEST(Fielding, SomebodyHasEveryBallAndRunsThereAsAManDoes) {
         };
         double spare = -INFINITY;
         float farthest = 0, leap = 0, nearest = 9;
+        std::string who;
         stage.until_held(ball, 1.0 / 60, [&] {
             if (spare == -INFINITY) {
                 spare = time_to_spare(stage.field(), ball_physics::make_state({0, 0.9, -0.4}, ball));
@@ -80,8 +81,12 @@ TEST(Fielding, SomebodyHasEveryBallAndRunsThereAsAManDoes) {
                         const float apart = glm::distance(actor->world_position(), other->world_position());
                         if (other != actor) nearest = std::min(nearest, apart);
                     }
-                    for (size_t joint = 0; joint < BODY_POINTS; ++joint)
-                        leap = std::max(leap, glm::distance(now[joint], joints[size_t(actor->slot)][joint] + moved));
+                    for (size_t joint = 0; joint < BODY_POINTS; ++joint) {
+                        const float by = glm::distance(now[joint], joints[size_t(actor->slot)][joint] + moved);
+                        if (by <= leap) continue;
+                        leap = by;
+                        who = "joint " + std::to_string(joint) + " of " + std::to_string(actor->slot);
+                    }
                 }
             }
             note();
@@ -90,7 +95,7 @@ TEST(Fielding, SomebodyHasEveryBallAndRunsThereAsAManDoes) {
         if (stage.play.scene.active_ball->state.out_of_play) continue;
         EXPECT_GE(play.possession, 0) << "ball " << i;
         EXPECT_LT(farthest, 0.15f) << "ball " << i;
-        EXPECT_LT(leap, 0.25f) << "ball " << i;
+        EXPECT_LT(leap, 0.25f) << "ball " << i << ", " << who;
         EXPECT_GT(nearest, 0.5f) << "ball " << i;
         EXPECT_TRUE(play.last_catch.fly || spare < 0.1) << "ball " << i << ", " << spare << " s to spare";
         flies += play.last_catch.fly;

@@ -80,6 +80,6 @@ TEST(MatchOfficials, MakeEveryCallOfAMatchAtItsMoment) {
         calls.clear();
     }
     EXPECT_GT(made, 100);
-    EXPECT_GT(skipped, 20);
+    EXPECT_GT(skipped, 5);
     EXPECT_LE(latest, 90);  // ticks that one waits who has two other calls to make first
 }

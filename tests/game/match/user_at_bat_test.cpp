@@ -41,9 +41,8 @@ TEST(UserAtBat, RunsOnThroughTheSameEyesAndWalksIntoTheDugout) {
     Played play(5);  // he gets on, and is put out there
     play.match.bench->auto_skip = false;
     for (const UserMode next : {UserMode::batting, UserMode::running, UserMode::dugout, UserMode::bench}) {
-        Transform before;
-        const UserMode last = play.match.mode;
-        for (Patience wait; wait(play.match.mode == last && play.match.phase != MatchPhase::finished);) {
+        Transform before;  // a foul may call him back to the plate first
+        for (Patience wait; wait(play.match.mode != next && play.match.phase != MatchPhase::finished);) {
             before = play.match.role()->camera()->world_transform();
             play.step();
         }
@@ -64,8 +63,10 @@ TEST(UserAtBat, HoldsTheBatAsHeLastDid) {
     ASSERT_TRUE(play.until(UserMode::batting));
     EXPECT_TRUE(rig.set_grip_mode("short"));
     rig.grip_mode = "long";  // as another man held it
-    for (Patience wait; wait(play.match.mode == UserMode::batting);) play.step();
-    ASSERT_TRUE(play.until(UserMode::batting));
+    const int first = play.match.user.plate_appearances;
+    for (Patience wait; wait(play.match.mode != UserMode::batting || play.match.user.plate_appearances == first);) {
+        play.step();
+    }
     EXPECT_EQ(rig.grip_mode, "short");
 }
 

@@ -119,8 +119,6 @@ TEST_F(PitchingPark, ThePauseStopsTheBallAndLeadsOut) {
     stadium->routes.back();
     TrainingPause& pause = *stadium->routes.training_pause;
     step(30);
-    key(Key::space);
-    key(Key::escape);
     touch(0, *pause.resume, true);
     touch(1, *pause.finish, true);  // only the first finger counts
     touch(1, *pause.finish, false);
