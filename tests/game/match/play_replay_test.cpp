@@ -140,7 +140,7 @@ TEST_F(Replay, ShowsEverybodyWhereHeWas) {
         play(1);
         for (Patience wait(100); wait(!match.batted());) play(1);  // steals are not shown again
         std::vector<Seen> truth = {look(match)};
-        for (Patience wait; wait(match.phase == MatchPhase::live);) {
+        for (Patience wait; wait(match.phase == MatchPhase::live || match.phase == MatchPhase::recovery);) {
             step();
             if (match.phase == MatchPhase::live) truth.push_back(look(match));
         }
@@ -151,11 +151,14 @@ TEST_F(Replay, ShowsEverybodyWhereHeWas) {
         const PlayRecording& last = replay.last();
         const double begin = truth.front().time;
         EXPECT_GT(last.end() - last.begin(), std::min(5.0, truth.back().time - begin - 0.1));
+        std::vector<const Seen*> both;  // moments that fell into one of our steps
+        for (size_t frame = 0; frame < last.size(); ++frame) {
+            const auto seen = std::ranges::find(truth, last[frame].time, &Seen::time);
+            if (seen != truth.end()) both.push_back(&*seen);
+        }
+        ASSERT_GT(both.size(), 10u);
         for (const double share : {0.9, 0.3, 0.6, 0.2}) {  // both ways
-            size_t frame = size_t(share * double(last.size()));
-            const auto seen = [&] { return std::ranges::find(truth, last[frame].time, &Seen::time); };
-            for (Patience wait{int(frame)}; wait(seen() == truth.end());) --frame;  // taken within one of our steps
-            const Seen& then = *seen();
+            const Seen& then = *both[size_t(share * double(both.size()))];
             const double time = then.time;
             replay.move_to((time - last.begin()) / (last.end() - last.begin()));
             const std::vector<BodyPoints> shown = ghosts();
