@@ -178,6 +178,7 @@ void CatcherMask::_leave_mask(PitchPose& rig) {
                  left = whole > 0 ? (1 - smoothstep(RELEASED, DONE, _age)) / whole : 0;
     if (!_arm || left <= 0) return;
     const Limb& arm = rig.bones.arm.right;
+    const Vec3 own_elbow = rig.origin(arm.lower), own_hand = rig.origin(arm.end), shoulder = rig.origin(arm.upper);
     size_t at = 0;
     for (const int bone : {arm.upper, arm.lower, arm.end}) {
         const Quat own = rig.skeleton->pose(bone).rotation;
@@ -185,6 +186,10 @@ void CatcherMask::_leave_mask(PitchPose& rig) {
         if (first) apart = glm::inverse(own) * apart;
         rig.skeleton->set_pose_rotation(bone, own * slerp(Quat(1, 0, 0, 0), apart, left));
     }
+    if (first) _left_at = {rig.origin(arm.lower) - shoulder, rig.origin(arm.end) - shoulder};
+    // Joints that turn each for itself would swing the hand round behind him: it goes straight.
+    bone_ik::solve(*rig.skeleton, arm, lerp(own_hand, shoulder + _left_at.hand, left),
+                   lerp(own_elbow, shoulder + _left_at.elbow, left));
     if (!_needed) rig.grip(HOLDING * left);
 }
 

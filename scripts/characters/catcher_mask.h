@@ -66,4 +66,7 @@ private:
     // body's own pose.
     std::optional<std::array<engine::Quat, 3>> _arm;
     double _let_go_age = -1;  // s; below 0: not yet
+    struct {
+        engine::Vec3 elbow{0.0f}, hand{0.0f};
+    } _left_at;  // from the shoulder, when it let go
 };

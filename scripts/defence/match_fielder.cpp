@@ -168,7 +168,8 @@ Vec3 MatchFielder::place_after(double seconds, const Way& way) const {
 void MatchFielder::_walk(double dt) {
     if (!skeleton) return;
     if (_acted && !receiving && _throw_time < 0) {
-        _gait.resume_from_current_pose(0.28);
+        const bool raised = pocket_world().y > skeleton->world_pose(bones.arm.left.upper).origin.y;
+        _gait.resume_from_current_pose(raised ? 0.42 : 0.28);  // an arm that is up has farther to go
         _acted = false;
     }
     const double yaw = rotation().y;
