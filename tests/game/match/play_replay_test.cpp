@@ -140,7 +140,7 @@ TEST_F(Replay, ShowsEverybodyWhereHeWas) {
         play(1);
         for (Patience wait(100); wait(!match.batted());) play(1);  // steals are not shown again
         std::vector<Seen> truth = {look(match)};
-        for (Patience wait; wait(match.phase == MatchPhase::live || match.phase == MatchPhase::recovery);) {
+        for (Patience wait; wait(match.phase == MatchPhase::live || match.phase == MatchPhase::award);) {
             step();
             if (match.phase == MatchPhase::live) truth.push_back(look(match));
         }
