@@ -119,9 +119,9 @@ void landing_guide(const MatchPicture& picture) {
     canvas.circle(edge.at, 30, glass(0.8f));
     canvas.ring(edge.at, 30, CLAY, 3);
     arrow(canvas, edge.at, edge.way, CLAY, 22, 14, 9, 6);
-    const Vec2 inwards = edge.at - edge.way * 52.0f;
     const Line words((seen ? "낙구 " : "뒤로 ") + format("%.0f m", distance), 18);
     const float half = words.width() / 2;
+    const Vec2 inwards = edge.at - edge.way * Vec2(half + 44, 56);  // clear of the circle on every side
     words.draw(canvas, {clamp(inwards.x, half + 12, size.x - half - 12), inwards.y + 6}, ui_kit::WHITE, Align::middle,
                4);
 }

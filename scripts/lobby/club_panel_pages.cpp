@@ -57,7 +57,7 @@ void ClubPanel::_connection_page(Control& page) {
     _field(page, "이름", _name, 20);
     _field(page, "클럽 서버 주소", _endpoint.host, 120);
     Row& row = _row(page);
-    _word(row, "포트");
+    _word(row, "포트").set_min_size({110, 0});
     NumberField& port = row.make<NumberField>("Port", 1, 65535, _endpoint.port);
     port.set_min_size({260, 56});
     port.changed.connect([this](int value) { _endpoint.port = value; });
@@ -147,7 +147,7 @@ void ClubPanel::_line_up(Control& page) {
         const std::string name = player ? text_at(*player, "nickname") : "AI";
         Row& row = _row(page);
         row.name = std::string(ROLE_NAMES[i]) + "  " + name;
-        _word(row, ROLE_NAMES[i]).set_min_size({90, 0});
+        _word(row, ROLE_NAMES[i]).set_min_size({190, 0});
         _word(row, name).set_translate(false);
         if (ready) _word(row, "준비");
     }
