@@ -73,7 +73,7 @@ void way_card(const MatchPicture& picture) {
         .fit(room)
         .draw(canvas, card.position + Vec2(LEFT, size.y / 2 + 21), ui_kit::MUTED);
     const std::optional<Vec2> seen = picture.screen.seen_at(*camera, way->to + Vec3(0, 0.3f, 0));
-    if (!seen || !Rect(24, 100, picture.screen.size().x - 48, picture.screen.size().y - 260).contains(*seen)) return;
+    if (!seen || !Rect(100, 100, picture.screen.size().x - 200, picture.screen.size().y - 260).contains(*seen)) return;
     if (to_dugout) dugout_pin(canvas, *seen);
     else border_mark::pin(canvas, *seen, base_name(way->base), ui_kit::WHITE);
 }
@@ -115,7 +115,8 @@ void landing_guide(const MatchPicture& picture) {
                 .draw(canvas, *seen + Vec2(0, 28), ui_kit::WHITE, Align::middle, 4);
         return;
     }
-    const Edge edge = edge_towards(picture, *camera, spot, frame);
+    const Rect above_thumbs(frame.position, {frame.size.x, std::min(frame.size.y, size.y - 520)});
+    const Edge edge = edge_towards(picture, *camera, spot, above_thumbs);
     canvas.circle(edge.at, 30, glass(0.8f));
     canvas.ring(edge.at, 30, CLAY, 3);
     arrow(canvas, edge.at, edge.way, CLAY, 22, 14, 9, 6);
