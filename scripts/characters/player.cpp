@@ -85,6 +85,33 @@ void Player::finish_loading() {
     _arms->fit_ready();
 }
 
+void Player::begin_anew() {
+    velocity = Vec3(0.0f);
+    leave_floor();
+    clear_input();
+    _guide = Vec2(0.0f);
+    _gait.begin_anew();
+    _yaw_rate = 0;
+    _taken_over.clear();
+    _arm_pace = _leg_pace = {};
+    _eye = {};
+    _stance = {};
+    _landing.reset();
+    _glove_to.reset();
+    _fly_ball_tick.reset();
+    _hint.reset();
+    _catch = {};
+    _reach = {};
+    _dive = {};
+    _throw = {};
+    _held = {};
+    _stretch = {};
+    _tag.reset();
+    _skeleton->reset_poses();
+    face_ahead();
+    _arms->begin_anew();
+}
+
 void Player::refresh_motion_settings() {
     SettingsFile settings;
     if (settings.load(settings_store::path()) != Error::ok) return;

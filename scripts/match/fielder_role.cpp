@@ -59,6 +59,7 @@ void FielderRole::prepare() {
     character_shape::apply(_body.avatar(), _match.stats.body_kind);
     _body.refresh_motion_settings();
     _body.step_from_outside(true);
+    _body.begin_anew();
     stop();
 }
 
