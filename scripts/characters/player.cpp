@@ -100,6 +100,8 @@ void Player::begin_anew() {
     _glove_to.reset();
     _fly_ball_tick.reset();
     _hint.reset();
+    _hint_age = INFINITY;
+    _pitch = 0;
     _catch = {};
     _reach = {};
     _dive = {};
@@ -108,8 +110,13 @@ void Player::begin_anew() {
     _stretch = {};
     _tag.reset();
     _skeleton->reset_poses();
+    // Turning keeps a node's size, and with it what rounding has made of that.
+    set_transform({});
+    for (Node3D* turned : {_avatar, static_cast<Node3D*>(_camera)}) turned->set_basis(Basis(1.0f));
     face_ahead();
-    _arms->begin_anew();
+    update_camera(0);
+    _arms->forget();
+    _arms->fit_ready();
 }
 
 void Player::refresh_motion_settings() {
