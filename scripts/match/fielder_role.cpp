@@ -60,6 +60,9 @@ void FielderRole::prepare() {
     _body.refresh_motion_settings();
     _body.step_from_outside(true);
     _body.begin_anew();
+    catch_timing.reset();
+    quick_throw = false;
+    _marked_play = _told_play = -1;
     stop();
 }
 
