@@ -20,6 +20,7 @@ public:
 
     Vec3 velocity{0.0f};                    // m/s, world
     bool on_floor() const { return _on_floor; }
+    void leave_floor() { _on_floor = false; }  // put elsewhere, he falls until he is on one
 
     // Moves by velocity * dt and leaves in velocity what the hits let through.
     void move_and_slide(double dt);

@@ -175,6 +175,16 @@ void FpArms::begin_anew() {
     _elbows = shoulder_offset = {};
 }
 
+void FpArms::forget() {
+    begin_anew();
+    _catching = CatchKind::none;
+    _low = false;
+    _least_fade = _breath_time = _low_wrist = 0;
+    _view_target.reset();
+    _world_target.reset();
+    _spared = {};
+}
+
 void FpArms::_end() {
     _fade();
     // An elbow may stand anywhere round the line from shoulder to hand: it goes round, and does not leap across.

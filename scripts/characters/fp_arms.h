@@ -32,6 +32,7 @@ public:
     HandFrames hand_frames;
 
     void begin_anew();                             // the view jumped: nothing fades or glides from the last pose
+    void forget();                                 // the same, for another player: he breathes anew, too
     void ease(double seconds) { _least_fade = seconds; }  // somebody else posed them: the next pose fades in slowly
 
     // --- once a frame: the time step, one of the poses, then follow_body

@@ -85,6 +85,40 @@ void Player::finish_loading() {
     _arms->fit_ready();
 }
 
+void Player::begin_anew() {
+    velocity = Vec3(0.0f);
+    leave_floor();
+    clear_input();
+    _guide = Vec2(0.0f);
+    _gait.begin_anew();
+    _yaw_rate = 0;
+    _taken_over.clear();
+    _arm_pace = _leg_pace = {};
+    _eye = {};
+    _stance = {};
+    _landing.reset();
+    _glove_to.reset();
+    _fly_ball_tick.reset();
+    _hint.reset();
+    _hint_age = INFINITY;
+    _pitch = 0;
+    _catch = {};
+    _reach = {};
+    _dive = {};
+    _throw = {};
+    _held = {};
+    _stretch = {};
+    _tag.reset();
+    _skeleton->reset_poses();
+    // Turning keeps a node's size, and with it what rounding has made of that.
+    set_transform({});
+    for (Node3D* turned : {_avatar, static_cast<Node3D*>(_camera)}) turned->set_basis(Basis(1.0f));
+    face_ahead();
+    update_camera(0);
+    _arms->forget();
+    _arms->fit_ready();
+}
+
 void Player::refresh_motion_settings() {
     SettingsFile settings;
     if (settings.load(settings_store::path()) != Error::ok) return;

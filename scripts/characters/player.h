@@ -38,6 +38,7 @@ public:
     Player();
     void on_enter_tree() override;  // makes eye, body and arms
     void finish_loading();          // he does nothing before
+    void begin_anew();              // nothing of what he did is left in him
     void refresh_motion_settings();
 
     engine::Camera* camera() const { return _camera; }

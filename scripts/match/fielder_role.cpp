@@ -59,6 +59,10 @@ void FielderRole::prepare() {
     character_shape::apply(_body.avatar(), _match.stats.body_kind);
     _body.refresh_motion_settings();
     _body.step_from_outside(true);
+    _body.begin_anew();
+    catch_timing.reset();
+    quick_throw = false;
+    _marked_play = _told_play = -1;
     stop();
 }
 

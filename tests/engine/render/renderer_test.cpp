@@ -233,6 +233,38 @@ TEST_P(RendererTest, ShadowsDoNotComeOffTheirFeet) {
     }
 }
 
+// What the light meets first lies in no shadow of its own: no stripes, however low the sun.
+TEST_P(RendererTest, LitGroundIsEvenlyLit) {
+    air->ambient_energy = 0;
+    Light& sun = view->make<Light>("Sun");
+    sun.shadows = true;
+    view->size = {160, 160};
+    camera->orthographic = false;
+    camera->fov = 40;
+    camera->set_position({0, 6, 6});
+    camera->look_at({0, 0, 0});
+    const auto matt = std::make_shared<StandardMaterial>();
+    matt->specular = 0;
+    put(shapes::flat_quad(40, 40), matt);
+    for (const float height : {0.3f, 0.8f}) {
+        sun.set_rotation({-height, 0.7f, 0});
+        for (const int filter : {0, 2}) {
+            view->shadow_settings.filter = filter;
+            renderer->draw(*view);
+            const Image image = renderer->read_back(*view);
+            float least = 1, most = 0;
+            for (int y = 0; y < image.height; ++y) {
+                for (int x = 0; x < image.width; ++x) {
+                    least = std::min(least, image.at(x, y).r);
+                    most = std::max(most, image.at(x, y).r);
+                }
+            }
+            EXPECT_GT(least, 0.4f);
+            EXPECT_LT(most - least, 0.05f) << "sun at " << height << ", filter " << filter;
+        }
+    }
+}
+
 TEST_P(RendererTest, LaysWhatIsNearOverWhatIsFarInWhateverOrderItCame) {
     const auto film = [&](const Color& color, float z, int priority = 0) -> MeshInstance& {
         const auto material = plain(color.with_alpha(0.5f));

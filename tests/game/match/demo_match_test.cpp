@@ -57,6 +57,17 @@ TEST(DemoMatch, PlaysTheSameMatchAgainWhateverCameBefore) {
     EXPECT_EQ(bare.play({.seed = 3}).fingerprint, first.fingerprint);
 }
 
+TEST(DemoMatch, LeavesNothingInTheUsersBodyForTheNextMatch) {
+    const match_run::Order order{.role = "LF", .seed = 2, .longest = 240, .told = {}};
+    const auto alone = [&] {
+        BareMatch fresh;
+        return fresh.play(order).fingerprint;
+    };
+    BareMatch bare;
+    bare.play({.role = "SS", .seed = 1, .longest = 240, .told = {}});
+    EXPECT_EQ(bare.play(order).fingerprint, alone());
+}
+
 TEST(DemoMatch, JudgesBattedBallsWhereTheyGo) {
     struct Case {
         const char* what;
