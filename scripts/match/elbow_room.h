@@ -6,5 +6,6 @@
 
 class DemoMatch;
 
-// The step for this moment; velocity: his own, m/s.
-engine::Vec3 elbow_room(const DemoMatch& match, const engine::Vec3& feet, const engine::Vec3& velocity, double dt);
+// The step for this moment. eye: who stoops has it far before his feet; velocity: his own, m/s.
+engine::Vec3 elbow_room(const DemoMatch& match, const engine::Vec3& feet, const engine::Vec3& eye,
+                        const engine::Vec3& velocity, double dt);
