@@ -1,5 +1,5 @@
-// Nobody stands in another: how a person's feet give way to the computer's players who come too near him, as fast as one
-// steps aside. Stateless. World frame, m.
+// Nobody stands in another: how a person's feet give way to the computer's players who come too near him, as fast as
+// one steps aside. Stateless. World frame, m.
 #pragma once
 
 #include "engine/core/math.h"

@@ -193,7 +193,8 @@ TEST(UserAtBat, HoldsNoPlayUpByRunningAbout) {
             while (match.phase != MatchPhase::finished) {
                 play.step();
                 const RunnerRecord* const man = match.rules.runner(match.runners->human_runner_id);
-                if (match.mode != UserMode::running || match.phase != MatchPhase::live || !man || !man->on_base) continue;
+                const bool runs = match.mode == UserMode::running && match.phase == MatchPhase::live;
+                if (!runs || !man || !man->on_base) continue;
                 ++plays;
                 for (Patience wait(60 * 60); wait(match.phase == MatchPhase::live);) {
                     match.controls->set_move({std::sin(turns * match.age), -std::cos(turns * match.age)});
