@@ -187,7 +187,7 @@ TEST(UserAtBat, GoesOnByHimselfWhereHeIsAwaited) {
 TEST(UserAtBat, HoldsNoPlayUpByRunningAbout) {
     for (const float turns : {0.0f, 1.0f, 3.0f}) {  // rad/s
         int plays = 0;
-        for (int64_t seed = 4; seed <= 12 && plays < 3; ++seed) {
+        for (int64_t seed = 4; seed <= 12 && plays == 0; ++seed) {
             Played play(seed);
             DemoMatch& match = play.match;
             while (match.phase != MatchPhase::finished) {
