@@ -10,13 +10,15 @@
 #include "scripts/match/pitcher_book.h"
 #include "scripts/match/runner_role.h"
 #include "scripts/practice/batting.h"
+#include "scripts/referee/slots.h"
 
 using namespace engine;
 
 namespace {
 
 constexpr double FASTEST = 18;          // m/s that anybody can move: 0.3 m in a sixtieth
-constexpr double LONGEST_PHASE = 90;    // s
+constexpr double LONGEST_PHASE = 90;    // s,
+constexpr double LONGEST_TURN = 600;    // s where the pitch is the user's: he may even stroll about
 constexpr double LONGEST_STILL = 8;     // s that a runner may stand on his way, or everybody around a loose ball
 constexpr double LONGEST_STANDING = 15; // s that nothing at all may happen
 constexpr double MOVES = 0.5;           // m/s: more than one who waits shifts about
@@ -294,7 +296,8 @@ void MatchWatch::_check_progress(double dt) {
     _loose = loose && !anybody ? _loose + dt : 0;
     if (_loose > LONGEST_STILL && _loose - dt <= LONGEST_STILL)
         _fault("standstill: a ball lies there, and nobody goes");
-    if (_match.phase_age > LONGEST_PHASE) {
+    const bool battery = _match.is_user_defender(slots::PITCHER) || _match.is_user_defender(slots::CATCHER);
+    if (_match.phase_age > (battery && _match.phase == MatchPhase::ready ? LONGEST_TURN : LONGEST_PHASE)) {
         _fault(format("endless: phase %d, %s", int(_match.phase), _play.text.c_str()));
         stuck = true;
     }

@@ -28,6 +28,7 @@ constexpr double APPEAL_TIME = 1.0;                           // s after a third
 constexpr double MAKES_UP_HIS_MIND = 1.25;                    // s that the user has on a base
 constexpr double STRAYS = 4;                                  // s that he may stand beside one
 constexpr double COMPUTER_IDLE = 5, PERSON_IDLE = 8, LONGEST = 22;  // s of a play in which nothing is at stake
+constexpr double LONGEST_RUN = 40;                            // s that everybody waits for a user who runs about
 
 }  // namespace
 
@@ -108,8 +109,10 @@ bool PlayEnding::_user_strays() {
 
 bool PlayEnding::_stuck() {
     if (_user_strays()) return true;
-    const bool user_runs = _match.mode == UserMode::running && _match.runner->in_motion();
-    if (_match.kind == MatchKind::situation || _match.facts.danger() || user_runs) {
+    const bool waits = _match.phase_age < LONGEST_RUN;
+    const bool user_runs = waits && _match.mode == UserMode::running && _match.runner->in_motion();
+    const int ignored = waits ? -1 : _match.runners->human_runner_id;
+    if (_match.kind == MatchKind::situation || _match.facts.danger(ignored) || user_runs) {
         _match.play.idle_since = -1;
         return false;
     }

@@ -14,7 +14,7 @@ std::optional<PlayerHabits::Kind> PlayerHabits::find(std::string_view name) {
     return found == NAMES.end() ? std::nullopt : std::optional(Kind(found - NAMES.begin()));
 }
 
-bool PlayerHabits::plays(double dt, PlayerHands& hands, bool bats) {
+bool PlayerHabits::plays(double dt, PlayerHands& hands, UserMode mode) {
     if (_kind == Kind::none) return true;
     _left -= dt;
     if (_left <= 0) {
@@ -28,7 +28,7 @@ bool PlayerHabits::plays(double dt, PlayerHands& hands, bool bats) {
     }
     if (_spell == Spell::presses && (_next_press -= dt) <= 0) {
         _next_press = _random.range(0.03, 0.8);
-        _press_anything(hands, bats);
+        _press_anything(hands, mode);
     }
     return _spell == Spell::plays;
 }
@@ -56,15 +56,17 @@ void PlayerHabits::_next_spell() {
     }
 }
 
-void PlayerHabits::_press_anything(PlayerHands& hands, bool bats) {
+void PlayerHabits::_press_anything(PlayerHands& hands, UserMode mode) {
     const auto anywhere = [&](double most) {
         return Vec2(float(_random.range(-most, most)), float(_random.range(-most, most)));
     };
     const auto button = Button(_random.integer(0, int64_t(Button::count) - 1));
     const bool swings = button == Button::swing || button == Button::bunt;
+    // On the rubber nothing goes on without the largest one.
+    if (mode == UserMode::pitching && _random.uniform() < 0.3) return void(hands.press(Button::pitch));
     switch (_random.integer(0, 9)) {
-        case 0:
-        case 1: return hands.walk(anywhere(1));
+        case 0: return hands.walk(anywhere(1));
+        case 1: return hands.walk(Vec2(0.0f));
         case 2: return hands.look(anywhere(900));
         case 3: return hands.let_go(button, _random.uniform() < 0.3);
         case 4: return hands.dive(anywhere(1));
@@ -73,6 +75,6 @@ void PlayerHabits::_press_anything(PlayerHands& hands, bool bats) {
         case 7: return hands.call_pitch(int(_random.integer(0, pitch_physics::KINDS - 1)), DVec2(anywhere(1)));
         case 8: return hands.push_mitt(anywhere(200));
         default:
-            if (bats || !swings) hands.press(button);
+            if (mode == UserMode::batting || !swings) hands.press(button);
     }
 }

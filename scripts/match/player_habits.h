@@ -7,6 +7,7 @@
 
 #include "engine/core/random.h"
 #include "scripts/match/player_hands.h"
+#include "scripts/referee/match_scene.h"
 
 class PlayerHabits {
 public:
@@ -20,13 +21,13 @@ public:
     static std::optional<Kind> find(std::string_view name);
 
     PlayerHabits(Kind kind, int64_t seed) : _kind(kind), _random(uint64_t(seed)) {}
-    // One step. False: he does not play now, and his hands have done something else. bats: he may swing.
-    bool plays(double dt, PlayerHands& hands, bool bats);
+    // One step. False: he does not play now, and his hands have done something else.
+    bool plays(double dt, PlayerHands& hands, UserMode mode);
 
 private:
     enum class Spell : uint8_t { plays, stands, presses };
     void _next_spell();
-    void _press_anything(PlayerHands& hands, bool bats);
+    void _press_anything(PlayerHands& hands, UserMode mode);
 
     const Kind _kind;
     engine::Random _random;

@@ -19,7 +19,7 @@ constexpr double PUSHED = 0.05;                      // of the stick
 constexpr double STANDS = 0.35;                      // m/s
 constexpr float ON_THE_BAG = 0.12f;                  // m from its middle
 constexpr double AT_HOME = 0.9;                      // s
-constexpr double STANDS_ABOUT = 5;                   // s
+constexpr double STANDS_ABOUT = 5, STROLLS = 40;     // s
 constexpr float EASY = 0.45f;                        // of the stick: back to the bag between the plays
 
 }  // namespace
@@ -69,8 +69,9 @@ void RunnerRole::advance(double dt) {
     _body.advance(dt);
     _follow_swing();
     if (!_body.sliding) {
-        const Vec3 aside = elbow_room(_match, _body.world_position(), _body.velocity, dt);
-        if (aside != Vec3(0.0f)) _body.set_world_position(_body.world_position() + aside);
+        const Vec3 feet = _body.world_position(), eye = _body.camera->world_position();
+        const Vec3 aside = elbow_room(_match, feet, eye, _body.velocity, dt);
+        if (aside != Vec3(0.0f)) _body.set_world_position(feet + aside);
     }
     _body.update_camera(dt);
     if (returning_to_dugout) _walk_on(dt);
@@ -115,11 +116,12 @@ void RunnerRole::_report() {
     _match.facts.report({.kind = FieldFact::Kind::leave, .time = _match.age, .runner = man->id});
 }
 
-// Everybody waits for him, and he does nothing.
+// Everybody waits for him, and he does nothing, or strolls about without end.
 bool RunnerRole::_is_led() const {
     const bool awaited = _match.phase == MatchPhase::award || returning_to_dugout;
     const double since = returning_to_dugout ? _walked : _match.phase_age;
-    return awaited && !_home_at && since > STANDS_ABOUT && _match.age - _pushed_at > STANDS_ABOUT;
+    const bool idle = since > STANDS_ABOUT && _match.age - _pushed_at > STANDS_ABOUT;
+    return awaited && !_home_at && (idle || since > STROLLS);
 }
 
 // His bag: he may have run a few steps past it when the play ended.

@@ -40,7 +40,7 @@ ScriptedPlayer::Skill ScriptedPlayer::skill_at(std::string_view level) {
 }
 
 void ScriptedPlayer::step(double dt) {
-    if (!_habits.plays(dt, *_hands, _match.mode == UserMode::batting)) {
+    if (!_habits.plays(dt, *_hands, _match.mode)) {
         doing = "something else";
         _intent.glove_up = false;
         return;

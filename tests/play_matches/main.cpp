@@ -20,13 +20,13 @@ namespace {
 constexpr const char* HELP = R"(play_matches [option ...]    exit code 1 where something is wrong
   --count=20       matches
   --seed=1         of the first; the next ones follow
-  --position=SS    the user plays there; without it nine computers play on each side
+  --position=SS    the user plays there, any: by turns; without it nine computers play on each side
   --friend=MS      the user pitches, and a friend catches so far away: ms there and back
   --skill=average  his: beginner, average or expert
   --difficulty=1   his choice: 0 easy to 2 hard
   --swing=balanced or power
   --step=60        steps a second
-  --habit=none     of the user: stops, idle, random or careless, see scripts/match/player_habits.h
+  --habit=none     of the user: stops, idle, random or careless, see scripts/match/player_habits.h; any: by turns
   --jobs=1         processes that share the matches
   --situations     instead: each set piece so often, half of them played by one who only watches
   --verbose        a line a play: bases held, what was hit, who had the ball when, where it was thrown (>), what came
@@ -43,7 +43,7 @@ struct Options {
     int difficulty = 1;
     double strength = 0.65;
     PlayerHabits::Kind habit = PlayerHabits::Kind::none;
-    bool verbose = false, situations = false;
+    bool any_habit = false, verbose = false, situations = false;
 };
 
 bool is_level(const std::string& name) {
@@ -64,6 +64,7 @@ bool read(Options& options, const std::string& argument) {
         options.strength = value == "power" ? 1 : 0.65;
     else if (name == "--step") options.rate = std::atof(value.c_str());
     else if (name == "--habit" && PlayerHabits::find(value)) options.habit = *PlayerHabits::find(value);
+    else if (name == "--habit" && value == "any") options.any_habit = true;
     else if (name == "--jobs") options.jobs = std::atoi(value.c_str());
     else if (name == "--verbose") options.verbose = true;
     else if (name == "--situations") options.situations = true;
@@ -84,6 +85,10 @@ match_run::Tally play_share(const Options& options, int first) {
                                .told = {}};
         order.skill.strength = options.strength;
         order.skill.habit = options.habit;
+        constexpr size_t PLACES = MatchScene::POSITIONS.size(), HABITS = 4;
+        const size_t turn = size_t(order.seed);  // a seed names the same match whatever the count
+        if (options.position == "any") order.role = MatchScene::POSITIONS[turn % PLACES];
+        if (options.any_habit) order.skill.habit = PlayerHabits::Kind(1 + turn / PLACES % HABITS);
         const std::string seed = engine::format("%lld", static_cast<long long>(order.seed));
         if (options.verbose)
             order.told = [&](const std::string& line) { std::printf("%s %s\n", seed.c_str(), line.c_str()); };

@@ -186,3 +186,19 @@ TEST(Fielding, EverybodyIsBackInPlaceBeforeTheNextPitch) {
         EXPECT_GT(glm::dot(ahead, home), 0.9f) << actor->slot;
     }
 }
+
+// Also in the corners, where nobody can stand close to it.
+TEST(Fielding, FetchesABallThatLiesAtTheFootOfTheWall) {
+    constexpr double RADIUS = 0.04;
+    Field stage;
+    std::vector<DVec3> places = {{29.34, RADIUS, 3.71}};
+    for (double angle = 0; angle < 2 * PI; angle += PI / 12) {
+        const DVec3 way(std::sin(angle), 0, -std::cos(angle));
+        places.push_back(way * (ball_physics::wall_radius(way.x, way.z) - RADIUS) + DVec3(0, RADIUS, 0));
+    }
+    for (const DVec3& at : places) {
+        stage.play.hit(DVec3(0.0), at);
+        for (double t = 0; t < 15 && stage.field().play.possession < 0; t += 1.0 / 30) stage.play.step(1.0 / 30);
+        EXPECT_GE(stage.field().play.possession, 0) << at.x << ", " << at.z;
+    }
+}

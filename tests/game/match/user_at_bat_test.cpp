@@ -157,22 +157,51 @@ TEST(UserAtBat, IsCalledBackToTheBagBesideWhichHeStands) {
     EXPECT_TRUE(match.runner->on_his_bag());
 }
 
-// Everybody waits for him, and he has put his phone aside.
+// Everybody waits for him, and he has put his phone aside, or strolls about without end.
 TEST(UserAtBat, GoesOnByHimselfWhereHeIsAwaited) {
-    bool was_sent = false, was_out = false;
-    for (int64_t seed = 1; seed <= 8 && !(was_sent && was_out); ++seed) {
-        Played play(seed);
-        DemoMatch& match = play.match;
-        match.bench->auto_skip = false;
-        while (match.phase != MatchPhase::finished) {
-            play.step();
-            const bool sent = match.phase == MatchPhase::award && match.mode == UserMode::running;
-            if (!sent && match.mode != UserMode::dugout) continue;
-            (sent ? was_sent : was_out) = true;
-            match.controls->set_move(Vec2(0.0f));
-            const auto awaited = [&] { return sent ? match.phase == MatchPhase::award : match.mode == UserMode::dugout; };
-            for (Patience wait(60 * 60); wait(awaited());) match.advance(STEP);
+    for (const float push : {0.0f, 1.0f}) {
+        bool was_sent = false, was_out = false;
+        for (int64_t seed = 1; seed <= 8 && !(was_sent && was_out); ++seed) {
+            Played play(seed);
+            DemoMatch& match = play.match;
+            match.bench->auto_skip = false;
+            while (match.phase != MatchPhase::finished) {
+                play.step();
+                const bool sent = match.phase == MatchPhase::award && match.mode == UserMode::running;
+                if (!sent && match.mode != UserMode::dugout) continue;
+                (sent ? was_sent : was_out) = true;
+                const auto awaited = [&] {
+                    return sent ? match.phase == MatchPhase::award : match.mode == UserMode::dugout;
+                };
+                for (Patience wait(90 * 60); wait(awaited());) {
+                    match.controls->set_move(push * Vec2(std::sin(match.age), std::cos(match.age)));
+                    match.advance(STEP);
+                }
+            }
         }
+        EXPECT_TRUE(was_sent && was_out);
     }
-    EXPECT_TRUE(was_sent && was_out);
+}
+
+// Past his base he runs about for ever: the play ends all the same.
+TEST(UserAtBat, HoldsNoPlayUpByRunningAbout) {
+    for (const float turns : {0.0f, 1.0f, 3.0f}) {  // rad/s
+        int plays = 0;
+        for (int64_t seed = 4; seed <= 12 && plays == 0; ++seed) {
+            Played play(seed);
+            DemoMatch& match = play.match;
+            while (match.phase != MatchPhase::finished) {
+                play.step();
+                const RunnerRecord* const man = match.rules.runner(match.runners->human_runner_id);
+                const bool runs = match.mode == UserMode::running && match.phase == MatchPhase::live;
+                if (!runs || !man || !man->on_base) continue;
+                ++plays;
+                for (Patience wait(60 * 60); wait(match.phase == MatchPhase::live);) {
+                    match.controls->set_move({std::sin(turns * match.age), -std::cos(turns * match.age)});
+                    match.advance(STEP);
+                }
+            }
+        }
+        EXPECT_GT(plays, 0);
+    }
 }

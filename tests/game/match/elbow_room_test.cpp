@@ -1,0 +1,25 @@
+#include "scripts/match/elbow_room.h"
+
+#include <gtest/gtest.h>
+
+#include "scripts/ball/flat.h"
+#include "scripts/defence/match_field.h"
+#include "support/bare_match.h"
+
+using namespace engine;
+
+// He stoops for a low ball, and his head is far before his feet.
+TEST(ElbowRoom, IsKeptByTheHeadOfWhoStoops) {
+    constexpr double DT = 1.0 / 60;
+    BareMatch bare;
+    DemoMatch& match = bare.match();
+    match.start_match("1B");
+    const Vec3 other = match.field->actors[5]->world_position();
+    for (const float stoops : {0.0f, 0.4f}) {
+        Vec3 feet = other + Vec3(0.75f, 0, 0);
+        const Vec3 head(-stoops, 1.2f, 0);
+        for (int i = 0; i < 30; ++i) feet += elbow_room(match, feet, feet + head, Vec3(0.0f), DT);
+        EXPECT_GT(flat_distance(feet + head, other), 0.5f);
+        EXPECT_EQ(feet.x > other.x + 0.76f, stoops > 0) << "who stands upright has room enough";
+    }
+}
