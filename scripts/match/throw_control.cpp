@@ -106,6 +106,8 @@ void ThrowControl::_load() {
 bool ThrowControl::release() {
     if (!throw_holding) return false;
     if (_ahead) return !std::exchange(_ahead->let_go, true);
+    // How long he held it is lost on a long line. Behind a pitch it is a thief that he throws at: with all his might.
+    if (from_afar && !_field.scene.batted()) throw_power = 1;
     Aim aim = aim_state();
     throw_holding = false;
     if (!_person() || !_person()->release_throw(aim.target)) return false;
