@@ -220,7 +220,13 @@ void CoopDevice::_count() {
     _status.pitches = match().pitcher_book->pitch_count;
     const bool goes = match().phase == MatchPhase::live && !match().batted() && !match().pitch.steals.empty();
     if (goes && !match().user_team_bats() && std::exchange(_counted, match().rules.play_serial) != _counted)
-        ++_status.thieves;
+        for (const auto& [id, base] : match().pitch.steal_goals) _thieves[id] = base - 1, ++_status.thieves;
+    if (match().phase != MatchPhase::live) {
+        for (const auto& [id, base] : std::exchange(_thieves, {})) {
+            const RunnerRecord* const man = match().rules.runner(id);
+            _status.sent_back += man && man->running() && man->base == base;
+        }
+    }
     if (!match().frozen && match().phase_age > LONGEST_PHASE && match().phase != MatchPhase::finished)
         _fault(format("phase %d goes on for ever at %.1f, inning %d half %d", int(match().phase), match().age,
                       match().rules.inning, match().rules.half));

@@ -31,7 +31,8 @@ struct CoopStatus {
 
     // --- by the device that plays the match
     int pitches = 0, met = 0, caught = 0;                // met: that the batter left to the catcher
-    int thieves = 0, thrown_out = 0, tags = 0;           // tags: by the catcher, at home
+    int thieves = 0, thrown_out = 0, sent_back = 0;      // sent_back: to their base, by a throw or its threat
+    int tags = 0;                                        // by the catcher, at home
     double seconds = 0;                                  // of the match's clock
     // --- by the one that shows it
     double leap = 0;                                     // m, the largest of the shown ball beyond its flight
@@ -82,5 +83,6 @@ private:
     std::map<int, double> _nearest;                      // m that each runner was off his base at least
     double _saw_thief = -1;                              // s since when; below 0: there is none
     std::optional<engine::Vec3> _ball;                   // shown, a step ago
+    std::map<int, int> _thieves;                         // runner and the base that he left, in this play
     int _counted = -1;                                   // the rules' play_serial
 };

@@ -110,6 +110,21 @@ TEST(RemoteCatcher, ThrowsAtOnceWhenHeHasSeenTheThiefGo) {
     }
 }
 
+TEST(RemoteCatcher, ThrowsWhenPressAndEndComeTogetherAfterTheCatch) {
+    for (int64_t seed = 1; seed <= 8; ++seed) {
+        Battery battery({.delay = 0.3, .reaction = 0.7, .holds = 0.05}, seed);
+        DemoMatch& match = battery.match;
+        const int thief = battery.put_on(1);
+        battery.until(MatchPhase::pitch);
+        match.pitch.steal_goals[thief] = 2;
+        battery.until(MatchPhase::live);
+        const double caught_at = match.age;
+        while (match.phase == MatchPhase::live && !match.field->play.throwing) battery.step();
+        EXPECT_TRUE(match.field->play.throwing) << seed;
+        EXPECT_LE(match.age - caught_at, 2.0) << seed;
+    }
+}
+
 TEST(RemoteCatcher, TagsARunnerWhoComesToHim) {
     for (int64_t seed = 1; seed <= 5; ++seed) {
         Battery battery({.delay = 0.2}, seed);
