@@ -11,7 +11,7 @@ constexpr double FARTHEST_BACK = 0.4;                    // s before the first o
 constexpr double SLOWEST = 0.75, FASTEST = 1.35;         // of real time
 constexpr double CATCHES_UP = 0.25;                      // s
 constexpr double ANOTHER_WAY = 0.5;                      // cosine between two velocities of the same flight, at least
-constexpr double FADES = 0.1;                            // s
+constexpr double FADES = 0.1, FASTEST_SHIFT = 12;        // s, m/s: of what it is shown beside where it is
 constexpr double SLOWEST_GLIDE = 6;                      // m/s, into a hand
 constexpr double INSTANT = 1.0 / 240;                    // s
 
@@ -83,7 +83,8 @@ void ShownBall::advance(double dt) {
     const double step = stalled ? clamp(now - _time, 0.0, pace * dt) : pace * dt;
     ball_physics::step(flight.ball, step);
     _time += step;
-    _off *= std::exp(-dt / FADES);
+    const double off = glm::length(_off), fades = off * (1 - std::exp(-dt / FADES));
+    if (off > 0) _off *= 1 - std::min(fades, FASTEST_SHIFT * dt) / off;
     _state = flight.ball;
     _state.p += _off;
 }

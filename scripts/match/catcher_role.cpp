@@ -31,7 +31,7 @@ constexpr double FORESEEN = 0.7;                          // s
 constexpr Vec3 SHOULDERS{0, 1.35f, 0};
 constexpr float REACH = 0.85f;                            // m from there
 // A throw that he began as he had the ball, by his own eyes: the arm makes up for the way of the news.
-constexpr double LATE_HANDS = 0.45, HURRY = 1.6;          // s
+constexpr double LATE_HANDS = 0.9, HURRY = 1.6;           // s
 constexpr size_t REMEMBERED = 90;                         // steps of his way
 constexpr float DRAWN = 0.16f;                            // m that a mitt from afar comes to meet a pitch
 

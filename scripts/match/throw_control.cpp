@@ -83,9 +83,10 @@ bool ThrowControl::begin() {
 
 // What his hands have done already waits for the ball, and for the shortest time in which an arm can throw.
 void ThrowControl::_load_arm(double dt) {
+    const bool ready = _ahead->arm > Catching::SHORTEST_HOLD;  // as far as the body is: it moves after this
     if (_ahead->arm >= 0) _ahead->arm += dt;
     else if (_has_ball() && _person()->begin_throw(aim_state().target)) _ahead->arm = 0;
-    if (_ahead->arm <= Catching::SHORTEST_HOLD) return;
+    if (!ready) return;
     const bool let_go = _ahead->let_go;
     _ahead.reset();
     if (let_go) release();
@@ -106,6 +107,8 @@ void ThrowControl::_load() {
 bool ThrowControl::release() {
     if (!throw_holding) return false;
     if (_ahead) return !std::exchange(_ahead->let_go, true);
+    // How long he held it is lost on a long line. Behind a pitch it is a thief that he throws at: with all his might.
+    if (from_afar && !_field.scene.batted()) throw_power = 1;
     Aim aim = aim_state();
     throw_holding = false;
     if (!_person() || !_person()->release_throw(aim.target)) return false;

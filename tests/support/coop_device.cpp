@@ -24,8 +24,8 @@ using namespace engine;
 namespace {
 
 constexpr double PRESSES_EVERY = 0.6, READS_RESULT = 1.5;  // s
-constexpr double CALLS_AFTER = 0.5, HOLDS_THROW = 0.42, THROWS_AGAIN = 1.2;  // s
-constexpr float OFF_BASE = 4.6f;                         // m: he means to go on
+constexpr double CALLS_AFTER = 0.5, HOLDS_THROW = 0.15, THROWS_AGAIN = 1.2;  // s
+constexpr double STARTS = 0.3;                           // m towards the next base: he means to go on
 constexpr double LONGEST_PHASE = 90;                     // s of the match's clock
 constexpr double LEAP = 0.3;                             // m
 
@@ -162,19 +162,24 @@ void CoopDevice::_call() {
     controls.drag_mitt(Vec2(to.x, -to.y) / 0.0025f);
 }
 
-int CoopDevice::thief_to(const DemoMatch& match) {
-    int goal = 0;
-    for (const auto& [id, man] : match.rules.runners) {
-        const auto where = match.runners->where(id);
+// A runner who goes back to his base before the pitch, or stands off it, is none.
+void CoopDevice::_watch_runners() {
+    _thief_to = 0;
+    if (match().phase == MatchPhase::ready) _nearest.clear();
+    for (const auto& [id, man] : match().rules.runners) {
+        const auto where = match().runners->where(id);
         if (!where || !man.running() || man.base < 1 || man.base > 2) continue;
         const Vec3 from(BAGS[size_t(man.base)]), to(BAGS[size_t(man.base) + 1]);
-        if (glm::dot(flat(where->position - from), glm::normalize(flat(to - from))) > OFF_BASE) goal = man.base + 1;
+        const double off = glm::dot(flat(where->position - from), glm::normalize(flat(to - from)));
+        double& nearest = _nearest.try_emplace(id, off).first->second;
+        nearest = std::min(nearest, off);
+        if (off > nearest + STARTS) _thief_to = std::max(_thief_to, man.base + 1);
     }
-    return goal;
 }
 
 void CoopDevice::_catch() {
-    const int thief = thief_to(match());
+    _watch_runners();
+    const int thief = _thief_to;
     const bool pitched = match().phase == MatchPhase::pitch || (match().phase == MatchPhase::live && !match().batted());
     if (!pitched || thief == 0) _saw_thief = -1;
     else if (_saw_thief < 0) _saw_thief = visitor.now;
@@ -194,6 +199,7 @@ bool CoopDevice::_throw(int base) {
     const Vec3 way = Vec3(BAGS[size_t(base)]) + Vec3(0, 1.3f, 0) - match().catcher->camera()->world_position();
     match().catcher->set_view({std::atan2(way.y, glm::length(flat(way))), yaw_of(way.x, way.z), 0});
     match().controls->throw_begin();
+    if (!match().controls->throwing.throw_holding) return false;
     _holds_since = visitor.now;
     return true;
 }
@@ -214,7 +220,13 @@ void CoopDevice::_count() {
     _status.pitches = match().pitcher_book->pitch_count;
     const bool goes = match().phase == MatchPhase::live && !match().batted() && !match().pitch.steals.empty();
     if (goes && !match().user_team_bats() && std::exchange(_counted, match().rules.play_serial) != _counted)
-        ++_status.thieves;
+        for (const auto& [id, base] : match().pitch.steal_goals) _thieves[id] = base - 1, ++_status.thieves;
+    if (match().phase != MatchPhase::live) {
+        for (const auto& [id, base] : std::exchange(_thieves, {})) {
+            const RunnerRecord* const man = match().rules.runner(id);
+            _status.sent_back += man && man->running() && man->base == base;
+        }
+    }
     if (!match().frozen && match().phase_age > LONGEST_PHASE && match().phase != MatchPhase::finished)
         _fault(format("phase %d goes on for ever at %.1f, inning %d half %d", int(match().phase), match().age,
                       match().rules.inning, match().rules.half));

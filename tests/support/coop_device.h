@@ -2,6 +2,7 @@
 // from the lobby to the room, through the match and back. And what may be seen on it.
 #pragma once
 
+#include <map>
 #include <memory>
 #include <optional>
 #include <string>
@@ -30,7 +31,8 @@ struct CoopStatus {
 
     // --- by the device that plays the match
     int pitches = 0, met = 0, caught = 0;                // met: that the batter left to the catcher
-    int thieves = 0, thrown_out = 0, tags = 0;           // tags: by the catcher, at home
+    int thieves = 0, thrown_out = 0, sent_back = 0;      // sent_back: to their base, by a throw or its threat
+    int tags = 0;                                        // by the catcher, at home
     double seconds = 0;                                  // of the match's clock
     // --- by the one that shows it
     double leap = 0;                                     // m, the largest of the shown ball beyond its flight
@@ -55,7 +57,7 @@ public:
     std::string files() const;                           // of his, with what is in them; but for how fast it ran
     BatteryCoop* session() const { return visitor.stadium->battery_coop.get(); }
     DemoMatch& match() const { return *visitor.stadium->demo_match; }
-    static int thief_to(const DemoMatch& match);         // base, 0 nobody goes
+    int thief_to() const { return _thief_to; }           // base, 0: he sees nobody go
 
     Visitor visitor;
     bool idle = false;                                   // he lets the game alone
@@ -64,6 +66,7 @@ private:
     void _press_what_is_next(const std::string& code);
     void _play();
     void _catch();
+    void _watch_runners();
     void _call();
     bool _throw(int base);
     void _look_at_ball();
@@ -76,7 +79,10 @@ private:
     std::unique_ptr<ScriptedPlayer> _hands;              // while a match is on
     double _next_press = 0;                              // s
     double _holds_since = -1, _threw_at = -10;           // s; of a throw that he loads, and has let go
+    int _thief_to = 0;                                   // base
+    std::map<int, double> _nearest;                      // m that each runner was off his base at least
     double _saw_thief = -1;                              // s since when; below 0: there is none
     std::optional<engine::Vec3> _ball;                   // shown, a step ago
+    std::map<int, int> _thieves;                         // runner and the base that he left, in this play
     int _counted = -1;                                   // the rules' play_serial
 };

@@ -13,7 +13,7 @@ namespace {
 
 constexpr double NEXT_EXCHANGE = 0.065, NEXT_PICTURE = 0.09;  // s
 constexpr double CALLS_AFTER = 0.5;                           // s
-constexpr double HOLDS = 0.45, AGAIN = 1.5;                   // s: a throw; before he tries another one
+constexpr double AGAIN = 1.5;                                 // s before he tries another throw
 constexpr float MITT_OFF = 0.08f;                             // m at most, from the call
 constexpr float GOES = 1;                                     // m/s towards the next base: a thief
 
@@ -121,7 +121,7 @@ void FarFriend::_act() {
     if ((pitched && sight.thief_to > 0 && sight.thief_to < HOME) || (sight.has_ball && sight.play_at > 0)) {
         _throw(pitched ? sight.thief_to : sight.play_at);
     }
-    if (_holds_throw && _clock >= _pressed_at + HOLDS) {
+    if (_holds_throw && _clock >= _pressed_at + _habits.holds) {
         _tell(Event::throw_release);
         _holds_throw = false;
     }

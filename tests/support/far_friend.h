@@ -18,6 +18,7 @@ public:
     struct Habits {
         double delay = 0.1;                          // s there and back
         double reaction = 0.25;                      // s
+        double holds = 0.45;                         // s, a throw
         bool calls_dirt = false;                     // every pitch, and holds the block for it
         bool fetches = true;                         // goes after a ball that has got away
     };

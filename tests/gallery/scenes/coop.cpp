@@ -15,15 +15,17 @@ using test_support::CoopPair;
 namespace {
 
 struct Moment {
-    std::function<bool(const DemoMatch&)> begins;
+    std::function<bool(const CoopDevice&)> begins;
     double seconds;
     bool calls_dirt = false;
 };
 
-bool pitched(const DemoMatch& match) {
+bool pitched(const CoopDevice& device) {
+    const DemoMatch& match = device.match();
     return match.mode == UserMode::catching && match.phase == MatchPhase::pitch && match.phase_age > 1.2;
 }
-bool comes_home(const DemoMatch& match) {
+bool comes_home(const CoopDevice& device) {
+    const DemoMatch& match = device.match();
     const bool live = match.phase == MatchPhase::live && match.mode == UserMode::catching;
     return live && std::ranges::any_of(match.runners->ai_runners, [](const auto& entry) {
         const Vec3 at = entry.second.body->world_position();
@@ -34,7 +36,7 @@ bool comes_home(const DemoMatch& match) {
 const std::map<std::string, Moment> MOMENTS = {
     {"pitch", {pitched, 1.4}},
     {"block", {pitched, 2.2, true}},
-    {"steal", {[](const DemoMatch& match) { return pitched(match) && CoopDevice::thief_to(match) > 0; }, 2.6}},
+    {"steal", {[](const CoopDevice& device) { return pitched(device) && device.thief_to() > 0; }, 2.6}},
     {"home", {comes_home, 2.4}},
 };
 
@@ -43,7 +45,7 @@ void film(Stage& stage, const std::string& name, int delay) {
     CoopPair pair({.seed = 3, .weather = {.delay = delay / 1000.0}, .calls_dirt = moment.calls_dirt,
                    .catcher_here = true});
     CoopDevice& device = *pair.here();
-    if (!pair.until([&] { return moment.begins(device.match()); }, 3600))
+    if (!pair.until([&] { return moment.begins(device); }, 3600))
         return void(std::printf("%s never came\n", name.c_str()));
     Sheet sheet{.stage = stage, .size = {640, 360}, .columns = 4};
     const double end = pair.now + moment.seconds;

@@ -95,7 +95,7 @@ TEST(RemoteCatcher, BlocksInTheDirtWhenHeWaitsForIt) {
 
 TEST(RemoteCatcher, ThrowsAtOnceWhenHeHasSeenTheThiefGo) {
     for (int64_t seed = 1; seed <= 8; ++seed) {
-        Battery battery({.delay = 0.2}, seed);
+        Battery battery({.delay = 0.2, .holds = seed % 2 ? 0.45 : 0.1}, seed);
         DemoMatch& match = battery.match;
         const int thief = battery.put_on(1);
         battery.until(MatchPhase::pitch);
@@ -106,6 +106,22 @@ TEST(RemoteCatcher, ThrowsAtOnceWhenHeHasSeenTheThiefGo) {
         for (Patience wait(120); wait(!match.field->play.throwing);) battery.step();
         EXPECT_LE(match.age - caught_at, 1.0) << seed;
         EXPECT_EQ(match.field->play.throw_base, 2);
+        EXPECT_LE(match.field->play.throw_duration, 1.6) << "a short press is no weak throw";
+    }
+}
+
+TEST(RemoteCatcher, ThrowsWhenPressAndEndComeTogetherAfterTheCatch) {
+    for (int64_t seed = 1; seed <= 8; ++seed) {
+        Battery battery({.delay = 0.3, .reaction = 0.7, .holds = 0.05}, seed);
+        DemoMatch& match = battery.match;
+        const int thief = battery.put_on(1);
+        battery.until(MatchPhase::pitch);
+        match.pitch.steal_goals[thief] = 2;
+        battery.until(MatchPhase::live);
+        const double caught_at = match.age;
+        while (match.phase == MatchPhase::live && !match.field->play.throwing) battery.step();
+        EXPECT_TRUE(match.field->play.throwing) << seed;
+        EXPECT_LE(match.age - caught_at, 2.0) << seed;
     }
 }
 

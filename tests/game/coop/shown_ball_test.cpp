@@ -40,6 +40,25 @@ TEST(ShownBall, NeitherLeapsNorGoesBackWhateverTheLine) {
     }
 }
 
+// Off the fence between two pictures: the next one has it far from where it was thought to fly, and on another way.
+TEST(ShownBall, GlidesToWhereItHasGoneUnseen) {
+    constexpr double STEP = 1.0 / 60;
+    ShownBall ball;
+    ball.put({7, 6, -98});
+    ball.fly({.ball = ball_physics::make_state({7, 6, -98}, {1, 2, -28}), .age = 10});
+    for (int i = 0; i < 22; ++i) ball.advance(STEP);
+    BallState real = ball_physics::make_state({7, 9, -100}, {1, 3, 12});
+    ball.fly({.ball = real, .age = 10.4});
+    for (int i = 0; i < 60; ++i) {
+        const DVec3 before = ball.state().p;
+        ball.advance(STEP);
+        const double own = glm::length(ball.state().v) * STEP * 1.35;
+        EXPECT_LT(glm::distance(ball.state().p, before), own + 0.25) << i;
+    }
+    ball_physics::step(real, ball.age() - 10.4);
+    EXPECT_LT(glm::distance(ball.state().p, real.p), 0.3);
+}
+
 TEST(ShownBall, ComesToRestInTheHandThatHasIt) {
     ShownBall ball;
     ball.put({0, 1, -10});
