@@ -214,7 +214,7 @@ void MatchFielder::wind_up() {
 bool MatchFielder::advance_throw(double dt, const Vec3& target_point) {
     if (_throw_time < 0) return false;
     turn_to(target_point, dt);
-    _play_throw(std::min(dt * (outfielder() ? 1.1 : 1.65), std::max(0.0, _release - _throw_time)), dt);
+    _play_throw(std::min(dt * (outfielder() ? 1.1 : 1.9), std::max(0.0, _release - _throw_time)), dt);
     return _throw_time >= _release;
 }
 

@@ -25,6 +25,8 @@ constexpr double SEES_A_FLY = 0.6;                   // s
 constexpr double SWING_ENDS = 0.2;                   // s after the hit: then the batter runs
 constexpr double SHORTEST_LEAD = 1.3, LONGEST_LEAD = 3.1;  // m
 constexpr double THIRD_IS_SURE = 2.0;                // s that a batter wants to spare: he has a double already
+constexpr double AT_CONTACT = 1;                     // s: with two out nobody waits to see where the ball goes
+constexpr double SPARES = 0.35, SENT_HOME = -0.5;    // s before the ball; with two out he is sent in though it is close
 constexpr double CATCHES_BREATH = 0.8;               // s after a play
 constexpr double TAG_NEAR = 8;                       // m from a glove with the ball
 constexpr int NOBODY = -1;                           // no runner has this id or one below
@@ -143,6 +145,7 @@ int Baserunning::_next_target(const RunnerRecord& man) const {
     if (_scene.play.ground_touched) {
         if (man.force_target > 0) return man.force_target;
         if (goes_on_contact && man.base == 3) return HOME;
+        if (_scene.rules.outs >= 2 && man.base == man.start_base && _scene.phase_age < AT_CONTACT) return man.base + 1;
     } else if (!_scene.play.fly_caught && _scene.batted()) {
         if (_scene.rules.outs >= 2) return std::min(man.base + 1, HOME);
         if (_read.may_break) return man.force_target;
@@ -185,8 +188,9 @@ bool Baserunning::_extra_base(const RunnerRecord& man, int reached) const {
     const double until_there = from_bag(at->position, reached) / std::max(at->speed, 1.0);
     const DVec3 &from = BAGS[size_t(reached)], &to = BAGS[size_t(next)];
     const double run = baserunning_read::runner_eta(from, at->speed, to, at->top_speed) + 0.12;
-    return until_there + run + (next == 3 && man.start_base == 0 ? THIRD_IS_SURE : 0.35) <
-           _field.throws.arrival_time(next);
+    const bool sent_home = next == HOME && _scene.rules.outs >= 2;
+    const double spare = sent_home ? SENT_HOME : next == 3 && man.start_base == 0 ? THIRD_IS_SURE : SPARES;
+    return until_there + run + spare < _field.throws.arrival_time(next);
 }
 
 void Baserunning::_decide(int id) {

@@ -2,16 +2,18 @@
 
 #include <algorithm>
 
+#include "engine/core/text.h"
 #include "scripts/match/base_awards.h"
 #include "scripts/match/baserunning.h"
 #include "scripts/match/commentary.h"
 #include "scripts/match/demo_match.h"
+#include "scripts/match/pitcher_book.h"
 #include "scripts/match/play_ending.h"
 #include "scripts/match/rulings.h"
 #include "scripts/match/runner_role.h"
 #include "scripts/referee/slots.h"
 
-using engine::Vec3;
+using namespace engine;
 
 namespace {
 
@@ -32,8 +34,17 @@ PlayFacts play_of_pitch(int outs_before) {
 
 PitchJudge::PitchJudge(DemoMatch& match) : _match(match) {
     Batting& batting = match.stage.batting;
+    batting.pitch_launched.connect(*this, [this](const PitchRelease&) { _draw_luck(); });
     batting.pitch_resolved.connect(*this, [this](const Batting::Result& result) { _resolved(result); });
     batting.body_pitch_contact.connect(*this, [this](const Batting::Touched& touched) { _touched(touched); });
+}
+
+// Not from the match's own numbers: what else they decide stays as it is.
+void PitchJudge::_draw_luck() {
+    if (!_match.active || _match.phase != MatchPhase::pitch) return;
+    const std::string occasion = format("mitt:%lld:%d", static_cast<long long>(_match.rng.state()),
+                                        _match.pitcher_book->release_serial);
+    _match.stage.batting.pitch.catchers_luck = Random(text_hash(occasion.c_str())).uniform();
 }
 
 void PitchJudge::_resolved(const Batting::Result& result) {

@@ -94,7 +94,7 @@ TEST(UserAtBat, SkippedTimeIsTheSameGame) {
 
 TEST(UserAtBat, SeesEveryRunOfHisOwn) {
     int runs = 0;
-    for (const int64_t seed : {4, 5, 8}) {
+    for (int64_t seed = 1; seed <= 20 && runs < 2; ++seed) {
         Played play(seed);
         DemoMatch& match = play.match;
         match.rules.recorded.connect(match, [&](const RulesEvent& event) {

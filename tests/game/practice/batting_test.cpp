@@ -162,6 +162,16 @@ TEST_F(Plate, KeepsTheBallInTheHandUntilTheReleaseAndInTheMittAfterIt) {
 }
 
 // Windup, swing, back in the stance, next pitch, the way to first: nobody leaps from one pose to another.
+TEST_F(Plate, LetsABallGetAwayFromACatcherWithoutLuck) {
+    rig->pitch_launched.connect([this](const PitchRelease&) { rig->pitch.catchers_luck = 0; });
+    pitch({.target = {0, 0.9}});
+    ASSERT_TRUE(result);
+    EXPECT_FALSE(result->caught);
+    for (int i = 0; i < 60; ++i) rig->advance(1.0 / 60);
+    EXPECT_TRUE(rig->ball->live);
+    EXPECT_GT(rig->ball->state.p.z, 3) << "behind him";
+}
+
 TEST_F(Plate, MovesTheBatterWithoutALeap) {
     const auto joints = [&] { return body_points(*rig->body->skeleton, rig->body->bones); };
     for (const double late : {-0.2, 0.0, 9.0}) {
