@@ -13,6 +13,7 @@
 #include "scripts/defence/support_plan.h"
 #include "scripts/players/zentrofal_equipment.h"
 #include "scripts/referee/match_scene.h"
+#include "scripts/referee/slots.h"
 
 using namespace engine;
 
@@ -214,7 +215,8 @@ void MatchFielder::wind_up() {
 bool MatchFielder::advance_throw(double dt, const Vec3& target_point) {
     if (_throw_time < 0) return false;
     turn_to(target_point, dt);
-    _play_throw(std::min(dt * (outfielder() ? 1.1 : 1.9), std::max(0.0, _release - _throw_time)), dt);
+    const double rate = outfielder() ? 1.1 : slot == slots::CATCHER ? 1.65 : 1.9;
+    _play_throw(std::min(dt * rate, std::max(0.0, _release - _throw_time)), dt);
     return _throw_time >= _release;
 }
 
