@@ -109,12 +109,18 @@ TEST(ClubPanel, CarriesSpeechWholeAndSoon) {
     Button* const talk = speaker.find<Button>("누르고 말하기");
     talk->button_down.emit();
     ASSERT_TRUE(speaker.microphone->on);
+    int arrived = 0;
+    listener.panel->client().packet_received.connect([&](const Json& packet) { arrived += packet["type"] == "voice"; });
     std::vector<int16_t> heard;
     constexpr double DT = 1.0 / 60;
+    const auto begun = std::chrono::steady_clock::now();
     for (int frame = 0; frame < int((LENGTH + 0.5) / DT); ++frame) {
+        std::this_thread::sleep_until(begun + std::chrono::duration<double>(frame * DT));  // nobody speaks faster
         speaker.microphone->ready = size_t(frame * DT * 44100);
         speaker.step();
-        usleep(4000);
+        // However busy the machine is, the line takes less than a frame.
+        const int sent = int((std::min(frame * DT, LENGTH) * TeamVoice::RATE - 2) / TeamVoice::FRAME_SAMPLES);
+        for (int i = 0; i < 3000 && arrived < sent; ++i) listener.tree.frame(0), usleep(1000);
         listener.step();
         ear->update(DT, &heard);
         if (frame == 60) {
