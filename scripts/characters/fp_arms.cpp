@@ -183,31 +183,33 @@ void FpArms::forget() {
     _view_target.reset();
     _world_target.reset();
     _spared = {};
+    _following_elbows = {};
 }
 
 void FpArms::_end() {
     _fade();
-    // An elbow may stand anywhere round the line from shoulder to hand: it goes round, and does not leap across.
-    const float most = float(FASTEST_ELBOW * pose_delta);
     const Transform world = skeleton->world_transform();
     const Vec3 up = Vec3(0, 1, 0) * orthonormalized(world.basis);
     const float floor = glm::dot(up, skeleton->to_local(_body->world_position()));
     for (const Side side : BOTH_SIDES) {
-        const Limb& arm = bones.arm[side];
-        std::optional<Vec3>& last = _elbows[side];
-        const Vec3 shoulder = skeleton->global_pose(arm.upper).origin, hand = skeleton->global_pose(arm.end).origin;
-        const Vec3 elbow = skeleton->global_pose(arm.lower).origin, line = normalized_or(hand - shoulder, {0, 0, 1});
-        if (last && most > 0 && glm::distance(elbow, *last) > most) {
-            const Vec3 aside = slide(elbow - shoulder, line), to = normalized_or(aside, {0, -1, 0});
-            const Vec3 from = normalized_or(slide(*last - shoulder, line), to);
-            const Vec3 nearest = elbow - aside + from * glm::length(aside);  // so far the rest of the arm takes it
-            const float left = std::max(most - glm::distance(nearest, *last), 0.0f);
-            const Vec3 way = slerp(from, to, std::min(left / std::max(glm::distance(elbow, nearest), 0.001f), 1.0f));
-            bone_ik::reach(*skeleton, arm, hand, shoulder + way);
-        }
-        bone_ik::lift_elbow(*skeleton, arm, floor, up);
-        last = skeleton->global_pose(arm.lower).origin;
+        _calm_elbow(bones.arm[side], _elbows[side]);
+        bone_ik::lift_elbow(*skeleton, bones.arm[side], floor, up);
+        _elbows[side] = skeleton->global_pose(bones.arm[side].lower).origin;
     }
+}
+
+// An elbow may stand anywhere round the line from shoulder to hand: it goes round, and does not leap across.
+void FpArms::_calm_elbow(const Limb& arm, const std::optional<Vec3>& last) {
+    const float most = float(FASTEST_ELBOW * pose_delta);
+    const Vec3 shoulder = skeleton->global_pose(arm.upper).origin, hand = skeleton->global_pose(arm.end).origin;
+    const Vec3 elbow = skeleton->global_pose(arm.lower).origin, line = normalized_or(hand - shoulder, {0, 0, 1});
+    if (!last || most <= 0 || glm::distance(elbow, *last) <= most) return;
+    const Vec3 aside = slide(elbow - shoulder, line), to = normalized_or(aside, {0, -1, 0});
+    const Vec3 from = normalized_or(slide(*last - shoulder, line), to);
+    const Vec3 nearest = elbow - aside + from * glm::length(aside);  // so far the rest of the arm takes it
+    const float left = std::max(most - glm::distance(nearest, *last), 0.0f);
+    const Vec3 way = slerp(from, to, std::min(left / std::max(glm::distance(elbow, nearest), 0.001f), 1.0f));
+    bone_ik::reach(*skeleton, arm, hand, shoulder + way);
 }
 
 void FpArms::_fade() {
@@ -440,6 +442,7 @@ void FpArms::follow_body(double weight) {
     const Skeleton* avatar = _owner->avatar_skeleton();
     if (weight <= 0.001 || !avatar) {
         _spared = {};
+        _following_elbows = {};
         return;
     }
     _learn_body();
@@ -458,13 +461,19 @@ void FpArms::follow_body(double weight) {
         const double back = wanted ? taken : nearest > HAND_GONE ? pose_delta / SPARED_TIME : 0;
         _spared[side] = clamp(near, std::max(_spared[side] - back, 0.0), _spared[side] + taken);
         const double share = weight * (1 - smoothstep(0, 1, _spared[side]));
-        if (share <= 0) continue;
+        std::optional<Vec3>& last = _following_elbows[side];
+        if (share <= 0) {
+            last.reset();
+            continue;
+        }
         // All before the first is written: they hang on one another.
         for (Follow& bone : _follow[side]) {
             bone.wanted = interpolate(skeleton->global_pose(bone.here).orthonormalized(), bone.wanted, share);
         }
         for (const Follow& bone : _follow[side]) bone_ik::set_pose(*skeleton, bone.here, bone.wanted);
         _clear_eye(side);
+        _calm_elbow(bones.arm[side], last);
+        last = skeleton->global_pose(bones.arm[side].lower).origin;
     }
 }
 

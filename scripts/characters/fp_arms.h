@@ -148,7 +148,9 @@ private:
     };
     Sided<Bent> _bent() const;
     Sided<Bent> _fading;                 // where the transition began
+    void _calm_elbow(const Limb& arm, const std::optional<Vec3>& last);
     Sided<std::optional<Vec3>> _elbows;  // of the last pose, skeleton space
+    Sided<std::optional<Vec3>> _following_elbows;  // likewise, once they have followed the body
     double _breath_time = 0;   // s
     double _low_wrist = 0;     // 0..1: more bend that the last catch left to the glove's wrist
     double _ready_wrist = 0;   // 1 while the ready pose is solved
