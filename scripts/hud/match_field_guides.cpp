@@ -115,7 +115,7 @@ void landing_guide(const MatchPicture& picture) {
                 .draw(canvas, *seen + Vec2(0, 28), ui_kit::WHITE, Align::middle, 4);
         return;
     }
-    const Rect above_thumbs(frame.position, {frame.size.x, std::min(frame.size.y, size.y - 520)});
+    const Rect above_thumbs(frame.position, {frame.size.x, std::min(frame.size.y, size.y - 450)});
     const Edge edge = edge_towards(picture, *camera, spot, above_thumbs);
     canvas.circle(edge.at, 30, glass(0.8f));
     canvas.ring(edge.at, 30, CLAY, 3);
