@@ -3,6 +3,7 @@
 #include "scripts/lobby/demo_menu.h"
 #include "scripts/lobby/lobby_pages.h"
 #include "scripts/lobby/page_sheet.h"
+#include "scripts/network/game_server.h"
 
 using namespace engine;
 
@@ -28,7 +29,8 @@ void friends(PageSheet& page) {
     page.line({left, 240, 1, page.h - 360});
     page.glyph("friends", {x, 250, 120, 120}, ui_kit::rgb(0x8195a3));
     page.label("배터리 플레이", {x, 396, width, 64}, 45);
-    page.muted("지금은 대기실 코드로 친구와 참가할 수 있습니다.", {x, 466, width, 40}, 23);
+    page.muted(game_server::configured() ? "지금은 대기실 코드로 친구와 참가할 수 있습니다." : "경기 서버 준비 중",
+               {x, 466, width, 40}, 23);
     page.button("친구와 배터리 플레이", {x, page.h - 220, width, 76},
                 [&menu = page.lobby] { menu.leave(destination::BatteryCoop{}); }, "primary");
 }

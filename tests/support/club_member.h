@@ -35,7 +35,9 @@ struct ClubMember {
     SpokenSound* const microphone = sound.get();
     ClubPanel* panel = nullptr;
 
-    ClubMember(const std::string& name, const std::string& club, int port) {
+    ClubMember(const std::string& name, const std::string& club, int port)
+        : ClubMember(name, club, ClubEndpoint{"127.0.0.1", port, false}) {}
+    ClubMember(const std::string& name, const std::string& club, const ClubEndpoint& server) {
         engine::Ui::of(tree);
         engine::View& window = tree.root().make<engine::View>("Window");
         window.units = tree.view_size = tree.window_size = {1600, 900};
@@ -43,7 +45,7 @@ struct ClubMember {
         profile.team_name = name;
         auto made = std::make_unique<ClubPanel>(std::move(sound));
         made->client().remember_identity = false;
-        made->setup(&profile, ClubEndpoint{"127.0.0.1", port, false});
+        made->setup(&profile, server);
         panel = &window.make<engine::CanvasLayer>("Lobby").add(std::move(made));
         step();
         press("서버 연결");

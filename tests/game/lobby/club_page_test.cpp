@@ -18,9 +18,16 @@ namespace {
 // One at the club pages, whose server is `url`.
 struct Manager : LobbyVisit {
     ClubApi& api;
-    explicit Manager(const std::string& url) : api((join(url), club_office::api(*menu))) {
+    explicit Manager(const std::string& url) : api((join(url), club_office::api(*menu))) { open(); }
+    explicit Manager(const test_support::RunningServer& server) : api((join(server), club_office::api(*menu))) { open(); }
+    void open() {
         menu->open_page("club");
         step(2);
+    }
+    // As a friend does: with the files that the server hands out.
+    void join(const test_support::RunningServer& server) {
+        for (const auto& file : std::filesystem::directory_iterator(server.data() / "join"))
+            std::filesystem::copy(file, folder.path);
     }
     void join(const std::string& url) {
         files::write_whole(files::user_path("game_server.cfg"), "[server]\nhost=\"127.0.0.1\"\ntls=false\nport=" +
@@ -46,8 +53,6 @@ struct Manager : LobbyVisit {
     }
 };
 
-std::string address(const test_support::RunningServer& server) { return "http://127.0.0.1:" + std::to_string(server.port()); }
-
 // Answers each operation as the test says; others succeed.
 struct ScriptedClubs {
     std::mutex mutex;
@@ -71,16 +76,16 @@ struct ScriptedClubs {
 }  // namespace
 
 TEST(ClubPage, LeadsFromRegistrationToAClubWithPlayers) {
-    const test_support::RunningServer server({"--plain"});
+    const test_support::RunningServer server;
     std::string other_id;
     {
-        Manager other(address(server));
+        Manager other(server);
         other.press("선수 등록 (한결)");
         other.press("드래프트 등록");
         EXPECT_TRUE(other.button("드래프트 취소"));
         other_id = other.api.player_id;
     }
-    Manager owner(address(server));
+    Manager owner(server);
     owner.profile.diamonds = 400;
     owner.press("선수 등록 (한결)");
     EXPECT_TRUE(owner.shows("소속 구단 없음"));

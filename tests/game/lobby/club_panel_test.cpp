@@ -93,9 +93,12 @@ TEST(ClubPanel, LeadsTwoClubsOfNineToOneRoster) {
 // A tone that swells: each moment of it is known again where it is heard.
 TEST(ClubPanel, CarriesSpeechWholeAndSoon) {
     const TemporaryFolder folder;
-    const test_support::RunningServer server({"--plain"});
+    const test_support::RunningServer server;
+    for (const auto& file : std::filesystem::directory_iterator(server.data() / "join"))
+        std::filesystem::copy(file, folder.path);  // as the server's friends do
+    const ClubEndpoint endpoint = *ClubPanel::configured_endpoint();
     const auto ear = AudioDevice::open(AudioDevice::Output::memory);
-    Member speaker("하나", "바람", server.lobby_port()), listener("둘", "", server.lobby_port());
+    Member speaker("하나", "바람", endpoint), listener("둘", "", endpoint);
     listener.join(speaker.invite());
     speaker.press("클럽 대기실 만들기");
     speaker.wait("대기실  ");
@@ -143,6 +146,7 @@ TEST(ClubPanel, CarriesSpeechWholeAndSoon) {
     EXPECT_LT(widest, 1000) << "no click: the tone itself moves by 513 a sample";
     talk->button_up.emit();
     EXPECT_FALSE(speaker.microphone->on);
+    set_trust_store("");
 }
 
 TEST(ClubPanel, IsOfferedOnlyWhereAServerIsNamed) {
