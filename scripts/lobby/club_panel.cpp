@@ -182,13 +182,16 @@ void ClubPanel::_send_chat() {
 
 // --- the parts of its pages
 
+// In a row it takes the room that is left; below others it is as high as it needs.
+static float beside_others(const Control& parent) { return dynamic_cast<const Row*>(&parent) ? 1 : 0; }
+
 Label& ClubPanel::_say(Control& to, std::string text, float size, bool translate) {
     Label& label = to.make<Label>("Line", std::move(text));
     label.set_font_size(size);
     label.set_text_color(game_ui::TEXT);
     label.set_fit(Label::Fit::wrap);
     label.set_translate(translate);
-    label.set_grow(1);
+    label.set_grow(beside_others(to));
     return label;
 }
 
@@ -215,7 +218,7 @@ TextField& ClubPanel::_field(Control& to, const char* hint, std::string& draft, 
     field.set_max_length(most);
     field.set_font_size(21);
     field.set_min_size({220, HEIGHT});
-    field.set_grow(1);
+    field.set_grow(beside_others(to));
     field.text_changed.connect([&draft](const std::string& text) { draft = text; });
     return field;
 }
