@@ -1,5 +1,8 @@
+#include <unistd.h>
+
 #include <algorithm>
 #include <chrono>
+#include <csignal>
 #include <cstdio>
 #include <cstring>
 
@@ -7,6 +10,8 @@
 #include "gallery/gallery.h"
 
 namespace gallery {
+
+constexpr unsigned LONGEST_SCENE = 600;  // s; the longest take about one minute of eight processors at work
 
 std::vector<Scene*>& scenes() {
     static std::vector<Scene*> all;
@@ -77,6 +82,19 @@ void Stage::save(const Image& picture, const std::string& name) {
 
 }  // namespace gallery
 
+namespace {
+
+const char* waited_for = "";
+
+extern "C" void give_up(int) {
+    for (const char* text : {"gallery: ", waited_for, " does not end\n"}) {
+        if (write(STDERR_FILENO, text, std::strlen(text)) < 0) break;
+    }
+    _exit(1);
+}
+
+}  // namespace
+
 // gallery [--es] [scene ...], or gallery --list
 int main(int argc, char** argv) {
     using namespace engine;
@@ -95,8 +113,12 @@ int main(int argc, char** argv) {
     const auto renderer = context ? Renderer::create() : nullptr;
     if (!renderer) return 1;
     std::filesystem::create_directories(std::filesystem::path(SOURCE_DIR) / "tests/out");
+    std::signal(SIGALRM, give_up);
     for (const gallery::Scene* scene : gallery::scenes()) {
         if (!asked.empty() && std::find(asked.begin(), asked.end(), scene->name) == asked.end()) continue;
+        // A scene waits for moments of a play; one that never comes ends it here instead of holding everything up.
+        waited_for = scene->name;
+        alarm(gallery::LONGEST_SCENE);
         gallery::Stage stage(*renderer, scene->name);
         scene->draw(stage);
     }

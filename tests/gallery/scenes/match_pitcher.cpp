@@ -81,9 +81,11 @@ SCENE(match_pitcher) {
 
 SCENE(match_pickoff) {
     OwnMound mound(stage);
-    mound.start(1);
+    int64_t seed = 1;
+    for (mound.start(seed); !mound.match.pickoff->active(); mound.step()) {
+        if (mound.match.phase == MatchPhase::finished) mound.start(++seed);
+    }
     Sheet sheet{stage, {384, 216}, 6};
-    while (!mound.match.pickoff->active()) mound.step();
     mound.shoot(sheet, 18, 6);
     sheet.save();
 }
