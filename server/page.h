@@ -1,4 +1,4 @@
-// Hands out the game for browsers: the folder that tools/build_page makes. It is read once, at the start, so that a new
+// Hands out the game for browsers: the folder that tools/make_page makes. It is read once, at the start, so that a new
 // build never mixes with the one that players have begun to load. A request only chooses among the files that are there.
 #pragma once
 

@@ -13,7 +13,7 @@ from fontTools.ttLib import TTFont
 from PIL import Image, ImageDraw, ImageFilter
 
 ROOT = Path(__file__).resolve().parents[2]
-WEB, ASSETS = ROOT / "web", ROOT / "assets"
+PAGE, ASSETS = ROOT / "page", ROOT / "assets"
 ASCII = {chr(code) for code in range(0x20, 0x7F)}
 NAVY, LIGHT, RED = (12, 18, 25), (241, 238, 229), (206, 52, 67)
 
@@ -32,7 +32,7 @@ def cut(source, letters, target):
     cutter.populate(unicodes=[ord(letter) for letter in held])
     cutter.subset(font)
     font.flavor = "woff2"
-    font.save(WEB / target)
+    font.save(PAGE / target)
     return letters - held
 
 
@@ -72,9 +72,9 @@ def main():
     assert not left, f"no typeface has {left}"
     cut("ui_black.otf", set("달보린"), "type_title.woff2")
     for size in (192, 512):
-        ball(size).save(WEB / f"icon_{size}.png", optimize=True)
+        ball(size).save(PAGE / f"icon_{size}.png", optimize=True)
     evening = Image.open(ASSETS / "menu/stadium_evening.png").convert("RGB")
-    evening.resize((1280, 720), Image.LANCZOS).save(WEB / "evening.jpg", quality=72, progressive=True)
+    evening.resize((1280, 720), Image.LANCZOS).save(PAGE / "evening.jpg", quality=72, progressive=True)
 
 
 if __name__ == "__main__":

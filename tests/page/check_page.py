@@ -3,7 +3,7 @@
 player again after a reload; and by finger on a phone, lying and held upright. Looks at what is drawn, and leaves the pictures in
 tests/out/page.
 
-tests/page/check_page.py [PAGE_FOLDER]   after ./web or tools/build_page; tools/install_packages --browser
+tests/page/check_page.py [PAGE_FOLDER]   after tools/build_web page, tools/build server, tools/install_packages --browser
 """
 import re
 import subprocess
