@@ -79,6 +79,11 @@ void CoopDevice::play_again(int64_t seed) {
     _threw_at = -10;
 }
 
+void CoopDevice::press_escape() {
+    InputEvent key = InputEvent::key_press(Key::escape);
+    visitor.tree.send(key);
+}
+
 void CoopDevice::_fault(const std::string& what) {
     if (_status.faults++ == 0) copy(_status.fault, what);
 }

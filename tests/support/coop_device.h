@@ -54,6 +54,7 @@ public:
     // A frame, and what he does in it. code: that the friend has passed on.
     const CoopStatus& step(const std::string& code);
     void play_again(int64_t seed);                       // once it is done
+    void press_escape();                                 // of a computer's keyboard
     std::string files() const;                           // of his, with what is in them; but for how fast it ran
     BatteryCoop* session() const { return visitor.stadium->battery_coop.get(); }
     DemoMatch& match() const { return *visitor.stadium->demo_match; }
