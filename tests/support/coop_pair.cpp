@@ -102,6 +102,8 @@ void CoopPair::_live(Who who, const Order& order, int orders, int reports) {
         if (back) desk.same_files = device.files() == files;
         if (::write(reports, &go, 1) != 1) return;
     }
+    device.visitor.window->free();
+    desk.same_files = device.files() == files;
 }
 
 // --- here

@@ -67,6 +67,7 @@ TEST_F(TwoFriends, WaitForEachOtherAndLeaveAsTheyLike) {
     EXPECT_TRUE(pair.close(CATCHER));
     ASSERT_TRUE(pair.until([&] { return pair.seen(PITCHER).held; }, 6));
     EXPECT_TRUE(pair.close(PITCHER));
+    for (const CoopPair::Who who : {PITCHER, CATCHER}) EXPECT_TRUE(pair.files_as_before(who)) << who;
 }
 
 TEST_F(TwoFriends, LeaveThePanelByTheBackKeyBeforeTheMatchAndAfterIt) {
