@@ -67,6 +67,7 @@ void MatchWatch::_logged(const RulesEvent& event) {
                                 int64_t(std::llround(event.time * 1e6))}) {
         mix(value);
     }
+    _follow_runners(event);
     match_run::Tally& tally = report.tally;
     const auto note = [&](const std::string& text) { _play.text += text; };
     switch (event.event) {
@@ -112,6 +113,17 @@ void MatchWatch::_logged(const RulesEvent& event) {
             break;
         default: break;
     }
+}
+
+void MatchWatch::_follow_runners(const RulesEvent& event) {
+    const bool touches = event.event == Ruling::base_touch || event.event == Ruling::home_touch;
+    if (_match.phase != MatchPhase::live || (!touches && event.event != Ruling::out)) return;
+    if (event.runner == _match.plate.batter && touches) _play.batter_base = std::max(_play.batter_base, event.base);
+    if (event.runner == _play.from_second && _play.batter_base < 2 && (event.event != Ruling::base_touch)) {
+        _play.single = true;
+        _play.scored = event.event == Ruling::home_touch;
+    }
+    _play.advanced |= touches && !_match.pitch.steals.contains(event.runner);
 }
 
 // --- the play under way
@@ -163,17 +175,19 @@ bool MatchWatch::_has_to_do() const {
 void MatchWatch::_begin_play() {
     _play = {.began = _match.age, .outs = _match.play.outs_before};
     ++report.tally.plays;
-    std::string on;
-    for (int base = 1; base <= 3; ++base) {
-        const bool held = std::ranges::any_of(_match.rules._play_start, [&](const auto& entry) {
-            return entry.second.base == base;
-        });
-        on += held ? std::to_string(base) : "-";
+    std::string on = "---";
+    for (const auto& [id, man] : _match.rules._play_start) {
+        if (man.base < 1 || man.base > 3) continue;
+        on[size_t(man.base) - 1] = char('0' + man.base);
+        if (man.base == 2 && _play.outs == 2) _play.from_second = id;
+        _play.for_two |= man.base == 1 && _play.outs < 2;
     }
     _play.text =
         format("%d%s %d out %s ", _match.rules.inning, _match.rules.half == 0 ? "t" : "b", _play.outs, on.c_str());
     if (!_match.batted()) {
-        _play.text += _match.play.origin == PlayFacts::Origin::pitch ? "pitch" : "pick-off";
+        const bool pitch = _match.play.origin == PlayFacts::Origin::pitch;
+        _play.passed = pitch && _match.field->play.possession < 0;
+        _play.text += _play.passed ? "passed ball" : pitch ? "pitch" : "pick-off";
         return;
     }
     const double angle = _match.play.launch_angle;
@@ -217,6 +231,15 @@ void MatchWatch::_end_play() {
         tally.flies_caught += _play.hit == Hit::fly && caught;
     }
     tally.double_plays += outs >= 2;
+    const bool for_two = _play.for_two && _play.hit == Hit::grounder && !_play.foul && !caught;
+    tally.grounders_for_two += for_two;
+    tally.turned_two += for_two && outs >= 2;
+    if (_play.from_second >= 0 && _match.pitcher_book->hits.contains(_match.plate.batter)) {
+        tally.singles_past_second += _play.single || _play.batter_base == 1;
+        tally.home_from_second += _play.scored;
+    }
+    tally.passed += _play.passed;
+    tally.passed_advances += _play.passed && _play.advanced;
     const bool cut = _match.play.result == PlayResult::time_called;
     tally.cut_long += cut && _phase_age > 21.9;
     tally.cut_idle += cut && _phase_age <= 21.9;
