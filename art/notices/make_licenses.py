@@ -15,8 +15,10 @@ COMPONENTS = {
     "Vorbis": "libvorbis0a", "curl": "libcurl4", "OpenSSL": "libssl3", "minizip": "libminizip1", "zlib": "zlib1g",
     "JSON for Modern C++": "nlohmann-json3-dev",
 }
-# Files that the project holds itself: engine/maths/musl.
-OWN_COPIES = [{"name": "musl", "parts": [
+# Files that the project holds itself: engine/maths/musl. And what only a browser's build contains.
+OWN_COPIES = [{"name": "Emscripten", "parts": [
+    {"license": "Expat", "holders": ["2010-2022 The Emscripten Authors"]},
+]}, {"name": "musl", "parts": [
     {"license": "Expat", "holders": ["2005-2020 Rich Felker, et al.", "2018 Arm Limited"]},
     {"license": "SunPro", "holders": ["1993, 2004 by Sun Microsystems, Inc. All rights reserved."]},
 ]}]

@@ -33,15 +33,17 @@ struct Options {
 // Of the matches at one delay. Plain: it is added up over processes.
 struct Tally {
     int matches = 0, plates = 0, pictures = 0, faults = 0;
-    int met = 0, caught = 0, thieves = 0, thrown_out = 0, sent_back = 0, tags = 0, leaps = 0, backward = 0;
+    int met = 0, caught = 0, thieves = 0, thrown_out = 0, sent_back = 0, thrown_home = 0, out_at_home = 0, tags = 0;
+    int leaps = 0, backward = 0;
     double late = 0, seconds = 0, leap = 0;              // late: s, summed over the pictures' steps
     int64_t watched = 0, bytes_up = 0, bytes_down = 0;
     size_t largest = 0;
 
     void operator+=(const Tally& other) {
         for (int Tally::* count : {&Tally::matches, &Tally::plates, &Tally::pictures, &Tally::faults, &Tally::met,
-                                   &Tally::caught, &Tally::thieves, &Tally::thrown_out, &Tally::sent_back, &Tally::tags,
-                                   &Tally::leaps, &Tally::backward})
+                                   &Tally::caught, &Tally::thieves, &Tally::thrown_out, &Tally::sent_back,
+                                   &Tally::thrown_home, &Tally::out_at_home, &Tally::tags, &Tally::leaps,
+                                   &Tally::backward})
             this->*count += other.*count;
         late += other.late;
         seconds += other.seconds;
@@ -115,8 +117,9 @@ void play(CoopPair& pair, const Options& options, int64_t seed, Tally& tally) {
                 host.thrown_out, host.thieves);
     std::fflush(stdout);
     Tally own{.matches = 1, .met = host.met, .caught = host.caught, .thieves = host.thieves,
-              .thrown_out = host.thrown_out,
-              .sent_back = host.sent_back, .tags = host.tags, .leaps = guest.leaps, .backward = guest.backward,
+              .thrown_out = host.thrown_out, .sent_back = host.sent_back,
+              .thrown_home = host.thrown_home, .out_at_home = host.out_at_home, .tags = host.tags,
+              .leaps = guest.leaps, .backward = guest.backward,
               .seconds = pair.now - began, .leap = guest.leap, .bytes_up = pair.line().bytes_up - up,
               .bytes_down = pair.line().bytes_down - down, .largest = pair.line().largest};
     tally += own;
@@ -150,16 +153,16 @@ int main(int count, char** arguments) {
         table[delay] =
             match_program::play_shares<Tally>(options.jobs, [&](int share) { return play_share(at_it, share); });
     }
-    std::printf("\n%5s %8s %7s %9s %9s %13s %5s %9s %9s %9s %8s %6s %7s\n", "delay", "matches", "plates", "pictures",
-                "caught", "out+back/all", "tags", "late", "up", "down", "largest", "leaps", "faults");
+    std::printf("\n%5s %8s %7s %9s %9s %13s %9s %5s %9s %9s %9s %8s %6s %7s\n", "delay", "matches", "plates", "pictures",
+                "caught", "out+back/all", "at home", "tags", "late", "up", "down", "largest", "leaps", "faults");
     int faults = 0;
     for (const auto& [delay, all] : table) {
         const double late = 1000 * all.late / double(std::max<int64_t>(1, all.watched));
         const double kilobytes = 1 / std::max(all.seconds, 1.0) / 1000;
-        std::printf("%5d %8d %7d %9d %4d/%-4d %4d+%d/%-6d %5d %6.0f ms %4.1f KB/s %4.1f KB/s %5.1f KB %6d %7d\n", delay,
-                    all.matches, all.plates, all.pictures, all.caught, all.met, all.thrown_out,
-                    all.sent_back, all.thieves, all.tags,
-                    late, double(all.bytes_up) * kilobytes, double(all.bytes_down) * kilobytes,
+        std::printf("%5d %8d %7d %9d %4d/%-4d %4d+%d/%-6d %4d/%-4d %5d %6.0f ms %4.1f KB/s %4.1f KB/s %5.1f KB %6d %7d\n",
+                    delay, all.matches, all.plates, all.pictures, all.caught, all.met, all.thrown_out, all.sent_back,
+                    all.thieves, all.out_at_home, all.thrown_home, all.tags, late, double(all.bytes_up) * kilobytes,
+                    double(all.bytes_down) * kilobytes,
                     double(all.largest) / 1000, all.leaps, all.faults);
         faults += all.faults;
     }

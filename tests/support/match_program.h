@@ -54,8 +54,8 @@ inline std::optional<int> read(int count, char** arguments, const char* help, co
     return {};
 }
 
-// Share 0 to jobs - 1 of the work, each in a process of its own: the engine plays one match at a time. A tally is plain
-// numbers; a share that does not come to its end counts as a fault.
+// Share 0 to jobs - 1 of the work, each in a process of its own: the engine plays one match at a time. Where the system
+// gives none, this one plays them in turn. A tally is plain numbers; a share that does not come to its end is a fault.
 template <class Tally> Tally play_shares(int jobs, const std::function<Tally(int share)>& play) {
     if (jobs == 1) return play(0);
     void* const shared = ::mmap(nullptr, sizeof(Tally) * size_t(jobs), PROT_READ | PROT_WRITE,
@@ -63,7 +63,8 @@ template <class Tally> Tally play_shares(int jobs, const std::function<Tally(int
     Tally* const tallies = static_cast<Tally*>(shared);
     std::fflush(stdout);
     for (int job = 0; job < jobs; ++job) {
-        if (::fork() != 0) continue;
+        const pid_t child = ::fork();
+        if (child > 0) continue;
         (new (&tallies[job]) Tally{})->faults = 1;
         try {
             tallies[job] = play(job);
@@ -71,7 +72,7 @@ template <class Tally> Tally play_shares(int jobs, const std::function<Tally(int
             std::printf("  FAULT %s\n", error.what());
         }
         std::fflush(stdout);
-        ::_exit(0);
+        if (child == 0) ::_exit(0);
     }
     int status = 0;
     Tally all;
