@@ -139,7 +139,8 @@ class Page:
     # --- what is on the game's screen
 
     def seen(self):
-        return json.loads(self.value("self.Module && Module._host_web_seen ? UTF8ToString(Module._host_web_seen()) : '[]'"))
+        ready = "self.Module && Module.asm && Module.asm.host_web_seen"
+        return json.loads(self.value(f"{ready} ? UTF8ToString(Module._host_web_seen()) : '[]'"))
 
     def find(self, text):
         return next((one for one in self.seen() if text in (one["name"], *one["texts"])), None)
