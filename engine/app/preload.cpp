@@ -1,6 +1,9 @@
 #include "engine/app/preload.h"
 
 #include <algorithm>
+#ifdef __GLIBC__
+#include <malloc.h>
+#endif
 
 #include "engine/audio/sound.h"
 #include "engine/core/text.h"
@@ -41,6 +44,12 @@ void Preload::work() {
             Texture::load(name);
         }
     }
+}
+
+void Preload::give_back_memory() {
+#ifdef __GLIBC__
+    malloc_trim(0);
+#endif
 }
 
 double Preload::fraction() const { return _names.empty() ? 1.0 : double(_done) / double(_names.size()); }

@@ -25,6 +25,9 @@ public:
     bool finished() const { return _done == _names.size(); }
     bool lacks_needed() const { return _lacks_needed; }  // one of them is missing or damaged
 
+    // What loading needed and freed goes back to the system, where that takes it.
+    static void give_back_memory();
+
 private:
     void work();
     std::vector<std::string> _names;
