@@ -100,7 +100,9 @@ private:
         _player = std::make_unique<ScriptedPlayer>(match, 1, ScriptedPlayer::Skill());
         const double seconds = std::atof(line.value("--seconds", "240").c_str());
         size_t most = 0;
-        while (match.age < seconds && match.phase != MatchPhase::finished) {
+        for (int frame = 0; match.age < seconds && match.phase != MatchPhase::finished; ++frame) {
+            // The idle driver keeps a little of each draw: without this it would hold more than the game.
+            Application::current()->view().draws_3d = frame % 30 == 0;
             co_await tree()->next_drawn();
             most = std::max(most, Application::current()->renderer()->picture_bytes());
         }

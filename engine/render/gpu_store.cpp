@@ -376,6 +376,7 @@ size_t GpuStore::form_bytes() const {
 void GpuStore::drop_dead() {
     constexpr int LONG = 4;  // rounds: some ten seconds
     if (++_rounds % LONG == 0) fit_to_sight();
+    accept(_reader.take());  // also where nothing but flat pages is drawn
     std::erase_if(_joined, [](const auto& entry) { return !std::exchange(entry.second.used, false); });
     for (auto& textures : _textures) std::erase_if(textures, [](const auto& entry) { return !entry.second.original; });
     std::erase_if(_meshes, [](const auto& entry) { return !entry.second.original; });
