@@ -63,8 +63,8 @@ Task<void> Boot::_start() {
 
 // What the lobby does not show, while he looks at it; who leaves at once waits for what he needs.
 Task<void> Boot::_read_the_rest() {
-    const Preload rest(Preload::read_list("scenes/later"));
-    while (!rest.finished() && stadium->demo_menu && stadium->demo_menu->visible()) co_await tree()->next_frame();
+    Preload rest(Preload::read_list("scenes/later"));
+    while (!rest.go_on() && stadium->demo_menu && stadium->demo_menu->visible()) co_await tree()->next_frame();
     zentrofal_equipment::let_gloves_wait(false);
 }
 
@@ -84,8 +84,8 @@ Task<void> Boot::_install_content() {
 Task<bool> Boot::_load_resources() {
     const std::vector<std::string> names = Preload::read_list("scenes/main");
     if (names.empty()) co_return false;
-    const Preload resources(names);
-    while (!resources.finished()) {
+    Preload resources(names);
+    while (!resources.go_on()) {
         screen->set_progress(resources.fraction() * 0.3);
         co_await tree()->next_frame();
     }
