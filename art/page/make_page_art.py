@@ -73,7 +73,7 @@ def main():
     cut("ui_black.otf", set("달보린"), "type_title.woff2")
     for size in (192, 512):
         ball(size).save(PAGE / f"icon_{size}.png", optimize=True)
-    evening = Image.open(ASSETS / "menu/stadium_evening.png").convert("RGB")
+    evening = Image.open(ASSETS / "menu/stadium_evening.jpg").convert("RGB")
     evening.resize((1280, 720), Image.LANCZOS).save(PAGE / "evening.jpg", quality=72, progressive=True)
 
 

@@ -27,6 +27,9 @@ public:
     double fraction() const;  // 0..1
     bool lacks_needed() const { return _lacks_needed; }  // one of them is missing or damaged
 
+    // What loading needed and freed goes back to the system, where that takes it.
+    static void give_back_memory();
+
 private:
     void work();
     void read(const std::string& name);

@@ -1,4 +1,7 @@
 #include <algorithm>
+#ifdef __GLIBC__
+#include <malloc.h>
+#endif
 
 #include "engine/app/preload.h"
 
@@ -16,6 +19,12 @@ Preload::~Preload() {
 
 void Preload::work() {
     for (size_t i; (i = _next++) < _names.size(); ++_done) read(_names[i]);
+}
+
+void Preload::give_back_memory() {
+#ifdef __GLIBC__
+    malloc_trim(0);
+#endif
 }
 
 bool Preload::go_on() { return _done == _names.size(); }

@@ -9,6 +9,7 @@ static constexpr std::chrono::milliseconds SLICE(12);
 
 Preload::Preload(std::vector<std::string> resource_names) : _names(std::move(resource_names)) {}
 Preload::~Preload() = default;
+void Preload::give_back_memory() {}  // a page keeps what it once had
 
 void Preload::work() {
     const auto until = std::chrono::steady_clock::now() + SLICE;

@@ -40,6 +40,8 @@ Error user_root_state();  // ok: what is written there is kept. Else why not
 bool resource_exists(std::string_view name);
 std::optional<Bytes> read_resource(std::string_view name);
 std::optional<std::string> read_resource_text(std::string_view name);
+// Told of every resource that was read, by whichever thread read it. For measuring.
+inline std::function<void(std::string_view name, const Bytes& data)> resource_read;
 // Looks entries up in the ZIP file; nothing is unpacked to disk. corrupt, cannot_open, not_found.
 Error mount_pack(const std::filesystem::path& zip_file);
 void unmount_packs();
