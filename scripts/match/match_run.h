@@ -32,7 +32,7 @@ struct Tally {
     int fouls = 0, dead_balls = 0;
     int cut_idle = 0, cut_long = 0;                       // plays ended by a watchdog: nobody did anything, or too long
     int batters = 0, contacts = 0;                        // plates; balls that a bat met
-    std::array<int, 181> launches{};                      // of them, by degree from -90
+    std::array<int, 181> launches{}, in_play{};           // of them, by degree from -90; those not foul
     int user_bats = 0, user_hits = 0, user_home_runs = 0, user_wins = 0;  // bats: without walks
     std::array<int, 301> waits{};                         // by second, of the user between two things that he does
     int outs = 0;                                         // but for strikeouts

@@ -223,6 +223,7 @@ void MatchWatch::_end_play() {
                          ? (_outs == 0 && _play.outs > 0 ? 3 : _outs) - _play.outs : _outs - _play.outs;
     const bool caught = _match.play.fly_caught;
     if (!_play.foul) {
+        if (_play.hit != Hit::none) ++tally.in_play[size_t(std::lround(_match.play.launch_angle) + 90)];
         tally.grounders += _play.hit == Hit::grounder && !caught;
         tally.grounder_outs += _play.hit == Hit::grounder && !caught && outs > 0;
         tally.liners += _play.hit == Hit::liner;
