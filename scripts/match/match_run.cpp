@@ -80,7 +80,7 @@ std::string table(const Tally& t) {
     text += launched("nine in ten launched at", t.launches) + launched("nine in ten that were fair", t.in_play);
     text += of("two turned where they could", t.turned_two, t.grounders_for_two);
     text += of("scored from second, two out", t.home_from_second, t.singles_past_second, "more than half");
-    text += rate("pitches past the catcher", t.passed, "0.2 to 0.6, with men on");
+    text += rate("pitches past the catcher", t.passed, "0.2 to 0.6");
     text += of("and runners went on", t.passed_advances, t.passed);
     text += of("throws that nobody caught", t.wild_throws, t.throws);
     text += of("caught stealing", t.caught_stealing, t.steals + t.caught_stealing);

@@ -119,7 +119,7 @@ void MatchWatch::_follow_runners(const RulesEvent& event) {
     const bool touches = event.event == Ruling::base_touch || event.event == Ruling::home_touch;
     if (_match.phase != MatchPhase::live || (!touches && event.event != Ruling::out)) return;
     if (event.runner == _match.plate.batter && touches) _play.batter_base = std::max(_play.batter_base, event.base);
-    if (event.runner == _play.from_second && _play.batter_base < 2 && (event.event != Ruling::base_touch)) {
+    if (event.runner == _play.from_second && _play.batter_base < 2 && event.event != Ruling::base_touch) {
         _play.single = true;
         _play.scored = event.event == Ruling::home_touch;
     }
