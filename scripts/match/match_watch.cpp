@@ -5,6 +5,7 @@
 #include "engine/core/text.h"
 #include "scripts/ball/bags.h"
 #include "scripts/ball/flat.h"
+#include "scripts/characters/player.h"
 #include "scripts/match/bench.h"
 #include "scripts/match/demo_match.h"
 #include "scripts/match/pitcher_book.h"
@@ -300,9 +301,10 @@ void MatchWatch::_check_place(int who, const char* what, const Vec3& at, double 
         _fault(format("leap of a %s: %d went %.2f m in a step, from %.1f,%.1f to %.1f,%.1f", what, name, moved,
                       before->second.x, before->second.z, at.x, at.z));
     }
-    // One who is on his way must get somewhere.
+    // One who is on his way must get somewhere, unless the user stays on that base.
     const auto runner = who >= RUNNERS ? _match.runners->ai_runners.find(name) : _match.runners->ai_runners.end();
-    const bool on_his_way = runner != _match.runners->ai_runners.end() && runner->second.goal > 0;
+    const bool on_his_way = runner != _match.runners->ai_runners.end() && runner->second.goal > 0 &&
+                            !_match.runners->on_bag(_match.runners->human_runner_id, runner->second.goal);
     double& still = _still[who];
     still = on_his_way && _match.phase == MatchPhase::live && moved < SLOW * dt ? still + dt : 0;
     if (still > LONGEST_STILL && still - dt <= LONGEST_STILL) {
@@ -369,8 +371,10 @@ void MatchWatch::_check_eye() {
     for (const auto& [id, computer] : _match.runners->ai_runners) look(*computer.body, "runner", id);
     report.tally.nearest = std::min(report.tally.nearest, nearest);
     if (nearest < _in_eye.distance) {
-        _in_eye = {nearest, format("%s %d came to %.2f m of the user's eye at %.2f, phase %d, user %d", what, who,
-                                   nearest, _match.age, int(_match.phase), int(_match.mode))};
+        const bool lies = _match.mode == UserMode::running ? _match.runners->runner->sliding
+                                                           : _match.stage.walker.is_diving();
+        _in_eye = {nearest, format("%s %d came to %.2f m of the user's eye at %.2f, phase %d, user %d%s", what, who,
+                                   nearest, _match.age, int(_match.phase), int(_match.mode), lies ? " lies" : "")};
     } else if (nearest >= IN_THE_EYE && !_in_eye.what.empty()) {
         ++report.tally.in_the_eye;
         if (_order.told) _order.told(_in_eye.what);
