@@ -44,7 +44,10 @@ Tally& Tally::operator+=(const Tally& other) {
         hits[team] += other.hits[team];
         home_runs[team] += other.home_runs[team];
     }
-    for (size_t i = 0; i < launches.size(); ++i) launches[i] += other.launches[i];
+    for (size_t i = 0; i < launches.size(); ++i) {
+        launches[i] += other.launches[i];
+        in_play[i] += other.in_play[i];
+    }
     for (size_t i = 0; i < waits.size(); ++i) waits[i] += other.waits[i];
     seconds += other.seconds;
     nearest = std::min(nearest, other.nearest);
@@ -70,11 +73,14 @@ std::string table(const Tally& t) {
     text += of("contacts that were foul", t.fouls, t.contacts, "45%");
     text += engine::format("  %-28s %6d   %7.2f   3.3 to 3.9\n", "pitches to a batter", t.pitches,
                            share(t.pitches, t.batters));
-    text += engine::format("  %-28s          %d to %d degrees   -30 to 55\n", "nine in ten launched at",
-                           quantile(t.launches, 0.05) - 90, quantile(t.launches, 0.95) - 90);
+    const auto launched = [](const char* name, const std::array<int, 181>& angles) {
+        return engine::format("  %-28s          %d to %d degrees   -30 to 55\n", name, quantile(angles, 0.05) - 90,
+                              quantile(angles, 0.95) - 90);
+    };
+    text += launched("nine in ten launched at", t.launches) + launched("nine in ten that were fair", t.in_play);
     text += of("two turned where they could", t.turned_two, t.grounders_for_two);
     text += of("scored from second, two out", t.home_from_second, t.singles_past_second, "more than half");
-    text += rate("pitches past the catcher", t.passed, "0.2 to 0.6, with men on");
+    text += rate("pitches past the catcher", t.passed, "0.2 to 0.6");
     text += of("and runners went on", t.passed_advances, t.passed);
     text += of("throws that nobody caught", t.wild_throws, t.throws);
     text += of("caught stealing", t.caught_stealing, t.steals + t.caught_stealing);

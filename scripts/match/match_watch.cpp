@@ -120,7 +120,7 @@ void MatchWatch::_follow_runners(const RulesEvent& event) {
     const bool touches = event.event == Ruling::base_touch || event.event == Ruling::home_touch;
     if (_match.phase != MatchPhase::live || (!touches && event.event != Ruling::out)) return;
     if (event.runner == _match.plate.batter && touches) _play.batter_base = std::max(_play.batter_base, event.base);
-    if (event.runner == _play.from_second && _play.batter_base < 2 && (event.event != Ruling::base_touch)) {
+    if (event.runner == _play.from_second && _play.batter_base < 2 && event.event != Ruling::base_touch) {
         _play.single = true;
         _play.scored = event.event == Ruling::home_touch;
     }
@@ -224,6 +224,7 @@ void MatchWatch::_end_play() {
                          ? (_outs == 0 && _play.outs > 0 ? 3 : _outs) - _play.outs : _outs - _play.outs;
     const bool caught = _match.play.fly_caught;
     if (!_play.foul) {
+        if (_play.hit != Hit::none) ++tally.in_play[size_t(std::lround(_match.play.launch_angle) + 90)];
         tally.grounders += _play.hit == Hit::grounder && !caught;
         tally.grounder_outs += _play.hit == Hit::grounder && !caught && outs > 0;
         tally.liners += _play.hit == Hit::liner;

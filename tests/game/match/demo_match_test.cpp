@@ -123,7 +123,7 @@ TEST(DemoMatch, SendsAManOnWhenAPitchGetsFarEnoughAway) {
             play.match.rules.outs = outs;
             play.put_on(1);
             play.batting.pitch_launched.connect([&](const PitchRelease&) {
-                play.batting.pitch.catchers_luck = far ? 0.0099 : 0;
+                play.batting.pitch.catchers_luck = far ? 0.0079 : 0;
             });
             const int man = play.match.rules.bases[0];
             for (Patience wait; wait(play.match.phase == MatchPhase::pitch);) {
