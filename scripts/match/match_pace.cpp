@@ -13,8 +13,8 @@ namespace {
 
 constexpr double FASTEST = 4;               // in the field
 constexpr double GAINS = 12, LOSES = 24;    // a second
-constexpr double CALL = 0.3;                // s of a break in which he hears what the umpire calls
-constexpr double SEES_PITCH = 0.6;          // s before the ball leaves the pitcher's hand
+constexpr double CALL = 0.2;                // s of a break in which he hears what the umpire calls
+constexpr double SEES_PITCH = 0.45;         // s before the ball leaves the pitcher's hand
 constexpr double STANDS = 0.3;              // m/s
 
 }  // namespace
