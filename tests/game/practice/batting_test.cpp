@@ -117,10 +117,11 @@ TEST_F(Plate, TellsOfASwingWhatTheBallDoes) {
             ASSERT_TRUE(struck) << late;
             const double speed = glm::length(struck->velocity), error = 1000 * rig->stroke.timing_error;
             const Timing told = rig->stroke.timing();
-            if (std::abs(error) < 5) EXPECT_EQ(told, Timing::accurate) << error;
-            if (std::abs(error) > 19) EXPECT_EQ(told, error < 0 ? Timing::early : Timing::late) << error;
+            const bool clearly_off = std::abs(error) > 19;
+            EXPECT_TRUE(told == Timing::accurate || std::abs(error) >= 5) << error;
+            EXPECT_TRUE(told == (error < 0 ? Timing::early : Timing::late) || !clearly_off) << error;
             if (told == Timing::accurate) well = std::min(well, speed);
-            else if (std::abs(error) > 19) badly = std::max(badly, speed);
+            else if (clearly_off) badly = std::max(badly, speed);
         }
         EXPECT_GT(well, 1.25 * badly) << strength;
         EXPECT_GT(well, 30) << strength;
