@@ -6,6 +6,7 @@
 
 #include "engine/core/text.h"
 #include "scripts/match/demo_match.h"
+#include "scripts/match/match_pace.h"
 #include "scripts/match/match_watch.h"
 #include "scripts/profile/demo_profile.h"
 
@@ -92,9 +93,11 @@ std::string table(const Tally& t) {
     }
     text += engine::format("  runs %d : %d, faults %d\n", t.runs[0], t.runs[1], t.faults);
     if (t.user_bats == 0) return text;
-    text += engine::format("  the user: batted %.3f in %d, %d home runs, won %.0f%%\n", share(t.user_hits, t.user_bats),
-                           t.user_bats, t.user_home_runs, 100 * share(t.user_wins, t.matches));
-    text += engine::format("  he waited for something to do: one time in two %d s or more, in ten %d, at most %d\n",
+    text += engine::format("  the user: batted %.3f in %d, %d home runs (%.2f a match), won %.0f%%\n",
+                           share(t.user_hits, t.user_bats), t.user_bats, t.user_home_runs,
+                           share(t.user_home_runs, t.matches), 100 * share(t.user_wins, t.matches));
+    text += engine::format("  he waited for something to do: one time in two %d s or more, in ten %d (wanted: below 60), "
+                           "at most %d\n",
                            quantile(t.waits, 0.5), quantile(t.waits, 0.9), quantile(t.waits, 1));
     return text;
 }
@@ -106,6 +109,7 @@ Report play(DemoMatch& match, const Order& order) {
     match.start_match(order.role);
     ScriptedPlayer player(match, order.seed, order.skill);
     while (match.phase != MatchPhase::finished && !watch.stuck) {
+        match.pace->advance(order.step / match.pace->speed());
         if (match.user_position >= 0) player.step(order.step);
         match.advance(order.step);
         watch.after_step(order.step);

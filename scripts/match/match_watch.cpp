@@ -8,6 +8,7 @@
 #include "scripts/characters/player.h"
 #include "scripts/match/bench.h"
 #include "scripts/match/demo_match.h"
+#include "scripts/match/match_pace.h"
 #include "scripts/match/pitcher_book.h"
 #include "scripts/match/runner_role.h"
 #include "scripts/practice/batting.h"
@@ -147,13 +148,13 @@ void MatchWatch::after_step(double dt) {
     _phase_age = _match.phase_age;
 }
 
-// How long he waits as he feels it: on the bench time flies.
+// How long he waits as he feels it: then time flies.
 void MatchWatch::_follow_user(double dt) {
     if (_has_to_do()) {
         if (_waits >= PAUSE) ++report.tally.waits[std::min(size_t(_waits), report.tally.waits.size() - 1)];
         _waits = 0;
     } else if (_waits >= 0) {
-        _waits += _match.mode == UserMode::bench ? dt / Bench::FAST_STEPS : dt;
+        _waits += dt / _match.pace->speed();
     }
 }
 

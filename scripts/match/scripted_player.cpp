@@ -140,7 +140,7 @@ void ScriptedPlayer::_chase(double dt) {
 
 // A ball that passes him by or above him: a dive or a jump may still get it.
 void ScriptedPlayer::_stretch_for(const Vec3& ball) {
-    constexpr double DIVE = 0.5, JUMP = 0.37, WALL_JUMP = 0.48;  // s from the press until the glove is there
+    constexpr double DIVE = 0.5, WALL_JUMP = 0.48;  // s from the press until the glove is there
     const Vec3 self = _match.fielder->position();
     if (_intent.dived || glm::distance(ball, self) > 28) return;
     const BallState& state = _match.active_ball->state;
@@ -149,8 +149,9 @@ void ScriptedPlayer::_stretch_for(const Vec3& ball) {
         std::ranges::min_element(path, {}, [&](const DVec3& at) { return flat_distance(Vec3(at), self); });
     const Vec3 passes(*nearest);
     const double time = double(nearest - path.begin()) / 60, aside = flat_distance(passes, self);
-    const double height = passes.y - self.y, leap = _match.controls->wall_jump_available() ? WALL_JUMP : JUMP;
-    if (aside < 1.1 && height > EASY_HEIGHT && height < (leap == JUMP ? 3.0 : 4.1) && std::abs(time - leap) < 0.03) {
+    const double height = passes.y - self.y;
+    const bool may_jump = _match.controls->wall_jump_available();  // nowhere else is there a button for it
+    if (may_jump && aside < 1.1 && height > EASY_HEIGHT && height < 4.1 && std::abs(time - WALL_JUMP) < 0.03) {
         _intent.dived = true;
         doing = "jumping";
         _hands->press(Button::jump_catch);

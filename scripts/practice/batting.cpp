@@ -139,7 +139,7 @@ void Batting::_begin(const ComputerPitcher::Order& order) {
     award->reset();
     _take_choices();
     phase = Phase::windup;
-    clock = 0;
+    clock = order.begun;
     stroke.reset();
     moves_ball = true;
     _first_flight = -1;
@@ -403,9 +403,11 @@ bool Batting::bunt() {
 }
 
 std::string Batting::timing_text(bool exact) const {
-    const double error = stroke.timing_error;
-    const char* word = std::abs(error) < 0.025 ? "타이밍 좋음" : error < 0 ? "스윙이 빨랐어요" : "스윙이 늦었어요";
-    return exact ? format("%s  %.0f ms", word, 1000 * std::abs(error)) : word;
+    const Timing timing = stroke.timing();
+    const char* word = timing == Timing::accurate ? "타이밍 좋음"
+                       : timing == Timing::early  ? "스윙이 빨랐어요"
+                                                  : "스윙이 늦었어요";
+    return exact ? format("%s  %.0f ms", word, 1000 * std::abs(stroke.timing_error)) : word;
 }
 
 bool Batting::set_grip_mode(std::string_view mode) {
