@@ -11,7 +11,6 @@
 #include "scripts/ball/flat.h"
 #include "scripts/coop/battery_coop.h"
 #include "scripts/coop/coop_panel.h"
-#include "scripts/coop/remote_catcher.h"
 #include "scripts/match/catcher_role.h"
 #include "scripts/match/demo_match.h"
 #include "scripts/match/match_pitchcom.h"
@@ -29,7 +28,7 @@ constexpr double CALLS_AFTER = 0.5, HOLDS_THROW = 0.15, THROWS_AGAIN = 1.2;  // 
 constexpr double STARTS = 0.3;                           // m towards the next base: he means to go on
 constexpr double LONGEST_PHASE = 90;                     // s of the match's clock
 constexpr double LEAP = 0.3;                             // m
-constexpr float BEHIND = 0.8f;                           // m from the catcher's feet
+constexpr float BEHIND = 0.3f;                           // m from the catcher's feet
 
 template <size_t SIZE> void copy(char (&to)[SIZE], const std::string& from) {
     std::strncpy(to, from.c_str(), SIZE - 1);
@@ -238,7 +237,6 @@ void CoopDevice::_count() {
     if (now.in_panel()) copy(_status.result, now.panel().code->text());
     if (shows) return _look_at_ball();
     _status.pitches = match().pitcher_book->pitch_count;
-    _status.blocked = now.remote() ? now.remote()->blocked() : 0;
     const bool goes = match().phase == MatchPhase::live && !match().batted() && !match().pitch.steals.empty();
     if (goes && !match().user_team_bats() && std::exchange(_counted, match().rules.play_serial) != _counted)
         for (const auto& [id, base] : match().pitch.steal_goals) _thieves[id] = base - 1, ++_status.thieves;
@@ -268,11 +266,11 @@ void CoopDevice::_look_at_ball() {
     const std::optional<Vec3> before = std::exchange(_ball, ball.visible ? std::optional(at) : std::nullopt);
     if (!before || !ball.visible || match().frozen || match().mode != UserMode::catching || !ball.live) return;
     const double step = glm::distance(at, *before), own = glm::length(v) * Visitor::DT * 1.4;
+    const Vec3 self = match().catcher->position();
+    const bool was_behind = before->z > self.z + BEHIND, is_behind = at.z > self.z + BEHIND;
+    _status.came_back += was_behind && !is_behind && step < 1.5 && std::abs(at.x - self.x) < 0.6f;
+    if (was_behind) return;                              // he does not see it
     _status.leap = std::max(_status.leap, step - own);
     _status.leaps += step - own > LEAP;
     _status.backward += match().phase == MatchPhase::pitch && at.z < before->z - 0.02f;
-    if (match().phase == MatchPhase::ready) _behind = false;
-    const float past = at.z - match().catcher->position().z;
-    if (past > BEHIND) _behind = true;
-    else if (past < 0 && std::exchange(_behind, false) && match().phase_age < 2) ++_status.came_back;
 }

@@ -31,14 +31,14 @@ struct CoopStatus {
     int faults = 0;
 
     // --- by the device that plays the match
-    int pitches = 0, met = 0, caught = 0, blocked = 0;   // met: that the batter left to the catcher
+    int pitches = 0, met = 0, caught = 0;                // met: that the batter left to the catcher
     int thieves = 0, thrown_out = 0, sent_back = 0;      // sent_back: to their base, by a throw or its threat
     int thrown_home = 0, out_at_home = 0, tags = 0;      // to and by the catcher; tags: of those outs
     double seconds = 0;                                  // of the match's clock
     // --- by the one that shows it
     double leap = 0;                                     // m, the largest of the shown ball beyond its flight
     int leaps = 0, backward = 0;                         // steps; backward: of a pitch
-    int came_back = 0;                                   // pitches that were behind him and before him again
+    int came_back = 0;                                   // pitches that flew back through him
 };
 
 class CoopDevice {
@@ -90,7 +90,6 @@ private:
     std::map<int, double> _nearest;                      // m that each runner was off his base at least
     double _saw_thief = -1;                              // s since when; below 0: there is none
     std::optional<engine::Vec3> _ball;                   // shown, a step ago
-    bool _behind = false;                                // it has been behind the catcher
     std::map<int, int> _thieves;                         // runner and the base that he left, in this play
     int _counted = -1;                                   // the rules' play_serial
     bool _goes_home = false;                             // the ball is thrown there

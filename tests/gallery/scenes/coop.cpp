@@ -27,7 +27,9 @@ bool pitched(const CoopPair&, const CoopDevice& device) {
 }
 // He has the pitch, or it has passed him.
 bool runs(const CoopPair&, const CoopDevice& device) {
-    return device.match().phase == MatchPhase::live && !device.match().batted() && device.thief_to() > 0;
+    const DemoMatch& match = device.match();
+    const bool live = match.mode == UserMode::catching && match.phase == MatchPhase::live && !match.batted();
+    return live && device.thief_to() > 0;
 }
 bool thrown_home(const CoopPair& pair, const CoopDevice&) { return pair.seen(CoopPair::PITCHER).thrown_home > 0; }
 
