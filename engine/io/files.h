@@ -67,7 +67,7 @@ int64_t free_space(const std::filesystem::path& folder);  // bytes, -1 when unkn
 // Moves an unreadable file aside to a free name (path + ".damaged", ".damaged2", ...) so that it is never written over.
 // Where it cannot be moved, the user folder is forgone.
 Error set_aside(const std::filesystem::path& path);
-// Called before each step that changes a file on disk. For tests: a process may end at any of them.
+// Called before each step that changes a file on disk. For tests, and for a browser, whose page keeps the files.
 inline std::function<void()> before_change;
 
 }  // namespace files

@@ -80,7 +80,7 @@ void CoopPanel::open(bool on) {
     set_visible(on);
     if (!on) return Ui::of(*tree()).close_modal(*this);
     place_all();
-    if (!Ui::of(*tree()).is_modal(*this)) Ui::of(*tree()).open_modal(*this);
+    if (!Ui::of(*tree()).is_modal(*this)) Ui::of(*tree()).open_modal(*this, [this] { leave->fire(); });
 }
 
 void CoopPanel::show_result(const FinishRecord& end) {

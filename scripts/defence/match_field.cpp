@@ -33,7 +33,7 @@ bool bends_at_wall(const MatchFielder& fielder, const Baseball& ball) {
     const double gap = flat_distance(field_boundary::clamp_position(DVec3(at)), at);  // wide in a corner of the wall
     const double far = flat_distance(fielder.world_position(), at);
     if (!ball.state.stopped || fielder.speed() > STANDS || far > std::max(ARMS, gap + BESIDE)) return false;
-    const bool down = fielder.clock >= fielder.start_at + FirstBaseman::CONTACT * fielder.catch_length;
+    const bool down = fielder.clock >= fielder.start_at + fielder.contact();
     return down && gap > FROM_WALL;
 }
 

@@ -58,7 +58,7 @@ void PlayerHabits::_next_spell() {
 
 void PlayerHabits::_press_anything(PlayerHands& hands, UserMode mode) {
     const auto anywhere = [&](double most) {
-        return Vec2(float(_random.range(-most, most)), float(_random.range(-most, most)));
+        return Vec2{float(_random.range(-most, most)), float(_random.range(-most, most))};
     };
     const auto button = Button(_random.integer(0, int64_t(Button::count) - 1));
     const bool swings = button == Button::swing || button == Button::bunt;

@@ -72,8 +72,8 @@ Task<void> Boot::_install_content() {
 Task<bool> Boot::_load_resources() {
     const std::vector<std::string> names = Preload::read_list("scenes/main");
     if (names.empty()) co_return false;
-    const Preload resources(names);
-    while (!resources.finished()) {
+    Preload resources(names);
+    while (!resources.go_on()) {
         screen->set_progress(resources.fraction() * 0.3);
         co_await tree()->next_frame();
     }

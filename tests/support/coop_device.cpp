@@ -57,9 +57,11 @@ CoopDevice::CoopDevice(const Person& person, int server_port, bool drawn)
     visitor.enter_lobby();
     visitor.skip_course();
     match().rules.recorded.connect([this](const RulesEvent& event) {
-        if (event.event != Ruling::out || event.out.reason != OutReason::tag || match().user_team_bats()) return;
-        _status.thrown_out += match().pitch.steals.contains(event.runner) && !match().batted();
-        _status.tags += match().field->holds(slots::CATCHER);
+        if (event.event != Ruling::out || match().phase != MatchPhase::live || match().user_team_bats()) return;
+        const bool tagged = event.out.reason == OutReason::tag, his = match().field->holds(slots::CATCHER);
+        _status.thrown_out += tagged && match().pitch.steals.contains(event.runner) && !match().batted();
+        _status.out_at_home += his && (tagged || event.out.base == HOME);
+        _status.tags += his && tagged;
     });
     match().stage.batting.pitch_resolved.connect([this](const Batting::Result& result) {
         if (!_person.pitches || !_hands || match().user_team_bats()) return;
@@ -75,6 +77,11 @@ void CoopDevice::play_again(int64_t seed) {
     _status = {};
     _holds_since = _saw_thief = -1;
     _threw_at = -10;
+}
+
+void CoopDevice::press_escape() {
+    InputEvent key = InputEvent::key_press(Key::escape);
+    visitor.tree.send(key);
 }
 
 void CoopDevice::_fault(const std::string& what) {
@@ -227,9 +234,18 @@ void CoopDevice::_count() {
             _status.sent_back += man && man->running() && man->base == base;
         }
     }
+    _count_throws_home();
     if (!match().frozen && match().phase_age > LONGEST_PHASE && match().phase != MatchPhase::finished)
         _fault(format("phase %d goes on for ever at %.1f, inning %d half %d", int(match().phase), match().age,
                       match().rules.inning, match().rules.half));
+}
+
+void CoopDevice::_count_throws_home() {
+    const FieldPlay& play = match().field->play;
+    const bool goes = match().phase == MatchPhase::live && !match().user_team_bats() && play.throwing &&
+                      play.throw_base == HOME && play.receiver == slots::CATCHER;
+    _status.thrown_home += goes && !_goes_home;
+    _goes_home = goes;
 }
 
 void CoopDevice::_look_at_ball() {

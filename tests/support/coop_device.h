@@ -32,7 +32,7 @@ struct CoopStatus {
     // --- by the device that plays the match
     int pitches = 0, met = 0, caught = 0;                // met: that the batter left to the catcher
     int thieves = 0, thrown_out = 0, sent_back = 0;      // sent_back: to their base, by a throw or its threat
-    int tags = 0;                                        // by the catcher, at home
+    int thrown_home = 0, out_at_home = 0, tags = 0;      // to and by the catcher; tags: of those outs
     double seconds = 0;                                  // of the match's clock
     // --- by the one that shows it
     double leap = 0;                                     // m, the largest of the shown ball beyond its flight
@@ -54,6 +54,7 @@ public:
     // A frame, and what he does in it. code: that the friend has passed on.
     const CoopStatus& step(const std::string& code);
     void play_again(int64_t seed);                       // once it is done
+    void press_escape();                                 // of a computer's keyboard
     std::string files() const;                           // of his, with what is in them; but for how fast it ran
     BatteryCoop* session() const { return visitor.stadium->battery_coop.get(); }
     DemoMatch& match() const { return *visitor.stadium->demo_match; }
@@ -71,6 +72,7 @@ private:
     bool _throw(int base);
     void _look_at_ball();
     void _count();
+    void _count_throws_home();
     void _fault(const std::string& what);
 
     Person _person;
@@ -85,4 +87,5 @@ private:
     std::optional<engine::Vec3> _ball;                   // shown, a step ago
     std::map<int, int> _thieves;                         // runner and the base that he left, in this play
     int _counted = -1;                                   // the rules' play_serial
+    bool _goes_home = false;                             // the ball is thrown there
 };

@@ -89,8 +89,10 @@ void CoopPair::_live(Who who, const Order& order, int orders, int reports) {
         }
         switch (std::exchange(desk.wish, Wish::none)) {
             case Wish::pause: device.match().toggle_pause(); break;
-            case Wish::back: device.visitor.stadium->routes.back(); break;
+            case Wish::back: device.visitor.tree.back_requested.emit(); break;
+            case Wish::escape: device.press_escape(); break;
             case Wish::leave: device.match().request_exit(); break;
+            case Wish::end: device.session()->finish(); break;
             case Wish::idle: device.idle = !device.idle; break;
             case Wish::none: break;
         }
@@ -100,6 +102,8 @@ void CoopPair::_live(Who who, const Order& order, int orders, int reports) {
         if (back) desk.same_files = device.files() == files;
         if (::write(reports, &go, 1) != 1) return;
     }
+    device.visitor.window->free();
+    desk.same_files = device.files() == files;
 }
 
 // --- here

@@ -25,10 +25,10 @@ struct TwoFriends : testing::Test {
                    !pair.seen(PITCHER).held && !pair.seen(CATCHER).held;
         }));
     }
-    void leave(CoopPair::Who who) {
+    void leave(CoopPair::Who who, Wish way = Wish::leave) {
         pair.wish(who, Wish::idle);
         pair.step();
-        pair.wish(who, is(who, Where::field) ? Wish::leave : Wish::back);
+        pair.wish(who, way);
         EXPECT_TRUE(pair.until([&] { return is(who, Where::lobby); }, 2));
         EXPECT_TRUE(pair.files_as_before(who)) << who;
         pair.wish(who, Wish::idle);
@@ -67,4 +67,22 @@ TEST_F(TwoFriends, WaitForEachOtherAndLeaveAsTheyLike) {
     EXPECT_TRUE(pair.close(CATCHER));
     ASSERT_TRUE(pair.until([&] { return pair.seen(PITCHER).held; }, 6));
     EXPECT_TRUE(pair.close(PITCHER));
+    for (const CoopPair::Who who : {PITCHER, CATCHER}) EXPECT_TRUE(pair.files_as_before(who)) << who;
+}
+
+TEST_F(TwoFriends, LeaveThePanelByTheBackKeyBeforeTheMatchAndAfterIt) {
+    using enum CoopStatus::Where;
+    constexpr Wish KEYS[][2] = {{Wish::escape, Wish::back}, {Wish::back, Wish::escape}};
+    for (const auto& [pitchers, catchers] : KEYS) {
+        pair.again(7);
+        ASSERT_TRUE(pair.until([&] { return is(PITCHER, room) && is(CATCHER, room) && pair.seen(PITCHER).code[0]; }));
+        leave(CATCHER, catchers);
+        leave(PITCHER, pitchers);
+
+        begin(8);
+        pair.wish(PITCHER, Wish::end);
+        ASSERT_TRUE(pair.until([&] { return is(PITCHER, result) && is(CATCHER, result); }, 1));
+        leave(PITCHER, pitchers);
+        leave(CATCHER, catchers);
+    }
 }

@@ -143,6 +143,26 @@ TEST(RemoteCatcher, TagsARunnerWhoComesToHim) {
     }
 }
 
+TEST(RemoteCatcher, PutsOutWhoIsThrownOutAtHome) {
+    int outs = 0;
+    for (int64_t seed = 1; seed <= 5; ++seed) {
+        Battery battery({.delay = 0.2}, seed);
+        DemoMatch& match = battery.match;
+        battery.put_on(3);
+        match.baserunning->goes_on_contact = true;
+        for (Patience wait; wait(match.phase != MatchPhase::pitch || !match.active_ball->live);) battery.step();
+        // To the man at second, who throws the batter out first.
+        const DVec3 from(0, 0.6, 0), way(17, -2, -31);
+        match.stage.batting.ball->launch(from, way);
+        match.stage.batting.phase = Batting::Phase::batted;
+        match.stage.batting.moves_ball = false;
+        match.stage.batting.ball_struck.emit({from, way, 127});
+        for (Patience wait; wait(match.phase == MatchPhase::live);) battery.step();
+        outs += match.rules.outs == 2;
+    }
+    EXPECT_GE(outs, 4);
+}
+
 TEST(RemoteCatcher, HasTheOthersFetchWhatNeitherOfTheTwoGoesFor) {
     Battery battery({.fetches = false});
     DemoMatch& match = battery.match;

@@ -68,7 +68,7 @@ TEST(Pitcher, EveryEventCountsOnce) {
     PitcherState pitcher;
     EXPECT_TRUE(pitcher.record_pitch("1", 4));
     EXPECT_FALSE(pitcher.record_pitch("1", 4));
-    EXPECT_FALSE(pitcher.record_pitch("2", 15));
+    EXPECT_FALSE(pitcher.record_pitch("2", pitch_physics::KINDS));
     EXPECT_FALSE(pitcher.record_pitch("", 1));
     EXPECT_FALSE(pitcher.record_pitch(std::string(201, 'x'), 1));
     EXPECT_TRUE(pitcher.record_pitch(std::string(200, 'x'), 1));
