@@ -213,7 +213,7 @@ async function start() {
     Module.host.ownsPlayer = await claim_player();
     await read_player();
     tell_server(await server);
-    Module.callMain(['--es']);
+    Module.callMain(['--es', ...(self.switches || [])]);  // a check may have set some
     keep_build().catch(() => {});
 }
 
