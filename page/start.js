@@ -1,5 +1,5 @@
-// Loads the game into the page and starts it. GAME says what belongs to this build: {build, texts, files: {name: bytes},
-// packs: [name]}. All files of a build lie in a folder named after it, so two builds never mix.
+// Loads the game into the page and starts it. GAME says what belongs to this build: {build, texts, files: {name:
+// bytes}, packs: [name]}. All files of a build lie in a folder named after it, so two builds never mix.
 const element = id => document.getElementById(id);
 const address = name => `${GAME.build}/${name}`;
 const phone = matchMedia('(pointer: coarse)'), portrait = matchMedia('(orientation: portrait)');

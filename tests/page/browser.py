@@ -95,8 +95,9 @@ class Page:
             self.ask(f"{domain}.enable")
         if touch:
             self.ask("Emulation.setTouchEmulationEnabled", enabled=True, maxTouchPoints=5)
-            self.ask("Emulation.setUserAgentOverride", userAgent="Mozilla/5.0 (Linux; Android 14; Phone) AppleWebKit/537.36"
-                     " (KHTML, like Gecko) Chrome/130.0.0.0 Mobile Safari/537.36", acceptLanguage="ko-KR")
+            self.ask("Emulation.setUserAgentOverride", acceptLanguage="ko-KR",
+                     userAgent="Mozilla/5.0 (Linux; Android 14; Phone) AppleWebKit/537.36 (KHTML, like Gecko)"
+                               " Chrome/130.0.0.0 Mobile Safari/537.36")
         self.size(width, height)
 
     def ask(self, method, timeout=300, **parameters):
@@ -106,9 +107,9 @@ class Page:
         self._browser.ask("Target.closeTarget", targetId=self._target)
 
     def size(self, width, height):
-        upright = height > width
-        self.ask("Emulation.setDeviceMetricsOverride", width=width, height=height, deviceScaleFactor=1, mobile=self._touch,
-                 screenOrientation={"type": "portraitPrimary" if upright else "landscapePrimary", "angle": 0 if upright else 90})
+        held = {"type": "portraitPrimary", "angle": 0} if height > width else {"type": "landscapePrimary", "angle": 90}
+        self.ask("Emulation.setDeviceMetricsOverride", width=width, height=height, deviceScaleFactor=1,
+                 mobile=self._touch, screenOrientation=held)
 
     def start_with(self, *switches):
         """The game's own switches, for all that is opened from now on."""

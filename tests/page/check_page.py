@@ -1,9 +1,9 @@
 #!/usr/bin/python3
-"""Opens the game's page in a real browser as people do: a newcomer by mouse and keys, from the link to the first pitch; then anew,
-with the same player, by finger at a phone's size, lying and held upright. Looks at what is drawn, and leaves the pictures in
-tests/out/page.
+"""Opens the game's page in a real browser as people do: a newcomer by mouse and keys, from the link to the first pitch;
+then anew, with the same player, by finger at a phone's size, lying and held upright. Looks at what is drawn, and leaves
+the pictures in tests/out/page.
 
-tests/page/check_page.py [PAGE_FOLDER]   after tools/build_web page, tools/build server, tools/install_packages --browser
+tests/page/check_page.py [PAGE_FOLDER], after tools/build_web page, tools/build server, tools/install_packages --browser
 """
 import re
 import subprocess
@@ -30,8 +30,8 @@ class Server:
     def __init__(self, page):
         self._data = tempfile.TemporaryDirectory(prefix="page_check_")
         self._process = subprocess.Popen(
-            [ROOT / "build/dev/server", "--plain", "--port=0", "--lobby-port=0", f"--page={page}", f"--data={self._data.name}"],
-            stdout=subprocess.PIPE, stderr=subprocess.STDOUT, text=True)
+            [ROOT / "build/dev/server", "--plain", "--port=0", "--lobby-port=0", f"--page={page}",
+             f"--data={self._data.name}"], stdout=subprocess.PIPE, stderr=subprocess.STDOUT, text=True)
         told = ""
         for line in self._process.stdout:
             told += line
@@ -54,8 +54,8 @@ def grass(colours):
 
 def differs(one, other):
     """How much two pictures differ, 0 to 1."""
-    pairs = [(a, b) for row, others in zip(one, other) for first, second in zip(row, others) for a, b in zip(first, second)]
-    return sum(abs(a - b) for a, b in pairs) / len(pairs) / 255
+    first, second = ([part for row in colours for colour in row for part in colour] for colours in (one, other))
+    return sum(abs(a - b) for a, b in zip(first, second)) / len(first) / 255
 
 
 class Visit:
