@@ -45,6 +45,12 @@ void showing_a_step(benchmark::State& state) {
 }
 BENCHMARK(showing_a_step)->Unit(benchmark::kMicrosecond);
 
+void playing_a_step(benchmark::State& state) {
+    BareMatch bare;
+    for (auto _ : state) play(bare.match());
+}
+BENCHMARK(playing_a_step)->Unit(benchmark::kMicrosecond)->Iterations(20000);
+
 }  // namespace
 
 BENCHMARK_MAIN();

@@ -68,6 +68,7 @@ double MatchReplica::shown_age() const { return _ball.flies() ? _ball.age() : _m
 
 void MatchReplica::take(MatchSnapshot picture) {
     if (_newest && picture.tick < _newest->tick) return;
+    _say();
     const MatchSnapshot before = _newest.value_or(MatchSnapshot());
     const bool first = !_newest;
     if (picture.tick > before.tick) {
@@ -89,8 +90,8 @@ void MatchReplica::take(MatchSnapshot picture) {
         BallState ball = pitched(now) ? pitch_physics::state(now.ball.position, now.ball.velocity, now.pitch_kind)
                                       : ball_physics::make_state(now.ball.position, now.ball.velocity);
         const bool passed = now.ball.position.z > _match.catcher->pocket().z + IN_MITT || !pitched(now);
-        if (!_expected || passed) {
-            _expected = false;
+        if (_foreseen == Foreseen::nothing || passed) {
+            _foreseen = Foreseen::nothing;
             _ball.fly({.ball = ball, .age = now.age, .late = pitched(now) ? 0 : _apart});
         }
     } else {
@@ -111,13 +112,19 @@ void MatchReplica::_write_match(const MatchSnapshot& picture) {
     _match.phase_age = picture.phase_age;
     _match.age = picture.age;
     _match.play.ground_touched = picture.ground_touched;
-    _match.message = picture.message;
-    _match.message_time = picture.message_time;
+    _said = false;
     _match.pitcher_book->defending().total_pitches = picture.pitch_count;
     MatchField& field = *_match.field;
     field.active = picture.phase == MatchPhase::live;
     field.play.possession = picture.possession;
     field.play.throwing = picture.throwing;
+}
+
+// Not before he sees those do it of whom it is said.
+void MatchReplica::_say() {
+    if (std::exchange(_said, true)) return;
+    _match.message = _newest->message;
+    _match.message_time = _newest->message_time;
 }
 
 // For the next pitch: he gives another sign, and squats again.
@@ -193,27 +200,45 @@ void MatchReplica::_find_hand() {
     }
 }
 
+bool MatchReplica::_pitch_comes() const {
+    return _match.mode == UserMode::catching && _ball.flies() && pitched(*_newest) &&
+           _foreseen == Foreseen::nothing && _match.catcher->rig.phase == Catching::Phase::incoming;
+}
+
 // What has reached his mitt stays there until he is told otherwise: the news of it comes later.
 bool MatchReplica::_waits_in_mitt() {
-    const bool comes = _match.mode == UserMode::catching && _ball.flies() && pitched(*_newest) &&
-                       _match.catcher->rig.phase == Catching::Phase::incoming && !_match.catcher->rig.body->blocking;
-    if (!comes) return _expected;
-    const Vec3 ball(_ball.state().p), pocket = _match.catcher->pocket();
-    const Vec3 before = ball - Vec3(_ball.state().v) / 60.0f;
-    const float along = clamp((pocket.z - before.z) / std::max(ball.z - before.z, 1e-4f), 0.0f, 1.0f);
-    const bool met = ball.z > pocket.z - IN_MITT && glm::distance(lerp(before, ball, along), pocket) < IN_MITT;
-    return _expected = _expected || met;
+    if (_pitch_comes() && !_match.catcher->rig.body->blocking) {
+        const Vec3 ball(_ball.state().p), pocket = _match.catcher->pocket();
+        const Vec3 before = ball - Vec3(_ball.state().v) / 60.0f;
+        const float along = clamp((pocket.z - before.z) / std::max(ball.z - before.z, 1e-4f), 0.0f, 1.0f);
+        const bool met = ball.z > pocket.z - IN_MITT && glm::distance(lerp(before, ball, along), pocket) < IN_MITT;
+        if (met) _foreseen = Foreseen::caught;
+    }
+    return _foreseen == Foreseen::caught;
+}
+
+// Nor does it fly through his body and come back.
+void MatchReplica::_block(const Vec3& ball_before) {
+    if (!_pitch_comes()) return;
+    const auto off = _match.catcher->rig.blocks(ball_before, _ball.state());
+    if (!off) return;
+    const double age = _ball.age();
+    _ball.put(Vec3(off->p));
+    _ball.fly({.ball = *off, .age = age});
+    _foreseen = Foreseen::blocked;
 }
 
 void MatchReplica::_lead_ball(double dt) {
     Baseball& ball = *_match.active_ball;
     const MatchSnapshot& now = *_newest;
-    if (!now.ball.live) _expected = false;
+    if (!now.ball.live) _foreseen = Foreseen::nothing;
     if (_ball_is_his()) _ball.rest(_match.catcher->ball_seat());
     else if (_waits_in_mitt()) _ball.rest(_match.catcher->pocket());
     else if (!now.ball.live && _hand) _ball.rest(_hand->man->skeleton->world_pose(_hand->bone) * _hand->at);
     else if (!now.ball.live) _ball.rest(Vec3(now.ball.position));
+    const Vec3 before(_ball.state().p);
     _ball.advance(dt);
+    _block(before);
     ball.previous_position = ball.world_position();
     ball.visible = now.ball.visible;
     ball.live = _ball.flies();
@@ -232,6 +257,7 @@ void MatchReplica::advance(double dt) {
     _match.advance_replica(dt);
     _lead_bodies(dt);
     _lead_ball(dt);
+    if (_since >= _apart) _say();
 }
 
 void MatchReplica::_lead_bodies(double dt) {

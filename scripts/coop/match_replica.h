@@ -27,7 +27,10 @@ private:
     void _call(const Call& call);
     void _find_hand();
     bool _ball_is_his() const;
+    void _say();
+    bool _pitch_comes() const;
     bool _waits_in_mitt();
+    void _block(const engine::Vec3& ball_before);
     void _lead_ball(double dt);
     void _lead_bodies(double dt);
 
@@ -44,5 +47,7 @@ private:
     int64_t _last_call = -1;
     double _apart = 0.1;                                 // s between two pictures, as they come
     double _since = 0;                                   // s since the newest came
-    bool _expected = false;                              // the pitch is in his mitt, as far as he can see
+    // What became of the pitch, as far as he can see.
+    enum class Foreseen : uint8_t { nothing, caught, blocked } _foreseen{};
+    bool _said = true;                                   // what the newest has to say
 };

@@ -35,7 +35,8 @@ Tally& Tally::operator+=(const Tally& other) {
         &Tally::steals, &Tally::caught_stealing, &Tally::throws, &Tally::wild_throws, &Tally::fouls,
         &Tally::dead_balls, &Tally::cut_idle, &Tally::cut_long, &Tally::batters, &Tally::contacts,
         &Tally::user_bats, &Tally::user_hits, &Tally::user_home_runs, &Tally::user_wins,
-        &Tally::outs, &Tally::in_the_eye,
+        &Tally::outs, &Tally::in_the_eye, &Tally::grounders_for_two, &Tally::turned_two,
+        &Tally::singles_past_second, &Tally::home_from_second, &Tally::passed, &Tally::passed_advances,
     };
     for (const auto count : COUNTS) this->*count += other.*count;
     for (size_t team : {0, 1}) {
@@ -71,6 +72,10 @@ std::string table(const Tally& t) {
                            share(t.pitches, t.batters));
     text += engine::format("  %-28s          %d to %d degrees   -30 to 55\n", "nine in ten launched at",
                            quantile(t.launches, 0.05) - 90, quantile(t.launches, 0.95) - 90);
+    text += of("two turned where they could", t.turned_two, t.grounders_for_two);
+    text += of("scored from second, two out", t.home_from_second, t.singles_past_second, "more than half");
+    text += rate("pitches past the catcher", t.passed, "0.2 to 0.6, with men on");
+    text += of("and runners went on", t.passed_advances, t.passed);
     text += of("throws that nobody caught", t.wild_throws, t.throws);
     text += of("caught stealing", t.caught_stealing, t.steals + t.caught_stealing);
     text += engine::format("  dead balls %d; cut by a watchdog: nobody did anything %d, too long %d\n", t.dead_balls,

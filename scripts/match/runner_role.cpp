@@ -70,7 +70,7 @@ void RunnerRole::advance(double dt) {
     _follow_swing();
     if (!_body.sliding) {
         const Vec3 feet = _body.world_position(), eye = _body.camera->world_position();
-        const Vec3 aside = elbow_room(_match, feet, eye, _body.velocity, dt);
+        const Vec3 aside = elbow_room(*_match.field, feet, eye, _body.velocity, dt);
         if (aside != Vec3(0.0f)) _body.set_world_position(feet + aside);
     }
     _body.update_camera(dt);

@@ -17,8 +17,8 @@ constexpr Vec3 CATCHER{0, 0, 1.2f};
 constexpr double MITT = 0.62;                   // z at which he receives
 constexpr double CAUGHT = 0.27;                 // m from the pocket
 constexpr double MITT_REGION = 0.42, PASSED = 1.9;  // z
-constexpr double LOST = 0.006, LOST_IN_DIRT = 0.12;  // chance that a pitch he reaches gets away, and one that bounced
-constexpr Vec3 OFF_MITT{1.6f, 1.2f, 4.5f};        // m/s, to its side
+constexpr double LOST = 0.01, LOST_IN_DIRT = 0.12;  // chance that a pitch he reaches gets away, and one that bounced
+constexpr double STOPPED = 0.15, GRAZED = 0.6;    // of its speed that such a ball keeps: all but held, hardly touched
 constexpr double NEAR = -2.2, BEHIND = 0.7;     // z between which the ball may meet bat or body
 constexpr double BUNT_START = PitchPose::RELEASE - 0.55;  // s of the clock
 
@@ -295,12 +295,14 @@ void Batting::_receive(const DVec3& before) {
         catcher->receive();
         _pop->set_world_position(Vec3(pocket));
         _pop->play();
-        const bool held = pitch.catchers_luck >= (ball->state.bounces > 0 ? LOST_IN_DIRT : LOST);
+        const double chance = ball->state.bounces > 0 ? LOST_IN_DIRT : LOST;
+        const bool held = pitch.catchers_luck >= chance;
         if (held) {
             ball->set_world_position(Vec3(nearest));
             ball->hold([this] { return catcher->pocket_world(); });
         } else {
-            ball->launch(nearest, DVec3(nearest.x < 0 ? -OFF_MITT.x : OFF_MITT.x, OFF_MITT.y, OFF_MITT.z));
+            const double on = ball->state.v.z * lerp(STOPPED, GRAZED, pitch.catchers_luck / chance);
+            ball->launch(nearest, DVec3(nearest.x < 0 ? -0.25 * on : 0.25 * on, 1.2, on));
         }
         end_pitch(held);
     } else if (ball->state.p.z > PASSED || ball->state.stopped) {

@@ -116,17 +116,27 @@ Catching::Meeting Catching::meet(const Vec3& ball_before) {
     return Meeting::passed;
 }
 
-bool Catching::_block(const Vec3& ball_before) {
-    const Vec3 ball = _ball->world_position(), at = body->world_position();
+std::optional<BallState> Catching::blocks(const Vec3& ball_before, const BallState& ball) const {
+    const Vec3 now(ball.p), at = body->world_position();
     const double plane = at.z - BLOCK_AHEAD;
-    if (ball_before.z > plane || ball.z < plane) return false;
-    const double share = (plane - ball_before.z) / std::max(double(ball.z - ball_before.z), 0.0001);
-    const Vec3 point = lerp(ball_before, ball, clamp(share, 0.0, 1.0));
-    if (body->block <= ON_HIS_KNEES || std::abs(point.x - at.x) >= BLOCK_WIDTH || point.y >= BLOCK_HEIGHT) return false;
-    const DVec3 v = _ball->velocity();
+    if (ball_before.z > plane || now.z < plane) return {};
+    const double share = (plane - ball_before.z) / std::max(double(now.z - ball_before.z), 0.0001);
+    const Vec3 point = lerp(ball_before, now, clamp(share, 0.0, 1.0));
+    if (body->block <= ON_HIS_KNEES || std::abs(point.x - at.x) >= BLOCK_WIDTH || point.y >= BLOCK_HEIGHT) return {};
+    BallState off = ball;
+    off.p = DVec3(point);
+    off.v = {0.1 * ball.v.x, std::min(1.0, 0.08 * std::abs(ball.v.y) + 0.45),
+             -std::min(2.4, 0.08 * std::abs(ball.v.z))};
+    off.rolling = off.stopped = false;
+    return off;
+}
+
+bool Catching::_block(const Vec3& ball_before) {
+    const auto off = blocks(ball_before, _ball->state);
+    if (!off) return false;
+    const Vec3 point(off->p);
     _ball->set_world_position(point);
-    _ball->state.p = DVec3(point);
-    _ball->deflect({0.1 * v.x, std::min(1.0, 0.08 * std::abs(v.y) + 0.45), -std::min(2.4, 0.08 * std::abs(v.z))});
+    _ball->state = *off;
     enter_phase(Phase::loose);
     ++blocked_count;
     hint = "막았다! 공 주워";

@@ -11,6 +11,7 @@
 #include "scripts/ball/flat.h"
 #include "scripts/coop/battery_coop.h"
 #include "scripts/coop/coop_panel.h"
+#include "scripts/coop/remote_catcher.h"
 #include "scripts/match/catcher_role.h"
 #include "scripts/match/demo_match.h"
 #include "scripts/match/match_pitchcom.h"
@@ -28,6 +29,7 @@ constexpr double CALLS_AFTER = 0.5, HOLDS_THROW = 0.15, THROWS_AGAIN = 1.2;  // 
 constexpr double STARTS = 0.3;                           // m towards the next base: he means to go on
 constexpr double LONGEST_PHASE = 90;                     // s of the match's clock
 constexpr double LEAP = 0.3;                             // m
+constexpr float BEHIND = 0.8f;                           // m from the catcher's feet
 
 template <size_t SIZE> void copy(char (&to)[SIZE], const std::string& from) {
     std::strncpy(to, from.c_str(), SIZE - 1);
@@ -46,14 +48,9 @@ CoopSeen seen(const DemoMatch& match, int64_t tick) {
 
 }  // namespace
 
-CoopDevice::CoopDevice(const Person& person, int server_port, bool drawn)
+CoopDevice::CoopDevice(const Person& person, bool drawn)
     : visitor(drawn ? Vec2(640, 360) : Vec2(1600, 900), Device::Build::desktop, drawn), _person(person),
       _random(uint64_t(person.seed)) {
-    SettingsFile server;
-    server.set("server", "host", "127.0.0.1");
-    server.set("server", "port", int64_t(server_port));
-    server.set("server", "tls", false);
-    server.save(files::user_path("game_server.cfg"));
     visitor.enter_lobby();
     visitor.skip_course();
     match().rules.recorded.connect([this](const RulesEvent& event) {
@@ -70,6 +67,18 @@ CoopDevice::CoopDevice(const Person& person, int server_port, bool drawn)
     });
 }
 CoopDevice::~CoopDevice() = default;
+
+void CoopDevice::reach(int port) {
+    SettingsFile server;
+    server.set("server", "host", "127.0.0.1");
+    server.set("server", "port", int64_t(port));
+    server.set("server", "tls", false);
+    server.save(files::user_path("game_server.cfg"));
+}
+
+void CoopDevice::join(const std::filesystem::path& invitation) {
+    std::filesystem::copy(invitation, visitor.folder.path, std::filesystem::copy_options::recursive);
+}
 
 void CoopDevice::play_again(int64_t seed) {
     _person.seed = seed;
@@ -197,8 +206,12 @@ void CoopDevice::_catch() {
         _threw_at = visitor.now;
         _holds_since = -1;
     }
-    if (match().phase != MatchPhase::live) match().controls->set_move(Vec2(0.0f));  // so he goes back to his place
-    else if (!goes && _holds_since < 0) _hands->step(Visitor::DT);
+    if (match().phase == MatchPhase::live) {
+        if (!goes && _holds_since < 0) _hands->step(Visitor::DT);
+        return;
+    }
+    match().controls->set_move(Vec2(0.0f));              // so he goes back to his place
+    if (match().phase == MatchPhase::ready) match().catcher->turn_to(Vec3(RUBBER) + Vec3(0, 1.2f, 0), Visitor::DT);
 }
 
 bool CoopDevice::_throw(int base) {
@@ -225,6 +238,7 @@ void CoopDevice::_count() {
     if (now.in_panel()) copy(_status.result, now.panel().code->text());
     if (shows) return _look_at_ball();
     _status.pitches = match().pitcher_book->pitch_count;
+    _status.blocked = now.remote() ? now.remote()->blocked() : 0;
     const bool goes = match().phase == MatchPhase::live && !match().batted() && !match().pitch.steals.empty();
     if (goes && !match().user_team_bats() && std::exchange(_counted, match().rules.play_serial) != _counted)
         for (const auto& [id, base] : match().pitch.steal_goals) _thieves[id] = base - 1, ++_status.thieves;
@@ -257,4 +271,8 @@ void CoopDevice::_look_at_ball() {
     _status.leap = std::max(_status.leap, step - own);
     _status.leaps += step - own > LEAP;
     _status.backward += match().phase == MatchPhase::pitch && at.z < before->z - 0.02f;
+    if (match().phase == MatchPhase::ready) _behind = false;
+    const float past = at.z - match().catcher->position().z;
+    if (past > BEHIND) _behind = true;
+    else if (past < 0 && std::exchange(_behind, false) && match().phase_age < 2) ++_status.came_back;
 }

@@ -2,6 +2,7 @@
 // from the lobby to the room, through the match and back. And what may be seen on it.
 #pragma once
 
+#include <filesystem>
 #include <map>
 #include <memory>
 #include <optional>
@@ -30,13 +31,14 @@ struct CoopStatus {
     int faults = 0;
 
     // --- by the device that plays the match
-    int pitches = 0, met = 0, caught = 0;                // met: that the batter left to the catcher
+    int pitches = 0, met = 0, caught = 0, blocked = 0;   // met: that the batter left to the catcher
     int thieves = 0, thrown_out = 0, sent_back = 0;      // sent_back: to their base, by a throw or its threat
     int thrown_home = 0, out_at_home = 0, tags = 0;      // to and by the catcher; tags: of those outs
     double seconds = 0;                                  // of the match's clock
     // --- by the one that shows it
     double leap = 0;                                     // m, the largest of the shown ball beyond its flight
     int leaps = 0, backward = 0;                         // steps; backward: of a pitch
+    int came_back = 0;                                   // pitches that were behind him and before him again
 };
 
 class CoopDevice {
@@ -48,8 +50,11 @@ public:
         double mitt_off = 0.08;                          // m from where he called the pitch
         bool calls_dirt = false;                         // every pitch, and blocks it
     };
-    CoopDevice(const Person& person, int server_port, bool drawn = false);
+    explicit CoopDevice(const Person& person, bool drawn = false);
     ~CoopDevice();
+    // Which server he plays over: one of this machine; or what it gave him to join it.
+    void reach(int port);
+    void join(const std::filesystem::path& invitation);
 
     // A frame, and what he does in it. code: that the friend has passed on.
     const CoopStatus& step(const std::string& code);
@@ -85,6 +90,7 @@ private:
     std::map<int, double> _nearest;                      // m that each runner was off his base at least
     double _saw_thief = -1;                              // s since when; below 0: there is none
     std::optional<engine::Vec3> _ball;                   // shown, a step ago
+    bool _behind = false;                                // it has been behind the catcher
     std::map<int, int> _thieves;                         // runner and the base that he left, in this play
     int _counted = -1;                                   // the rules' play_serial
     bool _goes_home = false;                             // the ball is thrown there

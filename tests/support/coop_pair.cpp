@@ -1,5 +1,6 @@
 #include "support/coop_pair.h"
 
+#include <algorithm>
 #include <chrono>
 #include <csignal>
 #include <cstring>
@@ -17,7 +18,7 @@ using namespace engine;
 
 namespace test_support {
 
-CoopPair::CoopPair(const Order& order) {
+CoopPair::CoopPair(const Order& order) : _ahead(order.ahead && !order.real_server && !order.catcher_here) {
     ignore_broken_pipes();
     void* const shared = ::mmap(nullptr, 2 * sizeof(Desk), PROT_READ | PROT_WRITE, MAP_SHARED | MAP_ANONYMOUS, -1, 0);
     _desks = new (shared) Desk[2];
@@ -41,8 +42,12 @@ CoopPair::CoopPair(const Order& order) {
     _line = std::make_unique<SlowLine>(std::move(relay), order.seed);
     _line->weather = order.weather;
     _start(PITCHER, order);
-    if (order.catcher_here) _here = std::make_unique<CoopDevice>(_person(CATCHER, order), _line->port(), true);
-    else _start(CATCHER, order);
+    if (order.catcher_here) {
+        _here = std::make_unique<CoopDevice>(_person(CATCHER, order), true);
+        _here->reach(_line->port());
+    } else {
+        _start(CATCHER, order);
+    }
 }
 
 CoopPair::~CoopPair() {
@@ -78,7 +83,8 @@ CoopDevice::Person CoopPair::_person(Who who, const Order& order) {
 // --- in the game's process
 
 void CoopPair::_live(Who who, const Order& order, int orders, int reports) {
-    CoopDevice device(_person(who, order), _line->port());
+    CoopDevice device(_person(who, order));
+    device.reach(_line->port());
     Desk& desk = _desk(who);
     std::strncpy(desk.folder, device.visitor.folder.path.c_str(), sizeof desk.folder - 1);
     std::string files = device.files();
@@ -96,10 +102,12 @@ void CoopPair::_live(Who who, const Order& order, int orders, int reports) {
             case Wish::idle: device.idle = !device.idle; break;
             case Wish::none: break;
         }
-        const CoopStatus::Where before = desk.status.where;
-        desk.status = device.step(desk.code);
-        const bool back = desk.status.where == CoopStatus::Where::lobby && before != CoopStatus::Where::lobby;
-        if (back) desk.same_files = device.files() == files;
+        for (int frame = 0; frame < desk.frames; ++frame) {
+            const CoopStatus::Where before = desk.status.where;
+            desk.played[frame] = desk.status = device.step(desk.code);
+            const bool back = desk.status.where == CoopStatus::Where::lobby && before != CoopStatus::Where::lobby;
+            if (back) desk.same_files = device.files() == files;
+        }
         if (::write(reports, &go, 1) != 1) return;
     }
     device.visitor.window->free();
@@ -108,15 +116,32 @@ void CoopPair::_live(Who who, const Order& order, int orders, int reports) {
 
 // --- here
 
+// In which nothing that one device does can reach the other.
+int CoopPair::_free_frames() const {
+    const bool both_play = seen(PITCHER).where == CoopStatus::Where::field &&
+                           seen(CATCHER).where == CoopStatus::Where::field;
+    if (!_ahead || !both_play) return 1;
+    return std::min(MOST_AHEAD, 1 + int(_line->quiet(now) / Visitor::DT - 0.01));
+}
+
+void CoopPair::_play(int frames) {
+    char go = 0;
+    for (const Who who : {PITCHER, CATCHER}) _desk(who).frames = frames;
+    for (const Process& game : _processes)
+        if (game.id > 0 && ::write(game.orders, &go, 1) != 1) throw std::runtime_error("a game has ended by itself");
+    if (_here) _desk(CATCHER).played[0] = _here->step(_desk(CATCHER).code);
+    for (const Process& game : _processes)
+        if (game.id > 0 && ::read(game.reports, &go, 1) != 1) throw std::runtime_error("a game has ended by itself");
+    _frames = frames;
+    _shown = 0;
+}
+
 void CoopPair::step() {
     using Clock = std::chrono::steady_clock;
     const Clock::time_point began = Clock::now();
-    char go = 0;
-    for (const Process& game : _processes)
-        if (game.id > 0 && ::write(game.orders, &go, 1) != 1) throw std::runtime_error("a game has ended by itself");
-    if (_here) _desk(CATCHER).status = _here->step(_desk(CATCHER).code);
-    for (const Process& game : _processes)
-        if (game.id > 0 && ::read(game.reports, &go, 1) != 1) throw std::runtime_error("a game has ended by itself");
+    if (_shown == _frames) _play(_free_frames());
+    for (const Who who : {PITCHER, CATCHER}) _desk(who).status = _desk(who).played[_shown];
+    ++_shown;
     std::memcpy(_desk(CATCHER).code, seen(PITCHER).code, sizeof seen(PITCHER).code);
     now += Visitor::DT;
     _line->work(now);
@@ -156,6 +181,7 @@ void CoopPair::again(int64_t seed) {
         _desk(who).status = {};
     }
     _desk(CATCHER).code[0] = 0;
+    if (_here) _here->play_again(seed);
 }
 
 bool CoopPair::files_as_before(Who who) { return _desk(who).same_files; }

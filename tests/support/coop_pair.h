@@ -24,6 +24,8 @@ public:
         double mitt_off = 0.08;                          // m
         bool calls_dirt = false;                         // every pitch, and blocks it
         bool catcher_here = false;                       // in this process, and drawn
+        // Both run on as long as neither hears of the other: the same match, sooner. What one wishes waits for that.
+        bool ahead = false;
     };
     explicit CoopPair(const Order& order);
     ~CoopPair();
@@ -48,8 +50,11 @@ public:
     double now = 0;                                      // s
 
 private:
+    static constexpr int MOST_AHEAD = 16;                // frames
     struct Desk {                                        // between the processes
         CoopStatus status;
+        int frames = 1;                                  // to be played at once,
+        CoopStatus played[MOST_AHEAD];                   // and what each has shown
         Wish wish = Wish::none;
         char code[16]{};
         int64_t seed = 0;
@@ -61,7 +66,12 @@ private:
     void _live(Who who, const Order& order, int orders, int reports);
     void _start(Who who, const Order& order);
 
+    int _free_frames() const;
+    void _play(int frames);
+
     Desk* _desks;
+    const bool _ahead;
+    int _frames = 0, _shown = 0;                         // played at once, and shown of them
     struct Process {
         int id = -1, orders = -1, reports = -1;          // pipes
     };

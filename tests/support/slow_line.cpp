@@ -1,5 +1,6 @@
 #include "support/slow_line.h"
 
+#include <algorithm>
 #include <cstdlib>
 #include <stdexcept>
 
@@ -83,9 +84,25 @@ bool SlowLine::_work(Connection& connection, double now) {
     }
     if (!connection.asked || now < connection.due) return true;
     connection.due = -1;
+    connection.answered = now;
     const std::string& answer = connection.answer;
     const bool sent = ::send(connection.socket, answer.data(), answer.size(), MSG_NOSIGNAL) == ssize_t(answer.size());
     return sent && connection.fate == Connection::Fate::arrives;
+}
+
+double SlowLine::quiet(double now) const {
+    constexpr double BETWEEN_EXCHANGES = 0.065;          // s that a game lets pass after an answer
+    if (_connections.size() != 2 || weather.down) return 0;
+    double until = INFINITY;
+    for (const Connection& connection : _connections) {
+        const bool asks = connection.due < 0;
+        if (asks && !connection.heard.empty()) return 0;
+        const bool on_its_way = connection.asked || connection.fate == Connection::Fate::lost_there;
+        until = std::min(until, asks         ? connection.answered + BETWEEN_EXCHANGES
+                                : on_its_way ? connection.due
+                                             : connection.due + weather.delay / 2);
+    }
+    return std::max(0.0, until - now);
 }
 
 void SlowLine::work(double now) {

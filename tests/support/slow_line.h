@@ -2,7 +2,7 @@
 // they can see, and asks the real one for them, or the relay itself by the test's own clock. Worked once a frame.
 #pragma once
 
-#include <deque>
+#include <cmath>
 #include <functional>
 #include <list>
 #include <string>
@@ -27,6 +27,8 @@ public:
 
     int port() const { return _port; }
     void work(double now);                               // s of the test's clock
+    // s from now on in which surely no answer reaches a game and none of them asks again.
+    double quiet(double now) const;
     int64_t exchanges = 0, bytes_up = 0, bytes_down = 0; // bodies alone
     size_t largest = 0;
 
@@ -35,6 +37,7 @@ private:
         int socket;
         std::string heard, answer;
         double due = -1;                                 // s, of the next station; below 0: nothing is under way
+        double answered = -INFINITY;                     // s, the last time
         bool asked = false;                              // the relay has answered
         enum class Fate : uint8_t { arrives, lost_there, lost_back } fate = Fate::arrives;
     };

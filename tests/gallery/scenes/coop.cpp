@@ -5,7 +5,6 @@
 #include <map>
 
 #include "gallery/strip.h"
-#include "scripts/defence/match_runners.h"
 #include "scripts/match/demo_match.h"
 #include "support/coop_pair.h"
 
@@ -14,39 +13,42 @@ using test_support::CoopPair;
 
 namespace {
 
+constexpr int64_t MOST_MATCHES = 20;
+
 struct Moment {
-    std::function<bool(const CoopDevice&)> begins;
+    std::function<bool(const CoopPair&, const CoopDevice&)> begins;
     double seconds;
     bool calls_dirt = false;
 };
 
-bool pitched(const CoopDevice& device) {
+bool pitched(const CoopPair&, const CoopDevice& device) {
     const DemoMatch& match = device.match();
     return match.mode == UserMode::catching && match.phase == MatchPhase::pitch && match.phase_age > 1.2;
 }
-bool comes_home(const CoopDevice& device) {
-    const DemoMatch& match = device.match();
-    const bool live = match.phase == MatchPhase::live && match.mode == UserMode::catching;
-    return live && std::ranges::any_of(match.runners->ai_runners, [](const auto& entry) {
-        const Vec3 at = entry.second.body->world_position();
-        return at.x < -1 && glm::length(at) < 9;
-    });
+// He has the pitch, or it has passed him.
+bool runs(const CoopPair&, const CoopDevice& device) {
+    return device.match().phase == MatchPhase::live && !device.match().batted() && device.thief_to() > 0;
 }
+bool thrown_home(const CoopPair& pair, const CoopDevice&) { return pair.seen(CoopPair::PITCHER).thrown_home > 0; }
 
 const std::map<std::string, Moment> MOMENTS = {
     {"pitch", {pitched, 1.4}},
     {"block", {pitched, 2.2, true}},
-    {"steal", {[](const CoopDevice& device) { return pitched(device) && device.thief_to() > 0; }, 2.6}},
-    {"home", {comes_home, 2.4}},
+    {"steal", {runs, 2.6}},
+    {"home", {thrown_home, 3.4}},
 };
 
 void film(Stage& stage, const std::string& name, int delay) {
     const Moment& moment = MOMENTS.at(name);
-    CoopPair pair({.seed = 3, .weather = {.delay = delay / 1000.0}, .calls_dirt = moment.calls_dirt,
+    int64_t seed = 3;
+    CoopPair pair({.seed = seed, .weather = {.delay = delay / 1000.0}, .calls_dirt = moment.calls_dirt,
                    .catcher_here = true});
     CoopDevice& device = *pair.here();
-    if (!pair.until([&] { return moment.begins(device); }, 3600))
-        return void(std::printf("%s never came\n", name.c_str()));
+    const auto over = [&] { return pair.seen(CoopPair::PITCHER).done && pair.seen(CoopPair::CATCHER).done; };
+    while (!pair.until([&] { return moment.begins(pair, device) || over(); }, 3600) || over()) {
+        if (++seed > MOST_MATCHES) return void(std::printf("%s never came\n", name.c_str()));
+        pair.again(seed);
+    }
     Sheet sheet{.stage = stage, .size = {640, 360}, .columns = 4};
     const double end = pair.now + moment.seconds;
     for (int taken = 0; pair.now < end; ++taken) {

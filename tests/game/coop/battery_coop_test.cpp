@@ -86,3 +86,9 @@ TEST_F(TwoFriends, LeaveThePanelByTheBackKeyBeforeTheMatchAndAfterIt) {
         leave(CATCHER, catchers);
     }
 }
+
+TEST(FarFriends, SeeAPitchStayBeforeTheOneWhoBlocksIt) {
+    CoopPair pair({.seed = 3, .weather = {.delay = 0.2}, .calls_dirt = true});
+    ASSERT_TRUE(pair.until([&] { return pair.seen(PITCHER).blocked >= 6; }, 400));
+    EXPECT_EQ(pair.seen(CATCHER).came_back, 0);
+}

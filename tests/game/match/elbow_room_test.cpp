@@ -18,7 +18,7 @@ TEST(ElbowRoom, IsKeptByTheHeadOfWhoStoops) {
     for (const float stoops : {0.0f, 0.4f}) {
         Vec3 feet = other + Vec3(0.75f, 0, 0);
         const Vec3 head(-stoops, 1.2f, 0);
-        for (int i = 0; i < 30; ++i) feet += elbow_room(match, feet, feet + head, Vec3(0.0f), DT);
+        for (int i = 0; i < 30; ++i) feet += elbow_room(*match.field, feet, feet + head, Vec3(0.0f), DT);
         EXPECT_GT(flat_distance(feet + head, other), 0.5f);
         EXPECT_EQ(feet.x > other.x + 0.76f, stoops > 0) << "who stands upright has room enough";
     }

@@ -4,6 +4,8 @@
 
 #include <gtest/gtest.h>
 
+#include "engine/io/record.h"
+
 namespace {
 
 TEST(Pitcher, PressureFollowsWhatHappens) {
