@@ -170,18 +170,23 @@ class Page:
         one = self.find(text)
         self.touch(one["x"], one["y"])
 
-    def touch(self, x, y, held=0.15):
+    def touch(self, x, y):
         if self._touch:
             self.ask("Input.dispatchTouchEvent", type="touchStart", touchPoints=[{"x": x, "y": y}])
-            time.sleep(held)
+            self.settle()
             self.ask("Input.dispatchTouchEvent", type="touchEnd", touchPoints=[])
         else:
             at = {"x": x, "y": y, "button": "left", "clickCount": 1}
             self.ask("Input.dispatchMouseEvent", type="mouseMoved", x=x, y=y)
             self.ask("Input.dispatchMouseEvent", type="mousePressed", **at)
-            time.sleep(held)
+            self.settle()
             self.ask("Input.dispatchMouseEvent", type="mouseReleased", **at)
-        time.sleep(0.1)
+        self.settle()
+
+    def settle(self):
+        """Until the game has taken what was pressed or typed, however long its frames are."""
+        for _ in range(4):
+            self.value("new Promise(requestAnimationFrame)")
 
     def key(self, key, code, number):
         about = {"key": key, "code": code, "windowsVirtualKeyCode": number}
@@ -195,7 +200,7 @@ class Page:
             self.ask("Input.imeSetComposition", text=step, selectionStart=len(step), selectionEnd=len(step))
             time.sleep(0.05)
         self.ask("Input.insertText", text=steps[-1])
-        time.sleep(0.1)
+        self.settle()
 
     def troubles(self):
         """What the page complained of."""
