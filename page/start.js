@@ -1,5 +1,5 @@
-// Loads the game into the page and starts it. GAME says what belongs to this build: {build, texts, files: {name: bytes},
-// packs: [name]}. All files of a build lie in a folder named after it, so two builds never mix.
+// Loads the game into the page and starts it. GAME says what belongs to this build: {build, texts, files: {name:
+// bytes}, packs: [name]}. All files of a build lie in a folder named after it, so two builds never mix.
 const element = id => document.getElementById(id);
 const address = name => `${GAME.build}/${name}`;
 const phone = matchMedia('(pointer: coarse)'), portrait = matchMedia('(orientation: portrait)');
@@ -213,7 +213,7 @@ async function start() {
     Module.host.ownsPlayer = await claim_player();
     await read_player();
     tell_server(await server);
-    Module.callMain(['--es']);
+    Module.callMain(['--es', ...(self.switches || [])]);  // a check may have set some
     keep_build().catch(() => {});
 }
 

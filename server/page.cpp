@@ -24,7 +24,8 @@ static std::string_view type_of(const fs::path& name) {
 // Files in folders are named after their build and never change; those beside the page are asked for anew each time.
 static std::string head_of(const fs::path& name, bool packed) {
     std::string head = "Content-Type: " + std::string(type_of(name)) + "\r\nX-Content-Type-Options: nosniff\r\n";
-    head += name.has_parent_path() ? "Cache-Control: public, max-age=31536000, immutable\r\n" : "Cache-Control: no-cache\r\n";
+    head += "Cache-Control: ";
+    head += name.has_parent_path() ? "public, max-age=31536000, immutable\r\n" : "no-cache\r\n";
     if (packed) head += "Content-Encoding: gzip\r\nVary: Accept-Encoding\r\n";
     return head;
 }

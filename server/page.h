@@ -1,5 +1,5 @@
 // Hands out the game for browsers: the folder that tools/make_page makes. It is read once, at the start, so that a new
-// build never mixes with the one that players have begun to load. A request only chooses among the files that are there.
+// build never mixes with the one that players have begun to load. A request only chooses among the files there.
 #pragma once
 
 #include <filesystem>

@@ -1,8 +1,8 @@
 #!/usr/bin/python3
 """Makes what the game's page shows before the game is loaded (tools/install_packages --art).
 
-Run from anywhere: art/page/make_page_art.py. Cuts the letters of the page's texts out of the game's typefaces, draws the icon and
-makes the picture behind the loading bar small. Run it anew when a text of the page changes.
+Run from anywhere: art/page/make_page_art.py. Cuts the letters of the page's texts out of the game's typefaces, draws
+the icon and makes the picture behind the loading bar small. Run it anew when a text of the page changes.
 """
 import math
 import runpy
@@ -46,14 +46,15 @@ def ball(size):
     picture.paste((58, 84, 112), mask=glow.filter(ImageFilter.GaussianBlur(whole * 0.07)))
 
     shade = Image.new("L", (whole, whole), 0)                        # the side away from the light
-    ImageDraw.Draw(shade).ellipse([middle - radius * 0.95 - whole * 0.05, middle - radius * 0.95 - whole * 0.06,
-                                   middle + radius * 0.95 - whole * 0.05, middle + radius * 0.95 - whole * 0.06], fill=255)
-    leather = Image.composite(Image.new("RGB", (whole, whole), LIGHT), Image.new("RGB", (whole, whole), (176, 178, 180)),
-                              shade.filter(ImageFilter.GaussianBlur(whole * 0.05)))
+    lit, x, y = radius * 0.95, middle - whole * 0.05, middle - whole * 0.06
+    ImageDraw.Draw(shade).ellipse([x - lit, y - lit, x + lit, y + lit], fill=255)
+    light, dark = (Image.new("RGB", (whole, whole), colour) for colour in (LIGHT, (176, 178, 180)))
+    leather = Image.composite(light, dark, shade.filter(ImageFilter.GaussianBlur(whole * 0.05)))
     drawn = ImageDraw.Draw(leather)
     for side in (-1, 1):
         centre, bend = middle + side * radius * 1.42, radius * 1.0
-        drawn.ellipse([centre - bend, middle - bend, centre + bend, middle + bend], outline=RED, width=round(whole * 0.008))
+        drawn.ellipse([centre - bend, middle - bend, centre + bend, middle + bend], outline=RED,
+                      width=round(whole * 0.008))
         for step in range(-5, 6):
             angle = math.radians(step * 11.5)
             x, y = centre - side * bend * math.cos(angle), middle + bend * math.sin(angle)

@@ -27,8 +27,8 @@ public:
         Vec2 base_units{1600, 900};           // always fit into the view; the longer side gains
         std::string help;                     // the game's own switches, for --help
     };
-    // Runs until quit() and answers its exit code; in a browser, which calls the loop itself, 0 at once. start fills the
-    // view.
+    // Runs until quit() and answers its exit code; in a browser, which calls the loop itself, 0 at once. start fills
+    // the view.
     static int run(int count, char** texts, const Options& options, const std::function<void(Application&)>& start);
     static Application* current();
 

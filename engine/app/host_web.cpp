@@ -192,8 +192,8 @@ extern "C" EMSCRIPTEN_KEEPALIVE int host_web_text_at(float x, float y) {
     return dynamic_cast<const TextArea*>(touched) != nullptr;
 }
 
-// The texts on the screen, the names of what has one, and where they stand in the page's pixels, as JSON. For checks, which
-// press what they read.
+// The texts on the screen, the names of what has one, and where they stand in the page's pixels, as JSON. For checks,
+// which press what they read.
 extern "C" EMSCRIPTEN_KEEPALIVE const char* host_web_seen() {
     using namespace engine;
     static std::string text;
@@ -208,7 +208,8 @@ extern "C" EMSCRIPTEN_KEEPALIVE const char* host_web_seen() {
             }
             if (texts.empty() && seen.control->accessible_name.empty()) continue;
             const Vec2 middle = (seen.origin + seen.control->size() * seen.scale * 0.5f) * units;
-            all.push_back({{"texts", texts}, {"name", seen.control->accessible_name}, {"x", middle.x}, {"y", middle.y}});
+            const std::string& name = seen.control->accessible_name;
+            all.push_back({{"texts", texts}, {"name", name}, {"x", middle.x}, {"y", middle.y}});
         }
     }
     text = json::write(all);

@@ -149,7 +149,8 @@ mergeInto(LibraryManager.library, {
     field.setSelectionRange(host_web.units(value, from), host_web.units(value, to));
     // Where the input method shows its choices. A phone would scroll the page there.
     const phone = matchMedia('(pointer: coarse)').matches;
-    Object.assign(field.style, { left: x + 'px', top: (phone ? 0 : y) + 'px', width: width + 'px', height: height + 'px' });
+    const place = { left: x, top: phone ? 0 : y, width: width, height: height };
+    Object.keys(place).forEach(function(side) { field.style[side] = place[side] + 'px'; });
     return 1;
   },
   host_web_no_field__deps: ['$host_web'],

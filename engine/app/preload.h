@@ -21,8 +21,8 @@ public:
     // The names in a list file of the resource folder, one a line; nothing where there is no such file.
     static std::vector<std::string> read_list(const std::string& resource_name);
 
-    // Once a frame, until it answers that all is read. Where there are no threads (in a browser) it does the reading, for
-    // some 12 ms.
+    // Once a frame, until it answers that all is read. Where there are no threads (in a browser) it does the reading,
+    // for 12 ms or as long as frames take.
     bool go_on();
     double fraction() const;  // 0..1
     bool lacks_needed() const { return _lacks_needed; }  // one of them is missing or damaged

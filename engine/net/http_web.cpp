@@ -1,5 +1,5 @@
-// HTTP through the browser, which keeps the connections, checks the certificates and knows whom to trust. It does not say
-// when a connection stands: only the other limits of time hold.
+// HTTP through the browser, which keeps the connections, checks the certificates and knows whom to trust. It does not
+// say when a connection stands: only the other limits of time hold.
 #include "engine/net/http.h"
 
 #include <algorithm>

@@ -1,7 +1,7 @@
 // The page's half of http_web.cpp: requests go through the browser's fetch. Numbers stand for requests until they are
 // dropped.
 mergeInto(LibraryManager.library, {
-  $http_requests: { all: new Map(), last: 0 },
+  $http_requests: { all: {}, last: 0 },
 
   http_web_start__deps: ['$http_requests'],
   http_web_start: function(url, method, headers, body, size, follow) {
@@ -27,22 +27,22 @@ mergeInto(LibraryManager.library, {
       request.status = reply.status;
       return reply.body ? read(reply.body.getReader()) : undefined;
     }).then(function() { request.state = 1; }, function() { request.state = 2; });
-    http_requests.all.set(++http_requests.last, request);
+    http_requests.all[++http_requests.last] = request;
     return http_requests.last;
   },
 
   // 0: under way, 1: over, 2: failed.
   http_web_state__deps: ['$http_requests'],
-  http_web_state: function(number) { return http_requests.all.get(number).state; },
+  http_web_state: function(number) { return http_requests.all[number].state; },
   http_web_status__deps: ['$http_requests'],
-  http_web_status: function(number) { return http_requests.all.get(number).status; },
+  http_web_status: function(number) { return http_requests.all[number].status; },
   http_web_received__deps: ['$http_requests'],
-  http_web_received: function(number) { return http_requests.all.get(number).received; },
+  http_web_received: function(number) { return http_requests.all[number].received; },
 
   // Writes what has come, no more than that many bytes.
   http_web_take__deps: ['$http_requests'],
   http_web_take: function(number, into, most) {
-    http_requests.all.get(number).pieces.forEach(function(piece) {
+    http_requests.all[number].pieces.forEach(function(piece) {
       const part = piece.subarray(0, most);
       HEAPU8.set(part, into);
       into += part.length;
@@ -52,7 +52,7 @@ mergeInto(LibraryManager.library, {
 
   http_web_drop__deps: ['$http_requests'],
   http_web_drop: function(number) {
-    http_requests.all.get(number).control.abort();
-    http_requests.all.delete(number);
+    http_requests.all[number].control.abort();
+    delete http_requests.all[number];
   }
 });

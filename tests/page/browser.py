@@ -3,6 +3,7 @@ import base64
 import fcntl
 import json
 import os
+import re
 import select
 import shutil
 import subprocess
@@ -94,25 +95,30 @@ class Page:
             self.ask(f"{domain}.enable")
         if touch:
             self.ask("Emulation.setTouchEmulationEnabled", enabled=True, maxTouchPoints=5)
-            self.ask("Emulation.setUserAgentOverride", userAgent="Mozilla/5.0 (Linux; Android 14; Phone) AppleWebKit/537.36"
-                     " (KHTML, like Gecko) Chrome/130.0.0.0 Mobile Safari/537.36", acceptLanguage="ko-KR")
+            self.ask("Emulation.setUserAgentOverride", acceptLanguage="ko-KR",
+                     userAgent="Mozilla/5.0 (Linux; Android 14; Phone) AppleWebKit/537.36 (KHTML, like Gecko)"
+                               " Chrome/130.0.0.0 Mobile Safari/537.36")
         self.size(width, height)
 
-    def ask(self, method, timeout=60, **parameters):
+    def ask(self, method, timeout=300, **parameters):
         return self._browser.ask(method, self._session, timeout, **parameters)
 
     def close(self):
         self._browser.ask("Target.closeTarget", targetId=self._target)
 
     def size(self, width, height):
-        upright = height > width
-        self.ask("Emulation.setDeviceMetricsOverride", width=width, height=height, deviceScaleFactor=1, mobile=self._touch,
-                 screenOrientation={"type": "portraitPrimary" if upright else "landscapePrimary", "angle": 0 if upright else 90})
+        held = {"type": "portraitPrimary", "angle": 0} if height > width else {"type": "landscapePrimary", "angle": 90}
+        self.ask("Emulation.setDeviceMetricsOverride", width=width, height=height, deviceScaleFactor=1,
+                 mobile=self._touch, screenOrientation=held)
+
+    def start_with(self, *switches):
+        """The game's own switches, for all that is opened from now on."""
+        self.ask("Page.addScriptToEvaluateOnNewDocument", source=f"self.switches = {json.dumps(switches)}")
 
     def open(self, address):
         self.ask("Page.navigate", url=address)
 
-    def value(self, expression, timeout=60):
+    def value(self, expression, timeout=300):  # a busy machine draws a first picture for long
         answer = self.ask("Runtime.evaluate", timeout, expression=expression, awaitPromise=True, returnByValue=True)
         if "exceptionDetails" in answer:
             details = answer["exceptionDetails"]
@@ -120,7 +126,7 @@ class Page:
         return answer["result"].get("value")
 
     def picture(self, file=None):
-        data = self.ask("Page.captureScreenshot", 120, format="png")["data"]
+        data = self.ask("Page.captureScreenshot", 300, format="png")["data"]
         if file:
             Path(file).write_bytes(base64.b64decode(data))
         return data
@@ -143,37 +149,44 @@ class Page:
         return json.loads(self.value(f"{ready} ? UTF8ToString(Module._host_web_seen()) : '[]'"))
 
     def find(self, text):
-        return next((one for one in self.seen() if text in (one["name"], *one["texts"])), None)
+        """What is named so, before what only says so."""
+        seen = self.seen()
+        named = [one for one in seen if one["name"] == text]
+        return next(iter(named + [one for one in seen if text in one["texts"]]), None)
 
-    def wait(self, text, seconds=60):
-        """Until it reads that text, or one of several; says which."""
-        texts = [text] if isinstance(text, str) else text
+    def wait(self, pattern, seconds=120):
+        """Until a text or name on the screen is as the pattern says; returns it."""
         end = time.monotonic() + seconds
         while time.monotonic() < end:
             seen = {word for one in self.seen() for word in (one["name"], *one["texts"])}
-            for one in texts:
-                if one in seen:
-                    return one
+            for word in seen:
+                if re.fullmatch(pattern, word):
+                    return word
             time.sleep(0.2)
-        raise Failed(f"{' or '.join(texts)} did not come within {seconds} s, but: {sorted(seen)}")
+        raise Failed(f"{pattern} did not come within {seconds} s, but: {sorted(seen)}")
 
-    def press(self, text, seconds=60):
-        self.wait(text, seconds)
+    def press(self, text, seconds=120):
+        self.wait(re.escape(text), seconds)
         one = self.find(text)
         self.touch(one["x"], one["y"])
 
-    def touch(self, x, y, held=0.15):
+    def touch(self, x, y):
         if self._touch:
             self.ask("Input.dispatchTouchEvent", type="touchStart", touchPoints=[{"x": x, "y": y}])
-            time.sleep(held)
+            self.settle()
             self.ask("Input.dispatchTouchEvent", type="touchEnd", touchPoints=[])
         else:
             at = {"x": x, "y": y, "button": "left", "clickCount": 1}
             self.ask("Input.dispatchMouseEvent", type="mouseMoved", x=x, y=y)
             self.ask("Input.dispatchMouseEvent", type="mousePressed", **at)
-            time.sleep(held)
+            self.settle()
             self.ask("Input.dispatchMouseEvent", type="mouseReleased", **at)
-        time.sleep(0.1)
+        self.settle()
+
+    def settle(self):
+        """Until the game has taken what was pressed or typed, however long its frames are."""
+        for _ in range(4):
+            self.value("new Promise(requestAnimationFrame)")
 
     def key(self, key, code, number):
         about = {"key": key, "code": code, "windowsVirtualKeyCode": number}
@@ -187,7 +200,7 @@ class Page:
             self.ask("Input.imeSetComposition", text=step, selectionStart=len(step), selectionEnd=len(step))
             time.sleep(0.05)
         self.ask("Input.insertText", text=steps[-1])
-        time.sleep(0.1)
+        self.settle()
 
     def troubles(self):
         """What the page complained of."""

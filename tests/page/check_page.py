@@ -1,9 +1,9 @@
 #!/usr/bin/python3
-"""Opens the game's page in a real browser as people do: a newcomer by mouse and keys, from the link to the first pitch; the same
-player again after a reload; and by finger on a phone, lying and held upright. Looks at what is drawn, and leaves the pictures in
-tests/out/page.
+"""Opens the game's page in a real browser as people do: a newcomer by mouse and keys, from the link to the first pitch;
+then anew, with the same player, by finger at a phone's size, lying and held upright. Looks at what is drawn, and leaves
+the pictures in tests/out/page.
 
-tests/page/check_page.py [PAGE_FOLDER]   after tools/build_web page, tools/build server, tools/install_packages --browser
+tests/page/check_page.py [PAGE_FOLDER], after tools/build_web page, tools/build server, tools/install_packages --browser
 """
 import re
 import subprocess
@@ -17,7 +17,7 @@ from browser import Browser, Failed, Page
 ROOT = Path(__file__).resolve().parents[2]
 OUT = ROOT / "tests/out/page"
 WINDOW, PHONE = (640, 360), (720, 332)  # small: the machine draws without a graphics card
-CALLS = ("볼", "스트라이크", "파울")
+START = 400                             # s until the lobby, for a busy machine; an idle one takes a tenth
 
 
 def check(holds, what):
@@ -30,8 +30,8 @@ class Server:
     def __init__(self, page):
         self._data = tempfile.TemporaryDirectory(prefix="page_check_")
         self._process = subprocess.Popen(
-            [ROOT / "build/dev/server", "--plain", "--port=0", "--lobby-port=0", f"--page={page}", f"--data={self._data.name}"],
-            stdout=subprocess.PIPE, stderr=subprocess.STDOUT, text=True)
+            [ROOT / "build/dev/server", "--plain", "--port=0", "--lobby-port=0", f"--page={page}",
+             f"--data={self._data.name}"], stdout=subprocess.PIPE, stderr=subprocess.STDOUT, text=True)
         told = ""
         for line in self._process.stdout:
             told += line
@@ -54,8 +54,8 @@ def grass(colours):
 
 def differs(one, other):
     """How much two pictures differ, 0 to 1."""
-    pairs = [(a, b) for row, others in zip(one, other) for first, second in zip(row, others) for a, b in zip(first, second)]
-    return sum(abs(a - b) for a, b in pairs) / len(pairs) / 255
+    first, second = ([part for row in colours for colour in row for part in colour] for colours in (one, other))
+    return sum(abs(a - b) for a, b in zip(first, second)) / len(first) / 255
 
 
 class Visit:
@@ -76,34 +76,57 @@ class Visit:
 def newcomer(browser, link):
     visit = Visit(browser, "newcomer", WINDOW)
     page = visit.page
+    page.start_with("--", "--skip-warmup")
     page.open(link)
-    page.wait("닉네임", 150)
+    page.wait("닉네임", START)
     page.press("닉네임")
     empty = visit.look("registration")
     page.compose(["ㅎ", "하", "한"])
     page.compose(["ㄱ", "겨", "결"])
     page.press("팀 이름")
     page.compose(["바람골"])
-    page.wait("한결", 20)
-    check(differs(empty, visit.look("named")) > 0.0005, "Korean letters are typed, and drawn")
+    page.wait("바람골")
+    check(page.find("닉네임")["texts"] == ["한결"], "Korean letters are typed")
+    check(differs(empty, visit.look("named")) > 0.0005, "and drawn")
     page.press("선수 등록")
     page.wait("게임 시작   ›")
-    return visit
+    visit.look("lobby")
+    first_pitch(visit)
+    visit.leave()
 
 
 def first_pitch(visit):
     page = visit.page
-    visit.look("lobby")
-    page.press("게임 시작   ›")
-    page.press("단판 경기")
-    page.press("경기 입장")
-    page.press("나중에", 60)                       # the drills of a first match
-    time.sleep(5)
-    lawn = grass(visit.look("match"))
+    for text in ("게임 시작   ›", "단판 경기", "경기 입장"):
+        page.press(text)
+    page.press("나중에")                        # the drills of a first match
+    page.wait("투구 0 .*")
+    before = visit.look("match")
+    lawn = grass(before)
     check(lawn > 0.15, f"the park is seen: {lawn:.0%} of the picture is lawn")
-    call = page.wait(CALLS, 120)
-    visit.look("pitch")
-    check(True, f"the first pitch is thrown and called: {call}")
+    page.wait("투구 [1-9].*", 200)
+    moved = differs(before, visit.look("pitch"))
+    check(moved > 0.001, f"the first pitch is thrown, and the picture moves: {moved:.2%}")
+
+
+def on_a_phone(browser, link):
+    visit = Visit(browser, "phone", PHONE, touch=True)
+    page = visit.page
+    page.start_with("--", "--skip-warmup")
+    page.open(link)
+    page.wait("게임 시작   ›", START)
+    check(page.find("한결"), "the player is there again")
+    visit.look("lobby")
+    page.press("훈련장")
+    page.wait("타격")
+    visit.look("training")
+    check(True, "a finger leads from page to page")
+    shown = "getComputedStyle(document.getElementById('upright')).display"
+    lying = page.value(shown)
+    page.size(*reversed(PHONE))
+    check((lying, page.value(shown)) == ("none", "block"), "held upright it asks to be turned")
+    visit.look("upright")
+    visit.leave()
 
 
 def main(folder):
@@ -113,9 +136,8 @@ def main(folder):
     try:
         server = Server(folder)
         browser = Browser()
-        visit = newcomer(browser, server.link)
-        first_pitch(visit)
-        visit.leave()
+        newcomer(browser, server.link)
+        on_a_phone(browser, server.link)
     except Failed as failure:
         print("FAULT:", failure)
         return 1

@@ -37,8 +37,8 @@ TEST(Page, GivesOnlyItsOwnFiles) {
 
     EXPECT_EQ(asked(page, "/").file, "first") << "a new build waits for the next start";
     EXPECT_EQ(asked(page, "/b1/game.wasm").file, "program");
-    for (const char* path : {"/../secret.txt", "/b1/../../secret.txt", "/%2e%2e/secret.txt", "//secret.txt", "/linked.txt",
-                             "/late.txt", "/b1", "/b1/", "", "/index.html.gz"}) {
+    for (const char* path : {"/../secret.txt", "/b1/../../secret.txt", "/%2e%2e/secret.txt", "//secret.txt",
+                             "/linked.txt", "/late.txt", "/b1", "/b1/", "", "/index.html.gz"}) {
         EXPECT_EQ(asked(page, path).status, 404) << path;
     }
     EXPECT_EQ(page.answer({.method = "POST", .path = "/"}).status, 405);
@@ -79,5 +79,5 @@ TEST(Page, SendsLongFilesWholeAndPacked) {
     EXPECT_EQ(get("/b1/assets.pack"), text);
     EXPECT_EQ(get("/b1/game.wasm"), text) << "who takes no compressed answer gets it plain";
     EXPECT_EQ(get("/b1/game.wasm", {"Accept-Encoding: gzip"}), std::string(packed.begin(), packed.end()));
-    EXPECT_EQ(server.post("/api/battery", R"({"protocol":1,"op":"leave"})").status, 410) << "the services stay where they are";
+    EXPECT_EQ(server.post("/api/battery", R"({"protocol":1,"op":"leave"})").status, 410) << "the services stay there";
 }
