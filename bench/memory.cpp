@@ -1,7 +1,7 @@
-// How light the game is: what it reads and how long it takes until the lobby shows, what it holds there and in a match
-// that is played. build/dev/bench/bench_memory [--position=SS] [--seconds=240] [--files] [--drawn]
-// As in the other measures the driver does nothing; with --drawn it draws, and where the processor does that the
-// process holds the card's share as well.
+// How light the game is: what it has to read and how long it takes until the lobby shows, what it holds there and in a
+// match that is played. build/dev/bench/bench_memory [--size=1920x1080] [--position=SS] [--seconds=240] [--files]
+// As in the other measures the driver does nothing, but it does hold much. What the game itself holds tells a run with
+// --headless; what lies on the card comes to that.
 #include <cstdio>
 #include <cstdlib>
 #include <fstream>
@@ -9,6 +9,7 @@
 #include <mutex>
 
 #include "engine/app/application.h"
+#include "engine/app/preload.h"
 #include "engine/core/text.h"
 #include "engine/io/codecs.h"
 #include "engine/io/json.h"
@@ -31,28 +32,31 @@ public:
     ReadFiles() {
         files::resource_read = [this](std::string_view name, const Bytes& data) {
             const std::lock_guard lock(_mutex);
-            if (_files.try_emplace(std::string(name), data.size()).second) _bytes += data.size();
+            _files.try_emplace(std::string(name), data.size());
         };
     }
     ~ReadFiles() { files::resource_read = {}; }
-    size_t bytes() const { return _bytes; }
-    // As they are sent: packed.
-    size_t packed() const {
-        size_t sum = 0;
-        for (const auto& [name, size] : _files) {
-            Bytes file;
-            if (files::read(files::resource_root() / name, file) == Error::ok) sum += gzip(file).size();
+    // But for those that may come later. Packed: as they are sent.
+    void tell(const std::vector<std::string>& later, bool each) {
+        std::map<std::string, size_t> read;
+        {
+            const std::lock_guard lock(_mutex);
+            read = _files;
         }
-        return sum;
-    }
-    void list() const {
-        for (const auto& [name, size] : _files) std::printf("%9zu  %s\n", size, name.c_str());
+        for (const std::string& name : later) read.erase(name);
+        double bytes = 0, packed = 0;
+        for (const auto& [name, size] : read) {
+            if (each) std::printf("%9zu  %s\n", size, name.c_str());
+            bytes += double(size);
+            Bytes file;
+            if (files::read(files::resource_root() / name, file) == Error::ok) packed += double(gzip(file).size());
+        }
+        std::printf("read         %5.1f MB, %.1f packed\n", bytes / MB, packed / MB);
     }
 
 private:
     std::mutex _mutex;
     std::map<std::string, size_t> _files;
-    size_t _bytes = 0;
 };
 
 double held(const std::string& what) {  // MB
@@ -64,10 +68,11 @@ double held(const std::string& what) {  // MB
 }
 
 void tell(const char* when) {
-    const Renderer& renderer = *Application::current()->renderer();
-    std::printf("%-12s %5.0f MB in the process (%.0f at most); on the card %.0f MB of pictures and %.0f MB of forms\n",
-                when, held("VmRSS:"), held("VmHWM:"), double(renderer.picture_bytes()) / MB,
-                double(renderer.form_bytes()) / MB);
+    std::printf("%-12s %5.0f MB in the process (%.0f at most)", when, held("VmRSS:"), held("VmHWM:"));
+    if (const Renderer* renderer = Application::current()->renderer())
+        std::printf("; on the card %.0f MB of pictures and %.0f MB of forms", double(renderer->picture_bytes()) / MB,
+                    double(renderer->form_bytes()) / MB);
+    std::puts("");
     std::fflush(stdout);
 }
 
@@ -88,10 +93,9 @@ private:
         while (!_boot.stadium || !_boot.stadium->runtime_ready || _boot.screen) co_await tree()->next_drawn();
         co_await tree()->next_drawn();
         std::printf("lobby after  %5.1f s\n", clocks::seconds() - _start);
-        if (line.has("--files")) _read.list();
-        std::printf("read         %5.1f MB, %.1f packed\n", double(_read.bytes()) / MB, double(_read.packed()) / MB);
+        _read.tell(Preload::read_list("scenes/later"), line.has("--files"));
         tell("at once");
-        for (int frame = 0; frame < 600; ++frame) co_await tree()->next_drawn();
+        for (int frame = 0; frame < 1800; ++frame) co_await tree()->next_drawn();
         tell("lobby");
 
         DemoMatch& match = *_boot.stadium->demo_match;
@@ -99,16 +103,17 @@ private:
         _boot.stadium->routes.go(destination::Match{line.value("--position", "SS")});
         _player = std::make_unique<ScriptedPlayer>(match, 1, ScriptedPlayer::Skill());
         const double seconds = std::atof(line.value("--seconds", "240").c_str());
+        const Renderer* renderer = Application::current()->renderer();
         size_t most = 0;
         for (int frame = 0; match.age < seconds && match.phase != MatchPhase::finished; ++frame) {
             // The idle driver keeps a little of each draw: without this it would hold more than the game.
             Application::current()->view().draws_3d = frame % 30 == 0;
             co_await tree()->next_drawn();
-            most = std::max(most, Application::current()->renderer()->picture_bytes());
+            if (renderer) most = std::max(most, renderer->picture_bytes());
         }
         tell("match");
         std::printf("%-12s %5.0f MB of pictures at most\n", "", double(most) / MB);
-        std::printf("read         %5.1f MB\n", double(_read.bytes()) / MB);
+        _read.tell({}, false);
         device().quit(0);
     }
 
@@ -122,12 +127,19 @@ private:
 
 int main(int count, char** texts) {
     const std::vector<std::string> asked(texts + 1, texts + count);
-    if (std::ranges::find(asked, "--drawn") == asked.end()) setenv("GALLIUM_NOOP", "1", 0);
+    const bool headless = std::ranges::find(asked, "--headless") != asked.end();
+    const auto size = std::ranges::find_if(asked, [](const std::string& text) { return text.starts_with("--size="); });
+    setenv("GALLIUM_NOOP", "1", 0);
     const TemporaryFolder player;
     files::write_whole(files::user_path("demo_profile.json"),
                        json::write({{"version", 1}, {"player_name", "한결"}, {"team_name", "바람골"}}));
-    std::vector<std::string> line{texts[0],          "--offscreen",  "--size=1920x1080", "--fixed-fps=60",
-                                  "--user-data=" + player.path.string(), "--", "--skip-warmup"};
+    std::vector<std::string> line{texts[0],
+                                  headless ? "--headless" : "--offscreen",
+                                  size == asked.end() ? "--size=1920x1080" : *size,
+                                  "--fixed-fps=60",
+                                  "--user-data=" + player.path.string(),
+                                  "--",
+                                  "--skip-warmup"};
     line.insert(line.end(), asked.begin(), asked.end());
     std::vector<char*> pointers;
     for (std::string& text : line) pointers.push_back(text.data());

@@ -26,7 +26,10 @@ static void show_window(Device::WindowMode mode) {
 Boot::Boot() : Node("Boot") { set_input(true); }
 
 void Boot::on_enter_tree() { run(_start()); }
-void Boot::on_exit_tree() { i18n::shutdown(); }
+void Boot::on_exit_tree() {
+    zentrofal_equipment::let_gloves_wait(false);
+    i18n::shutdown();
+}
 
 Task<void> Boot::_start() {
     i18n::setup();
