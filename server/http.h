@@ -4,6 +4,7 @@
 
 #include <cstdint>
 #include <string>
+#include <string_view>
 
 #include "engine/io/json.h"
 
@@ -18,6 +19,7 @@ struct Request {
     Json body = Json::object();     // always an object; an empty one for requests without a body
     std::string text;               // instead of it for a light service: the body as it came
     uint64_t connection = 0;        // the same for all requests of one connection, never used again
+    bool takes_gzip = false;        // the answer may be compressed
     std::string address;            // of the player; "" on this machine, where a proxy may stand for many
 };
 
@@ -25,6 +27,10 @@ struct Reply {
     int status = 200;
     Json body = Json::object();
     std::string text;               // the body as it is sent, for who has it ready; `body` does not count then
+    // Both stay the service's own. Lines of the head that tell what the body is; a long body that many are sent, before
+    // `text`.
+    std::string_view head = "Content-Type: application/json\r\nCache-Control: no-store\r\n";
+    std::string_view file;
 };
 
 class Service {

@@ -29,6 +29,7 @@ using namespace std::chrono_literals;
 static constexpr size_t BODY_LIMIT = 256 * 1024, HEAD_LIMIT = 16 * 1024;
 static constexpr auto REQUEST_TIME = 20s, IDLE_TIME = 600s;
 static constexpr int DEPTH_LIMIT = 32, REQUESTS_A_SECOND = 100;
+static constexpr size_t PIECE = 256 * 1024;  // of a long body; each has REQUEST_TIME to get through
 
 namespace {
 
@@ -107,13 +108,13 @@ private:
 Reply refusal(int status, const char* error) { return {status, {{"ok", false}, {"error", error}}}; }
 
 std::string written(const Reply& reply, bool keep, bool with_body) {
-    const std::string text = reply.text.empty() ? json::write(reply.body) : reply.text;
+    const std::string made = reply.text.empty() && reply.file.empty() ? json::write(reply.body) : "";
+    const std::string_view text = !reply.file.empty() ? reply.file : !made.empty() ? made : reply.text;
     const auto reason = http::obsolete_reason(http::int_to_status(unsigned(reply.status)));
     std::string all = engine::format(
-        "HTTP/1.1 %d %.*s\r\nContent-Type: application/json\r\nCache-Control: no-store\r\nContent-Length: %zu\r\n"
-        "Connection: %s\r\n\r\n",
-        reply.status, int(reason.size()), reason.data(), text.size(), keep ? "keep-alive" : "close");
-    if (with_body) all += text;
+        "HTTP/1.1 %d %.*s\r\n%.*sContent-Length: %zu\r\nConnection: %s\r\n\r\n", reply.status, int(reason.size()),
+        reason.data(), int(reply.head.size()), reply.head.data(), text.size(), keep ? "keep-alive" : "close");
+    if (with_body && reply.file.empty()) all += text;
     return all;
 }
 
@@ -155,6 +156,8 @@ struct HttpServer::State {
         }
         request.connection = connection.id;
         request.address = connection.address;
+        const std::string_view encodings = message[http::field::accept_encoding];
+        request.takes_gzip = encodings.find("gzip") != encodings.npos;
         co_return co_await service->ask(request);
     }
 
@@ -198,7 +201,13 @@ struct HttpServer::State {
                 reply = co_await answer(parser.release(), *connection);
             }
             connection->expire_in(REQUEST_TIME);
-            if (!co_await connection->write(written(reply, keep, with_body))) co_return;
+            bool sent = co_await connection->write(written(reply, keep, with_body));
+            for (std::string_view left = with_body ? reply.file : ""; sent && !left.empty();) {
+                connection->expire_in(REQUEST_TIME);
+                sent = co_await connection->write(left.substr(0, PIECE));
+                left.remove_prefix(std::min(PIECE, left.size()));
+            }
+            if (!sent) co_return;
             co_await connection->pace(REQUESTS_A_SECOND);
             connection->expire_in(IDLE_TIME);
         }

@@ -27,11 +27,15 @@ static std::string own_address() {
     return text;
 }
 
+std::string host_name(const Options& options) {
+    if (options.plain) return "127.0.0.1";
+    return options.certificate.empty() ? own_address() : certified_name(options.certificate);
+}
+
 std::filesystem::path write_invitation(const Options& options, int port, int lobby_port) {
     const auto folder = options.data / "join";
     const bool own_authority = !options.plain && options.certificate.empty();
-    const std::string host = options.plain ? "127.0.0.1"
-                             : own_authority ? own_address() : certified_name(options.certificate);
+    const std::string host = host_name(options);
     const auto check = [&](engine::Error error) {
         if (error != engine::Error::ok) throw std::runtime_error("cannot write " + folder.string());
     };

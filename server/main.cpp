@@ -17,6 +17,7 @@
 #include "server/lines.h"
 #include "server/network.h"
 #include "server/options.h"
+#include "server/page.h"
 #include "server/relay.h"
 #include "server/sign_in.h"
 
@@ -44,12 +45,17 @@ static void serve(const Options& options) {
     http.add("/api/battery", std::make_unique<Relay>(options.letter));
     http.add("/api/club", std::make_unique<ClubApi>(options.data));
     http.add("/auth/", std::make_unique<SignIn>(options.data, options.google_keys, options.google_client_id));
+    if (!options.page.empty()) http.add("/", std::make_unique<Page>(options.page));  // last: all other paths
     const int port = http.listen(options.port);
     const int lobby_port = listen_for_lines(network, options.lobby_port, lobby);
     const auto invitation = write_invitation(options, port, lobby_port);
     engine::log_info("ready port=" + std::to_string(port) + " lobby-port=" + std::to_string(lobby_port));
     engine::log_info("To join, put the files in " + invitation.string() +
                      " into the game's data folder (~/.local/share/mirenthal). Both ports must be open.");
+    if (!options.page.empty()) {
+        engine::log_info("To play in a browser, open " + std::string(options.plain ? "http://" : "https://") +
+                         host_name(options) + ":" + std::to_string(port) + "/");
+    }
     network.run();
 }
 

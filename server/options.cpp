@@ -14,7 +14,7 @@ static int port_from(std::string_view text) {
 
 Options read_options(int count, const char* const* arguments) {
     static constexpr const char* USAGE =
-        "\nserver --data=FOLDER [--port=N] [--lobby-port=N] [--certificate=FILE --key=FILE] [--plain]"
+        "\nserver --data=FOLDER [--port=N] [--lobby-port=N] [--page=FOLDER] [--certificate=FILE --key=FILE] [--plain]"
         " [--letter=A] [--proxy=ADDRESS] [--google-keys=FILE --google-client-id=ID]";
     const auto refuse = [](std::string reason) { throw std::runtime_error(reason + USAGE); };
     Options options;
@@ -28,6 +28,7 @@ Options read_options(int count, const char* const* arguments) {
         else if (name == "--port") options.port = port_from(value);
         else if (name == "--lobby-port") options.lobby_port = port_from(value);
         else if (name == "--data") options.data = value;
+        else if (name == "--page") options.page = value;
         else if (name == "--letter") options.letter = value;
         else if (name == "--proxy") options.proxy = value;
         else if (name == "--certificate") options.certificate = value;

@@ -9,6 +9,7 @@ namespace server {
 struct Options {
     int port = 42443, lobby_port = 42600;  // 0: a free one
     std::filesystem::path data;            // where everything that lasts is kept; one process a folder
+    std::filesystem::path page;            // folder with the game for browsers; none: not handed out
     std::filesystem::path certificate, key;  // none: made here
     std::string letter;                    // begins the codes of this process's rooms, where several share the players
     std::string proxy;                     // address of the one that brings the players, when it is another machine's

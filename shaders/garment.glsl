@@ -2,8 +2,8 @@
 #include "lib/worn.glsl"
 
 #ifdef FRAGMENT
-uniform sampler2D albedo_tex;
-uniform sampler2D fold_normal;
+uniform sampler2D albedo_tex;    // at uv
+uniform sampler2D fold_normal;   // at uv
 uniform sampler2D weave_normal;
 uniform vec3 tint;               // default 1 1 1
 uniform sampler2D digits_tex;    // ten side by side; alpha gives the form

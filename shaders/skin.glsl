@@ -2,8 +2,8 @@
 #include "lib/worn.glsl"
 
 #ifdef FRAGMENT
-uniform sampler2D albedo_tex;
-uniform sampler2D form_normal;   // its third channel: how much light from all around gets in
+uniform sampler2D albedo_tex;    // at uv
+uniform sampler2D form_normal;   // at uv; its third channel: how much light from all around gets in
 uniform vec3 tint;               // default 1 1 1
 
 void main() {

@@ -26,3 +26,4 @@ for body in fielder fp_arms; do
 done
 [ ! -e ../motion/clips.glb ] || $PY merge_clips.py $ASSETS/player/fielder.glb ../motion/clips.glb
 [ ! -e ../motion/fp_clips.glb ] || $PY merge_clips.py $ASSETS/player/fp_arms.glb ../motion/fp_clips.glb
+$PY ../packing/pack.py player zentrofal

@@ -42,8 +42,8 @@ def main():
     colour = colour * (1 - bars) + np.array([.30, .31, .33]) * (.55 + .45 * bars) * bars
     colour = ndimage.gaussian_filter(colour, (11, 8, 0))
     colour += (np.random.default_rng(1).random((N, N, 1)) - .5) / 255          # dark ramps would show steps
-    path = files.asset('player/catcher_modern_v2/catcher_mask_view_hockey.png')
-    files.save(path, colour)
+    path = files.asset('player/catcher_modern_v2/catcher_mask_view_hockey.jpg')
+    files.save(path, colour, quality=93)
     print(path, os.path.getsize(path) // 1000, 'kB')
 
 

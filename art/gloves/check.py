@@ -13,10 +13,12 @@ import sys
 import wave
 import numpy as np
 
-sys.path.insert(0, os.path.dirname(os.path.abspath(__file__)))
+HERE = os.path.dirname(os.path.abspath(__file__))
+sys.path[:0] = [HERE, os.path.join(HERE, '..', 'packing')]
 from glb import Model, spread
+from picture_size import picture_size
 
-ROOT = os.path.abspath(os.path.join(os.path.dirname(__file__), '..', '..'))
+ROOT = os.path.abspath(os.path.join(HERE, '..', '..'))
 BONES = json.load(open(os.path.join(ROOT, 'art', 'skeleton.json'), encoding='utf8'))['bones']
 HAND = next(b for b in BONES if b['name'] == 'Hand.L')
 BALL, BALL_R = np.array([-0.012, 0.135, 0.040]), 0.0366
@@ -33,7 +35,8 @@ class Faults(list):
 def shape(f, m, weight=SMALL, skinned=False):
     """What holds for every piece; returns all points, their triangles and the surfaces."""
     f.expect(m.size <= weight, 'weighs %d kB', m.size // 1000)
-    f.expect(not m.doc.get('extensionsRequired'), 'asks for extensions %s', m.doc.get('extensionsRequired'))
+    asked = set(m.doc.get('extensionsRequired', ())) - {'KHR_mesh_quantization'}
+    f.expect(not asked, 'asks for extensions %s', asked)
     f.expect('cameras' not in m.doc, 'holds cameras')
     points, triangles, surfaces, n = [], [], [], 0
     for name, node in m.nodes():
@@ -146,8 +149,7 @@ def on_the_skeleton(*wanted):
 
 
 def mask_view(f, path):
-    raw = open(path, 'rb').read(26)
-    f.expect(raw[:4] == b'\x89PNG' and struct.unpack('>II', raw[16:24]) == (1024, 1024), 'not a PNG picture of 1024 x 1024')
+    f.expect(picture_size(open(path, 'rb').read()) == (1024, 1024), 'not a JPEG picture of 1024 x 1024')
 
 
 # ---- sounds --------------------------------------------------------------------------
@@ -241,7 +243,7 @@ for folder in ('catcher_modern_v3', 'catcher_rare'):
     WANTED['player/%s/leg_guard_left_mobile.glb' % folder] = worn((-0.1, -0.467, -0.18), (0.1, 0.09, 0.09), 'Shell', 0.02)
     WANTED['player/%s/leg_guard_right_mobile.glb' % folder] = worn((-0.1, -0.467, -0.18), (0.1, 0.09, 0.09), 'Shell', 0.02)
 WANTED.update({
-    'player/catcher_modern_v2/catcher_mask_view_hockey.png': mask_view,
+    'player/catcher_modern_v2/catcher_mask_view_hockey.jpg': mask_view,
     'player/branded_glove.glb': on_the_skeleton('Equipment_Glove'),
     'player/wardrobe.glb': on_the_skeleton('Skin_Jersey', 'Skin_Pants', 'Skin_Feet', 'Belt', 'Hair_five_tool', 'Hair_power_slugger', 'Hair_veteran_catcher'),
     'zentrofal/Umpire_Mask.glb': worn((-0.12, -0.15, -0.20), (0.12, 0.09, 0.165), 'Frame'),

@@ -1,9 +1,10 @@
 """Where the workshop reads and writes, and how its pictures are kept small."""
 import os
 import numpy as np
-from PIL import Image
+from PIL import Image, ImageFile
 
 ROOT = os.path.abspath(os.path.join(os.path.dirname(__file__), '..', '..'))
+ImageFile.MAXBLOCK = 1 << 24  # a noisy JPEG is larger than the library expects
 SKELETON = os.path.join(ROOT, 'art', 'skeleton.json')
 
 
@@ -21,12 +22,12 @@ def scratch(name):
     return os.path.join(folder, name)
 
 
-def save(path, a, quality=88):
-    """Picture with rows from the bottom up, values 0..1 as shown on screen."""
+def save(path, a, quality=88, whole_colours=False):
+    """Picture with rows from the bottom up, values 0..1 as shown on screen. whole_colours: no channel may be halved."""
     a = np.clip(np.asarray(a, np.float32)[::-1], 0, 1)
     im = Image.fromarray(np.rint(a * 255).astype(np.uint8))
     if path.endswith('jpg'):
-        im.save(path, quality=quality, optimize=True)
+        im.save(path, quality=quality, subsampling=0 if whole_colours else 2, optimize=True)
     else:
         im.save(path, optimize=True)
 

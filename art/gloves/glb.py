@@ -24,6 +24,8 @@ class Model:
         at = v.get('byteOffset', 0) + a.get('byteOffset', 0)
         step = v.get('byteStride', 0) or kind.itemsize * wide
         rows = np.ndarray((a['count'], wide), kind, self.blob, at, (step, kind.itemsize))
+        if a.get('normalized'):
+            return np.maximum(rows / np.iinfo(kind).max, -1)
         return rows.astype(float) if a['type'] != 'SCALAR' else rows[:, 0].astype(int)
 
     def nodes(self):

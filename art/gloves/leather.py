@@ -70,5 +70,5 @@ def tone(n=1024):
 
 if __name__ == '__main__':
     h, _ = grain()
-    files.save(files.asset('surfaces/leather_tone.png'), files.shrink(tone(), 2))
-    files.save(files.asset('surfaces/leather_normal.png'), files.shrink(normal(h, 2.6), 2) * 0.5 + 0.5)
+    files.save(files.asset('surfaces/leather_tone.jpg'), files.shrink(tone(), 2))
+    files.save(files.asset('surfaces/leather_normal.jpg'), files.shrink(normal(h, 2.6), 2) * 0.5 + 0.5, whole_colours=True)

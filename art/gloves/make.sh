@@ -13,4 +13,5 @@ run bat.py
 run gloves.py -- fielder pitcher first_base catcher sand choco black navy burgundy
 /usr/bin/python3 ../gear/mask_view.py
 for part in catcher props worn wardrobe; do run ../gear/$part.py; done
+/usr/bin/python3 ../packing/pack.py
 /usr/bin/python3 check.py

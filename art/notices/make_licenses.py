@@ -15,6 +15,13 @@ COMPONENTS = {
     "Vorbis": "libvorbis0a", "curl": "libcurl4", "OpenSSL": "libssl3", "minizip": "libminizip1", "zlib": "zlib1g",
     "JSON for Modern C++": "nlohmann-json3-dev",
 }
+# Files that the project holds itself: engine/maths/musl. And what only a browser's build contains.
+OWN_COPIES = [{"name": "Emscripten", "parts": [
+    {"license": "Expat", "holders": ["2010-2022 The Emscripten Authors"]},
+]}, {"name": "musl", "parts": [
+    {"license": "Expat", "holders": ["2005-2020 Rich Felker, et al.", "2018 Arm Limited"]},
+    {"license": "SunPro", "holders": ["1993, 2004 by Sun Microsystems, Inc. All rights reserved."]},
+]}]
 # What stands in a source package and never in the library: packaging, build tools, demos, tests, documents.
 ASIDE = re.compile(r"^(debian|builds?|cmake|docs?|doc-.*|demos?|ft2demos|examples?|tests?|perf|packages|src/tools|tools?|"
                    r"contrib|utils|m4|acinclude|scripts|projects|java|simd/.*\.inc|Xcode.*|VisualC.*|android.*|benchmarks?|"
@@ -67,7 +74,7 @@ def whole(name, text):
 def main():
     version = re.search(r"project\(\w+ VERSION ([\d.]+)", (ROOT / "CMakeLists.txt").read_text()).group(1)
     texts = {}
-    components = [{"name": name, "parts": read(package, texts)} for name, package in COMPONENTS.items()]
+    components = [{"name": name, "parts": read(package, texts)} for name, package in COMPONENTS.items()] + OWN_COPIES
     notices = {
         "name": "Mirenthal Engine",
         "version": version,

@@ -11,6 +11,10 @@ import sys
 
 import numpy as np
 
+HERE = os.path.dirname(os.path.abspath(__file__))
+sys.path.insert(0, os.path.join(HERE, '..', 'packing'))
+from picture_size import picture_size
+
 # Box in metres: (x0, y0, z0), (x1, y1, z1), allowed deviation, most triangles, texture coordinates may tile.
 # None: the side only has an upper limit, given in LIMITS.
 MODELS = {
@@ -36,16 +40,16 @@ MESHES = {'stadium_pack/Dugout_TV': ('Dugout_TV', 'TV_Screen')}
 
 # Width, height, most kilobytes.
 PICTURES = {
-    'ground_grain.png': (1024, 1024, 1000), 'afternoon_panorama.png': (4096, 2048, 7000),
-    'surfaces/turf_detail.png': (2048, 2048, 6000), 'surfaces/clay_detail.png': (2048, 2048, 6000),
-    'surfaces/field_wear.png': (2048, 2048, 2500), 'surfaces/plate_wear.png': (2048, 2048, 2500),
+    'ground_grain.png': (1024, 1024, 1000), 'afternoon_panorama.jpg': (2048, 1024, 500),
+    'surfaces/turf_detail.jpg': (2048, 2048, 2500), 'surfaces/clay_detail.jpg': (2048, 2048, 2500),
+    'surfaces/field_wear.jpg': (1024, 1024, 400), 'surfaces/plate_wear.png': (1024, 1024, 500),
     'surfaces/scoreboard.png': (2048, 1024, 1000),
     **{'ads/%s.png' % n: (2048, 448, 300) for n in ('wordmark', 'site', 'stores', 'slogan', 'career')},
     **{'ads/%s.png' % n: (2048, 1024, 500) for n in ('wing_left', 'wing_right')},
-    'menu/stadium_evening.png': (2048, 1152, 4000),
+    'menu/stadium_evening.jpg': (2048, 1152, 800),
 }
 WIDTHS = {'SCALAR': 1, 'VEC2': 2, 'VEC3': 3, 'VEC4': 4}
-TYPES = {5121: 'u1', 5123: '<u2', 5125: '<u4', 5126: '<f4'}
+TYPES = {5120: 'i1', 5121: 'u1', 5122: '<i2', 5123: '<u2', 5125: '<u4', 5126: '<f4'}
 
 
 class Model:
@@ -63,7 +67,10 @@ class Model:
         view = self.tree['bufferViews'][entry['bufferView']]
         wide = WIDTHS[entry['type']]
         start = view.get('byteOffset', 0) + entry.get('byteOffset', 0)
-        return np.frombuffer(self.data, TYPES[entry['componentType']], entry['count'] * wide, start).reshape(-1, wide)
+        kind = np.dtype(TYPES[entry['componentType']])
+        step = view.get('byteStride', kind.itemsize * wide)
+        rows = np.ndarray((entry['count'], wide), kind, self.data, start, (step, kind.itemsize))
+        return np.maximum(rows / np.iinfo(kind).max, -1) if entry.get('normalized') else rows
 
 
 def check_model(name, path):
@@ -71,7 +78,7 @@ def check_model(name, path):
     low, high, slack, most, tiled = MODELS[name]
     model = Model(path)
     tree = model.tree
-    if tree.get('extensionsUsed'):
+    if set(tree.get('extensionsUsed', ())) - {'KHR_mesh_quantization'}:
         yield 'uses extensions %s' % tree['extensionsUsed']
     found = tuple(sorted(n.get('name', '') for n in tree['nodes'] if 'mesh' in n))
     wanted = tuple(sorted(MESHES.get(name, (os.path.basename(name),))))
@@ -136,18 +143,15 @@ def check_screen(model):
 def check_picture(name, path):
     wide, high, most = PICTURES[name]
     with open(path, 'rb') as file:
-        head = file.read(24)
-    if head[:8] != b'\x89PNG\r\n\x1a\n':
-        yield 'is no PNG file'
-    elif struct.unpack('>II', head[16:24]) != (wide, high):
-        yield 'is %d x %d, expected %d x %d' % (*struct.unpack('>II', head[16:24]), wide, high)
+        size = picture_size(file.read())
+    if size != (wide, high):
+        yield 'is %d x %d, expected %d x %d' % (*size, wide, high)
     if os.path.getsize(path) > most * 1000:
         yield 'weighs %d kB, %d allowed' % (os.path.getsize(path) // 1000, most)
 
 
 def main():
-    here = os.path.dirname(os.path.abspath(__file__))
-    root = sys.argv[1] if len(sys.argv) > 1 else os.path.join(here, '..', '..', 'assets')
+    root = sys.argv[1] if len(sys.argv) > 1 else os.path.join(HERE, '..', '..', 'assets')
     faults = 0
     for table, ending, check in ((MODELS, '.glb', check_model), (PICTURES, '', check_picture)):
         for name in table:

@@ -7,4 +7,5 @@ cd "$(dirname "$0")"
 for name in "$@"; do
     blender -b -t "${ART_THREADS:-2}" --factory-startup --python-exit-code 1 --python build.py -- "$name" | grep '^wrote'
 done
+/usr/bin/python3 ../packing/pack.py stadium_pack zentrofal
 /usr/bin/python3 check.py

@@ -3,7 +3,7 @@ import sys
 
 import numpy as np
 
-from imaging import even_out, hex_linear, smooth, tiling_blur, tiling_noise, to_srgb, write_png
+from imaging import even_out, hex_linear, smooth, tiling_blur, tiling_noise, to_srgb, write_picture
 
 SIZE = 2048
 MEAN = hex_linear("#a8744e")
@@ -46,7 +46,7 @@ def main(path):
     tint = np.array([0.15, 0.19, 0.24]) * tone[..., None]
     linear = MEAN * shade[..., None] * np.exp(tint)
     linear = even_out(linear, MEAN, 110, 0.9)
-    write_png(path, to_srgb(linear), colours=256)
+    write_picture(path, to_srgb(linear))
     print("clay", path, "deviation %.3f" % to_srgb(linear).std((0, 1)).mean())
 
 

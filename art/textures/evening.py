@@ -30,7 +30,7 @@ def main(source, path):
     dusk = np.array([0.90, 0.97, 1.14])
     picture = to_srgb(linear * calm * foot * dusk * 0.92)
     grain = np.random.default_rng(1).normal(0, 0.0012, SIZE[::-1])[..., None]
-    Image.fromarray(np.clip((picture + grain) * 255, 0, 255).astype(np.uint8)).save(path, optimize=True)
+    Image.fromarray(np.clip((picture + grain) * 255, 0, 255).astype(np.uint8)).save(path, quality=93, optimize=True)
     print('evening', path)
 
 

@@ -1,16 +1,16 @@
-"""Small picture kit for the texture scripts: PNG files, colour spaces, noise that tiles."""
+"""Small picture kit for the texture scripts: files, colour spaces, noise that tiles."""
 import numpy as np
-from PIL import Image
+from PIL import Image, ImageFile
+
+ImageFile.MAXBLOCK = 1 << 24  # a noisy JPEG is larger than the library expects
 
 
-def write_png(path, picture, colours=None):
-    """picture: height x width (grey) or height x width x 3 or 4, reals 0..1. `colours`: size of a palette, for
-    noisy pictures that would pack badly."""
+def write_picture(path, picture, quality=90, whole_colours=False):
+    """picture: height x width (grey) or height x width x 3 or 4, reals 0..1. The path's ending says how it is packed.
+    whole_colours: where each channel is a number of its own, a JPEG may not halve any of them."""
     data = np.clip(np.rint(np.asarray(picture, np.float32) * 255.0), 0, 255).astype(np.uint8)
-    image = Image.fromarray(data)
-    if colours:
-        image = image.quantize(colours, Image.Quantize.MEDIANCUT, kmeans=2, dither=Image.Dither.FLOYDSTEINBERG)
-    image.save(path, optimize=True)
+    more = dict(quality=quality, subsampling=0 if whole_colours else 2) if path.endswith('.jpg') else {}
+    Image.fromarray(data).save(path, optimize=True, **more)
 
 
 def to_linear(srgb):
@@ -58,7 +58,16 @@ def tiling_blur(picture, radius):
 
 
 def halve(picture):
+    """Of means over 2 x 2 pixels: give it linear light."""
     return (picture[0::2, 0::2] + picture[1::2, 0::2] + picture[0::2, 1::2] + picture[1::2, 1::2]) / 4
+
+
+def halve_sharply(picture):
+    """As halve, for what is shown larger than it is: edges stay as crisp as half the pixels can have them."""
+    size = picture.shape[1] // 2, picture.shape[0] // 2
+    channels = [Image.fromarray(np.ascontiguousarray(picture[..., i], np.float32)).resize(size, Image.LANCZOS)
+                for i in range(picture.shape[2])]
+    return np.clip(np.stack([np.asarray(c) for c in channels], -1), 0, None)
 
 
 def even_out(linear, mean, radius, amount=1.0):

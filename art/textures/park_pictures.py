@@ -1,5 +1,5 @@
 """Makes the menu's pictures of the parks out of what the game shows: first build/dev/tests/gallery park_classic park_community
-park_dome park_urban_night, then park_pictures.py. Writes assets/menu/parks/ and assets/menu/stadium_evening.png."""
+park_dome park_urban_night, then park_pictures.py. Writes assets/menu/parks/ and assets/menu/stadium_evening.jpg."""
 import os
 
 import numpy as np
@@ -38,7 +38,7 @@ def main():
         path = os.path.join(folder, park + '.jpg')
         Image.fromarray(np.clip(picture * 255 + 0.5, 0, 255).astype(np.uint8)).save(path, quality=87, optimize=True)
         print(park, os.path.getsize(path) // 1000, 'kB')
-    evening.main(os.path.join(SHOTS, 'park_urban_night_evening.png'), os.path.join(ROOT, 'assets', 'menu', 'stadium_evening.png'))
+    evening.main(os.path.join(SHOTS, 'park_urban_night_evening.png'), os.path.join(ROOT, 'assets', 'menu', 'stadium_evening.jpg'))
 
 
 if __name__ == '__main__':

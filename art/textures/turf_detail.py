@@ -3,7 +3,7 @@ import sys
 
 import numpy as np
 
-from imaging import even_out, halve, hex_linear, tiling_noise, to_srgb, write_png
+from imaging import even_out, halve, hex_linear, tiling_noise, to_srgb, write_picture
 
 SIZE = 4096            # drawn at twice the final size, 0.5 mm a pixel
 LAYERS = 7
@@ -55,7 +55,7 @@ def main(path):
 
     linear = even_out(halve(picture.reshape(SIZE, SIZE, 3)), MEAN, 90)
     linear = even_out(MEAN + (linear - MEAN) * 0.95, MEAN, 90).clip(0.004, 1)
-    write_png(path, to_srgb(linear), colours=256)
+    write_picture(path, to_srgb(linear))
     print("turf", path, "deviation %.3f" % to_srgb(linear).std((0, 1)).mean())
 
 

@@ -9,8 +9,10 @@
 
 #include <functional>
 #include <memory>
+#include <optional>
 
 #include "engine/audio/audio_device.h"
+#include "engine/os/device.h"
 #include "engine/render/renderer.h"
 #include "engine/scene/tree.h"
 #include "engine/visual/view.h"
@@ -25,7 +27,8 @@ public:
         Vec2 base_units{1600, 900};           // always fit into the view; the longer side gains
         std::string help;                     // the game's own switches, for --help
     };
-    // Runs until quit() and answers its exit code. start fills the view.
+    // Runs until quit() and answers its exit code; in a browser, which calls the loop itself, 0 at once. start fills the
+    // view.
     static int run(int count, char** texts, const Options& options, const std::function<void(Application&)>& start);
     static Application* current();
 
@@ -43,12 +46,17 @@ public:
     void draw_now();
 
     class Window;  // where the picture goes
+    ~Application();
 
 private:
-    Application() = default;
-    void loop();
+    Application(Options options, std::function<void(Application&)> start);
+    bool open(const CommandLine& line);
+    void fill();
+    // One frame. The seconds until the next is due; nothing after the last.
+    std::optional<double> turn();
+    void step(double now);
     void set_size(IVec2 pixels);
-    void wait_for_next(double frame_start);
+    double time_left(double frame_start);
 
     std::unique_ptr<Window> _window;
     std::unique_ptr<AudioDevice> _audio;
@@ -57,9 +65,10 @@ private:
     View* _view = nullptr;
     Options _options;
     std::function<void(Application&)> _start;
+    Device _device_before;  // the window's and the loop's services end with them
     int _exit_code = 0;
     bool _over = false, _restarts = false;
-    double _fixed_dt = 0, _due = 0;
+    double _fixed_dt = 0, _last = 0, _owed = 0, _due = 0;  // s
     int _frame_cap = 0, _physics_rate = 60;
 };
 

@@ -21,12 +21,18 @@ public:
     // The names in a list file of the resource folder, one a line; nothing where there is no such file.
     static std::vector<std::string> read_list(const std::string& resource_name);
 
+    // Once a frame, until it answers that all is read. Where there are no threads (in a browser) it does the reading, for
+    // some 12 ms.
+    bool go_on();
     double fraction() const;  // 0..1
-    bool finished() const { return _done == _names.size(); }
     bool lacks_needed() const { return _lacks_needed; }  // one of them is missing or damaged
+
+    // What loading needed and freed goes back to the system, where that takes it.
+    static void give_back_memory();
 
 private:
     void work();
+    void read(const std::string& name);
     std::vector<std::string> _names;
     std::atomic<size_t> _next = 0, _done = 0;
     std::atomic<bool> _lacks_needed = false;

@@ -98,6 +98,7 @@ Error decode_ogg(const Bytes& file, Sound& out) {
         std::memcpy(&out.samples[old], piece, size_t(got) / 2 * 2);
     }
     ov_clear(&stream);
+    out.samples.shrink_to_fit();
     return out.samples.empty() ? Error::corrupt : error;
 }
 

@@ -1,39 +1,11 @@
 #include "engine/io/codecs.h"
 
 #include <algorithm>
+#include <array>
 
-#include <openssl/evp.h>
 #include <zlib.h>
 
 namespace engine {
-
-struct Sha256::State {
-    EVP_MD_CTX* context = EVP_MD_CTX_new();
-    ~State() { EVP_MD_CTX_free(context); }
-};
-
-Sha256::Sha256() : _state(std::make_unique<State>()) { EVP_DigestInit_ex(_state->context, EVP_sha256(), nullptr); }
-Sha256::~Sha256() = default;
-
-void Sha256::add(const uint8_t* data, size_t count) { EVP_DigestUpdate(_state->context, data, count); }
-
-std::string Sha256::finish() {
-    uint8_t digest[EVP_MAX_MD_SIZE];
-    unsigned length = 0;
-    EVP_DigestFinal_ex(_state->context, digest, &length);
-    std::string out;
-    for (unsigned i = 0; i < length; ++i) {
-        out += "0123456789abcdef"[digest[i] >> 4];
-        out += "0123456789abcdef"[digest[i] & 15];
-    }
-    return out;
-}
-
-std::string sha256_hex(std::string_view data) {
-    Sha256 hash;
-    hash.add(reinterpret_cast<const uint8_t*>(data.data()), data.size());
-    return hash.finish();
-}
 
 static constexpr int GZIP_WINDOW = 15 + 16;  // the largest window, with gzip's head and checksum
 static constexpr size_t CHUNK = 64 * 1024;
@@ -80,20 +52,36 @@ std::optional<Bytes> gunzip(const Bytes& data, size_t limit) {
     return out;
 }
 
+static constexpr std::string_view BASE64 = "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789+/";
+
 std::string base64(const Bytes& data) {
-    std::string out((data.size() + 2) / 3 * 4 + 1, '\0');
-    const int length = EVP_EncodeBlock(reinterpret_cast<uint8_t*>(out.data()), data.data(), int(data.size()));
-    out.resize(size_t(length));
+    std::string out((data.size() + 2) / 3 * 4, '=');
+    char* letter = out.data();
+    for (size_t i = 0; i < data.size(); i += 3, letter += 4) {
+        const size_t left = std::min<size_t>(data.size() - i, 3);
+        const uint32_t three = uint32_t(data[i]) << 16 | uint32_t(left > 1 ? data[i + 1] : 0) << 8 |
+                               uint32_t(left > 2 ? data[i + 2] : 0);
+        for (size_t k = 0; k <= left; ++k) letter[k] = BASE64[three >> (18 - 6 * k) & 63];
+    }
     return out;
 }
 
 std::optional<Bytes> from_base64(std::string_view text) {
-    Bytes out(text.size() / 4 * 3 + 3);
-    const int length = EVP_DecodeBlock(out.data(), reinterpret_cast<const uint8_t*>(text.data()), int(text.size()));
-    if (length < 0) return {};
+    static constexpr auto VALUES = [] {
+        std::array<uint8_t, 256> values{};
+        for (size_t i = 0; i < BASE64.size(); ++i) values[uint8_t(BASE64[i])] = uint8_t(i);
+        return values;
+    }();
+    Bytes out(text.size() / 4 * 3);
+    uint8_t* byte = out.data();
+    for (size_t i = 0; i + 4 <= text.size(); i += 4) {
+        uint32_t three = 0;
+        for (size_t k = 0; k < 4; ++k) three = three << 6 | VALUES[uint8_t(text[i + k])];
+        for (const int shift : {16, 8, 0}) *byte++ = uint8_t(three >> shift);
+    }
     const size_t padding = text.ends_with("==") ? 2 : text.ends_with("=") ? 1 : 0;
-    out.resize(size_t(length) - std::min(padding, size_t(length)));
-    // The library lets blanks and stray padding pass; one text for one content is stricter.
+    out.resize(out.size() - std::min(padding, out.size()));
+    // What was no letter of the alphabet shows here, and stray bits and padding too: one text for one content.
     if (base64(out) != text) return {};
     return out;
 }

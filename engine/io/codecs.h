@@ -1,4 +1,4 @@
-// Hashes, compression and base64 over the libraries' functions.
+// Hashes, compression and base64.
 #pragma once
 
 #include <memory>

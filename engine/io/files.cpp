@@ -259,7 +259,7 @@ bool resource_exists(std::string_view name) {
                        [&](const auto& pack) { return pack->entries.contains(std::string(name)); });
 }
 
-std::optional<Bytes> read_resource(std::string_view name) {
+static std::optional<Bytes> find_resource(std::string_view name) {
     if (!is_resource_name(name)) return {};
     Bytes out;
     if (read(resource_folder / fs::path(name), out) == Error::ok) return out;
@@ -272,6 +272,12 @@ std::optional<Bytes> read_resource(std::string_view name) {
         return data;
     }
     return {};
+}
+
+std::optional<Bytes> read_resource(std::string_view name) {
+    auto data = find_resource(name);
+    if (data && resource_read) resource_read(name, *data);
+    return data;
 }
 
 std::optional<std::string> read_resource_text(std::string_view name) {

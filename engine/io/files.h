@@ -40,6 +40,8 @@ Error user_root_state();  // ok: what is written there is kept. Else why not
 bool resource_exists(std::string_view name);
 std::optional<Bytes> read_resource(std::string_view name);
 std::optional<std::string> read_resource_text(std::string_view name);
+// Told of every resource that was read, by whichever thread read it. For measuring.
+inline std::function<void(std::string_view name, const Bytes& data)> resource_read;
 // Looks entries up in the ZIP file; nothing is unpacked to disk. corrupt, cannot_open, not_found.
 Error mount_pack(const std::filesystem::path& zip_file);
 void unmount_packs();
@@ -67,7 +69,7 @@ int64_t free_space(const std::filesystem::path& folder);  // bytes, -1 when unkn
 // Moves an unreadable file aside to a free name (path + ".damaged", ".damaged2", ...) so that it is never written over.
 // Where it cannot be moved, the user folder is forgone.
 Error set_aside(const std::filesystem::path& path);
-// Called before each step that changes a file on disk. For tests: a process may end at any of them.
+// Called before each step that changes a file on disk. For tests, and for a browser, whose page keeps the files.
 inline std::function<void()> before_change;
 
 }  // namespace files

@@ -101,6 +101,7 @@ void upload_surface(GpuSurface& to, const Surface& surface) {
     glBindBuffer(GL_ARRAY_BUFFER, *to.vertices);
     glBufferData(GL_ARRAY_BUFFER, GLsizeiptr(data.size()), data.data(), GL_STATIC_DRAW);
     packer.describe();
+    to.bytes = data.size();
 
     to.mode = surface.strip ? GL_TRIANGLE_STRIP : GL_TRIANGLES;
     to.levels.clear();
@@ -127,6 +128,7 @@ void upload_surface(GpuSurface& to, const Surface& surface) {
         const size_t size = sizeof(list[0]);
         glBufferData(GL_ELEMENT_ARRAY_BUFFER, GLsizeiptr(list.size() * size), list.data(), GL_STATIC_DRAW);
         to.index_type = type;
+        to.bytes += list.size() * size;
         for (GpuSurface::Level& level : to.levels) level.offset *= size;
     };
     if (count <= 65536) send(std::vector<uint16_t>(all.begin(), all.end()), GL_UNSIGNED_SHORT);
@@ -158,8 +160,7 @@ GpuStore::GpuStore(bool software) {
     }
 }
 
-void GpuStore::upload(GpuTexture& to, const Texture& texture, Use use, IVec2 rows) {
-    const Image& image = texture.pixels();
+void GpuStore::upload(GpuTexture& to, const Texture& texture, const Image& image, Use use, IVec2 rows) {
     const size_t row = size_t(image.width) * 4;
     const uint8_t* pixels = image.pixels.data() + size_t(rows.x) * row;
     std::vector<uint8_t> multiplied;
@@ -181,6 +182,7 @@ void GpuStore::upload(GpuTexture& to, const Texture& texture, Use use, IVec2 row
     const GLint format = use == Use::surface && texture.display_colors ? GL_SRGB8_ALPHA8 : GL_RGBA8;
     glTexImage2D(GL_TEXTURE_2D, 0, format, image.width, image.height, 0, GL_RGBA, GL_UNSIGNED_BYTE, pixels);
     const bool mipmaps = texture.mipmaps && texture.smooth;
+    to.bytes = row * size_t(image.height) * (mipmaps ? 4 : 3) / 3;
     if (mipmaps) glGenerateMipmap(GL_TEXTURE_2D);
     glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER,
                     mipmaps          ? GL_LINEAR_MIPMAP_LINEAR
@@ -203,13 +205,15 @@ GLuint GpuStore::texture(const Texture* texture, Use use) {
     }
     if (texture->image.empty()) return white();
     GpuTexture& known = _textures[int(use)][texture->id()];
+    if (known.seen == GpuTexture::NONE) known.seen = known.halvings == GpuTexture::NONE ? 0 : known.halvings;
     if (known.version != texture->version) {
         const IVec2 rows = texture->changed_rows;
         const bool few = known.original && known.version + 1 == texture->version && rows.x < rows.y;
         known.original = texture;
         known.version = texture->version;
-        upload(known, *texture, use, few ? rows : IVec2(0, texture->image.height));
+        upload(known, *texture, texture->pixels(), use, few ? rows : IVec2(0, texture->image.height));
         texture->let_pixels_go();
+        known.halvings = 0;
     }
     return *known.name;
 }
@@ -349,7 +353,30 @@ const GpuSurface& GpuStore::joined(uint64_t key, const std::vector<const Surface
     return at->second.surface;
 }
 
+size_t GpuStore::picture_bytes() const {
+    size_t bytes = 0;
+    for (const auto& textures : _textures) {
+        for (const auto& [id, texture] : textures) bytes += texture.bytes;
+    }
+    for (const auto& [id, picture] : _pictures) bytes += size_t(picture.size.x) * size_t(picture.size.y) * 4;
+    return bytes;
+}
+
+size_t GpuStore::form_bytes() const {
+    size_t bytes = 0;
+    const auto add = [&bytes](const GpuMesh& mesh) {
+        for (const GpuSurface& surface : mesh.surfaces) bytes += surface.bytes;
+    };
+    for (const auto& [id, mesh] : _meshes) add(mesh);
+    for (const auto& [id, shaped] : _shaped) add(shaped.mesh);
+    for (const auto& [id, joined] : _joined) bytes += joined.surface.bytes;
+    return bytes;
+}
+
 void GpuStore::drop_dead() {
+    constexpr int LONG = 4;  // rounds: some ten seconds
+    if (++_rounds % LONG == 0) fit_to_sight();
+    accept(_reader.take());  // also where nothing but flat pages is drawn
     std::erase_if(_joined, [](const auto& entry) { return !std::exchange(entry.second.used, false); });
     for (auto& textures : _textures) std::erase_if(textures, [](const auto& entry) { return !entry.second.original; });
     std::erase_if(_meshes, [](const auto& entry) { return !entry.second.original; });

@@ -1,11 +1,13 @@
 // The graphics chip's copies of textures, meshes and batches of instances. Made when first drawn, made anew when their
-// version grew, and dropped some time after the original died.
+// version grew, and dropped some time after the original died. Pictures from files lie there only while they are seen,
+// and only as large as they are seen.
 #pragma once
 
 #include <memory>
 #include <unordered_map>
 
 #include "engine/render/gl.h"
+#include "engine/render/picture_reader.h"
 #include "engine/visual/view.h"
 
 namespace engine {
@@ -21,6 +23,7 @@ struct GpuSurface {
         size_t offset;  // bytes
     };
     std::vector<Level> levels;  // from the full one down
+    size_t bytes = 0;
 };
 
 struct GpuMesh {
@@ -45,6 +48,11 @@ public:
     // Shaded surfaces want linear light from display colours; a canvas wants them as they stand, multiplied by alpha.
     enum class Use { surface, canvas };
     GLuint texture(const Texture* texture, Use use);  // white where there is none; clear for a view not drawn yet
+    // Before a view is drawn: each picture on its forms, with the share of its side that one pixel covers where it is
+    // nearest. What is not wanted so comes whole when it is drawn.
+    void want(const Texture& texture, float under_a_pixel);
+    // Has them ready. Where the finest detail alone is missing, that follows some frames later; not so with at_once.
+    void fetch(bool at_once);
     GLuint white() { return *_white; }
     GLuint flat_normal() { return *_flat_normal; }
     // The picture that a view's drawing left; the renderer fills it.
@@ -58,13 +66,24 @@ public:
     // Skinned surfaces as one, without what shadows do not need. The key stands for the parts.
     const GpuSurface& joined(uint64_t key, const std::vector<const Surface*>& parts);
 
-    void drop_dead();  // now and then: what died, and joined forms that were not asked for since the last time
+    // Bytes on the card, smaller copies for the distance included.
+    size_t picture_bytes() const;
+    size_t form_bytes() const;
+
+    // Now and then: what died, joined forms that were not asked for since the last time, pictures long unseen.
+    void drop_dead();
 
 private:
     struct GpuTexture {
         Handle<const Texture> original;
         uint32_t version = 0;
         gl::TextureName name;
+        size_t bytes = 0;
+        // Of a picture from a file: how often its sides are halved.
+        static constexpr int NONE = 99;
+        int halvings = NONE, asked = NONE;  // on the card, on their way there
+        int wanted = NONE;                  // by the view that is about to be drawn
+        int seen = NONE, seen_before = NONE;  // the least wanted in this while and in the one before
     };
     struct Shaped {
         Handle<const MeshInstance> original;
@@ -80,11 +99,17 @@ private:
         GpuSurface surface;
         mutable bool used = true;
     };
-    void upload(GpuTexture& to, const Texture& texture, Use use, IVec2 rows);
+    void upload(GpuTexture& to, const Texture& texture, const Image& image, Use use, IVec2 rows);
+    void ask(GpuTexture& known, const Texture& texture, int halvings);
+    void accept(std::vector<PictureReader::Done> pictures);
+    void fit_to_sight();
 
     gl::TextureName _white, _clear, _flat_normal;
     float _sharpness = 1;
     std::unordered_map<uint64_t, GpuTexture> _textures[2];
+    std::vector<std::pair<const Texture*, GpuTexture*>> _wanted;
+    PictureReader _reader;
+    int _rounds = 0;
     std::unordered_map<uint64_t, GpuMesh> _meshes;
     std::unordered_map<uint64_t, Shaped> _shaped;
     std::unordered_map<uint64_t, GpuBatch> _batches;

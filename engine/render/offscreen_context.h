@@ -18,8 +18,8 @@ public:
 
 private:
     OffscreenContext() = default;
-    void* _display = nullptr;
-    void* _context = nullptr;
+    [[maybe_unused]] void* _display = nullptr;
+    [[maybe_unused]] void* _context = nullptr;
 };
 
 }  // namespace engine

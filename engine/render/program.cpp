@@ -46,13 +46,15 @@ bool read_source(const std::string& name, std::string& text, std::string& proble
     return true;
 }
 
-// "uniform vec3 tint;  // default 1 1 1"
-void read_fallback(const std::string& text, Program::Uniform& uniform) {
+// "uniform vec3 tint;  // default 1 1 1" and "uniform sampler2D albedo_tex;  // at uv"
+void read_note(const std::string& text, Program::Uniform& uniform) {
     constexpr std::string_view mark = "// default ";
     for (const std::string& line : split(text, "\n")) {
-        const size_t note = line.find(mark);
-        if (note == std::string::npos || !line.starts_with("uniform ") || line.find(" " + uniform.name + ";") > note)
-            continue;
+        const size_t name = line.find(" " + uniform.name + ";");
+        if (!line.starts_with("uniform ") || name == std::string::npos) continue;
+        uniform.at_uv = line.find("// at uv", name) != std::string::npos;
+        const size_t note = line.find(mark, name);
+        if (note == std::string::npos) continue;
         const std::vector<std::string> numbers = split(line.substr(note + mark.size()), " ");
         for (size_t i = 0; i < std::min<size_t>(numbers.size(), 4); ++i) {
             std::string_view number = numbers[i];
@@ -88,7 +90,7 @@ Program::Program(GLuint program, const std::string& text) : _program(program) {
             glUniform1i(uniform.place, uniform.name == "shadow_map" ? units::shadow_map : units::reflections);
         } else {
             if (uniform.type == GL_SAMPLER_2D) glUniform1i(uniform.place, uniform.unit = unit++);
-            read_fallback(text, uniform);
+            read_note(text, uniform);
             _uniforms.push_back(std::move(uniform));
         }
     }

@@ -28,6 +28,7 @@ public:
         GLint place = -1;
         GLenum type = 0;
         int unit = -1;  // of a texture
+        bool at_uv = false;  // that texture is read where the form lays it, nowhere else
         std::array<float, 4> fallback{};
     };
 

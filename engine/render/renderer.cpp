@@ -52,7 +52,8 @@ struct Renderer::State {
     void end() { counts.draws += painter.draws, counts.triangles = painter.triangles; }
 
     // The 3D part, in light, into targets.light.
-    void draw_scene(const View& view, const Camera& camera, const WorldContents& world, const Environment& air) {
+    void draw_scene(const View& view, const Camera& camera, const WorldContents& world, const Environment& air,
+                    bool at_once) {
         const float aspect = float(view.size.x) / float(view.size.y);
         const IVec2 size = glm::max(IVec2(glm::round(Vec2(view.size) * clamp(view.scale_3d, 0.25f, 1.0f))), IVec2(1));
         FrameBlock frame;
@@ -65,6 +66,7 @@ struct Renderer::State {
         if (shadowed) splits = sun_shadow_splits(shadows, camera, aspect, Vec3(frame.sun_direction));
         const DrawList list(world, camera, size, shadowed, shadowed ? sun->layers : 0, shadows.distance, filled);
         counts.seen += list.seen, counts.culled += list.culled;
+        painter.fetch_pictures(list, air.sky_material.get(), at_once);
 
         painter.send_palettes(list.palettes);
         const glm::mat4 near_range = NearRange::lens(camera, aspect) * camera.eye().inverse().matrix();
@@ -137,11 +139,12 @@ struct Renderer::State {
     void draw_view(View& view, GLuint framebuffer, float upside) {
         static const Environment plain_air;
         if (view.size.x < 1 || view.size.y < 1) return;
+        const bool stays = view.update != View::Update::always;  // no later picture makes it sharper
         if (view.update == View::Update::once) view.update = View::Update::never;
         if (const Camera* camera = view.draws_3d ? view.camera() : nullptr) {
             const WorldContents world = WorldContents::of(view.world());
             const Environment& air = world.environment ? *world.environment : plain_air;
-            draw_scene(view, *camera, world, air);
+            draw_scene(view, *camera, world, air, stays);
             finish.draw(view, air, framebuffer, upside);
         } else {
             glBindFramebuffer(GL_FRAMEBUFFER, framebuffer);
@@ -243,5 +246,7 @@ Image Renderer::read_framebuffer(unsigned framebuffer, IVec2 size) {
 const std::string& Renderer::name() const { return _state->name; }
 bool Renderer::embedded() const { return _state->embedded; }
 const Renderer::Counts& Renderer::counts() const { return _state->counts; }
+size_t Renderer::picture_bytes() const { return _state->store.picture_bytes(); }
+size_t Renderer::form_bytes() const { return _state->store.form_bytes(); }
 
 }  // namespace engine

@@ -37,6 +37,9 @@ public:
         int seen = 0, culled = 0;  // mesh instances and batches
     };
     const Counts& counts() const;
+    // Bytes that the card holds of the game's pictures and forms.
+    size_t picture_bytes() const;
+    size_t form_bytes() const;
 
 private:
     struct State;

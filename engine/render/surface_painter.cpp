@@ -98,6 +98,43 @@ void SurfacePainter::set_parameters(const Program& to, const ShaderMaterial* fro
     }
 }
 
+void SurfacePainter::want(const Material& material, float under_a_pixel) {
+    if (const auto* standard = dynamic_cast<const StandardMaterial*>(&material)) {
+        const Vec2 scale = glm::abs(standard->uv_scale);
+        for (const auto* picture : {&standard->albedo_texture, &standard->normal_texture, &standard->roughness_texture,
+                                    &standard->emission_texture})
+            if (*picture) _store.want(**picture, under_a_pixel * std::min(scale.x, scale.y));
+        return;
+    }
+    const auto* shader = dynamic_cast<const ShaderMaterial*>(&material);
+    if (!shader) return;
+    for (const Program::Uniform& uniform : _shaders.get(shader->shader).uniforms()) {
+        if (uniform.unit < 0) continue;
+        const auto at = shader->parameters.find(uniform.name);
+        const auto* picture =
+            at == shader->parameters.end() ? nullptr : std::get_if<std::shared_ptr<Texture>>(&at->second);
+        // A shader may look one size closer than the form would have it.
+        if (picture && *picture) _store.want(**picture, uniform.at_uv ? under_a_pixel / 2 : 0);
+    }
+}
+
+void SurfacePainter::fetch_pictures(const DrawList& list, const Material* sky, bool at_once) {
+    if (sky) want(*sky, 0);
+    for (const auto* items : {&list.solid, &list.blended}) {
+        const Material* material = nullptr;
+        float least = 0;  // of the items in a row that share it
+        for (const DrawItem& item : *items) {
+            if (!item.material) continue;
+            const float spread = _spread.under_a_pixel(item);
+            if (item.material != material && material) want(*material, least);
+            least = item.material == material ? std::min(least, spread) : spread;
+            material = item.material;
+        }
+        if (material) want(*material, least);
+    }
+    _store.fetch(at_once);
+}
+
 void SurfacePainter::set_standard(const Program& to, const StandardMaterial& from) {
     const auto texture = [&](const char* name, const std::shared_ptr<Texture>& picture, GLuint missing) {
         const int unit = to.unit(name);

@@ -4,6 +4,7 @@
 
 #include "engine/render/draw_list.h"
 #include "engine/render/gpu_store.h"
+#include "engine/render/picture_spread.h"
 #include "engine/render/program.h"
 
 namespace engine {
@@ -14,6 +15,8 @@ public:
 
     void begin();  // before each picture
     void send_palettes(const std::vector<BonePalette>& palettes);
+    // All pictures that the list's materials and the sky show, as large as they are seen; see GpuStore::fetch.
+    void fetch_pictures(const DrawList& list, const Material* sky, bool at_once);
 
     // With the item's own material. `blur` is a length in m that nobody can see: it chooses the level of detail.
     void draw_solid(const DrawItem& item, float blur);
@@ -33,6 +36,7 @@ public:
     int draws = 0, triangles = 0;  // since begin()
 
 private:
+    void want(const Material& material, float under_a_pixel);
     void use_material(const Material* wanted);
     void set_standard(const Program& to, const StandardMaterial& from);
     void place(const DrawItem& item, const Program& with, float opacity);
@@ -40,6 +44,7 @@ private:
 
     ShaderLibrary& _shaders;
     GpuStore& _store;
+    PictureSpread _spread;
     gl::VertexArray _nothing;
     gl::Buffer _bones;
     std::vector<size_t> _palette_offsets;  // bytes

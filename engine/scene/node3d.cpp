@@ -18,17 +18,23 @@ void Node3D::mark_moved() const {
     });
 }
 
-void Node3D::set_transform(const Transform& transform) {
+void Node3D::_place(const Transform& transform) {
     _local = transform;
     _local_stale = false;
     mark_moved();
 }
 
-void Node3D::set_position(const Vec3& position) { set_transform({transform().basis, position}); }
+void Node3D::set_transform(const Transform& transform) {
+    _scale.reset();
+    _place(transform);
+}
+
+void Node3D::set_position(const Vec3& position) { _place({transform().basis, position}); }
 void Node3D::set_basis(const Basis& basis) { set_transform({basis, transform().origin}); }
 
 Vec3 Node3D::scale() const {
     const Basis& b = transform().basis;
+    if (_scale) return *_scale;
     const float hand = transform().mirrored() ? -1.0f : 1.0f;
     return Vec3(glm::length(b[0]), glm::length(b[1]), glm::length(b[2])) * hand;
 }
@@ -36,13 +42,15 @@ Vec3 Node3D::scale() const {
 void Node3D::set_rotation(const Vec3& pitch_yaw_roll) {
     const Vec3 size = scale();
     const Basis turned = basis_from_euler(pitch_yaw_roll);
-    set_basis({turned[0] * size.x, turned[1] * size.y, turned[2] * size.z});
+    _place({Basis(turned[0] * size.x, turned[1] * size.y, turned[2] * size.z), transform().origin});
+    _scale = size;
 }
 
 void Node3D::set_scale(const Vec3& scale) {
     Basis b = orthonormalized(transform().basis);
     if (glm::determinant(b) < 0.0f) b = Basis(-b[0], -b[1], -b[2]);
-    set_basis({b[0] * scale.x, b[1] * scale.y, b[2] * scale.z});
+    _place({Basis(b[0] * scale.x, b[1] * scale.y, b[2] * scale.z), transform().origin});
+    _scale = glm::abs(scale) * (scale.x * scale.y * scale.z < 0 ? -1.0f : 1.0f);  // the side that a mirrored one reads
 }
 
 const Transform& Node3D::world_transform() const {

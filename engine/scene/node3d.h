@@ -2,6 +2,8 @@
 // line after any change, in or out of a tree.
 #pragma once
 
+#include <optional>
+
 #include "engine/scene/node.h"
 
 namespace engine {
@@ -13,7 +15,10 @@ public:
     using Node::node3d;
 
     const Transform& transform() const {
-        if (_local_stale) refresh_local();
+        if (_local_stale) {
+            refresh_local();
+            _scale.reset();
+        }
         return _local;
     }
     void set_transform(const Transform& transform);
@@ -50,6 +55,9 @@ protected:
 
 private:
     Node3D* parent3d() const;
+    void _place(const Transform& transform);  // keeps the scale
+    // As it was given: read from the basis anew at each turn, it would gather rounding for as long as the node lives.
+    mutable std::optional<Vec3> _scale;
     mutable Transform _world;
     mutable bool _world_stale = true;
     bool _top_level = false;

@@ -59,6 +59,32 @@ struct Font::Face {
     float em = 1;                          // font units
     ShapedTexts texts, older_texts;        // a full store becomes the older one, which is dropped then
     uint32_t texts_version = 0;
+    std::string awaited;                   // resource that is read when one of these characters is asked for
+    char32_t first_awaited = 0, last_awaited = 0;
+
+    bool open(Bytes read) {
+        file = std::move(read);
+        if (!library() ||
+            FT_New_Memory_Face(library(), file.data(), FT_Long(file.size()), 0, &outlines) != 0 ||
+            !FT_IS_SCALABLE(outlines))
+            return false;
+        hb_blob_t* blob = hb_blob_create(reinterpret_cast<const char*>(file.data()), unsigned(file.size()),
+                                         HB_MEMORY_MODE_READONLY, nullptr, nullptr);
+        hb_face_t* shaped_face = hb_face_create(blob, 0);
+        shaper = hb_font_create(shaped_face);
+        hb_face_destroy(shaped_face);
+        hb_blob_destroy(blob);
+        em = float(outlines->units_per_EM);
+        return true;
+    }
+    // Where the file is not there yet, the next one who asks tries again.
+    void open_awaited() {
+        std::optional<Bytes> found = files::read_resource(awaited);
+        if (!found) return;
+        const std::string name = std::exchange(awaited, {});
+        if (!open(std::move(*found))) log_warning("No font: " + name);
+        ++chains_version;
+    }
 
     ~Face() {
         if (shaper) hb_font_destroy(shaper);
@@ -66,7 +92,7 @@ struct Font::Face {
     }
     uint32_t glyph_of(char32_t character) const {
         hb_codepoint_t glyph = 0;
-        return hb_font_get_nominal_glyph(shaper, character, &glyph) ? glyph : 0;
+        return shaper && hb_font_get_nominal_glyph(shaper, character, &glyph) ? glyph : 0;
     }
 };
 
@@ -109,20 +135,10 @@ std::shared_ptr<Font> Font::read(Bytes file, std::string name_for_messages) {
     } kept;
     std::shared_ptr<Font> font(new Font);
     Face& face = *font->_face;
-    face.file = std::move(file);
-    if (!library() ||
-        FT_New_Memory_Face(library(), face.file.data(), FT_Long(face.file.size()), 0, &face.outlines) != 0 ||
-        !FT_IS_SCALABLE(face.outlines)) {
+    if (!face.open(std::move(file))) {
         log_warning("No font: " + name_for_messages);
         return nullptr;
     }
-    hb_blob_t* blob = hb_blob_create(reinterpret_cast<const char*>(face.file.data()), unsigned(face.file.size()),
-                                     HB_MEMORY_MODE_READONLY, nullptr, nullptr);
-    hb_face_t* shaped_face = hb_face_create(blob, 0);
-    face.shaper = hb_font_create(shaped_face);
-    hb_face_destroy(shaped_face);
-    hb_blob_destroy(blob);
-    face.em = float(face.outlines->units_per_EM);
     font->_path = std::move(name_for_messages);
     font->_ascent = float(face.outlines->ascender) / face.em;
     font->_descent = float(-face.outlines->descender) / face.em;
@@ -133,12 +149,31 @@ std::shared_ptr<Font> Font::read(Bytes file, std::string name_for_messages) {
     return font;
 }
 
+std::map<std::string, std::shared_ptr<Font>>& Font::loaded() {
+    static std::map<std::string, std::shared_ptr<Font>> fonts;
+    return fonts;
+}
+
 std::shared_ptr<Font> Font::load(const std::string& resource_name) {
-    static std::map<std::string, std::shared_ptr<Font>> loaded;
-    if (const auto at = loaded.find(resource_name); at != loaded.end()) return at->second;
+    if (const auto at = loaded().find(resource_name); at != loaded().end()) {
+        if (at->second && !at->second->_face->awaited.empty()) at->second->_face->open_awaited();
+        return at->second && at->second->_face->shaper ? at->second : nullptr;
+    }
     std::optional<Bytes> file = files::read_resource(resource_name);
     if (!file) return nullptr;
-    return loaded[resource_name] = read(std::move(*file), resource_name);
+    return loaded()[resource_name] = read(std::move(*file), resource_name);
+}
+
+std::shared_ptr<Font> Font::when_needed(const std::string& resource_name, char32_t first, char32_t last) {
+    std::shared_ptr<Font>& font = loaded()[resource_name];
+    if (!font) {
+        font.reset(new Font);
+        font->_path = resource_name;
+        font->_face->awaited = resource_name;
+        font->_face->first_awaited = first;
+        font->_face->last_awaited = last;
+    }
+    return font;
 }
 
 const std::shared_ptr<Font>& Font::built_in() {
@@ -158,7 +193,11 @@ void Font::add_fallback(std::shared_ptr<Font> font) {
     ++chains_version;
 }
 
-bool Font::has_character(char32_t character) const { return _face->glyph_of(character) != 0; }
+bool Font::has_character(char32_t character) const {
+    if (!_face->awaited.empty() && character >= _face->first_awaited && character <= _face->last_awaited)
+        _face->open_awaited();
+    return _face->glyph_of(character) != 0;
+}
 
 const Font* Font::find_in_chain(char32_t character, int depth) const {
     if (has_character(character)) return this;

@@ -2,6 +2,7 @@
 // what is measured is what is drawn, at every size. Loaded fonts are shared and kept for the run. Main thread.
 #pragma once
 
+#include <map>
 #include <memory>
 #include <string>
 #include <string_view>
@@ -45,6 +46,9 @@ public:
     // Cached by name. Nothing where there is no such file or it is no font.
     static std::shared_ptr<Font> load(const std::string& resource_name);
     static std::shared_ptr<Font> read(Bytes file, std::string name_for_messages = {});
+    // A large face for letters that few texts have: its file is read when one from first to last is looked for in vain
+    // in all faces before it. Only as a fallback: until then it has no measures.
+    static std::shared_ptr<Font> when_needed(const std::string& resource_name, char32_t first, char32_t last);
     // Latin letters and signs, compiled in. Stands at the end of every chain, unseen.
     static const std::shared_ptr<Font>& built_in();
     // Chinese characters are written differently from country to country: "ja", "zh_TW"; all else as in "zh_CN". Texts
@@ -78,6 +82,7 @@ private:
     Font();
     const Font* font_for(char32_t character) const;
     const Font* find_in_chain(char32_t character, int depth) const;
+    static std::map<std::string, std::shared_ptr<Font>>& loaded();
 
     std::unique_ptr<Face> _face;
     std::string _path;

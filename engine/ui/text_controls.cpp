@@ -96,6 +96,16 @@ void TextArea::type(std::string_view text) {
     replace_selection(text);
 }
 
+void TextArea::edit(std::string text, int from, int to) {
+    if (!_editable) return;
+    if (text != _text) {
+        _anchor = 0;
+        _caret = int(character_count(_text));
+        replace_selection(text);
+    }
+    select(from, to);
+}
+
 void TextArea::compose(std::string text, int caret) {
     if (!_editable) return;
     if (!text.empty() && _caret != _anchor) replace_selection("");

@@ -20,6 +20,7 @@ public:
     void set_opens_keyboard(bool on);               // the device's, with the focus; on from the start
     void set_caret(int character);                  // also drops the selection
     int caret() const { return _caret; }
+    int anchor() const { return _anchor; }          // the selection's other end
     void select(int from, int to);
     std::string selected_text() const;
 
@@ -32,6 +33,8 @@ public:
     void type(std::string_view text);
     void compose(std::string text, int caret);      // unfinished; "" ends it
     const std::string& composition() const { return _composition; }
+    // For a system that edits in a field of its own: the whole text and its selection, as they are there now.
+    void edit(std::string text, int from, int to);
 
     Vec2 content_size(float width = 0) const override;
     void draw(Canvas& canvas) override;

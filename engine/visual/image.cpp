@@ -2,6 +2,7 @@
 #include <turbojpeg.h>
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <cstring>
 #include <memory>
@@ -66,7 +67,8 @@ Error decode_png(const Bytes& file, Image& out, Image::Part part) {
     return Error::ok;
 }
 
-Error decode_jpeg(const Bytes& file, Image& out, Image::Part part) {
+// shrunk: sides halved so often while reading, up to 3.
+Error decode_jpeg(const Bytes& file, Image& out, Image::Part part, int shrunk = 0) {
     const std::unique_ptr<void, int (*)(tjhandle)> reader(tjInitDecompress(), tjDestroy);
     int width = 0, height = 0, sampling = 0, colors = 0;
     if (tjDecompressHeader3(reader.get(), file.data(), file.size(), &width, &height, &sampling, &colors) != 0)
@@ -77,6 +79,8 @@ Error decode_jpeg(const Bytes& file, Image& out, Image::Part part) {
         out.width = width, out.height = height;
         return Error::ok;
     }
+    const tjscalingfactor scale{1, 1 << shrunk};
+    width = TJSCALED(width, scale), height = TJSCALED(height, scale);
     Image read(width, height);
     if (tjDecompress2(reader.get(), file.data(), file.size(), read.pixels.data(), width, 0, height, TJPF_RGBA, 0) != 0)
         return Error::corrupt;
@@ -84,11 +88,62 @@ Error decode_jpeg(const Bytes& file, Image& out, Image::Part part) {
     return Error::ok;
 }
 
+bool is_jpeg(const Bytes& file) { return file.size() > 1 && file[0] == 0xff && file[1] == 0xd8; }
+
+// Display values as light, and back by a table fine enough for the darkest of them.
+struct LightTables {
+    static constexpr int STEPS = 8192;
+    std::array<float, 256> light;
+    std::array<uint8_t, STEPS + 1> display;
+    LightTables() {
+        for (size_t i = 0; i < light.size(); ++i) light[i] = to_linear(float(i) / 255);
+        size_t value = 0;
+        for (size_t i = 0; i < display.size(); ++i) {
+            const float wanted = float(i) / STEPS;
+            while (value < 255 && wanted > (light[value] + light[value + 1]) / 2) ++value;
+            display[i] = uint8_t(value);
+        }
+    }
+};
+
 }  // namespace
 
 Error Image::decode(const Bytes& file, Image& out, Part part) {
     if (file.size() < 8) return Error::corrupt;
-    return file[0] == 0xff && file[1] == 0xd8 ? decode_jpeg(file, out, part) : decode_png(file, out, part);
+    return is_jpeg(file) ? decode_jpeg(file, out, part) : decode_png(file, out, part);
+}
+
+Error Image::decode_smaller(const Bytes& file, int halvings, bool display_colors, Image& out) {
+    const int at_once = is_jpeg(file) ? std::min(halvings, 3) : 0;
+    const Error error = at_once ? decode_jpeg(file, out, Part::all, at_once) : decode(file, out);
+    for (int i = at_once; i < halvings && error == Error::ok; ++i) out = out.halved(display_colors);
+    return error;
+}
+
+Image Image::halved(bool display_colors) const {
+    static const LightTables tables;
+    Image out;
+    out.width = std::max(width / 2, 1), out.height = std::max(height / 2, 1);
+    out.pixels.resize(size_t(out.width) * size_t(out.height) * 4);
+    // A side of one pixel stays: it is read twice.
+    const size_t right = width > 1 ? 4 : 0, below = height > 1 ? size_t(width) * 4 : 0;
+    uint8_t* to = out.pixels.data();
+    for (int y = 0; y < out.height; ++y) {
+        const uint8_t* from = &pixels[size_t(height > 1 ? y * 2 : 0) * size_t(width) * 4];
+        for (int x = 0; x < out.width; ++x, from += 2 * right, to += 4) {
+            for (size_t k = 0; k < 4; ++k) {
+                const uint8_t four[] = {from[k], from[k + right], from[k + below], from[k + below + right]};
+                if (display_colors && k < 3) {
+                    float light = 0;
+                    for (const uint8_t one : four) light += tables.light[one];
+                    to[k] = tables.display[size_t(light / 4 * LightTables::STEPS + 0.5f)];
+                } else {
+                    to[k] = uint8_t((four[0] + four[1] + four[2] + four[3] + 2) / 4);
+                }
+            }
+        }
+    }
+    return out;
 }
 
 Bytes Image::encode_png() const {

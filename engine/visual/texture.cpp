@@ -4,7 +4,6 @@
 #include <mutex>
 
 #include "engine/core/log.h"
-#include "engine/os/device.h"
 #include "engine/visual/svg.h"
 
 namespace engine {
@@ -17,20 +16,20 @@ std::shared_ptr<Texture> Texture::of(Image image) {
 
 std::shared_ptr<Texture> Texture::of_file(Bytes file, Error& error) {
     auto texture = std::make_shared<Texture>();
-    error = Image::decode(file, texture->image, device().headless ? Image::Part::size : Image::Part::all);
+    error = Image::decode(file, texture->image, Image::Part::size);
     if (error != Error::ok) return nullptr;
-    texture->_file = std::move(file);
+    texture->_file = std::make_shared<const Bytes>(std::move(file));
     return texture;
 }
 
 const Image& Texture::pixels() const {
-    if (image.pixels.empty() && !_file.empty() && Image::decode(_file, image) != Error::ok)
+    if (image.pixels.empty() && _file && Image::decode(*_file, image) != Error::ok)
         image = Image(image.width, image.height);  // only its head was sound
     return image;
 }
 
 void Texture::let_pixels_go() const {
-    if (!_file.empty()) std::vector<uint8_t>().swap(image.pixels);
+    if (_file) std::vector<uint8_t>().swap(image.pixels);
 }
 
 std::shared_ptr<Texture> Texture::load(const std::string& resource_name, bool display_colors, int svg_height) {

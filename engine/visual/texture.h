@@ -24,6 +24,9 @@ struct Image {
     void set(int x, int y, const Color& color);
     enum class Part { all, size };                       // size: no pixels
     static Error decode(const Bytes& file, Image& out, Part part = Part::all);  // PNG, JPEG
+    // Both sides so often halved; a JPEG never comes to its full size then. Display colours are mixed as light.
+    static Error decode_smaller(const Bytes& file, int halvings, bool display_colors, Image& out);
+    Image halved(bool display_colors) const;
     Error save_png(const std::filesystem::path& path) const;
     Bytes encode_png() const;
 };
@@ -43,15 +46,16 @@ public:
     // picture for a small change.
     IVec2 changed_rows{0, 0};
 
-    // A picture from a file keeps that file, a tenth of its pixels: these go once the driver has them and come back for
-    // whoever asks. Of the main thread; what was made at run time always stays.
+    // A picture from a file keeps that file, a tenth of its pixels: these are there only from asking for them until they
+    // are let go. Of the main thread; what was made at run time always stays.
     const Image& pixels() const;
     void let_pixels_go() const;
+    const std::shared_ptr<const Bytes>& file() const { return _file; }  // none: made at run time
     virtual int width() const { return image.width; }
     virtual int height() const { return image.height; }
 
     static std::shared_ptr<Texture> of(Image image);
-    // PNG or JPEG; nothing is decoded where nothing is drawn. Nothing for a damaged file.
+    // PNG or JPEG, of which only the head is read. Nothing where that is damaged.
     static std::shared_ptr<Texture> of_file(Bytes file, Error& error);
     // Cached by name; nothing (and one warning a name) where there is no such picture. SVG is drawn at svg_height
     // pixels.
@@ -59,7 +63,7 @@ public:
                                          int svg_height = 128);
 
 private:
-    Bytes _file;
+    std::shared_ptr<const Bytes> _file;
 };
 
 struct ColorStop {

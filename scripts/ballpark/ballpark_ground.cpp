@@ -55,10 +55,10 @@ void Ballpark::_lighting() {
     env = &make<Environment>("Environment");
     env->background = Environment::Background::sky;
     env->sky = {Color::hex("#4b89b7"), Color::hex("#cadce2"), Color::hex("#646f62"), Color::hex("#b5c9cb"), 0.65f, 5};
-    if (stadium_id != "urban_night" && files::resource_exists("assets/afternoon_panorama.png")) {
+    if (stadium_id != "urban_night" && files::resource_exists("assets/afternoon_panorama.jpg")) {
         env->background = Environment::Background::panorama;
         env->sky_material = std::make_shared<ShaderMaterial>("afternoon_sky");
-        env->sky_material->set("panorama", Texture::load("assets/afternoon_panorama.png"));
+        env->sky_material->set("panorama", Texture::load("assets/afternoon_panorama.jpg"));
     }
     env->ambient_color = Color::hex("#bac9d5");
     env->ambient_sky_share = 0.35f;
@@ -114,9 +114,9 @@ void Ballpark::_ground() {
     field_material = std::make_shared<ShaderMaterial>("ground");
     field_material->cull = Cull::none;
     field_material->set("grain_tex", picture("assets/ground_grain.png", false));
-    field_material->set("turf_tex", picture("assets/surfaces/turf_detail.png", true));
-    field_material->set("clay_tex", picture("assets/surfaces/clay_detail.png", true));
-    field_material->set("wear_tex", stadium_finish::clamped("assets/surfaces/field_wear.png"));
+    field_material->set("turf_tex", picture("assets/surfaces/turf_detail.jpg", true));
+    field_material->set("clay_tex", picture("assets/surfaces/clay_detail.jpg", true));
+    field_material->set("wear_tex", stadium_finish::clamped("assets/surfaces/field_wear.jpg"));
     field_material->set("plate_tex", stadium_finish::clamped("assets/surfaces/plate_wear.png"));
     const auto factor = [](const Color& c) { return Vec3(c.r, c.g, c.b); };
     field_material->set("park_grass_tint", factor(stadium_definition.grass_tint));

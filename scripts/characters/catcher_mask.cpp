@@ -260,7 +260,7 @@ void CatcherMask::apply_hand(PitchPose& rig, bool allow) {
 MeshInstance& CatcherMask::attach_first_person(Camera& camera) {
     const auto look = std::make_shared<StandardMaterial>();
     look->name = "Mask_interior";
-    look->albedo_texture = Texture::load("assets/player/catcher_modern_v2/catcher_mask_view_hockey.png");
+    look->albedo_texture = Texture::load("assets/player/catcher_modern_v2/catcher_mask_view_hockey.jpg");
     look->vertex_color = true;
     look->unshaded = true;
     look->blend = Blend::alpha;

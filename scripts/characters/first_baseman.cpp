@@ -44,7 +44,7 @@ void FirstBaseman::face(const Vec3& world_point) {
     look_at({world_point.x, world_position().y, world_point.z});
 }
 
-Vec3 FirstBaseman::catch_point() const { return to_world({-0.12f, 1.4f, -0.5f}); }
+Vec3 FirstBaseman::catch_point() const { return to_world(Vec3(catch_facts(CatchKind::plain).pocket)); }
 
 Vec3 FirstBaseman::pocket_world() const { return skeleton->world_pose(bones.pocket).origin; }
 
@@ -61,7 +61,7 @@ void FirstBaseman::receive(const Vec3& world_point, double eta, bool allow_mesh_
                            : Vec3(0.0f);
     hold_contact = keep_ready;
     clock = 0;
-    start_at = eta - CONTACT * catch_length;
+    start_at = eta - contact();
     receiving = true;
     holding = false;
     if (start_at <= 0) _start_catch(-start_at);
@@ -69,7 +69,7 @@ void FirstBaseman::receive(const Vec3& world_point, double eta, bool allow_mesh_
 
 void FirstBaseman::_start_catch(double from) {
     // With time in hand the body rises or bends without haste; the glove is on time either way.
-    pose_transition.begin(*skeleton, clamp(0.8 * (CONTACT * catch_length - from), BLEND, 2 * BLEND));
+    pose_transition.begin(*skeleton, clamp(0.8 * (contact() - from), BLEND, 2 * BLEND));
     if (animation->play(_catch_clip, 0, true)) animation->seek(from);
 }
 
@@ -88,10 +88,9 @@ void FirstBaseman::frame_step(double dt) {
     clock += dt;
     double time = clock - start_at;
     if (waited && time >= 0) _start_catch(time);
-    const double contact = CONTACT * catch_length;
-    if (hold_contact && time > contact) {
-        time = contact;
-        if (animation->current() == _catch_clip) animation->seek(contact);
+    if (hold_contact && time > contact()) {
+        time = contact();
+        if (animation->current() == _catch_clip) animation->seek(time);
     }
     if (time >= catch_length) {
         receiving = false;

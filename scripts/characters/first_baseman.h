@@ -9,8 +9,6 @@
 
 class FirstBaseman : public ComputerBody {
 public:
-    static constexpr double CONTACT = 0.34;  // share of any catch's clip at which his glove waits for the ball
-
     FirstBaseman();
     void on_enter_tree() override;
 
@@ -19,6 +17,7 @@ public:
     std::string idle_name;                    // clip
     CatchKind catch_kind = CatchKind::plain;  // chosen before receive
     double catch_length = 1.0;                // s
+    double contact() const { return catch_facts(catch_kind).contact * catch_length; }  // s: there the glove waits
     void choose_catch(CatchKind kind);        // one that the model lacks changes nothing
 
     bool receiving = false;     // a catch is being timed or played

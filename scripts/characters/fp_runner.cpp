@@ -87,10 +87,9 @@ void FpRunner::start(const Vec3& at, double yaw, const RunnerStats& stats) {
     _on_base = {};
     _felt_at.fill(-1);
 
-    locomotion.stand_still();
-    locomotion.phase = 0;
-    locomotion.cycle = _last_step = 0;
-    _arm_phase = 0;
+    locomotion.begin_anew();
+    _last_step = 0;
+    _body = {};
     _blend.clear();
     _into_run = 1;
     visible = true;
@@ -179,7 +178,7 @@ void FpRunner::_step(double dt) {
     const Vec3 wish = _wish();
     if (sliding) {
         slide_age += dt;
-        _slide_clock += dt;
+        _body.slide_clock += dt;
         _steer_slide();
     } else {
         _steer(wish, dt);
@@ -246,7 +245,7 @@ bool FpRunner::start_slide() {
     if (!_awake() || sliding || speed < LEAST_SLIDE_SPEED) return false;
     home_sliding = home_slide_available();
     sliding = true;
-    slide_age = _slide_clock = 0;
+    slide_age = _body.slide_clock = 0;
     slide_start_speed = speed;
     slide_direction = glm::normalize(velocity);
     slide_contact_base = -1;

@@ -143,16 +143,18 @@ private:
     void _swing_arms(double dt);
     void _relax_hands(double dt);
     void _turn_head();
-    double _stride_rate = 0;                // strides a second
-    double _raised = 0;                     // m, of the body on a bag
     void _pose_slide(double dt);
     void _end_slide();
     void _stay_on_bag(double recovery, double dt);
     std::unique_ptr<ActionMotion> _motion;
     PoseTransition _blend;
-    double _arm_phase = 0;                  // -1..1
-    double _fist = 0.5;                     // 0..1: how far the fingers are closed
-    double _slide_clock = 0;                // s since the slide began; slide_age may wait or jump
+    struct Body {                           // what comes and goes smoothly in a run; begun anew with each
+        double stride_rate = 0;             // strides a second
+        double raised = 0;                  // m, on a bag
+        double arm_phase = 0;               // -1..1
+        double fist = 0.5;                  // 0..1: how far the fingers are closed
+        double slide_clock = 0;             // s since the slide began; slide_age may wait or jump
+    } _body;
 
     // --- fp_runner_bases.cpp
     void _watch_first_base(const Vec3& wish);

@@ -32,7 +32,7 @@ Vec3 FpRunner::_eye_point() const {
     const double bow = 0.15 * (std::cos(0.75 * clamp(-look_pitch, 0.0, 1.05)) - 1);  // the neck's, looking down
     const double gait = TAU * locomotion.phase, bob = smoothstep(0.15, top_speed, speed) * camera_bob;
     const Vec2 lean = limit_length(Vec2(head.x, head.z), MOST_LEAN);
-    return Vec3(lean.x, eye_height + bow + _raised, lean.y) + ahead * BEFORE_HEAD +
+    return Vec3(lean.x, eye_height + bow + _body.raised, lean.y) + ahead * BEFORE_HEAD +
            turn_y(look_yaw) * Vec3(0.013 * std::sin(gait), 0.026 * std::cos(2 * gait), 0) * float(bob);
 }
 

@@ -30,17 +30,17 @@ void FpRunner::_pose_running(double dt) {
     }
     model->set_rotation({0, float(body_yaw + PI), 0});
     skeleton->reset_poses();
-    bag_feet::time_stride(locomotion, world_position(), velocity, _stride_rate, dt);
+    bag_feet::time_stride(locomotion, world_position(), velocity, _body.stride_rate, dt);
     const double stride = locomotion.cycle + locomotion.phase;
     locomotion.update(dt, turn_y(-body_yaw) * velocity, false, turned);
-    if (dt > 0) _stride_rate = (locomotion.cycle + locomotion.phase - stride) / dt;
+    if (dt > 0) _body.stride_rate = (locomotion.cycle + locomotion.phase - stride) / dt;
     const double standing = (1 - smoothstep(0.1, 1.15, speed)) * (1 - locomotion.turn_amount);
     if (standing > 0) _motion->apply("RunnerStand", STAND_LENGTH, standing, false);
     _swing_arms(dt);
     _relax_hands(dt);
     _turn_head();
     _blend.apply(*skeleton, dt);
-    bag_feet::lift(*model, *skeleton, bones, _soles, _raised, speed < 1, dt);
+    bag_feet::lift(*model, *skeleton, bones, _soles, _body.raised, speed < 1, dt);
 }
 
 // The swing goes round with him as he turns to the base: so it stays before his eyes.
@@ -60,12 +60,12 @@ void FpRunner::_swing_arms(double dt) {
     const auto at = [this](int bone) { return skeleton->global_pose(bone).origin; };
     const double apart = at(bones.leg.right.end).z - at(bones.leg.left.end).z;
     const double wanted = clamp(apart / lerp(0.55, 0.85, intensity), -1.0, 1.0);
-    _arm_phase = lerp(_arm_phase, wanted, dt > 0 ? ease_fraction(24, dt) : 1);
+    _body.arm_phase = lerp(_body.arm_phase, wanted, dt > 0 ? ease_fraction(24, dt) : 1);
     const Vec3 eye(0, float(_standing_eye), std::min(at(bones.head).z, MOST_LEAN) + BEFORE_HEAD);
     const auto hanging = [](double angle) { return Vec3(0, -std::cos(angle), std::sin(angle)); };  // pi / 2: ahead
     for (const Side side : BOTH_SIDES) {
         const Limb& arm = bones.arm[side];
-        const double out = side == Side::L ? 1 : -1, ahead = _arm_phase * out;
+        const double out = side == Side::L ? 1 : -1, ahead = _body.arm_phase * out;
         const Vec3 shoulder = at(arm.upper), elbow = at(arm.lower), wrist = at(arm.end);
         const double swing = ahead * degrees(lerp(17, 48, intensity));
         const double bend = degrees(lerp(30, 88, intensity)) + 0.35 * std::max(swing, 0.0);
@@ -85,13 +85,13 @@ void FpRunner::_swing_arms(double dt) {
 // Loose in a stand, a light fist in a run; the motions know no fingers of a bare left hand.
 void FpRunner::_relax_hands(double dt) {
     constexpr double THUMB[] = {0.25, 0.35, 0.3}, FINGER[] = {0.6, 0.95, 0.6};  // rad at knuckle, middle joint and tip
-    _fist = lerp(_fist, sliding ? 0.4 : lerp(0.5, 1, smoothstep(0.45, 3, speed)), ease_fraction(8, dt));
+    _body.fist = lerp(_body.fist, sliding ? 0.4 : lerp(0.5, 1, smoothstep(0.45, 3, speed)), ease_fraction(8, dt));
     for (const Side side : BOTH_SIDES) {
         for (size_t i = 0; i < 5; ++i) {
             const Limb& finger = bones.fingers[side][i];
             const int joints[] = {finger.upper, finger.lower, finger.end};
             for (size_t joint = 0; joint < 3 && finger.complete(); ++joint) {
-                const Quat bend = glm::angleAxis(float(_fist * (i == 0 ? THUMB : FINGER)[joint]), Vec3(1, 0, 0));
+                const Quat bend = glm::angleAxis(float(_body.fist * (i == 0 ? THUMB : FINGER)[joint]), Vec3(1, 0, 0));
                 skeleton->set_pose_rotation(joints[joint], skeleton->rest_pose(joints[joint]).rotation * bend);
             }
         }
@@ -119,14 +119,14 @@ void FpRunner::_pose_slide(double dt) {
     }
     const double recovery = GET_UP_PACE * (slide_age - GET_UP);
     skeleton->reset_poses();
-    _motion->apply("RunnerSlide", std::min(0.18 + 1.75 * _slide_clock, 1.6), 1, false);
+    _motion->apply("RunnerSlide", std::min(0.18 + 1.75 * _body.slide_clock, 1.6), 1, false);
     _blend.apply(*skeleton, dt);
     if (recovery > 0) {
         _motion->apply("RunnerStand", std::min(recovery, STAND_LENGTH), smoothstep(0, 0.28, recovery), false);
     }
     _relax_hands(dt);
     if (slide_contact_base > 0) _stay_on_bag(recovery, dt);
-    bag_feet::lift(*model, *skeleton, bones, _soles, _raised, speed < 1, dt);
+    bag_feet::lift(*model, *skeleton, bones, _soles, _body.raised, speed < 1, dt);
     if (recovery >= STAND_LENGTH) _end_slide();
 }
 

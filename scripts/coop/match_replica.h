@@ -7,7 +7,7 @@
 #include "scripts/coop/match_snapshot.h"
 #include "scripts/coop/shown_ball.h"
 
-struct ComputerBody;
+class ComputerBody;
 
 class MatchReplica {
 public:

@@ -30,7 +30,7 @@ std::vector<CatcherHands::Event> events(const Json& from) {
     std::vector<CatcherHands::Event> taken;
     if (!from.is_array() || from.size() > MOST_EVENTS) return taken;
     for (const Json& one : from) {
-        const auto* const what = std::ranges::find(EVENTS, json::text(json::at(one, "op")));
+        const auto what = std::ranges::find(EVENTS, json::text(json::at(one, "op")));
         const Json& id = json::at(one, "id");
         if (json::is_whole(id) && what != EVENTS.end())
             taken.push_back({json::whole(id), MatchPartner::Event(what - EVENTS.begin())});

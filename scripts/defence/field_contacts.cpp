@@ -101,7 +101,8 @@ std::vector<int> FieldContacts::_exposed(int slot) const {
     }
     // From where his glove was: he has not reached out yet in this step.
     const Vec3 glove = _field.actors[size_t(slot)]->pocket_before();
-    std::ranges::sort(exposed, {}, [&](int id) { return glm::distance(glove, _field.runners.tag_point(id, glove)); });
+    std::ranges::stable_sort(exposed, {},
+                             [&](int id) { return glm::distance(glove, _field.runners.tag_point(id, glove)); });
     return exposed;
 }
 

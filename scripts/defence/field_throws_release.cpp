@@ -105,7 +105,9 @@ void FieldThrows::_throw(const ThrowChoice& choice, double dt) {
         holder.wind_up();
     }
     bool leaves = false;
-    if (_wind_up.holder == slot) leaves = holder.advance_throw(dt, target);
+    // One is out already, and another will be if it goes quickly.
+    const bool turns_two = choice.forced && _field.scene.rules.outs > _field.scene.play.outs_before;
+    if (_wind_up.holder == slot) leaves = holder.advance_throw(dt, target, turns_two);
     else holder.stand(dt);
     if (_field.contacts.try_tag(slot, dt)) play.gather = 0;
     else if (leaves && ready && play.gather >= GATHER) _release(choice);

@@ -16,6 +16,7 @@ constexpr double ROUNDING = 0.000001;       // s
 constexpr double GLOVE_TIME = 0.55;         // s before the ball at which the arms begin,
 constexpr double HIGH_GLOVE_TIME = 0.76;    // and for one that he catches above his head
 constexpr double CLOSE = 1.4;               // m from the ball: the same
+constexpr double LOOKS_FOR_IT = 0.7;        // s: the catcher gets up and sees where a pitch went that he has lost
 constexpr double IN_PLACE = 0.07;           // m
 constexpr double SCOOPING_SPEED = 4.5;      // m/s at which he can still bend for a ball
 constexpr double TIE = 0.0001;              // share of a step: a person takes it
@@ -33,7 +34,7 @@ bool bends_at_wall(const MatchFielder& fielder, const Baseball& ball) {
     const double gap = flat_distance(field_boundary::clamp_position(DVec3(at)), at);  // wide in a corner of the wall
     const double far = flat_distance(fielder.world_position(), at);
     if (!ball.state.stopped || fielder.speed() > STANDS || far > std::max(ARMS, gap + BESIDE)) return false;
-    const bool down = fielder.clock >= fielder.start_at + FirstBaseman::CONTACT * fielder.catch_length;
+    const bool down = fielder.clock >= fielder.start_at + fielder.contact();
     return down && gap > FROM_WALL;
 }
 
@@ -139,6 +140,7 @@ void MatchField::start(int possession) {
     play = {};
     play.possession = possession;
     play.touched = possession >= 0;
+    if (scene.play.origin == PlayFacts::Origin::pitch && possession < 0) reaction += LOOKS_FOR_IT;
     contacts.begin();
     throws.begin();
     catcher_gear.start(scene.batted());

@@ -12,13 +12,17 @@ namespace {
 constexpr double EARLY = 0.12;      // s that the glove is there before the ball
 constexpr double TARGET_SPEED = 9;  // m/s
 
+CatchKind catch_at(double height) {
+    return height < MatchFielder::LOW_BALL    ? CatchKind::low
+           : height > MatchFielder::HIGH_BALL ? CatchKind::overhead
+                                              : CatchKind::plain;
+}
+
 }  // namespace
 
 MatchFielder::Posture MatchFielder::posture(const Vec3& point, const Vec3& ball_velocity) const {
-    // Where each catch has the glove, in his own frame.
-    constexpr DVec2 BENT(-0.11, -0.72), UPRIGHT(-0.12, -0.48), STRETCHED(-0.38, -0.1);
     const double height = point.y - ball_physics::ground_height(point.x, point.z);
-    const DVec2 glove = height < LOW_BALL ? BENT : height > HIGH_BALL ? STRETCHED : UPRIGHT;
+    const DVec3 glove = catch_facts(catch_at(height)).pocket;
 
     const DVec3 way = flat(point - world_position());
     double yaw = rotation().y;
@@ -26,7 +30,7 @@ MatchFielder::Posture MatchFielder::posture(const Vec3& point, const Vec3& ball_
         const double facing = std::atan2(ball_velocity.x, ball_velocity.z);
         yaw = facing;
         if (height < LOW_BALL && glm::length(way) > 0.15) {
-            const double over_the_ball = std::atan2(way.x, way.z) - std::atan2(BENT.x, BENT.y);
+            const double over_the_ball = std::atan2(way.x, way.z) - std::atan2(glove.x, glove.z);
             yaw = facing + clamp(wrap_angle(over_the_ball - facing), -0.6, 0.6);
         }
     } else if (glm::length(way) > 1.8) {
@@ -35,7 +39,7 @@ MatchFielder::Posture MatchFielder::posture(const Vec3& point, const Vec3& ball_
 
     const auto feet_at = [&](double turned) {
         const double sine = std::sin(turned), cosine = std::cos(turned);
-        return DVec3(point.x - (glove.x * cosine + glove.y * sine), 0, point.z - (glove.y * cosine - glove.x * sine));
+        return DVec3(point.x - (glove.x * cosine + glove.z * sine), 0, point.z - (glove.z * cosine - glove.x * sine));
     };
     DVec3 feet = feet_at(yaw), inside = field_boundary::pickup_root(DVec3(point), feet);
     if (std::hypot(inside.x - feet.x, inside.z - feet.z) > 0.05) {  // against the wall he looks out at the ball
@@ -50,12 +54,12 @@ void MatchFielder::reach(double dt, const Vec3& point, double eta, const BallSta
     const Legs legs = _legs();
     const double height = point.y - ball_physics::ground_height(point.x, point.z);
     const CatchKind before = catch_kind;
-    choose_catch(height < LOW_BALL ? CatchKind::low : height > HIGH_BALL ? CatchKind::overhead : CatchKind::plain);
+    choose_catch(catch_at(height));
     if (!receiving || holding) {
         _glove = {};
         _begin_catch(point - velocity * float(eta), eta - EARLY);
     } else if (catch_kind != before && eta > 0.16) {
-        _begin_catch(point, std::min(eta, CONTACT * catch_length));  // arms that are up go over at once
+        _begin_catch(point, std::min(eta, contact()));  // arms that are up go over at once
     }
     const Vec3 aim = point - velocity * float(eta);  // as he will have it before him, when both are there
     target = move_toward(target + velocity * float(dt), aim, TARGET_SPEED * dt);
@@ -185,7 +189,7 @@ std::optional<double> MatchFielder::catches(const Vec3& ball_before, const Vec3&
 void MatchFielder::take() {
     holding = true;
     hold_contact = false;
-    clock = std::min(clock, start_at + CONTACT * catch_length);  // he may have waited there
+    clock = std::min(clock, start_at + contact());  // he may have waited there
 }
 
 // With the ball in his glove he comes up again, wherever he runs meanwhile.

@@ -29,7 +29,6 @@ using enum UserMode;
 namespace {
 
 constexpr double SWING_WORD = 1.6;                         // s that it stands
-constexpr double ON_TIME = 0.025;                          // s
 constexpr double SQUATS_DOWN = 1;                          // s that a catcher who is there needs
 
 bool defends(const MatchView& view) { return view.mode == fielding || view.mode == catching; }
@@ -164,9 +163,7 @@ void read_call(MatchView& view, const DemoMatch& match) {
 }
 
 Timing swing_timing(const BattingSwing& swing) {
-    if (!swing.batter.timed || !swing.swung || swing.swing_age > SWING_WORD) return Timing::none;
-    if (std::abs(swing.timing_error) < ON_TIME) return Timing::accurate;
-    return swing.timing_error < 0 ? Timing::early : Timing::late;
+    return swing.batter.timed && swing.swung && swing.swing_age <= SWING_WORD ? swing.timing() : Timing::none;
 }
 
 int base_under_him(const MatchView& view, const DemoMatch& match) {

@@ -1,5 +1,6 @@
 // The player's club, as his club server last told: its name, its players, and the way to run it.
 #include "engine/core/text.h"
+#include "engine/os/device.h"
 #include "scripts/lobby/club_office.h"
 #include "scripts/lobby/club_panel.h"
 #include "scripts/lobby/demo_menu.h"
@@ -51,6 +52,8 @@ void club_pages(PageSheet& page) {
     page.muted(count, {48, 514, left - 96, 36}, 22, Align::middle);
     if (ClubPanel::available()) {
         page.button("구단 대기실", {left / 2 - 150, 576, 300, 70}, [&menu = page.lobby] { club_office::open_panel(menu); });
+    } else if (device().is_web()) {  // which opens no sockets
+        page.muted("구단 대기실은 브라우저에서 열 수 없습니다", {48, 576, left - 96, 70}, 20, Align::middle).set_fit(Label::Fit::wrap);
     }
     page.line({left, 230, 1, page.h - 350});
     if (id == "club_battle") {

@@ -70,7 +70,7 @@ void modes(PageSheet& page) {
     const float height = page.h - top - 112, left = (page.w - 120) * 0.54f, x = 72 + left, width = page.w - 48 - x;
     const Rect league(48, top, left, height);
     page.panel(league, ui_kit::rgb(0x15222c));
-    page.art("assets/menu/stadium_evening.png", league, 0.6f);
+    page.art("assets/menu/stadium_evening.jpg", league, 0.6f);
     page.label("01", {88, top + 24, 200, 84}, 70, ui_kit::rgb(0x8997a1));
     page.muted("오프라인", {88, top + 250, left - 80, 36}, 23);
     page.label("리그전", {88, top + 286, left - 80, 90}, 70);

@@ -11,7 +11,7 @@
 
 using namespace engine;
 
-static constexpr const char* EVENING = "assets/menu/stadium_evening.png";
+static constexpr const char* EVENING = "assets/menu/stadium_evening.jpg";
 static constexpr Color NIGHT(0.02f, 0.035f, 0.05f);
 
 std::string grouped(int64_t amount) {

@@ -40,7 +40,7 @@ void lay_grass(Studio& studio) {
         }
     }
     const auto grass = std::make_shared<StandardMaterial>();
-    grass->albedo_texture = Texture::load("assets/surfaces/turf_detail.png");
+    grass->albedo_texture = Texture::load("assets/surfaces/turf_detail.jpg");
     grass->albedo = Color::of_linear({0.3f, 0.26f, 0.5f});  // as grey as the lawn behind him, at dusk
     grass->specular = 0;
     grass->vertex_color = true;

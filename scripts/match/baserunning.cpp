@@ -145,7 +145,8 @@ int Baserunning::_next_target(const RunnerRecord& man) const {
     if (_scene.play.ground_touched) {
         if (man.force_target > 0) return man.force_target;
         if (goes_on_contact && man.base == 3) return HOME;
-        if (_scene.rules.outs >= 2 && man.base == man.start_base && _scene.phase_age < AT_CONTACT) return man.base + 1;
+        const bool on_contact = _scene.batted() && _scene.rules.outs >= 2 && man.base == man.start_base;
+        if (on_contact && _scene.phase_age < AT_CONTACT) return man.base + 1;
     } else if (!_scene.play.fly_caught && _scene.batted()) {
         if (_scene.rules.outs >= 2) return std::min(man.base + 1, HOME);
         if (_read.may_break) return man.force_target;

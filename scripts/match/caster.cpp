@@ -81,10 +81,10 @@ void Caster::on_enter_tree() {
     set_frame_steps(true);
 }
 
-bool Caster::say(std::string_view key, int weight, double seconds, Words words) {
+bool Caster::say(std::string_view key, int weight, double seconds, Words words, std::optional<size_t> line) {
     const auto* lines = std::ranges::find(LINES, key, &Lines::key);
     if (!enabled || lines == std::end(LINES) || weight < level) return false;
-    const size_t chosen = size_t(_random.integer(0, int64_t(lines->texts.size()) - 1));
+    const size_t chosen = line ? *line : size_t(_random.integer(0, int64_t(lines->texts.size()) - 1));
     text = filled(lines->texts[chosen], words);
     time_left = seconds;
     level = weight;

@@ -3,6 +3,7 @@
 #pragma once
 
 #include <initializer_list>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <utility>
@@ -18,7 +19,9 @@ public:
     Caster();
     void on_enter_tree() override;
     // How weighty, from 1 to 4: what is less so than the caption that stands is not said, and lost. True: said.
-    bool say(std::string_view key, int level = 1, double seconds = LASTS, Words words = {});
+    // line: of those for the key; none: any.
+    bool say(std::string_view key, int level = 1, double seconds = LASTS, Words words = {},
+             std::optional<size_t> line = {});
     void hush();                                          // nothing is said any more
     void frame_step(double dt) override;
 

@@ -4,6 +4,7 @@
 #include "scripts/ball/pitch_physics.h"
 #include "scripts/characters/throw_lock.h"
 #include "scripts/defence/match_field.h"
+#include "scripts/match/elbow_room.h"
 #include "scripts/players/character_shape.h"
 #include "scripts/practice/batting.h"
 #include "scripts/referee/slots.h"
@@ -94,6 +95,7 @@ void CatcherRole::advance(double dt) {
     const std::optional<Vec3> hand = rig.advance(dt);
     const bool still = rig.up < 0.05 && glm::length(rig.velocity) < 0.15 && glm::length(move_input) < IDLE;
     _set_age = still && settled() && _behind_plate() ? _set_age + dt : 0;
+    if (!from_afar()) _step_aside(dt);
     if (replica || !fields()) return;
     if (hand && _has_ball() && thrown) {
         rig.hint = "송구 중";
@@ -158,6 +160,14 @@ void CatcherRole::_meet_runner(double dt) {
     const Vec3 way = flat(-position());
     const float left = glm::length(way);
     if (_meets && left > AT_PLATE && left < NEAR_PLATE) rig.walk(way / left * STEPS_UP, dt);
+}
+
+// Runners who come home and fielders who cover it do not end in his eyes.
+void CatcherRole::_step_aside(double dt) {
+    const MatchPhase phase = _field.scene.phase;
+    if (phase == MatchPhase::ready || phase == MatchPhase::pitch) return;
+    const Vec3 aside = elbow_room(_field, position(), rig.camera->world_position(), rig.velocity, dt);
+    if (aside != Vec3(0.0f)) rig.body->set_world_position(position() + aside);
 }
 
 // Nobody steers him: he goes back for the next pitch.

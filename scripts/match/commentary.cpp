@@ -19,6 +19,9 @@ const char* title_of(int slot) {
     return slot >= 0 ? TITLES[size_t(slot)] : "수비수";
 }
 
+constexpr double HOME_RUN = 3.4;                           // s that the word stands
+constexpr size_t GOING = 0, OVER_THE_WALL = 1;             // lines of "homerun_us"
+
 // All hear at once that it is gone.
 bool leaves_the_park(const DVec3& from, const DVec3& velocity) {
     BallState ball = ball_physics::make_state(from, velocity);
@@ -29,8 +32,9 @@ bool leaves_the_park(const DVec3& from, const DVec3& velocity) {
 }  // namespace
 
 // Who waits on the bench while the match runs fast misses it.
-bool Commentary::_say(std::string_view key, int level, double seconds, Caster::Words words) {
-    return !_match.bench->skipping && _match.caster->say(key, level, seconds, words);
+bool Commentary::_say(std::string_view key, int level, double seconds, Caster::Words words,
+                      std::optional<size_t> line) {
+    return !_match.bench->skipping && _match.caster->say(key, level, seconds, words, line);
 }
 
 // --- between the plays
@@ -83,8 +87,10 @@ void Commentary::contact(const DVec3& from, const DVec3& velocity) {
     const bool user = _match.human_batting(), gone = leaves_the_park(from, velocity);
     if (gone || (user && _chance && speed > 135 && angle > 2 && angle < 40 && _match.ordinary())) {
         word = "hit_hard";
-        if (_match.stage.audio) _match.stage.audio->respond(true, !gone || _match.user_team_bats());
+        if (_match.stage.audio) _match.stage.audio->respond(gone, !gone || _match.user_team_bats());
     }
+    _gone = gone && _match.user_team_bats() && _say("homerun_us", 3, HOME_RUN, {}, GOING);
+    if (_gone) return;
     if (user && _match.stage.batting.pitch.guess_hit) word = "guess_hit";
     _say(word, 1, 1.6);
 }
@@ -96,7 +102,8 @@ void Commentary::batter_walks(bool hit) { _say(hit ? "hbp" : "walk"); }
 void Commentary::home_run() {
     if (_match.human_batting()) _match.play.highlight = true;
     if (_match.stage.audio) _match.stage.audio->respond(true, _match.user_team_bats());
-    _say(_match.user_team_bats() ? "homerun_us" : "homerun_them", 3, 3.4);
+    if (_gone) _say("homerun_us", 3, HOME_RUN, {}, OVER_THE_WALL);
+    else _say(_match.user_team_bats() ? "homerun_us" : "homerun_them", 3, HOME_RUN);
 }
 
 // --- in the field

@@ -27,11 +27,13 @@ public:
     void match_ended();
 
 private:
-    bool _say(std::string_view key, int level = 1, double seconds = Caster::LASTS, Caster::Words words = {});
+    bool _say(std::string_view key, int level = 1, double seconds = Caster::LASTS, Caster::Words words = {},
+              std::optional<size_t> line = {});
     void _introduce_half();
     bool _chance_to_win() const;
     void _fly_caught(const RuledFact& ruled);
     void _user_caught();
     DemoMatch& _match;
     bool _chance = false;                                 // the user came to bat with a run to be had
+    bool _gone = false;                                   // the last ball off a bat, and he has said so
 };

@@ -20,7 +20,7 @@ struct Eye {
 };
 constexpr std::array<Eye, 3> OPPONENT = {{{0.26, 0.052, 0.04}, {0.16, 0.035, 0.026}, {0.1, 0.024, 0.018}}};
 constexpr Eye TEAM_MATE{0.16, 0.03, 0.022};
-constexpr double FOR_THE_FENCE = 0.2, FULL_EFFORT = 4;  // share of the swings; speed, of a usual one's
+constexpr double FOR_THE_FENCE = 0.27, FULL_EFFORT = 3;  // share of the swings; speed, of a usual one's
 constexpr double SWING_LEAD = (BattingSwing::CONTACT - BattingSwing::LOAD) / BattingSwing::RATE;  // s
 
 }  // namespace

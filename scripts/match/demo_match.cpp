@@ -24,6 +24,7 @@
 #include "scripts/match/live_scoreboard.h"
 #include "scripts/match/match_controls.h"
 #include "scripts/match/match_partner.h"
+#include "scripts/match/match_pace.h"
 #include "scripts/match/match_pickoff.h"
 #include "scripts/match/match_pitchcom.h"
 #include "scripts/match/match_recorder.h"
@@ -85,6 +86,7 @@ void DemoMatch::_make_companions() {
     runners->runner = _runner_body;
     field = &add(std::make_unique<MatchField>(*this, *runners, stage.batting.body->hand_frames));
     field->message.connect(*this, [this](const char* text, double seconds) { say(text, seconds); });
+    pace = std::make_unique<MatchPace>(*this);
     plate_cycle = std::make_unique<PlateCycle>(*this);
     computer_batter = std::make_unique<ComputerBatter>(*this);
     pitch_judge = std::make_unique<PitchJudge>(*this);
@@ -115,10 +117,11 @@ void DemoMatch::_make_companions() {
 void DemoMatch::physics_step(double dt) {
     if ((coop && !coop->is_host()) || presenting()) return;
     dt = std::min(dt, LONGEST_STEP);
-    bench->update_skipping(dt);
-    if (!bench->skipping) return advance(dt);
-    const Hush nobody_hears_it;
-    for (int i = 0; i < Bench::FAST_STEPS && active && !frozen && bench->skipping; ++i) advance(dt);
+    const int steps = pace->advance(dt);
+    const bool skips = bench->skipping;
+    std::optional<Hush> nobody_hears_it;
+    if (skips) nobody_hears_it.emplace();
+    for (int i = 0; i < steps && active && !frozen && bench->skipping == skips; ++i) advance(dt);
 }
 
 // Who looks away has his match wait: on a phone at once, at a desk after a moment.
@@ -173,7 +176,7 @@ void DemoMatch::_step(double dt) {
     age += dt;
     phase_age += dt;
     ++completed_frames;
-    if (!bench->skipping) message_time = std::max(0.0, message_time - dt);
+    if (!bench->skipping) message_time = std::max(0.0, message_time - dt / pace->speed());
     pitcher_book->advance(dt);
     if (phase == MatchPhase::live) {
         facts.open();
@@ -430,6 +433,7 @@ void DemoMatch::_start(std::string_view role, std::string_view character) {
     runners->stats = RunnerStats(stats);
     bat_flip->clear();
     bench->begin_match();
+    pace->begin_match();
     catcher->ratings = {stats.body_kind, stats.run, stats.arm};
     catcher->replica = controls->throwing.from_afar = coop && !coop->is_host();
     take_role(UserMode::bench);

@@ -1,29 +1,32 @@
 #include "scripts/match/elbow_room.h"
 
 #include "scripts/ball/flat.h"
-#include "scripts/match/demo_match.h"
+#include "scripts/defence/match_field.h"
 
 using namespace engine;
 
-Vec3 elbow_room(const DemoMatch& match, const Vec3& feet, const Vec3& eye, const Vec3& velocity, double dt) {
+Vec3 elbow_room(const MatchField& field, const Vec3& feet, const Vec3& eye, const Vec3& velocity, double dt) {
     constexpr float ROOM = 0.62f, SEES = 0.2f, NEAR = 3;  // m, s ahead, m
     constexpr double STEPS_ASIDE = 2.5;                   // m/s
     const Vec3 leans = flat(eye - feet) / 2.0f, middle = feet + leans;
     const float room = ROOM + glm::length(leans);
     Vec3 aside(0.0f);
+    float pace = glm::length(velocity);
     const auto avoid = [&](const Vec3& other, const Vec3& runs) {
         const Vec3 gap = flat(middle - other), way = flat(velocity - runs);
         if (glm::length(gap) > NEAR) return;
         const float soonest = clamp(-glm::dot(gap, way) / std::max(glm::dot(way, way), 0.01f), 0.0f, SEES);
         const Vec3 nearest = gap + way * soonest;
         const float lacks = room - glm::length(nearest);
-        if (lacks > 0) aside += normalized_or(nearest, Vec3(1, 0, 0)) * lacks;
+        if (lacks <= 0) return;
+        aside += normalized_or(nearest, Vec3(1, 0, 0)) * lacks;
+        pace = std::max(pace, glm::length(runs));
     };
-    for (const MatchFielder* fielder : match.field->actors) {
+    for (const MatchFielder* fielder : field.actors) {
         if (fielder->visible) avoid(fielder->world_position(), fielder->velocity);
     }
-    for (const auto& [id, runner] : match.runners->ai_runners) {
+    for (const auto& [id, runner] : field.runners.ai_runners) {
         if (runner.body->visible && !runner.body->lies()) avoid(runner.body->world_position(), runner.body->velocity());
     }
-    return limit_length(aside, (STEPS_ASIDE + glm::length(velocity)) * dt);  // nobody runs into another
+    return limit_length(aside, (STEPS_ASIDE + pace) * dt);  // nobody runs into another
 }

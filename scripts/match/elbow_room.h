@@ -4,8 +4,8 @@
 
 #include "engine/core/math.h"
 
-class DemoMatch;
+class MatchField;
 
 // The step for this moment. eye: who stoops has it far before his feet; velocity: his own, m/s.
-engine::Vec3 elbow_room(const DemoMatch& match, const engine::Vec3& feet, const engine::Vec3& eye,
+engine::Vec3 elbow_room(const MatchField& field, const engine::Vec3& feet, const engine::Vec3& eye,
                         const engine::Vec3& velocity, double dt);

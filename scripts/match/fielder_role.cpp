@@ -117,7 +117,7 @@ void FielderRole::advance(double dt) {
     _body.physics_step(dt);
     _body.frame_step(dt);
     if (_body.is_diving() || _body.catching().jump.over_wall) return;
-    const Vec3 aside = elbow_room(_match, position(), camera()->world_position(), _body.velocity, dt);
+    const Vec3 aside = elbow_room(*_match.field, position(), camera()->world_position(), _body.velocity, dt);
     if (aside != Vec3(0.0f)) _body.set_world_position(position() + aside);
 }
 

@@ -6,6 +6,7 @@
 
 #include "engine/core/text.h"
 #include "scripts/match/demo_match.h"
+#include "scripts/match/match_pace.h"
 #include "scripts/match/match_watch.h"
 #include "scripts/profile/demo_profile.h"
 
@@ -35,7 +36,8 @@ Tally& Tally::operator+=(const Tally& other) {
         &Tally::steals, &Tally::caught_stealing, &Tally::throws, &Tally::wild_throws, &Tally::fouls,
         &Tally::dead_balls, &Tally::cut_idle, &Tally::cut_long, &Tally::batters, &Tally::contacts,
         &Tally::user_bats, &Tally::user_hits, &Tally::user_home_runs, &Tally::user_wins,
-        &Tally::outs, &Tally::in_the_eye,
+        &Tally::outs, &Tally::in_the_eye, &Tally::grounders_for_two, &Tally::turned_two,
+        &Tally::singles_past_second, &Tally::home_from_second, &Tally::passed, &Tally::passed_advances,
     };
     for (const auto count : COUNTS) this->*count += other.*count;
     for (size_t team : {0, 1}) {
@@ -43,7 +45,10 @@ Tally& Tally::operator+=(const Tally& other) {
         hits[team] += other.hits[team];
         home_runs[team] += other.home_runs[team];
     }
-    for (size_t i = 0; i < launches.size(); ++i) launches[i] += other.launches[i];
+    for (size_t i = 0; i < launches.size(); ++i) {
+        launches[i] += other.launches[i];
+        in_play[i] += other.in_play[i];
+    }
     for (size_t i = 0; i < waits.size(); ++i) waits[i] += other.waits[i];
     seconds += other.seconds;
     nearest = std::min(nearest, other.nearest);
@@ -69,8 +74,15 @@ std::string table(const Tally& t) {
     text += of("contacts that were foul", t.fouls, t.contacts, "45%");
     text += engine::format("  %-28s %6d   %7.2f   3.3 to 3.9\n", "pitches to a batter", t.pitches,
                            share(t.pitches, t.batters));
-    text += engine::format("  %-28s          %d to %d degrees   -30 to 55\n", "nine in ten launched at",
-                           quantile(t.launches, 0.05) - 90, quantile(t.launches, 0.95) - 90);
+    const auto launched = [](const char* name, const std::array<int, 181>& angles) {
+        return engine::format("  %-28s          %d to %d degrees   -30 to 55\n", name, quantile(angles, 0.05) - 90,
+                              quantile(angles, 0.95) - 90);
+    };
+    text += launched("nine in ten launched at", t.launches) + launched("nine in ten that were fair", t.in_play);
+    text += of("two turned where they could", t.turned_two, t.grounders_for_two);
+    text += of("scored from second, two out", t.home_from_second, t.singles_past_second, "more than half");
+    text += rate("pitches past the catcher", t.passed, "0.2 to 0.6");
+    text += of("and runners went on", t.passed_advances, t.passed);
     text += of("throws that nobody caught", t.wild_throws, t.throws);
     text += of("caught stealing", t.caught_stealing, t.steals + t.caught_stealing);
     text += engine::format("  dead balls %d; cut by a watchdog: nobody did anything %d, too long %d\n", t.dead_balls,
@@ -81,9 +93,11 @@ std::string table(const Tally& t) {
     }
     text += engine::format("  runs %d : %d, faults %d\n", t.runs[0], t.runs[1], t.faults);
     if (t.user_bats == 0) return text;
-    text += engine::format("  the user: batted %.3f in %d, %d home runs, won %.0f%%\n", share(t.user_hits, t.user_bats),
-                           t.user_bats, t.user_home_runs, 100 * share(t.user_wins, t.matches));
-    text += engine::format("  he waited for something to do: one time in two %d s or more, in ten %d, at most %d\n",
+    text += engine::format("  the user: batted %.3f in %d, %d home runs (%.2f a match), won %.0f%%\n",
+                           share(t.user_hits, t.user_bats), t.user_bats, t.user_home_runs,
+                           share(t.user_home_runs, t.matches), 100 * share(t.user_wins, t.matches));
+    text += engine::format("  he waited for something to do: one time in two %d s or more, in ten %d (wanted: below 60), "
+                           "at most %d\n",
                            quantile(t.waits, 0.5), quantile(t.waits, 0.9), quantile(t.waits, 1));
     return text;
 }
@@ -95,6 +109,7 @@ Report play(DemoMatch& match, const Order& order) {
     match.start_match(order.role);
     ScriptedPlayer player(match, order.seed, order.skill);
     while (match.phase != MatchPhase::finished && !watch.stuck) {
+        match.pace->advance(order.step / match.pace->speed());
         if (match.user_position >= 0) player.step(order.step);
         match.advance(order.step);
         watch.after_step(order.step);

@@ -25,11 +25,14 @@ struct Tally {
     int grounders = 0, grounder_outs = 0;                 // fair, and somebody out by one
     int liners = 0, liners_caught = 0, flies = 0, flies_caught = 0;
     int double_plays = 0, steals = 0, caught_stealing = 0;
+    int grounders_for_two = 0, turned_two = 0;            // with a man on first and less than two out
+    int singles_past_second = 0, home_from_second = 0;    // with two out and a man on second; he scored
+    int passed = 0, passed_advances = 0;                  // live pitches that the catcher lost; somebody went on
     int throws = 0, wild_throws = 0;                      // wild: nobody caught it
     int fouls = 0, dead_balls = 0;
     int cut_idle = 0, cut_long = 0;                       // plays ended by a watchdog: nobody did anything, or too long
     int batters = 0, contacts = 0;                        // plates; balls that a bat met
-    std::array<int, 181> launches{};                      // of them, by degree from -90
+    std::array<int, 181> launches{}, in_play{};           // of them, by degree from -90; those not foul
     int user_bats = 0, user_hits = 0, user_home_runs = 0, user_wins = 0;  // bats: without walks
     std::array<int, 301> waits{};                         // by second, of the user between two things that he does
     int outs = 0;                                         // but for strikeouts

@@ -5,8 +5,10 @@
 #include "engine/core/text.h"
 #include "scripts/ball/bags.h"
 #include "scripts/ball/flat.h"
+#include "scripts/characters/player.h"
 #include "scripts/match/bench.h"
 #include "scripts/match/demo_match.h"
+#include "scripts/match/match_pace.h"
 #include "scripts/match/pitcher_book.h"
 #include "scripts/match/runner_role.h"
 #include "scripts/practice/batting.h"
@@ -67,6 +69,7 @@ void MatchWatch::_logged(const RulesEvent& event) {
                                 int64_t(std::llround(event.time * 1e6))}) {
         mix(value);
     }
+    _follow_runners(event);
     match_run::Tally& tally = report.tally;
     const auto note = [&](const std::string& text) { _play.text += text; };
     switch (event.event) {
@@ -114,6 +117,17 @@ void MatchWatch::_logged(const RulesEvent& event) {
     }
 }
 
+void MatchWatch::_follow_runners(const RulesEvent& event) {
+    const bool touches = event.event == Ruling::base_touch || event.event == Ruling::home_touch;
+    if (_match.phase != MatchPhase::live || (!touches && event.event != Ruling::out)) return;
+    if (event.runner == _match.plate.batter && touches) _play.batter_base = std::max(_play.batter_base, event.base);
+    if (event.runner == _play.from_second && _play.batter_base < 2 && event.event != Ruling::base_touch) {
+        _play.single = true;
+        _play.scored = event.event == Ruling::home_touch;
+    }
+    _play.advanced |= touches && !_match.pitch.steals.contains(event.runner);
+}
+
 // --- the play under way
 
 void MatchWatch::after_step(double dt) {
@@ -134,13 +148,13 @@ void MatchWatch::after_step(double dt) {
     _phase_age = _match.phase_age;
 }
 
-// How long he waits as he feels it: on the bench time flies.
+// How long he waits as he feels it: then time flies.
 void MatchWatch::_follow_user(double dt) {
     if (_has_to_do()) {
         if (_waits >= PAUSE) ++report.tally.waits[std::min(size_t(_waits), report.tally.waits.size() - 1)];
         _waits = 0;
     } else if (_waits >= 0) {
-        _waits += _match.mode == UserMode::bench ? dt / Bench::FAST_STEPS : dt;
+        _waits += dt / _match.pace->speed();
     }
 }
 
@@ -163,17 +177,19 @@ bool MatchWatch::_has_to_do() const {
 void MatchWatch::_begin_play() {
     _play = {.began = _match.age, .outs = _match.play.outs_before};
     ++report.tally.plays;
-    std::string on;
-    for (int base = 1; base <= 3; ++base) {
-        const bool held = std::ranges::any_of(_match.rules._play_start, [&](const auto& entry) {
-            return entry.second.base == base;
-        });
-        on += held ? std::to_string(base) : "-";
+    std::string on = "---";
+    for (const auto& [id, man] : _match.rules._play_start) {
+        if (man.base < 1 || man.base > 3) continue;
+        on[size_t(man.base) - 1] = char('0' + man.base);
+        if (man.base == 2 && _play.outs == 2) _play.from_second = id;
+        _play.for_two |= man.base == 1 && _play.outs < 2;
     }
     _play.text =
         format("%d%s %d out %s ", _match.rules.inning, _match.rules.half == 0 ? "t" : "b", _play.outs, on.c_str());
     if (!_match.batted()) {
-        _play.text += _match.play.origin == PlayFacts::Origin::pitch ? "pitch" : "pick-off";
+        const bool pitch = _match.play.origin == PlayFacts::Origin::pitch;
+        _play.passed = pitch && _match.field->play.possession < 0;
+        _play.text += _play.passed ? "passed ball" : pitch ? "pitch" : "pick-off";
         return;
     }
     const double angle = _match.play.launch_angle;
@@ -209,6 +225,7 @@ void MatchWatch::_end_play() {
                          ? (_outs == 0 && _play.outs > 0 ? 3 : _outs) - _play.outs : _outs - _play.outs;
     const bool caught = _match.play.fly_caught;
     if (!_play.foul) {
+        if (_play.hit != Hit::none) ++tally.in_play[size_t(std::lround(_match.play.launch_angle) + 90)];
         tally.grounders += _play.hit == Hit::grounder && !caught;
         tally.grounder_outs += _play.hit == Hit::grounder && !caught && outs > 0;
         tally.liners += _play.hit == Hit::liner;
@@ -217,6 +234,15 @@ void MatchWatch::_end_play() {
         tally.flies_caught += _play.hit == Hit::fly && caught;
     }
     tally.double_plays += outs >= 2;
+    const bool for_two = _play.for_two && _play.hit == Hit::grounder && !_play.foul && !caught;
+    tally.grounders_for_two += for_two;
+    tally.turned_two += for_two && outs >= 2;
+    if (_play.from_second >= 0 && _match.pitcher_book->hits.contains(_match.plate.batter)) {
+        tally.singles_past_second += _play.single || _play.batter_base == 1;
+        tally.home_from_second += _play.scored;
+    }
+    tally.passed += _play.passed;
+    tally.passed_advances += _play.passed && _play.advanced;
     const bool cut = _match.play.result == PlayResult::time_called;
     tally.cut_long += cut && _phase_age > 21.9;
     tally.cut_idle += cut && _phase_age <= 21.9;
@@ -276,9 +302,10 @@ void MatchWatch::_check_place(int who, const char* what, const Vec3& at, double 
         _fault(format("leap of a %s: %d went %.2f m in a step, from %.1f,%.1f to %.1f,%.1f", what, name, moved,
                       before->second.x, before->second.z, at.x, at.z));
     }
-    // One who is on his way must get somewhere.
+    // One who is on his way must get somewhere, unless the user stays on that base.
     const auto runner = who >= RUNNERS ? _match.runners->ai_runners.find(name) : _match.runners->ai_runners.end();
-    const bool on_his_way = runner != _match.runners->ai_runners.end() && runner->second.goal > 0;
+    const bool on_his_way = runner != _match.runners->ai_runners.end() && runner->second.goal > 0 &&
+                            !_match.runners->on_bag(_match.runners->human_runner_id, runner->second.goal);
     double& still = _still[who];
     still = on_his_way && _match.phase == MatchPhase::live && moved < SLOW * dt ? still + dt : 0;
     if (still > LONGEST_STILL && still - dt <= LONGEST_STILL) {
@@ -345,8 +372,10 @@ void MatchWatch::_check_eye() {
     for (const auto& [id, computer] : _match.runners->ai_runners) look(*computer.body, "runner", id);
     report.tally.nearest = std::min(report.tally.nearest, nearest);
     if (nearest < _in_eye.distance) {
-        _in_eye = {nearest, format("%s %d came to %.2f m of the user's eye at %.2f, phase %d, user %d", what, who,
-                                   nearest, _match.age, int(_match.phase), int(_match.mode))};
+        const bool lies = _match.mode == UserMode::running ? _match.runners->runner->sliding
+                                                           : _match.stage.walker.is_diving();
+        _in_eye = {nearest, format("%s %d came to %.2f m of the user's eye at %.2f, phase %d, user %d%s", what, who,
+                                   nearest, _match.age, int(_match.phase), int(_match.mode), lies ? " lies" : "")};
     } else if (nearest >= IN_THE_EYE && !_in_eye.what.empty()) {
         ++report.tally.in_the_eye;
         if (_order.told) _order.told(_in_eye.what);

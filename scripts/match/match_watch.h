@@ -30,10 +30,16 @@ private:
         int outs = 0;
         int holder = -1;                                  // slot
         bool thrown = false, foul = false;
+        bool for_two = false;                             // a man on first, less than two out
+        int from_second = -1;                             // id of the man on second, with two out
+        bool single = false, scored = false;              // what became of him was known before the batter was there
+        int batter_base = 0;                              // that he has touched
+        bool passed = false, advanced = false;            // the pitch got away; somebody came further
     };
     void _logged(const RulesEvent& event);
     void _begin_play();
     void _follow_play();
+    void _follow_runners(const RulesEvent& event);
     void _end_play();
     void _follow_user(double dt);
     bool _has_to_do() const;

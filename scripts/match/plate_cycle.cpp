@@ -254,5 +254,7 @@ void PlateCycle::begin_pitch() {
     order.target.x = _match.rng.range(-0.4, 0.4);
     order.target.y = _match.rng.range(0.4, 1.4);
     if (sign) order.target = sign->target;
+    // Else the same kind of pitch would always come between the same two steps, and a good press as early or as late.
+    order.begun = _match.rng.range(0, _match.step);
     _match.stage.batting.throw_pitch(order);
 }

@@ -11,7 +11,7 @@
 #include "scripts/platform/control_preferences.h"
 
 using namespace engine;
-using Button = PlayerHands::Button;
+using Pressed = PlayerHands::Button;
 
 namespace {
 
@@ -49,7 +49,7 @@ void ScriptedPlayer::step(double dt) {
     if (live && !_in_play) _begin_play();
     if (!live && _in_play) {
         _glove(false);
-        _hands->let_go(Button::throw_ball, true);
+        _hands->let_go(Pressed::throw_ball, true);
     }
     _in_play = live;
     switch (_match.mode) {
@@ -133,14 +133,14 @@ void ScriptedPlayer::_chase(double dt) {
     _look_at(ball, dt);
     _walk_to(meeting.feet, 0.05);
     const double eta = meeting.eta - (_match.age - _intent.thought_at);
-    if (_skill.bare_handed && _match.controls->can_barehand()) return void(_hands->press(Button::bare_hand));
+    if (_skill.bare_handed && _match.controls->can_barehand()) return void(_hands->press(Pressed::bare_hand));
     _glove(eta < GLOVE_EARLY || glm::distance(ball, self) < 2.5f);
     _stretch_for(ball);
 }
 
 // A ball that passes him by or above him: a dive or a jump may still get it.
 void ScriptedPlayer::_stretch_for(const Vec3& ball) {
-    constexpr double DIVE = 0.5, JUMP = 0.37, WALL_JUMP = 0.48;  // s from the press until the glove is there
+    constexpr double DIVE = 0.5, WALL_JUMP = 0.48;  // s from the press until the glove is there
     const Vec3 self = _match.fielder->position();
     if (_intent.dived || glm::distance(ball, self) > 28) return;
     const BallState& state = _match.active_ball->state;
@@ -149,11 +149,12 @@ void ScriptedPlayer::_stretch_for(const Vec3& ball) {
         std::ranges::min_element(path, {}, [&](const DVec3& at) { return flat_distance(Vec3(at), self); });
     const Vec3 passes(*nearest);
     const double time = double(nearest - path.begin()) / 60, aside = flat_distance(passes, self);
-    const double height = passes.y - self.y, leap = _match.controls->wall_jump_available() ? WALL_JUMP : JUMP;
-    if (aside < 1.1 && height > EASY_HEIGHT && height < (leap == JUMP ? 3.0 : 4.1) && std::abs(time - leap) < 0.03) {
+    const double height = passes.y - self.y;
+    const bool may_jump = _match.controls->wall_jump_available();  // nowhere else is there a button for it
+    if (may_jump && aside < 1.1 && height > EASY_HEIGHT && height < 4.1 && std::abs(time - WALL_JUMP) < 0.03) {
         _intent.dived = true;
         doing = "jumping";
-        _hands->press(Button::jump_catch);
+        _hands->press(Pressed::jump_catch);
     } else if (aside > 1.3 && aside < 2.8 && height < 1.4 && std::abs(time - DIVE) < 0.05) {
         _intent.dived = true;
         doing = "diving";
@@ -202,7 +203,7 @@ void ScriptedPlayer::_hold_ball(double dt) {
     if (controls.throwing.committed) return _walk_to(_place_now());
     if (choice.base > 0 && choice.receiver == _match.user_position) {
         doing = "running to the base";
-        _hands->let_go(Button::throw_ball, true);
+        _hands->let_go(Pressed::throw_ball, true);
         const auto runner = choice.forced || choice.appeal ? std::nullopt : _match.runners->where(choice.runner);
         const Vec3 goal = runner ? runner->position : bag(choice.base);
         _look_at(goal + Vec3(0, 1, 0), dt);
@@ -212,7 +213,7 @@ void ScriptedPlayer::_hold_ball(double dt) {
     if (_intent.base > 0) return _throw(dt);
     doing = "holding the ball";
     _walk_to(_place_now());
-    if (controls.can_call_time()) _hands->press(Button::call_time);
+    if (controls.can_call_time()) _hands->press(Pressed::call_time);
 }
 
 void ScriptedPlayer::_throw(double dt) {
@@ -222,15 +223,15 @@ void ScriptedPlayer::_throw(double dt) {
     _walk_to(_place_now());
     const bool aims = _look_at(goal, dt);
     const bool near = _skill.tosses && controls.nearest_toss_base() == _intent.base;
-    if (!controls.throwing.throw_holding) return void(_hands->press(near ? Button::glove_toss : Button::throw_ball));
-    if (near && controls.throwing.throw_power > 0.25) _hands->let_go(Button::glove_toss);
+    if (!controls.throwing.throw_holding) return void(_hands->press(near ? Pressed::glove_toss : Pressed::throw_ball));
+    if (near && controls.throwing.throw_power > 0.25) _hands->let_go(Pressed::glove_toss);
     if (near) return;                                       // it finds its way
     const double far = flat_distance(_place_now(), goal);
     const double power = clamp((far - 5) / 25, 0.1, 1.0);
     const bool shown = controls.throwing.aim_state().base == _intent.base;  // it takes a moment to follow his look
     // Another base lies in the same line.
     if (aims && !shown && controls.throwing.throw_power >= 1) _hands->choose_base(_intent.base);
-    if (aims && shown && controls.throwing.throw_power >= power) _hands->let_go(Button::throw_ball);
+    if (aims && shown && controls.throwing.throw_power >= power) _hands->let_go(Pressed::throw_ball);
 }
 
 // Between the plays he goes back to his place and looks home.
@@ -250,7 +251,7 @@ Vec3 ScriptedPlayer::_place() const { return _match.field->actors[size_t(_match.
 
 void ScriptedPlayer::_glove(bool up, bool high) {
     if (up == _intent.glove_up || _match.mode == UserMode::catching) return;  // a catcher's mitt is always up
-    const Button button = high ? Button::jump_catch : Button::catch_ball;
+    const Pressed button = high ? Pressed::jump_catch : Pressed::catch_ball;
     if (!up) _hands->let_go(button);
     _intent.glove_up = up && _hands->press(button);
 }

@@ -41,9 +41,8 @@ void read_table() {
 }
 
 void add_cjk_fallback() {
-    constexpr const char* NAME = "assets/locale/cjk_fallback.otf";
-    const auto fallback = engine::files::resource_exists(NAME) ? engine::Font::load(NAME) : nullptr;
-    if (!fallback) return;
+    constexpr char32_t FIRST_RADICAL = 0x2e80, LAST_BROAD_FORM = 0xffef;
+    const auto fallback = engine::Font::when_needed("assets/locale/cjk_fallback.otf", FIRST_RADICAL, LAST_BROAD_FORM);
     std::vector<std::shared_ptr<engine::Font>> faces{engine::Font::built_in()};
     for (const char* name : {"assets/ui_font.otf", "assets/ui_bold.otf", "assets/ui_black.otf"}) {
         if (engine::files::resource_exists(name)) faces.push_back(engine::Font::load(name));

@@ -24,7 +24,8 @@ void MenuMusic::on_enter_tree() {
     enabled = settings.boolean("audio", "music", true);
     apply_volume(std::clamp(settings.real("audio", "volume", 1.0), 0.0, 1.0));
     player = &make<engine::SoundPlayer>("OpeningMusic");
-    player->sound = engine::Sound::load("assets/audio/menu/first_pitch.ogg")->copy(true);
+    player->sound = engine::Sound::load("assets/audio/menu/first_pitch.ogg");  // 10 MB, played by nobody else
+    player->sound->loop = true;
     player->set_volume_db(-60);
     if (enabled) player->play();
     tree()->focus_lost.connect(*this, [this] { focused = false; });

@@ -58,7 +58,7 @@ std::shared_ptr<StandardMaterial> material(const std::string& kind, const std::s
     made->specular = 0.28f;
     if (kind == "glove" || kind == "sleeve") {
         made->normal_texture = Texture::load(
-            kind == "glove" ? "assets/surfaces/leather_normal.png" : "assets/surfaces/cloth_weave_normal.png", false);
+            kind == "glove" ? "assets/surfaces/leather_normal.jpg" : "assets/surfaces/cloth_weave_normal.png", false);
         made->normal_scale = 0.14f;
         made->uv_scale = Vec2(6);
         made->cull = Cull::none;

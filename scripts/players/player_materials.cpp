@@ -54,7 +54,7 @@ std::shared_ptr<Material> hair() {
 
 namespace {
 
-std::shared_ptr<Texture> leather_normal() { return Texture::load("assets/surfaces/leather_normal.png", false); }
+std::shared_ptr<Texture> leather_normal() { return Texture::load("assets/surfaces/leather_normal.jpg", false); }
 
 std::shared_ptr<StandardMaterial> copy_of(const StandardMaterial& own) {
     return std::dynamic_pointer_cast<StandardMaterial>(own.copy());
@@ -73,7 +73,7 @@ std::shared_ptr<Material> leather(const StandardMaterial& own, bool first_person
     made->roughness = trim ? 0.87f : 0.66f;
     made->roughness_texture = nullptr;
     made->specular = 0.32f;
-    made->albedo_texture = Texture::load("assets/surfaces/leather_tone.png");
+    made->albedo_texture = Texture::load("assets/surfaces/leather_tone.jpg");
     made->normal_texture = leather_normal();
     made->normal_scale = first_person ? 0.38f : 0.24f;
     made->uv_scale = Vec2(5);

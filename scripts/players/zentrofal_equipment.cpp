@@ -3,6 +3,7 @@
 #include <array>
 #include <map>
 #include <tuple>
+#include <utility>
 
 #include "engine/visual/model.h"
 #include "scripts/players/equipment_collection.h"
@@ -83,10 +84,21 @@ std::shared_ptr<Skin> fitted_skin(const GloveRow& row, const Skeleton& skeleton,
     return skin;
 }
 
+static bool gloves_wait = false;
+static std::vector<std::pair<Handle<Node>, std::string>> waiting_for_gloves;
+
+void let_gloves_wait(bool wait) {
+    gloves_wait = wait;
+    if (wait) return;
+    for (const auto& [body, role] : std::exchange(waiting_for_gloves, {})) set_glove(body.get(), role);
+}
+
 void set_glove(Node* root, std::string_view role) {
     auto* skeleton = root ? root->find_first<Skeleton>() : nullptr;
     if (!skeleton) return;
+    std::erase_if(waiting_for_gloves, [root](const auto& one) { return !one.first || one.first == root; });
     const std::string variant = role == "P" ? "Pitcher_Glove" : role == "1B" ? "FirstBase_Mitt" : "Fielder_Glove";
+    if (gloves_wait && variant != "Fielder_Glove") return void(waiting_for_gloves.emplace_back(root, role));
     if (root->marks.get<std::string>("equipment_glove") == variant) return;
     const GloveRow& row = glove_row(variant);
     if (!row.mesh || !row.skin) return;

@@ -17,8 +17,8 @@ constexpr Vec3 CATCHER{0, 0, 1.2f};
 constexpr double MITT = 0.62;                   // z at which he receives
 constexpr double CAUGHT = 0.27;                 // m from the pocket
 constexpr double MITT_REGION = 0.42, PASSED = 1.9;  // z
-constexpr double LOST = 0.006, LOST_IN_DIRT = 0.12;  // chance that a pitch he reaches gets away, and one that bounced
-constexpr Vec3 OFF_MITT{1.6f, 1.2f, 4.5f};        // m/s, to its side
+constexpr double LOST = 0.008, LOST_IN_DIRT = 0.12;  // chance that a pitch he reaches gets away, and one that bounced
+constexpr double STOPPED = 0.15, GRAZED = 0.55;    // of its speed that such a ball keeps: all but held, hardly touched
 constexpr double NEAR = -2.2, BEHIND = 0.7;     // z between which the ball may meet bat or body
 constexpr double BUNT_START = PitchPose::RELEASE - 0.55;  // s of the clock
 
@@ -139,7 +139,7 @@ void Batting::_begin(const ComputerPitcher::Order& order) {
     award->reset();
     _take_choices();
     phase = Phase::windup;
-    clock = 0;
+    clock = order.begun;
     stroke.reset();
     moves_ball = true;
     _first_flight = -1;
@@ -295,12 +295,14 @@ void Batting::_receive(const DVec3& before) {
         catcher->receive();
         _pop->set_world_position(Vec3(pocket));
         _pop->play();
-        const bool held = pitch.catchers_luck >= (ball->state.bounces > 0 ? LOST_IN_DIRT : LOST);
+        const double chance = ball->state.bounces > 0 ? LOST_IN_DIRT : LOST;
+        const bool held = pitch.catchers_luck >= chance;
         if (held) {
             ball->set_world_position(Vec3(nearest));
             ball->hold([this] { return catcher->pocket_world(); });
         } else {
-            ball->launch(nearest, DVec3(nearest.x < 0 ? -OFF_MITT.x : OFF_MITT.x, OFF_MITT.y, OFF_MITT.z));
+            const double on = ball->state.v.z * lerp(STOPPED, GRAZED, std::sqrt(pitch.catchers_luck / chance));
+            ball->launch(nearest, DVec3(nearest.x < 0 ? -0.25 * on : 0.25 * on, 1.2, on));
         }
         end_pitch(held);
     } else if (ball->state.p.z > PASSED || ball->state.stopped) {
@@ -401,9 +403,11 @@ bool Batting::bunt() {
 }
 
 std::string Batting::timing_text(bool exact) const {
-    const double error = stroke.timing_error;
-    const char* word = std::abs(error) < 0.025 ? "타이밍 좋음" : error < 0 ? "스윙이 빨랐어요" : "스윙이 늦었어요";
-    return exact ? format("%s  %.0f ms", word, 1000 * std::abs(error)) : word;
+    const Timing timing = stroke.timing();
+    const char* word = timing == Timing::accurate ? "타이밍 좋음"
+                       : timing == Timing::early  ? "스윙이 빨랐어요"
+                                                  : "스윙이 늦었어요";
+    return exact ? format("%s  %.0f ms", word, 1000 * std::abs(stroke.timing_error)) : word;
 }
 
 bool Batting::set_grip_mode(std::string_view mode) {

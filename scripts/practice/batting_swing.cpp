@@ -119,18 +119,32 @@ DVec3 BattingSwing::hand_offset(const DVec2& aim, const DVec3& waggle) const {
     return (target - nominal_contact) * w + WAITING_HANDS * waiting + waggle;
 }
 
-// A person's barrel is fastest at one moment of his swing, and at a ball that he need not reach for. Who swings hard
-// has a faster one for a shorter moment; a hurried one is no faster.
+double BattingSwing::_hardness() const {
+    return clamp((batter.strength - BALANCED) / (1 - BALANCED), 0.0, 1.0);
+}
+
+double BattingSwing::_moment() const {
+    constexpr double SOFT = 0.016, MIDDLING = 0.0135, HARD = 0.006;
+    const double soft = 1 - clamp(batter.strength / BALANCED, 0.0, 1.0);
+    return lerp(lerp(MIDDLING, SOFT, soft), HARD, _hardness());
+}
+
+Timing BattingSwing::timing() const {
+    if (std::abs(timing_error) <= _moment()) return Timing::accurate;
+    return timing_error < 0 ? Timing::early : Timing::late;
+}
+
+// A person's barrel is at its full speed for one moment of his swing, and for a ball that he need not reach for. Who
+// swings hard has a faster one for a shorter moment, and reaches worse; a hurried one is no faster.
 double BattingSwing::barrel_speed() const {
-    constexpr double MIDDLE = 3.5, EDGE = 2.5, HARD = 1.6;        // of a computer's; HARD: times as fast
-    constexpr double MOMENT = 0.015, HARD_MOMENT = 0.0085;        // s either side
+    constexpr double MIDDLE = 1.9, EDGE = 1.6, HARD_MIDDLE = 3.4, HARD_EDGE = 1.1;  // of a computer's
+    constexpr double FADES = 0.002;                                                  // s after the moment
     if (!swung || bunt_active) return 1;
     if (!batter.timed) return batter.effort;
     if (!timing_reach) return 1;
-    const double edge = std::min(1.0, batting_physics::edge_of(timing_zone));
-    const double hard = clamp((batter.strength - BALANCED) / (1 - BALANCED), 0.0, 1.0);
-    const double off = std::min(1.0, std::abs(timing_error) / lerp(MOMENT, HARD_MOMENT, hard));
-    return lerp(MIDDLE, EDGE, edge) * lerp(1.0, HARD, hard) * (1 - off) * RATE / swing_rate;
+    const double edge = std::min(1.0, batting_physics::edge_of(timing_zone)), hard = _hardness();
+    const double off = clamp((std::abs(timing_error) - _moment()) / FADES, 0.0, 1.0);
+    return lerp(lerp(MIDDLE, EDGE, edge), lerp(HARD_MIDDLE, HARD_EDGE, edge), hard) * (1 - off) * RATE / swing_rate;
 }
 
 std::optional<BatContact> BattingSwing::meet(const DVec3& ball_before, const DVec3& ball_after, const Bat& bat_before,

@@ -11,6 +11,7 @@
 
 #include "scripts/ball/ball_physics.h"
 #include "scripts/ball/batting_physics.h"
+#include "scripts/practice/timing.h"
 
 class BattingSwing {
 public:
@@ -45,6 +46,9 @@ public:
     engine::DVec2 bunt_aim{0, 0.9};
     double sample_time = 0;                   // clip time of the present pose
 
+    // As he is told: accurate where the ball has the barrel's full speed.
+    Timing timing() const;
+
     double nominal_rate() const;
     void reset();  // before each pitch
     // `arrival` is the pitch's clock when the ball reaches PLANE, there at `predicted`. No ball: it is not in flight
@@ -76,6 +80,8 @@ public:
 private:
     void _time(const BallState& ball);
     void _judge(const engine::DVec3& zone);
+    double _hardness() const;  // 0..1: of a swing beyond the balanced one
+    double _moment() const;    // s either side of the right instant
 
     double _head_start = 0;  // clip s that a swing gains on its way: so late that even the fastest one would miss
     double _from_time = 0;             // clip time at which the swing began

@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <concepts>
 
+#include "engine/io/record.h"
+
 using engine::List;
 using engine::Record;
 using engine::Value;

@@ -4,8 +4,12 @@
 
 #include <optional>
 
-#include "engine/io/record.h"
 #include "scripts/referee/match_rules.h"
+
+namespace engine {
+class Record;
+class Value;
+}  // namespace engine
 
 engine::Record match_record(const MatchState& state);
 std::optional<MatchState> match_from_record(const engine::Value& record);

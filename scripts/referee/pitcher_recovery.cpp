@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <limits>
 
+#include "engine/io/record.h"
+
 using engine::Record;
 
 namespace {

@@ -5,6 +5,7 @@
 #include <numeric>
 
 #include "engine/core/text.h"
+#include "engine/io/record.h"
 
 using engine::clamp;
 using engine::Record;

@@ -12,8 +12,12 @@
 
 #include "engine/core/math.h"
 #include "engine/core/random.h"
-#include "engine/io/record.h"
 #include "scripts/ball/pitch_physics.h"
+
+namespace engine {
+class Record;
+class Value;
+}  // namespace engine
 
 // Stat line of one game or of a career.
 struct PitcherStats {

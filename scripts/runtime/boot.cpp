@@ -4,8 +4,10 @@
 #include "engine/io/json.h"
 #include "engine/os/device.h"
 #include "engine/scene/tree.h"
+#include "scripts/lobby/demo_menu.h"
 #include "scripts/platform/i18n.h"
 #include "scripts/platform/menu_music.h"
+#include "scripts/players/zentrofal_equipment.h"
 #include "scripts/runtime/content_installer.h"
 #include "scripts/runtime/loading_screen.h"
 #include "scripts/runtime/read_stadium.h"
@@ -44,6 +46,7 @@ Task<void> Boot::_start() {
     }
     screen->set_progress(0.3);
 
+    zentrofal_equipment::let_gloves_wait(true);
     auto root = std::make_unique<Stadium>();
     stadium = root.get();
     music->bind_stadium(read_stadium(*stadium));
@@ -54,6 +57,15 @@ Task<void> Boot::_start() {
     screen->free();
     screen = nullptr;
     music->booting = false;
+    Preload::give_back_memory();
+    run(_read_the_rest());
+}
+
+// What the lobby does not show, while he looks at it; who leaves at once waits for what he needs.
+Task<void> Boot::_read_the_rest() {
+    Preload rest(Preload::read_list("scenes/later"));
+    while (!rest.go_on() && stadium->demo_menu && stadium->demo_menu->visible()) co_await tree()->next_frame();
+    zentrofal_equipment::let_gloves_wait(false);
 }
 
 Task<void> Boot::_install_content() {
@@ -72,8 +84,8 @@ Task<void> Boot::_install_content() {
 Task<bool> Boot::_load_resources() {
     const std::vector<std::string> names = Preload::read_list("scenes/main");
     if (names.empty()) co_return false;
-    const Preload resources(names);
-    while (!resources.finished()) {
+    Preload resources(names);
+    while (!resources.go_on()) {
         screen->set_progress(resources.fraction() * 0.3);
         co_await tree()->next_frame();
     }

@@ -37,6 +37,7 @@ std::string_view how_to_field(const FieldPractice& practice, const PlayScreen& s
             return screen.captured() ? "E를 누르면 땅볼이 나에게 옵니다."
                                      : "화면을 클릭하면 마우스로 둘러볼 수 있습니다. 그다음 E를 누르면 땅볼이 나에게 옵니다.";
         case throwing:
+            if (!practice.throws()) return "던졌습니다. 공을 지켜보세요.";
             return keys ? "잡았습니다! 마우스로 화살표 쪽 1루를 보고, E를 눌렀다가 노란 구간에서 놓으세요."
                         : "잡았습니다! 화면을 끌어 화살표 쪽 1루를 보고, 송구를 눌렀다가 노란 구간에서 놓으세요.";
         default:
@@ -84,8 +85,8 @@ CourseDrill bat(Stadium& stadium) {
     return {
         .key = "drill_bat",
         .title = "타격 · 공을 맞혀 보기",
-        .told = always("타석에 서면 4초 뒤에 공이 옵니다. 구종을 보고 스윙하세요. 강타 쪽으로 밀면 멀리 가지만 맞히기 어렵습니다.",
-                       "타석에 서면 4초 뒤에 공이 옵니다. 구종을 보고 Space로 스윙하세요. 강타 쪽으로 밀면 멀리 가지만 맞히기 어렵습니다."),
+        .told = always("4초 뒤에 공이 옵니다. 보고 스윙하세요. 오른쪽 아래 막대를 강타로 밀면 멀리 가지만 맞히기 어렵습니다.",
+                       "4초 뒤에 공이 옵니다. Space로 스윙하세요. 오른쪽 아래 막대를 강타로 밀면 멀리 가지만 맞히기 어렵습니다."),
         .begin =
             [&stadium, clock] {
                 *clock = {};

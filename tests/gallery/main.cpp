@@ -12,6 +12,7 @@
 namespace gallery {
 
 constexpr unsigned LONGEST_SCENE = 600;  // s; the longest take about one minute of eight processors at work
+static int picture_height = 0;           // pixels; 0: as the scene has it
 
 std::vector<Scene*>& scenes() {
     static std::vector<Scene*> all;
@@ -26,7 +27,7 @@ Environment& Stage::afternoon() {
     air.background = Environment::Background::panorama;
     air.sky = {Color::hex("#4b89b7"), Color::hex("#cadce2"), Color::hex("#646f62"), Color::hex("#b5c9cb")};
     air.sky_material = std::make_shared<ShaderMaterial>("afternoon_sky");
-    air.sky_material->set("panorama", Texture::load("assets/afternoon_panorama.png"));
+    air.sky_material->set("panorama", Texture::load("assets/afternoon_panorama.jpg"));
     air.ambient_color = Color::hex("#bac9d5");
     air.ambient_energy = 0.66f;
     air.ambient_sky_share = 0.35f;
@@ -66,10 +67,17 @@ MeshInstance& Stage::put(Surface surface, const Color& color, const Vec3& place,
 
 void Stage::save(const std::string& name, View* shown) {
     View& drawn = shown ? *shown : view;
+    const IVec2 own_size = drawn.size;
+    const Vec2 own_units = drawn.units;
+    if (picture_height > 0) {  // the same picture, finer
+        drawn.units = drawn.view_units();
+        drawn.size = {own_size.x * picture_height / own_size.y, picture_height};
+    }
     const auto start = std::chrono::steady_clock::now();
     renderer.draw(drawn);
     const Image image = renderer.read_back(drawn);
     const double ms = std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - start).count();
+    drawn.size = own_size, drawn.units = own_units;
     save(image, name);
     std::printf("%34d draws %8d triangles %7.0f ms\n", renderer.counts().draws, renderer.counts().triangles, ms);
 }
@@ -95,7 +103,7 @@ extern "C" void give_up(int) {
 
 }  // namespace
 
-// gallery [--es] [scene ...], or gallery --list
+// gallery [--es] [--height=1080] [scene ...], or gallery --list
 int main(int argc, char** argv) {
     using namespace engine;
     files::set_resource_root(SOURCE_DIR);
@@ -107,6 +115,7 @@ int main(int argc, char** argv) {
             return 0;
         }
         if (std::strcmp(argv[i], "--es") == 0) embedded = true;
+        else if (std::sscanf(argv[i], "--height=%d", &gallery::picture_height) == 1) continue;
         else asked.emplace_back(argv[i]);
     }
     const auto context = OffscreenContext::create(embedded);

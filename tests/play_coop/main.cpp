@@ -1,16 +1,13 @@
 // Plays whole matches of two friends on two devices, each a whole game, and looks whether both show the same.
 #include <algorithm>
 #include <cstdio>
-#include <cstdlib>
 #include <map>
 
-#include <sys/mman.h>
-#include <sys/wait.h>
-#include <unistd.h>
-
 #include "support/coop_pair.h"
+#include "support/match_program.h"
 
 using test_support::CoopPair;
+using match_program::flag, match_program::number;
 using enum CoopPair::Who;
 
 namespace {
@@ -33,21 +30,6 @@ struct Options {
     bool real = false, verbose = false;
 };
 
-bool read(Options& options, const std::string& argument) {
-    const size_t equals = std::min(argument.find('='), argument.size());
-    const std::string name = argument.substr(0, equals);
-    const std::string value = argument.substr(std::min(equals + 1, argument.size()));
-    if (name == "--count") options.count = std::atoi(value.c_str());
-    else if (name == "--seed") options.seed = std::atoll(value.c_str());
-    else if (name == "--delay") options.delay = std::atoi(value.c_str());
-    else if (name == "--loss") options.loss = std::atof(value.c_str()) / 100;
-    else if (name == "--jobs") options.jobs = std::atoi(value.c_str());
-    else if (name == "--real") options.real = true;
-    else if (name == "--verbose") options.verbose = true;
-    else return false;
-    return options.count > 0 && options.jobs > 0;
-}
-
 // Of the matches at one delay. Plain: it is added up over processes.
 struct Tally {
     int matches = 0, plates = 0, pictures = 0, faults = 0;
@@ -57,7 +39,7 @@ struct Tally {
     int64_t watched = 0, bytes_up = 0, bytes_down = 0;
     size_t largest = 0;
 
-    void add(const Tally& other) {
+    void operator+=(const Tally& other) {
         for (int Tally::* count : {&Tally::matches, &Tally::plates, &Tally::pictures, &Tally::faults, &Tally::met,
                                    &Tally::caught, &Tally::thieves, &Tally::thrown_out, &Tally::sent_back,
                                    &Tally::thrown_home, &Tally::out_at_home, &Tally::tags, &Tally::leaps,
@@ -140,7 +122,7 @@ void play(CoopPair& pair, const Options& options, int64_t seed, Tally& tally) {
               .leaps = guest.leaps, .backward = guest.backward,
               .seconds = pair.now - began, .leap = guest.leap, .bytes_up = pair.line().bytes_up - up,
               .bytes_down = pair.line().bytes_down - down, .largest = pair.line().largest};
-    tally.add(own);
+    tally += own;
 }
 
 Tally play_share(const Options& options, int first) {
@@ -154,42 +136,22 @@ Tally play_share(const Options& options, int first) {
     return all;
 }
 
-Tally play_all(const Options& options) {
-    const size_t bytes = sizeof(Tally) * size_t(options.jobs);
-    void* const shared = ::mmap(nullptr, bytes, PROT_READ | PROT_WRITE, MAP_SHARED | MAP_ANONYMOUS, -1, 0);
-    Tally* const tallies = static_cast<Tally*>(shared);
-    std::fflush(stdout);
-    for (int job = 0; job < options.jobs; ++job) {
-        if (::fork() != 0) continue;
-        tallies[job].faults = 1;                         // unless it comes to its end
-        try {
-            tallies[job] = play_share(options, job);
-        } catch (const std::exception& error) {
-            std::printf("  FAULT %s\n", error.what());
-        }
-        std::fflush(stdout);
-        ::_exit(0);
-    }
-    while (::wait(nullptr) > 0) {}
-    Tally all;
-    for (int job = 0; job < options.jobs; ++job) all.add(tallies[job]);
-    return all;
-}
-
 }  // namespace
 
-int main(int count, char** texts) {
+int main(int count, char** arguments) {
     Options options;
-    for (int i = 1; i < count; ++i) {
-        if (read(options, texts[i])) continue;
-        std::fputs(HELP, stdout);
-        return std::string(texts[i]) == "--help" ? 0 : 1;
-    }
+    const auto ended = match_program::read(
+        count, arguments, HELP,
+        {number("--count", options.count, 1), number("--seed", options.seed, 0), number("--delay", options.delay, 0),
+         number("--loss", options.loss, 0, 0.01), number("--jobs", options.jobs, 1), flag("--real", options.real),
+         flag("--verbose", options.verbose)});
+    if (ended) return *ended;
     std::map<int, Tally> table;
     for (const int delay : options.delay < 0 ? std::vector{0, 100, 200, 300} : std::vector{options.delay}) {
         Options at_it = options;
         at_it.delay = delay;
-        table[delay] = play_all(at_it);
+        table[delay] =
+            match_program::play_shares<Tally>(options.jobs, [&](int share) { return play_share(at_it, share); });
     }
     std::printf("\n%5s %8s %7s %9s %9s %13s %9s %5s %9s %9s %9s %8s %6s %7s\n", "delay", "matches", "plates", "pictures",
                 "caught", "out+back/all", "at home", "tags", "late", "up", "down", "largest", "leaps", "faults");

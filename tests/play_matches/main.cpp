@@ -1,19 +1,16 @@
 // Plays whole matches without a picture, prints a line each and one table at the end.
 #include <algorithm>
 #include <cstdio>
-#include <cstdlib>
-#include <map>
 #include <optional>
-
-#include <sys/mman.h>
-#include <sys/wait.h>
-#include <unistd.h>
 
 #include "engine/core/text.h"
 #include "engine/os/device.h"
 #include "scripts/match/match_situation.h"
 #include "support/bare_match.h"
 #include "support/far_friend.h"
+#include "support/match_program.h"
+
+using match_program::flag, match_program::number;
 
 namespace {
 
@@ -46,33 +43,6 @@ struct Options {
     bool any_habit = false, verbose = false, situations = false;
 };
 
-bool is_level(const std::string& name) {
-    return std::ranges::find(ScriptedPlayer::LEVELS, name) != ScriptedPlayer::LEVELS.end();
-}
-
-bool read(Options& options, const std::string& argument) {
-    const size_t equals = std::min(argument.find('='), argument.size());
-    const std::string name = argument.substr(0, equals);
-    const std::string value = argument.substr(std::min(equals + 1, argument.size()));
-    if (name == "--count") options.count = std::atoi(value.c_str());
-    else if (name == "--seed") options.seed = std::atoll(value.c_str());
-    else if (name == "--position") options.position = value;
-    else if (name == "--friend") options.friend_delay = std::atof(value.c_str()) / 1000;
-    else if (name == "--skill" && is_level(value)) options.skill = ScriptedPlayer::skill_at(value);
-    else if (name == "--difficulty") options.difficulty = std::atoi(value.c_str());
-    else if (name == "--swing" && (value == "balanced" || value == "power"))
-        options.strength = value == "power" ? 1 : 0.65;
-    else if (name == "--step") options.rate = std::atof(value.c_str());
-    else if (name == "--habit" && PlayerHabits::find(value)) options.habit = *PlayerHabits::find(value);
-    else if (name == "--habit" && value == "any") options.any_habit = true;
-    else if (name == "--jobs") options.jobs = std::atoi(value.c_str());
-    else if (name == "--verbose") options.verbose = true;
-    else if (name == "--situations") options.situations = true;
-    else return false;
-    if (options.friend_delay) options.position = "P";
-    return options.count > 0 && options.jobs > 0 && options.rate >= 30;
-}
-
 match_run::Tally play_share(const Options& options, int first) {
     match_run::Tally all;
     BareMatch bare;
@@ -102,28 +72,6 @@ match_run::Tally play_share(const Options& options, int first) {
         for (const std::string& fault : report.faults) std::printf("  FAULT %s\n", fault.c_str());
         all += report.tally;
     }
-    return all;
-}
-
-// Each share in a process of its own: the engine plays one match at a time.
-match_run::Tally play_all(const Options& options) {
-    if (options.jobs == 1) return play_share(options, 0);
-    const size_t bytes = sizeof(match_run::Tally) * size_t(options.jobs);
-    void* shared = mmap(nullptr, bytes, PROT_READ | PROT_WRITE, MAP_SHARED | MAP_ANONYMOUS, -1, 0);
-    match_run::Tally* tallies = static_cast<match_run::Tally*>(shared);
-    for (int job = 0; job < options.jobs; ++job) {
-        if (fork() != 0) continue;
-        tallies[job] = play_share(options, job);
-        std::exit(0);
-    }
-    match_run::Tally all;
-    int status = 0;
-    while (wait(&status) > 0) {
-        if (status == 0) continue;
-        std::printf("FAULT a process ended with %d\n", status);
-        ++all.faults;
-    }
-    for (int job = 0; job < options.jobs; ++job) all += tallies[job];
     return all;
 }
 
@@ -166,13 +114,41 @@ int practise_all(const Options& options) {
 int main(int count, char** arguments) {
     std::setvbuf(stdout, nullptr, _IOLBF, 1 << 16);  // lines stay whole where processes share it
     Options options;
-    if (!std::all_of(arguments + 1, arguments + count, [&](const char* one) { return read(options, one); })) {
-        std::fputs(HELP, stderr);
-        return 2;
+    const auto level = [&](const std::string& name) {
+        const bool known = std::ranges::find(ScriptedPlayer::LEVELS, name) != ScriptedPlayer::LEVELS.end();
+        if (known) options.skill = ScriptedPlayer::skill_at(name);
+        return known;
+    };
+    const auto swing = [&](const std::string& name) {
+        options.strength = name == "power" ? 1 : 0.65;
+        return name == "balanced" || name == "power";
+    };
+    const auto habit = [&](const std::string& name) {
+        options.any_habit = name == "any";
+        options.habit = PlayerHabits::find(name).value_or(PlayerHabits::Kind::none);
+        return options.any_habit || PlayerHabits::find(name);
+    };
+    const auto position = [&](const std::string& name) {
+        options.position = name;
+        return name == "any" || std::ranges::find(MatchScene::POSITIONS, name) != MatchScene::POSITIONS.end();
+    };
+    double friend_delay = -1;
+    const auto ended = match_program::read(
+        count, arguments, HELP,
+        {number("--count", options.count, 1), number("--seed", options.seed, 0), {"--position", position},
+         number("--friend", friend_delay, 0, 0.001), {"--skill", level},
+         number("--difficulty", options.difficulty, 0), {"--swing", swing}, number("--step", options.rate, 30),
+         {"--habit", habit}, number("--jobs", options.jobs, 1), flag("--situations", options.situations),
+         flag("--verbose", options.verbose)});
+    if (ended) return *ended;
+    if (friend_delay >= 0) {
+        options.friend_delay = friend_delay;
+        options.position = "P";
     }
     if (options.situations) return practise_all(options) > 0;
     const auto began = engine::clocks::unix_seconds();
-    const match_run::Tally all = play_all(options);
+    const auto all = match_program::play_shares<match_run::Tally>(
+        options.jobs, [&](int share) { return play_share(options, share); });
     const double took = engine::clocks::unix_seconds() - began;
     std::printf("\n%s  %.0f times as fast as played, %.3f ms a step\n", match_run::table(all).c_str(),
                 all.seconds / took, 1000 * took * options.jobs / std::max(1, all.steps));

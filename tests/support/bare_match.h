@@ -21,7 +21,13 @@ public:
         _profile.select_character(athlete);
     }
     DemoMatch& match() { return *_match; }
-    match_run::Report play(const match_run::Order& order) { return match_run::play(*_match, order); }
+    // Leaves nothing of it to the next: neither his record nor the grip he chose.
+    match_run::Report play(const match_run::Order& order) {
+        const ProfileRecord before = _profile;
+        match_run::Report report = match_run::play(*_match, order);
+        static_cast<ProfileRecord&>(_profile) = before;
+        return report;
+    }
 
 private:
     TemporaryFolder _files;                   // of a new player

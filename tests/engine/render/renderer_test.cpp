@@ -490,6 +490,43 @@ TEST_P(RendererTest, AnswersABrokenShaderWithOneLineAndAPlainLook) {
     EXPECT_EQ(log.lines.size(), 1u);
 }
 
+// A picture from a file: stripes of two pixels, so that a smaller copy of it is plain grey.
+TEST_P(RendererTest, KeepsPicturesAsLargeAsTheyAreSeen) {
+    Image stripes(512, 512, BLACK);
+    for (int y = 0; y < 512; ++y) {
+        for (int x = 0; x < 512; ++x) stripes.set(x, y, x % 4 < 2 ? WHITE : BLACK);
+    }
+    Error error;
+    const auto material = plain(WHITE);
+    material->albedo_texture = Texture::of_file(stripes.encode_png(), error);
+    ASSERT_TRUE(material->albedo_texture);
+    MeshInstance& quad = put(shapes::upright_quad(1, 1), material);
+    quad.visible = false;
+    for (int i = 0; i < 128; ++i) renderer->draw(*view);  // what other tests left goes
+    const size_t before = renderer->picture_bytes(), whole = 512 * 512 * 4;
+    quad.visible = true;
+    const auto held = [&] {
+        renderer->draw(*view);
+        return renderer->picture_bytes() - before;
+    };
+    const size_t far = held();  // 32 pixels wide
+    EXPECT_GT(far, 32u * 32 * 4);
+    EXPECT_LT(far, whole / 16);
+    camera->height = 0.05f;  // now a stripe is 5 pixels wide, and sharp in the very first picture
+    EXPECT_GT(held(), whole);
+    expect_near(pixel({0.08f, 0}), WHITE, "stripe");
+    expect_near(pixel({0.24f, 0}), BLACK, "next to it");
+
+    camera->height = 2;
+    for (int i = 0; i < 3000 && held() > whole / 16; ++i) {}
+    EXPECT_EQ(held(), far);
+    quad.visible = false;
+    for (int i = 0; i < 3000 && held() > 0; ++i) {}
+    EXPECT_EQ(held(), 0u);
+    quad.visible = true;
+    expect_near(pixel({0, 0}), Color(0.73f, 0.73f, 0.73f), "seen again");
+}
+
 TEST_P(RendererTest, SharesItsSheetsBetweenViewsOfAllSizes) {
     put(shapes::upright_quad(2, 2), plain(GREEN));
     camera->height = 1;

@@ -192,3 +192,13 @@ TEST(Node3D, WorldTransformsFollowEveryChangeAtOnce) {
     top.set_position({100, 0, 0});
     EXPECT_EQ(low.world_position(), before);
 }
+
+TEST(Node3D, KeepsItsScaleHoweverOftenItTurns) {
+    const Vec3 scale(1.03f, 0.97f, 1.1f);
+    Node3D turned, fresh;
+    for (Node3D* node : {&turned, &fresh}) node->set_scale(scale);
+    for (int i = 0; i < 1000; ++i) turned.set_rotation({0.3f, 0.01f * float(i), 0});
+    for (Node3D* node : {&turned, &fresh}) node->set_rotation({0, 1, 0});
+    EXPECT_EQ(turned.scale(), scale);
+    EXPECT_EQ(turned.transform(), fresh.transform());
+}

@@ -54,6 +54,23 @@ TEST_F(FontTest, missing_letters_come_from_the_chain_and_its_chains) {
     EXPECT_EQ(used(*title, "\U0010FFFF"), title.get());
 }
 
+TEST_F(FontTest, a_large_face_is_read_when_a_letter_needs_it) {
+    int read = 0;
+    files::resource_read = [&read](std::string_view, const Bytes&) { ++read; };
+    const auto title = Font::read(*files::read_resource("assets/ui_display.ttf"));
+    read = 0;
+    files::set_resource_root(SOURCE_DIR "/assets");  // a name that no other test has loaded
+    title->add_fallback(Font::when_needed("ui_black.otf", 0x2e80, 0xffef));
+    const auto used = [&](const char* text) { return title->shape(text)->glyphs.front().font; };
+    EXPECT_EQ(used("A"), title.get());
+    EXPECT_EQ(used("💎"), Font::built_in().get());
+    EXPECT_EQ(read, 0);
+    EXPECT_EQ(used("가"), title->fallbacks().front().get());
+    EXPECT_EQ(used("나"), title->fallbacks().front().get());
+    EXPECT_EQ(read, 1);
+    files::resource_read = {};
+}
+
 TEST_F(FontTest, chinese_characters_take_the_forms_of_the_language) {
     const auto form = [&](const char* language, const char* text) {
         Font::set_language(language);

@@ -351,6 +351,26 @@ TEST_F(ControlsTest, text_field_types_composes_and_edits) {
     device() = {};
 }
 
+// A browser edits in a field of its own and tells what stands there.
+TEST_F(ControlsTest, text_field_follows_one_outside) {
+    auto& field = root.make<TextField>("Field", "한결");
+    field.set_max_length(4);
+    int told = 0;
+    field.text_changed.connect([&](const std::string&) { ++told; });
+    field.edit("한겨울", 1, 3);
+    EXPECT_EQ(field.selected_text(), "겨울");
+    field.edit("한겨울", 3, 3);
+    EXPECT_EQ(told, 1);
+    field.edit("한겨울밤에", 5, 5);
+    EXPECT_EQ(field.text(), "한겨울밤");
+    EXPECT_EQ(field.caret(), 4);
+    field.edit("", 0, 0);
+    EXPECT_EQ(field.text(), "");
+    field.set_editable(false);
+    field.edit("눈", 1, 1);
+    EXPECT_EQ(field.text(), "");
+}
+
 TEST_F(ControlsTest, tab_leads_from_field_to_field) {
     std::array<TextField*, 3> fields{};
     for (TextField*& field : fields) field = &root.make<TextField>("Field");

@@ -19,6 +19,38 @@ TEST(Picture, ComesBackFromItsFile) {
     EXPECT_EQ(made.at(0, 0).a, 0);  // beyond the last stop
 }
 
+// Halved, a picture stays as bright as it looks from afar: half white, half black is lighter than half the value.
+TEST(Picture, ComesSmallerFromItsFile) {
+    Image stripes(64, 32, {0, 0, 0, 1});
+    for (int y = 0; y < stripes.height; ++y) {
+        for (int x = 0; x < stripes.width; x += 2) stripes.set(x, y, {1, 1, 1, 1});
+    }
+    const Bytes file = stripes.encode_png();
+    Image read;
+    ASSERT_EQ(Image::decode_smaller(file, 2, true, read), Error::ok);
+    EXPECT_EQ(IVec2(read.width, read.height), IVec2(16, 8));
+    EXPECT_NEAR(read.at(5, 5).r, to_display(0.5f), 0.005f);
+    ASSERT_EQ(Image::decode_smaller(file, 2, false, read), Error::ok);
+    EXPECT_NEAR(read.at(5, 5).r, 0.5f, 0.005f);
+    ASSERT_EQ(Image::decode_smaller(file, 6, true, read), Error::ok);  // one side has come to one pixel before
+    EXPECT_EQ(IVec2(read.width, read.height), IVec2(1, 1));
+
+    files::set_resource_root(SOURCE_DIR);
+    const Bytes photo = files::read_resource("assets/menu/parks/dome.jpg").value();
+    const auto mean = [](const Image& image) {
+        double sum = 0;
+        for (size_t i = 1; i < image.pixels.size(); i += 4) sum += image.pixels[i];
+        return sum * 4 / double(image.pixels.size());
+    };
+    Image whole;
+    ASSERT_EQ(Image::decode(photo, whole), Error::ok);
+    for (const int halvings : {1, 3, 5}) {
+        ASSERT_EQ(Image::decode_smaller(photo, halvings, true, read), Error::ok);
+        EXPECT_EQ(IVec2(read.width, read.height), IVec2(whole.width >> halvings, whole.height >> halvings));
+        EXPECT_NEAR(mean(read), mean(whole), 3) << halvings;
+    }
+}
+
 TEST(Picture, DamagedFilesAreErrors) {
     const Bytes whole = Image(8, 8, {1, 0, 0}).encode_png();
     Image image;

@@ -23,9 +23,9 @@ SCENE(field) {
     stage.view.samples = 2;
     Surface ground = shapes::flat_quad(240, 240);
     ground.material = surface("ground", {{"grain_tex", "ground_grain.png"},
-                                         {"turf_tex", "surfaces/turf_detail.png"},
-                                         {"clay_tex", "surfaces/clay_detail.png"},
-                                         {"wear_tex", "surfaces/field_wear.png"},
+                                         {"turf_tex", "surfaces/turf_detail.jpg"},
+                                         {"clay_tex", "surfaces/clay_detail.jpg"},
+                                         {"wear_tex", "surfaces/field_wear.jpg"},
                                          {"plate_tex", "surfaces/plate_wear.png"}});
     MeshInstance& field = stage.view.make<MeshInstance>("Field", Mesh::of(std::move(ground)));
     field.shadows = ShadowMode::off;

@@ -107,6 +107,30 @@ TEST(FpRunner, RunsRoundTheBasesAndHome) {
     EXPECT_LT(farthest_jump, 0.36f);  // m in a step: no foot flies
 }
 
+// Soles decide outs: what is left in the body of an earlier run would change the next match.
+TEST(FpRunner, RunsTheSameWayAgainToTheLastDigit) {
+    const auto run_to_first = [](OnBases& on) {
+        std::vector<Vec3> seen;
+        on.run.each_step = [&] {
+            on.body.update_camera(1.0 / 60);
+            for (const Vec3& sole : on.body.contact_points()) seen.push_back(sole);
+            seen.push_back(on.body.camera->world_position());
+        };
+        on.body.start(OUT_OF_THE_BOX);
+        on.run.run_to(BaseRun::bag(1), 0.1);
+        on.run.each_step = nullptr;
+        return seen;
+    };
+    OnBases on;
+    const std::vector<Vec3> first = run_to_first(on);  // he stops on the bag, one foot higher
+    EXPECT_EQ(run_to_first(on), first);
+    on.body.set_move({0, -1});
+    on.run.wait(1);
+    on.body.start_slide();
+    on.run.wait(0.5);
+    EXPECT_EQ(run_to_first(on), first);
+}
+
 TEST(FpRunner, MayOverrunFirstUntilHeTurnsToSecond) {
     for (const bool turns : {false, true}) {
         OnBases on;

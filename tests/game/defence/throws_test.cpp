@@ -100,13 +100,13 @@ TEST(Throws, OfEveryDistanceArriveAtAnyRate) {
     }
 }
 
-// Six, four, three: a hard grounder and a slow man at bat.
+// Six, four, three: a hard grounder and one of the slower men at bat.
 TEST(Throws, TurnADoublePlay) {
     for (const int rate : {30, 60, 120}) {
         Field field;
         LivePlay& play = field.play;
         const int first = play.put_on(1), batter = play.hit({-17.6, -3.6, -37.8});
-        play.runners.ai_runners.at(batter).body->top_speed = 6.3;
+        play.runners.ai_runners.at(batter).body->top_speed = 7.15;
         play.play(1.0 / rate);
         const std::vector<RuledFact> outs = play.outs();
         ASSERT_EQ(outs.size(), 2u) << rate;

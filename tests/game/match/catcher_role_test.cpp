@@ -5,6 +5,7 @@
 
 #include <deque>
 
+#include "scripts/ball/flat.h"
 #include "scripts/ball/pitch_physics.h"
 #include "scripts/characters/catcher_actions.h"
 #include "scripts/match/match_controls.h"
@@ -84,6 +85,18 @@ TEST(CatcherRole, HasAPopUpOnTheFlyAlsoWhereHeBendsForIt) {
     }
     EXPECT_EQ(match.rules.outs, 1);
     EXPECT_EQ(match.phase, MatchPhase::between);
+}
+
+// Behind a home run he is up, and nobody runs through his eyes.
+TEST(CatcherRole, MakesWayForWhoComesHome) {
+    BareMatch bare;
+    DemoMatch& match = bare.match();
+    match.start_match("C");
+    match.enter(MatchPhase::award);
+    Node3D& other = *match.field->actors[slots::FIRST];
+    other.set_world_position(match.catcher->position() + Vec3(0.1f, 0, -0.3f));
+    for (int i = 0; i < 40; ++i) match.catcher->advance(STEP);
+    EXPECT_GT(flat_distance(match.catcher->camera()->world_position(), other.world_position()), 0.45);
 }
 
 namespace {

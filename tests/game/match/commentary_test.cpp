@@ -6,10 +6,12 @@
 #include <gtest/gtest.h>
 
 #include "engine/os/device.h"
+#include "scripts/ball/ball_physics.h"
 #include "scripts/match/bench.h"
 #include "scripts/match/scripted_player.h"
 #include "scripts/platform/i18n.h"
 #include "support/bare_match.h"
+#include "support/patience.h"
 
 using namespace engine;
 
@@ -81,4 +83,29 @@ TEST(Commentary, SpeaksOfEveryPlayInEveryLanguage) {
     EXPECT_EQ(i18n::translated("유격수 잡아서… 1루 아웃!"), "Shortstop has it… out at first!");
     EXPECT_EQ(i18n::translated("3회말, 우리 팀 공격입니다."), "Inning 3, bottom: our team comes to bat.");
     i18n::shutdown();
+}
+
+// At the crack of his bat the user knows that it is gone, and only then.
+TEST(Commentary, TellsAHomeRunFromALongOut) {
+    BareMatch bare;
+    DemoMatch& match = bare.match();
+    match.seed = 1;
+    match.start_match("SS");
+    ScriptedPlayer user(match, 1, {});
+    for (Patience wait; wait(match.mode != UserMode::batting);) {
+        user.step(1.0 / 60);
+        match.advance(1.0 / 60);
+    }
+    const double park = ball_physics::wall_radius(0, -1);
+    for (const double speed : {30.0, 36.0, 40.0, 44.0, 48.0, 53.0}) {
+        const DVec3 from(0, 1, -0.3), velocity = speed * DVec3(0, std::sin(0.5), -std::cos(0.5));
+        const std::vector<DVec3> flight = ball_physics::simulate(from, velocity, 8);
+        const bool gone = std::ranges::any_of(flight, [&](const DVec3& at) { return -at.z > park + 1 && at.y > 1; });
+        match.caster->hush();
+        match.commentary->contact(from, velocity);
+        EXPECT_EQ(match.caster->last_key == "homerun_us", gone) << speed;
+    }
+    EXPECT_EQ(match.caster->last_key, "homerun_us");
+    match.commentary->home_run();
+    EXPECT_TRUE(match.caster->text.starts_with("담장 밖으로")) << match.caster->text;
 }

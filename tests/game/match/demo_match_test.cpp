@@ -114,6 +114,31 @@ TEST(DemoMatch, LetsTheBatterRunOnAThirdStrikeThatWasDropped) {
     EXPECT_EQ(play.match.rules.completed_plates, 1);
 }
 
+// Off the mitt it lies at his feet, or goes to the net; two out or not, nobody runs for the first kind.
+TEST(DemoMatch, SendsAManOnWhenAPitchGetsFarEnoughAway) {
+    for (const bool far : {false, true}) {
+        for (const int outs : {0, 2}) {
+            SCOPED_TRACE(testing::Message() << (far ? "far, " : "near, ") << outs << " out");
+            Play play;
+            play.match.rules.outs = outs;
+            play.put_on(1);
+            play.batting.pitch_launched.connect([&](const PitchRelease&) {
+                play.batting.pitch.catchers_luck = far ? 0.0079 : 0;
+            });
+            const int man = play.match.rules.bases[0];
+            for (Patience wait; wait(play.match.phase == MatchPhase::pitch);) {
+                play.batting.pitch.swing_at = INFINITY;
+                play.match.advance(STEP);
+            }
+            ASSERT_EQ(play.match.phase, MatchPhase::live);
+            play.play_on();
+            EXPECT_EQ(play.match.rules.bases[far ? 1 : 0], man);
+            EXPECT_EQ(play.match.rules.outs, outs);
+            EXPECT_EQ(play.match.field->play.possession, 1) << "the catcher has fetched it";
+        }
+    }
+}
+
 TEST(DemoMatch, WalksABatterWhomThePitchHit) {
     Play play;
     play.put_on(1);

@@ -4,6 +4,8 @@
 
 #include "scripts/ball/flat.h"
 #include "scripts/defence/match_field.h"
+#include "scripts/match/runner_role.h"
+#include "scripts/referee/slots.h"
 #include "support/bare_match.h"
 
 using namespace engine;
@@ -18,8 +20,25 @@ TEST(ElbowRoom, IsKeptByTheHeadOfWhoStoops) {
     for (const float stoops : {0.0f, 0.4f}) {
         Vec3 feet = other + Vec3(0.75f, 0, 0);
         const Vec3 head(-stoops, 1.2f, 0);
-        for (int i = 0; i < 30; ++i) feet += elbow_room(match, feet, feet + head, Vec3(0.0f), DT);
+        for (int i = 0; i < 30; ++i) feet += elbow_room(*match.field, feet, feet + head, Vec3(0.0f), DT);
         EXPECT_GT(flat_distance(feet + head, other), 0.5f);
         EXPECT_EQ(feet.x > other.x + 0.76f, stoops > 0) << "who stands upright has room enough";
     }
+}
+
+// He slid, and is out: who tagged him bends over him.
+TEST(ElbowRoom, IsKeptByWhoLiesThereAndIsOut) {
+    constexpr double DT = 1.0 / 60;
+    BareMatch bare;
+    DemoMatch& match = bare.match();
+    match.start_match("SS");
+    match.take_role(UserMode::running);
+    match.runner->walk_back_from({-19, 0, -19}, {0, 0, 0});
+    match.runners->runner->sliding = true;
+    const Camera& eye = *match.runner->camera();
+    match.runner->advance(DT);
+    MatchFielder& other = *match.field->actors[slots::THIRD];
+    other.set_world_position(flat(eye.world_position()) + Vec3(0.05f, 0, 0));
+    for (int i = 0; i < 30; ++i) match.runner->advance(DT);
+    EXPECT_GT(flat_distance(eye.world_position(), other.world_position()), 0.45);
 }

@@ -129,17 +129,21 @@ TEST(UserAtBat, NothingStaysHeldOverAPause) {
 
 // He lets go of the stick a few steps past the bag, where nobody tags him.
 TEST(UserAtBat, IsCalledBackToTheBagBesideWhichHeStands) {
-    Played play(4);
-    DemoMatch& match = play.match;
-    const auto man = [&] { return match.rules.runner(match.runners->human_runner_id); };
+    std::optional<Played> play;
+    const auto man = [&] { return play->match.rules.runner(play->match.runners->human_runner_id); };
     const auto safe = [&] {
-        const int holder = match.field->play.possession;
-        return match.mode == UserMode::running && match.phase == MatchPhase::live && man() && man()->on_base &&
-               match.rules.outs < 2 && holder >= 0 &&
-               glm::distance(match.field->position(holder), match.runner->carrier().position) > 15;
+        const DemoMatch& now = play->match;
+        const int holder = now.field->play.possession;
+        return now.mode == UserMode::running && now.phase == MatchPhase::live && man() && man()->on_base &&
+               now.rules.outs < 2 && holder >= 0 &&
+               glm::distance(now.field->position(holder), now.runner->carrier().position) > 15;
     };
-    for (Patience wait; wait(!safe() && match.phase != MatchPhase::finished);) play.step();
+    for (int64_t seed = 1; seed <= 12 && !(play && safe()); ++seed) {
+        play.emplace(seed);
+        for (Patience wait; wait(!safe() && play->match.phase != MatchPhase::finished);) play->step();
+    }
     ASSERT_TRUE(safe());
+    DemoMatch& match = play->match;
     const int base = man()->base;
     match.controls->set_move(Vec2(0.0f));
     FpRunner& body = *match.runners->runner;

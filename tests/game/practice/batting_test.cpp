@@ -100,6 +100,34 @@ TEST_F(Plate, SendsEarlySwingsToThePulledSideAndLateOnesAcross) {
     }
 }
 
+// Who is told that he was on time has hit it well, however hard he swings; who was clearly off has not.
+TEST_F(Plate, TellsOfASwingWhatTheBallDoes) {
+    for (const double strength : {0.0, 0.65, 1.0}) {
+        rig->swing_strength = strength;
+        rig->next_batter({});
+        double well = INFINITY, badly = 0;                     // m/s: the slowest, the fastest
+        for (int late = -27; late <= 27; late += 3) {
+            rig->ready();
+            struck.reset();
+            ASSERT_TRUE(rig->throw_pitch({0, {0, 0.88}, 0.9}));
+            for (Patience wait; wait(!over());) {
+                if (rig->clock >= rig->pitch.arrival_clock - SWING + late / 1000.0) rig->swing();
+                rig->advance(1.0 / 240);
+            }
+            ASSERT_TRUE(struck) << late;
+            const double speed = glm::length(struck->velocity), error = 1000 * rig->stroke.timing_error;
+            const Timing told = rig->stroke.timing();
+            const bool clearly_off = std::abs(error) > 19;
+            EXPECT_TRUE(told == Timing::accurate || std::abs(error) >= 5) << error;
+            EXPECT_TRUE(told == (error < 0 ? Timing::early : Timing::late) || !clearly_off) << error;
+            if (told == Timing::accurate) well = std::min(well, speed);
+            else if (clearly_off) badly = std::max(badly, speed);
+        }
+        EXPECT_GT(well, 1.25 * badly) << strength;
+        EXPECT_GT(well, 30) << strength;
+    }
+}
+
 // A computer's bat: under the ball it goes up, over it down.
 TEST_F(Plate, LetsTheCollisionDecideForTheComputer) {
     rig->next_batter({.timed = false});

@@ -91,8 +91,10 @@ TEST_F(Course, TheFirstBallsComeToWhoOnlyHoldsTheButton) {
     for (int ball = 0; ball < BALLS; ++ball) {
         practice.press();
         practice.release();
-        for (Patience wait; wait(practice.phase != FieldPractice::Phase::receive);) step();
+        const bool early = ball % 2 == 1;  // before the ball is hit
+        for (Patience wait; !early && wait(practice.phase != FieldPractice::Phase::receive);) step();
         practice.press();
+        for (Patience wait; wait(practice.phase != FieldPractice::Phase::receive);) step();
         for (Patience wait; wait(practice.phase == FieldPractice::Phase::receive);) step();
         practice.release();
         practice.skip_ball();

@@ -8,7 +8,7 @@ namespace {
 
 TEST(Pitch, EveryKindReachesItsTarget) {
     const DVec3 from(-0.5, 1.8, -16.9), target(0, 0.875, 0);
-    for (int kind = 0; kind < 15; ++kind) {
+    for (int kind = 0; kind < pitch_physics::KINDS; ++kind) {
         const double pace = pitch_physics::speed(kind, false, 100);
         const DVec3 velocity = pitch_physics::aim_velocity(from, target, pace, kind);
         EXPECT_NEAR(glm::length(velocity), pace, 1e-9);

@@ -193,7 +193,7 @@ TEST_F(Profile, Every_stored_value_is_repaired_by_itself) {
         {"cosmetic_unlocks", {{"attendance_navy", 1}, {"gold", true}}, Json::object()},
         {"equipped_skin", "attendance_navy", ""},
         {"tutorials_seen", {{"P", true}, {"C", "true"}, {"DH", true}}, {{"P", true}}},
-        {"pitch_unlocks", {{"sweeper", true}, {"k5", 1}, {"k15", true}}, {{"sweeper", true}}},
+        {"pitch_unlocks", {{"sweeper", true}, {"k5", 1}, {"k99", true}}, {{"sweeper", true}}},
         {"pitch_loadout", {4, 4, 9}, {0, 1, 2, 3}},
         {"pitch_loadout", {3, "x", 2, 1e300}, {3, 2, 0, 1}},
         {"signature_pitch", 4, 0},
@@ -402,9 +402,9 @@ TEST_F(Profile, A_sidearm_pitch_needs_a_sidearm_form) {
 
     expect(profile.set_pitch_loadout(std::array{0, 1, 2}), false, "구종 4개를 고르세요");
     expect(profile.set_pitch_loadout(std::array{0, 1, 1, 2}), false, "서로 다른 구종 4개를 골라 주세요");
-    expect(profile.set_pitch_loadout(std::array{0, 1, 2, 15}), false, "서로 다른 구종 4개를 골라 주세요");
+    expect(profile.set_pitch_loadout(std::array{0, 1, 2, pitch_physics::KINDS}), false, "서로 다른 구종 4개를 골라 주세요");
     expect(profile.set_signature_pitch(5), false, "쓸 수 있는 결정구를 고르세요");
-    for (int kind : {-1, 4, 15}) EXPECT_FALSE(profile.is_pitch_unlocked(kind)) << kind;
+    for (int kind : {-1, 4, pitch_physics::KINDS}) EXPECT_FALSE(profile.is_pitch_unlocked(kind)) << kind;
 }
 
 TEST_F(Profile, Options_take_only_what_exists) {

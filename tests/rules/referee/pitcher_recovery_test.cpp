@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include "engine/io/record.h"
+
 namespace {
 
 double rest(PitcherRecovery& recovery, MatchPhase phase, double seconds) {

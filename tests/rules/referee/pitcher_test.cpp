@@ -4,6 +4,8 @@
 
 #include <gtest/gtest.h>
 
+#include "engine/io/record.h"
+
 namespace {
 
 TEST(Pitcher, PressureFollowsWhatHappens) {
@@ -68,7 +70,7 @@ TEST(Pitcher, EveryEventCountsOnce) {
     PitcherState pitcher;
     EXPECT_TRUE(pitcher.record_pitch("1", 4));
     EXPECT_FALSE(pitcher.record_pitch("1", 4));
-    EXPECT_FALSE(pitcher.record_pitch("2", 15));
+    EXPECT_FALSE(pitcher.record_pitch("2", pitch_physics::KINDS));
     EXPECT_FALSE(pitcher.record_pitch("", 1));
     EXPECT_FALSE(pitcher.record_pitch(std::string(201, 'x'), 1));
     EXPECT_TRUE(pitcher.record_pitch(std::string(200, 'x'), 1));

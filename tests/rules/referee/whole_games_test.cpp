@@ -5,6 +5,7 @@
 #include <gtest/gtest.h>
 
 #include "engine/core/random.h"
+#include "engine/io/record.h"
 #include "scripts/referee/match_rules.h"
 #include "scripts/referee/match_rules_record.h"
 

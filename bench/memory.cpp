@@ -1,0 +1,140 @@
+// How light the game is: what it reads and how long it takes until the lobby shows, what it holds there and in a match
+// that is played. build/dev/bench/bench_memory [--position=SS] [--seconds=240] [--files] [--drawn]
+// As in the other measures the driver does nothing; with --drawn it draws, and where the processor does that the
+// process holds the card's share as well.
+#include <cstdio>
+#include <cstdlib>
+#include <fstream>
+#include <map>
+#include <mutex>
+
+#include "engine/app/application.h"
+#include "engine/core/text.h"
+#include "engine/io/codecs.h"
+#include "engine/io/json.h"
+#include "engine/os/device.h"
+#include "scripts/lobby/demo_menu.h"
+#include "scripts/match/demo_match.h"
+#include "scripts/match/scripted_player.h"
+#include "scripts/runtime/boot.h"
+#include "scripts/runtime/stadium.h"
+#include "support/temporary_folder.h"
+
+using namespace engine;
+
+namespace {
+
+constexpr double MB = 1e6;
+
+class ReadFiles {
+public:
+    ReadFiles() {
+        files::resource_read = [this](std::string_view name, const Bytes& data) {
+            const std::lock_guard lock(_mutex);
+            if (_files.try_emplace(std::string(name), data.size()).second) _bytes += data.size();
+        };
+    }
+    ~ReadFiles() { files::resource_read = {}; }
+    size_t bytes() const { return _bytes; }
+    // As they are sent: packed.
+    size_t packed() const {
+        size_t sum = 0;
+        for (const auto& [name, size] : _files) {
+            Bytes file;
+            if (files::read(files::resource_root() / name, file) == Error::ok) sum += gzip(file).size();
+        }
+        return sum;
+    }
+    void list() const {
+        for (const auto& [name, size] : _files) std::printf("%9zu  %s\n", size, name.c_str());
+    }
+
+private:
+    std::mutex _mutex;
+    std::map<std::string, size_t> _files;
+    size_t _bytes = 0;
+};
+
+double held(const std::string& what) {  // MB
+    std::ifstream status("/proc/self/status");
+    for (std::string line; std::getline(status, line);) {
+        if (line.starts_with(what)) return std::atof(line.c_str() + what.size()) * 1024 / MB;
+    }
+    return 0;
+}
+
+void tell(const char* when) {
+    const Renderer& renderer = *Application::current()->renderer();
+    std::printf("%-12s %5.0f MB in the process (%.0f at most); on the card %.0f MB of pictures and %.0f MB of forms\n",
+                when, held("VmRSS:"), held("VmHWM:"), double(renderer.picture_bytes()) / MB,
+                double(renderer.form_bytes()) / MB);
+    std::fflush(stdout);
+}
+
+class Meter : public Node {
+public:
+    Meter(Boot& boot, ReadFiles& read, double start) : Node("Meter"), _boot(boot), _read(read), _start(start) {
+        set_physics_steps(true);
+        set_physics_priority(-1);  // before the match in each tick
+    }
+    void on_enter_tree() override { run(_measure()); }
+    void physics_step(double dt) override {
+        if (_player) _player->step(dt);
+    }
+
+private:
+    Task<void> _measure() {
+        const CommandLine& line = command_line();
+        while (!_boot.stadium || !_boot.stadium->runtime_ready || _boot.screen) co_await tree()->next_drawn();
+        co_await tree()->next_drawn();
+        std::printf("lobby after  %5.1f s\n", clocks::seconds() - _start);
+        if (line.has("--files")) _read.list();
+        std::printf("read         %5.1f MB, %.1f packed\n", double(_read.bytes()) / MB, double(_read.packed()) / MB);
+        tell("at once");
+        for (int frame = 0; frame < 600; ++frame) co_await tree()->next_drawn();
+        tell("lobby");
+
+        DemoMatch& match = *_boot.stadium->demo_match;
+        match.seed = 1;
+        _boot.stadium->routes.go(destination::Match{line.value("--position", "SS")});
+        _player = std::make_unique<ScriptedPlayer>(match, 1, ScriptedPlayer::Skill());
+        const double seconds = std::atof(line.value("--seconds", "240").c_str());
+        size_t most = 0;
+        for (int frame = 0; match.age < seconds && match.phase != MatchPhase::finished; ++frame) {
+            // The idle driver keeps a little of each draw: without this it would hold more than the game.
+            Application::current()->view().draws_3d = frame % 30 == 0;
+            co_await tree()->next_drawn();
+            most = std::max(most, Application::current()->renderer()->picture_bytes());
+        }
+        tell("match");
+        std::printf("%-12s %5.0f MB of pictures at most\n", "", double(most) / MB);
+        std::printf("read         %5.1f MB\n", double(_read.bytes()) / MB);
+        device().quit(0);
+    }
+
+    Boot& _boot;
+    ReadFiles& _read;
+    double _start;
+    std::unique_ptr<ScriptedPlayer> _player;
+};
+
+}  // namespace
+
+int main(int count, char** texts) {
+    const std::vector<std::string> asked(texts + 1, texts + count);
+    if (std::ranges::find(asked, "--drawn") == asked.end()) setenv("GALLIUM_NOOP", "1", 0);
+    const TemporaryFolder player;
+    files::write_whole(files::user_path("demo_profile.json"),
+                       json::write({{"version", 1}, {"player_name", "한결"}, {"team_name", "바람골"}}));
+    std::vector<std::string> line{texts[0],          "--offscreen",  "--size=1920x1080", "--fixed-fps=60",
+                                  "--user-data=" + player.path.string(), "--", "--skip-warmup"};
+    line.insert(line.end(), asked.begin(), asked.end());
+    std::vector<char*> pointers;
+    for (std::string& text : line) pointers.push_back(text.data());
+    ReadFiles read;
+    const double start = clocks::seconds();
+    return Application::run(int(pointers.size()), pointers.data(), {}, [&](Application& application) {
+        Boot& boot = application.view().make<Boot>("Boot");
+        application.view().add(std::make_unique<Meter>(boot, read, start));
+    });
+}

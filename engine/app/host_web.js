@@ -1,0 +1,159 @@
+// The page's half of host_web.cpp. The page has a canvas, a text field named "typing", and gives in Module.host:
+//   ownsPlayer  whether this page has the player's folder for itself
+//   shown()     the first picture is there;   over()  the game has ended;   upright()  a phone is held upright
+mergeInto(LibraryManager.library, {
+  $host_web: {
+    field: null, changed: false, composing: false, keeping: false, again: false, insets: null,
+
+    text: function(text) {
+      const size = lengthBytesUTF8(text) + 1, at = _malloc(size);
+      stringToUTF8(text, at, size);
+      return at;
+    },
+
+    // Characters, where the browser counts in pairs of bytes.
+    count: function(text, units) { return Array.from(text.slice(0, units)).length; },
+    units: function(text, characters) { return Array.from(text).slice(0, characters).join('').length; },
+
+    // One run at a time; what is saved meanwhile is kept by the next.
+    keep: function() {
+      if (!Module.host.ownsPlayer) return;
+      if (host_web.keeping) {
+        host_web.again = true;
+        return;
+      }
+      host_web.keeping = true;
+      FS.syncfs(false, function(error) {
+        if (error) err('the player could not be kept: ' + error);
+        host_web.keeping = false;
+        if (host_web.again) {
+          host_web.again = false;
+          host_web.keep();
+        }
+      });
+    },
+
+    // Browsers keep a page silent until it is touched. A hidden or resting one is silent again.
+    sound: function() {
+      const wanted = !document.hidden && !Module.host.upright();
+      Object.values(AL.contexts).forEach(function(context) {
+        if (wanted) context.audioCtx.resume();
+        else context.audioCtx.suspend();
+      });
+    },
+
+    listen: function() {
+      const field = host_web.field = document.getElementById('typing');
+      const changed = function() { host_web.changed = true; };
+      field.addEventListener('input', changed);
+      field.addEventListener('compositionstart', function() { host_web.composing = true; });
+      field.addEventListener('compositionend', function() {
+        host_web.composing = false;
+        changed();
+      });
+      document.addEventListener('selectionchange', function() {
+        if (document.activeElement === field) changed();
+      });
+      // What ends the typing is the game's; all else the field does by itself.
+      ['keydown', 'keypress', 'keyup'].forEach(function(kind) {
+        field.addEventListener(kind, function(event) {
+          const ends = ['Enter', 'Tab', 'Escape'].includes(event.key) && !event.isComposing && event.keyCode !== 229;
+          if (!ends) event.stopPropagation();
+        });
+      });
+      // The browser's own: to load anew, full screen, tools.
+      window.addEventListener('keydown', function(event) {
+        if (/^F\d+$/.test(event.key) || event.ctrlKey || event.metaKey) event.stopImmediatePropagation();
+      }, true);
+
+      let touched = null;
+      Module.canvas.addEventListener('touchstart', function(event) { touched = event.changedTouches[0]; });
+      Module.canvas.addEventListener('touchend', function(event) {
+        const touch = event.changedTouches[0];
+        const moved = touched ? Math.hypot(touch.clientX - touched.clientX, touch.clientY - touched.clientY) : 0;
+        if (moved < 12 && _host_web_text_at(touch.clientX, touch.clientY)) field.focus({ preventScroll: true });
+      });
+      ['touchend', 'mouseup', 'keydown'].forEach(function(kind) {
+        window.addEventListener(kind, host_web.sound, true);
+      });
+      document.addEventListener('visibilitychange', function() {
+        host_web.sound();
+        if (document.hidden) host_web.keep();
+      });
+      window.addEventListener('resize', host_web.sound);
+      window.addEventListener('pagehide', host_web.keep);
+    }
+  },
+  $host_web__deps: ['$FS', '$AL', 'malloc'],
+
+  host_web_begin__deps: ['$host_web'],
+  host_web_begin: function() { host_web.listen(); },
+
+  host_web_system__deps: ['$host_web'],
+  host_web_system: function() {
+    const agent = navigator.userAgent;
+    const tablet = /Macintosh/.test(agent) && navigator.maxTouchPoints > 1;  // which says that it is a computer
+    const system = /Android/.test(agent) ? 'android' : /iPhone|iPad|iPod/.test(agent) || tablet ? 'ios'
+        : /Windows/.test(agent) ? 'windows' : /Macintosh/.test(agent) ? 'macos' : 'linux';
+    return host_web.text(system);
+  },
+  host_web_language__deps: ['$host_web'],
+  host_web_language: function() { return host_web.text(navigator.language.replace('-', '_')); },
+
+  host_web_owns_player: function() { return Module.host.ownsPlayer ? 1 : 0; },
+  host_web_keep_player__deps: ['$host_web'],
+  host_web_keep_player: function() { host_web.keep(); },
+  host_web_rests: function() { return Module.host.upright() ? 1 : 0; },
+  host_web_shown: function() { Module.host.shown(); },
+  host_web_over: function() { Module.host.over(); },
+
+  host_web_copy: function(text) {
+    if (navigator.clipboard) navigator.clipboard.writeText(UTF8ToString(text)).catch(function() {});
+  },
+  host_web_vibrate: function(milliseconds) {
+    return navigator.vibrate && navigator.vibrate(milliseconds) ? 1 : 0;
+  },
+
+  host_web_keyboard_height: function() {
+    const seen = window.visualViewport;
+    if (!seen || !document.activeElement || document.activeElement.id !== 'typing') return 0;
+    return Math.max(0, window.innerHeight - seen.height * seen.scale) * window.devicePixelRatio;
+  },
+  // How far notches and round corners reach in: left, top, right, bottom.
+  host_web_insets__deps: ['$host_web'],
+  host_web_insets: function(sides) {
+    if (!host_web.insets) host_web.insets = getComputedStyle(document.getElementById('insets'));
+    ['paddingLeft', 'paddingTop', 'paddingRight', 'paddingBottom'].forEach(function(side, i) {
+      HEAPF32[(sides >> 2) + i] = parseFloat(host_web.insets[side]) || 0;
+    });
+  },
+
+  // Nothing when it is as the game knows it.
+  host_web_typed__deps: ['$host_web'],
+  host_web_typed: function(from, to) {
+    if (!host_web.changed) return 0;
+    host_web.changed = false;
+    const field = host_web.field;
+    HEAP32[from >> 2] = host_web.count(field.value, field.selectionStart);
+    HEAP32[to >> 2] = host_web.count(field.value, field.selectionEnd);
+    return host_web.text(field.value);
+  },
+  // False while a syllable is being composed or more was typed: the game asks again.
+  host_web_field__deps: ['$host_web'],
+  host_web_field: function(text, from, to, x, y, width, height) {
+    const field = host_web.field;
+    if (document.activeElement !== field) field.focus({ preventScroll: true });
+    if (host_web.composing || host_web.changed) return 0;
+    const value = UTF8ToString(text);
+    if (field.value !== value) field.value = value;
+    field.setSelectionRange(host_web.units(value, from), host_web.units(value, to));
+    // Where the input method shows its choices. A phone would scroll the page there.
+    const phone = matchMedia('(pointer: coarse)').matches;
+    Object.assign(field.style, { left: x + 'px', top: (phone ? 0 : y) + 'px', width: width + 'px', height: height + 'px' });
+    return 1;
+  },
+  host_web_no_field__deps: ['$host_web'],
+  host_web_no_field: function() {
+    if (document.activeElement === host_web.field) host_web.field.blur();
+  }
+});

@@ -1,0 +1,61 @@
+#include "scripts/match/match_pace.h"
+
+#include "scripts/characters/player.h"
+#include "scripts/match/bench.h"
+#include "scripts/match/demo_match.h"
+#include "scripts/match/plate_cycle.h"
+#include "scripts/practice/batting.h"
+#include "scripts/referee/slots.h"
+
+using namespace engine;
+
+namespace {
+
+constexpr double FASTEST = 4;               // in the field
+constexpr double GAINS = 12, LOSES = 24;    // a second
+constexpr double CALL = 0.2;                // s of a break in which he hears what the umpire calls
+constexpr double SEES_PITCH = 0.45;         // s before the ball leaves the pitcher's hand
+constexpr double STANDS = 0.3;              // m/s
+
+}  // namespace
+
+void MatchPace::begin_match() {
+    _speed = 1;
+    _due = 0;
+}
+
+double MatchPace::speed() const { return _match.bench->skipping ? Bench::FAST_STEPS : _speed; }
+
+int MatchPace::advance(double dt) {
+    _match.bench->update_skipping(dt);
+    if (_waits_in_field()) _speed = std::min(FASTEST, _speed + GAINS * dt);
+    else _speed = _match.phase == MatchPhase::live ? 1 : std::max(1.0, _speed - LOSES * dt);
+    if (_match.bench->skipping) return Bench::FAST_STEPS;
+    _due += _speed;
+    const int steps = int(_due + 1e-6);
+    _due -= steps;
+    return steps;
+}
+
+// He stands there, and whatever happens now can bring nothing to him.
+bool MatchPace::_waits_in_field() const {
+    using enum MatchPhase;
+    if (_match.mode != UserMode::fielding || _match.user_position == slots::PITCHER || !_match.ordinary()) return false;
+    if (!_match.bench->auto_skip || !_match.plate_cycle->quick_tempo()) return false;
+    const Player& body = _match.stage.walker;
+    if (body.own_input() != Vec2(0.0f) || body.ground_speed() > STANDS) return false;
+    const Batting& batting = _match.stage.batting;
+    const FieldPlay& defence = _match.field->play;
+    switch (_match.phase) {
+        case ready:
+        case award: return true;
+        case between: return _match.phase_age > CALL;
+        case pitch:
+            return batting.phase == Batting::Phase::windup && _match.pitch.steals.empty() &&
+                   batting.clock < PitchPose::RELEASE - SEES_PITCH;
+        case live:
+            return defence.possession >= 0 && defence.possession != _match.user_position && !defence.throwing &&
+                   !_match.facts.danger();
+        default: return false;
+    }
+}

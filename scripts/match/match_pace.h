@@ -1,0 +1,19 @@
+// How fast a match is played while the user has nothing to do: on the bench many times, in the field somewhat, from the
+// call of one pitch to the windup of the next. Only how many steps a tick has; a step is the same whoever waits.
+#pragma once
+
+class DemoMatch;
+
+class MatchPace {
+public:
+    explicit MatchPace(DemoMatch& match) : _match(match) {}
+    void begin_match();
+    int advance(double dt);        // once a tick; answers its steps
+    double speed() const;          // times as fast as it would be watched
+
+private:
+    bool _waits_in_field() const;
+    DemoMatch& _match;
+    double _speed = 1;             // in the field
+    double _due = 0;               // share of a step that was not played yet
+};

@@ -1,0 +1,204 @@
+"""A real browser without a window, driven through its DevTools over a pipe. Every wait has an end."""
+import base64
+import fcntl
+import json
+import os
+import select
+import shutil
+import subprocess
+import tempfile
+import time
+from pathlib import Path
+
+# Software drawing, so that no graphics card is needed; nothing that looks for hosts outside.
+FLAGS = ["--headless=new", "--remote-debugging-pipe", "--use-gl=angle", "--use-angle=swiftshader",
+         "--enable-unsafe-swiftshader", "--ignore-gpu-blocklist", "--no-first-run", "--disable-background-networking",
+         "--disable-component-update", "--disable-sync", "--disable-quic", "--mute-audio", "--hide-scrollbars",
+         "--lang=ko", "--accept-lang=ko-KR"]
+
+
+class Failed(Exception):
+    pass
+
+
+class Browser:
+    def __init__(self):
+        program = shutil.which("chromium") or shutil.which("google-chrome")
+        if not program:
+            raise Failed("no Chromium: tools/install_packages --browser")
+        self._folder = tempfile.mkdtemp(prefix="page_check_")
+        flags = FLAGS + [f"--user-data-dir={self._folder}"] + (["--no-sandbox"] if os.geteuid() == 0 else [])
+        to_read, self._out = os.pipe()
+        self._in, to_write = os.pipe()
+        # The browser reads on 3 and writes on 4. Numbers above those first, or one would be put over the other.
+        ends = [fcntl.fcntl(end, fcntl.F_DUPFD, 10) for end in (to_read, to_write)]
+
+        def lay():
+            os.dup2(ends[0], 3)
+            os.dup2(ends[1], 4)
+
+        self._process = subprocess.Popen([program, *flags, "about:blank"], preexec_fn=lay, pass_fds=(3, 4),
+                                         stdout=subprocess.DEVNULL, stderr=subprocess.DEVNULL)
+        for end in (to_read, to_write, *ends):
+            os.close(end)
+        self._came, self._last, self._answers = b"", 0, {}
+        self.events = []
+
+    def close(self):
+        self._process.terminate()
+        try:
+            self._process.wait(10)
+        except subprocess.TimeoutExpired:
+            self._process.kill()
+            self._process.wait()
+        shutil.rmtree(self._folder, ignore_errors=True)
+
+    def ask(self, method, session=None, timeout=60, **parameters):
+        self._last += 1
+        message = {"id": self._last, "method": method, "params": parameters}
+        if session:
+            message["sessionId"] = session
+        data = json.dumps(message).encode() + b"\0"
+        while data:
+            data = data[os.write(self._out, data):]
+        end = time.monotonic() + timeout
+        while self._last not in self._answers:
+            self._read(end, method)
+        answer = self._answers.pop(self._last)
+        if "error" in answer:
+            raise Failed(f"{method}: {answer['error']['message']}")
+        return answer["result"]
+
+    def _read(self, end, what):
+        ready, _, _ = select.select([self._in], [], [], max(0, end - time.monotonic()))
+        data = os.read(self._in, 1 << 20) if ready else b""
+        if not data:
+            raise Failed(f"the browser {'has ended' if ready else 'does not answer'}: {what}")
+        *whole, self._came = (self._came + data).split(b"\0")
+        for message in map(json.loads, whole):
+            if "id" in message:
+                self._answers[message["id"]] = message
+            else:
+                self.events.append(message)
+
+
+class Page:
+    """A tab with the game, used by mouse or finger: it presses the texts that it reads on the screen."""
+
+    def __init__(self, browser, width, height, touch=False):
+        self._browser, self._touch = browser, touch
+        target = browser.ask("Target.createTarget", url="about:blank")["targetId"]
+        self._target = target
+        self._session = browser.ask("Target.attachToTarget", targetId=target, flatten=True)["sessionId"]
+        for domain in ("Page", "Runtime", "Log", "Network"):
+            self.ask(f"{domain}.enable")
+        if touch:
+            self.ask("Emulation.setTouchEmulationEnabled", enabled=True, maxTouchPoints=5)
+            self.ask("Emulation.setUserAgentOverride", userAgent="Mozilla/5.0 (Linux; Android 14; Phone) AppleWebKit/537.36"
+                     " (KHTML, like Gecko) Chrome/130.0.0.0 Mobile Safari/537.36", acceptLanguage="ko-KR")
+        self.size(width, height)
+
+    def ask(self, method, timeout=60, **parameters):
+        return self._browser.ask(method, self._session, timeout, **parameters)
+
+    def close(self):
+        self._browser.ask("Target.closeTarget", targetId=self._target)
+
+    def size(self, width, height):
+        upright = height > width
+        self.ask("Emulation.setDeviceMetricsOverride", width=width, height=height, deviceScaleFactor=1, mobile=self._touch,
+                 screenOrientation={"type": "portraitPrimary" if upright else "landscapePrimary", "angle": 0 if upright else 90})
+
+    def open(self, address):
+        self.ask("Page.navigate", url=address)
+
+    def value(self, expression, timeout=60):
+        answer = self.ask("Runtime.evaluate", timeout, expression=expression, awaitPromise=True, returnByValue=True)
+        if "exceptionDetails" in answer:
+            details = answer["exceptionDetails"]
+            raise Failed(details.get("exception", {}).get("description", details["text"]))
+        return answer["result"].get("value")
+
+    def picture(self, file=None):
+        data = self.ask("Page.captureScreenshot", 120, format="png")["data"]
+        if file:
+            Path(file).write_bytes(base64.b64decode(data))
+        return data
+
+    def colours(self, picture, columns=32, rows=18):
+        """The picture in so many fields: a row of rows of (red, green, blue)."""
+        flat = self.value(f"""(async () => {{
+            const image = await createImageBitmap(await (await fetch('data:image/png;base64,{picture}')).blob());
+            const canvas = new OffscreenCanvas({columns}, {rows}).getContext('2d');
+            canvas.imageSmoothingQuality = 'high';
+            canvas.drawImage(image, 0, 0, {columns}, {rows});
+            return Array.from(canvas.getImageData(0, 0, {columns}, {rows}).data);
+        }})()""")
+        return [[tuple(flat[4 * (y * columns + x):][:3]) for x in range(columns)] for y in range(rows)]
+
+    # --- what is on the game's screen
+
+    def seen(self):
+        ready = "self.Module && Module.asm && Module.asm.host_web_seen"
+        return json.loads(self.value(f"{ready} ? UTF8ToString(Module._host_web_seen()) : '[]'"))
+
+    def find(self, text):
+        return next((one for one in self.seen() if text in (one["name"], *one["texts"])), None)
+
+    def wait(self, text, seconds=60):
+        """Until it reads that text, or one of several; says which."""
+        texts = [text] if isinstance(text, str) else text
+        end = time.monotonic() + seconds
+        while time.monotonic() < end:
+            seen = {word for one in self.seen() for word in (one["name"], *one["texts"])}
+            for one in texts:
+                if one in seen:
+                    return one
+            time.sleep(0.2)
+        raise Failed(f"{' or '.join(texts)} did not come within {seconds} s, but: {sorted(seen)}")
+
+    def press(self, text, seconds=60):
+        self.wait(text, seconds)
+        one = self.find(text)
+        self.touch(one["x"], one["y"])
+
+    def touch(self, x, y, held=0.15):
+        if self._touch:
+            self.ask("Input.dispatchTouchEvent", type="touchStart", touchPoints=[{"x": x, "y": y}])
+            time.sleep(held)
+            self.ask("Input.dispatchTouchEvent", type="touchEnd", touchPoints=[])
+        else:
+            at = {"x": x, "y": y, "button": "left", "clickCount": 1}
+            self.ask("Input.dispatchMouseEvent", type="mouseMoved", x=x, y=y)
+            self.ask("Input.dispatchMouseEvent", type="mousePressed", **at)
+            time.sleep(held)
+            self.ask("Input.dispatchMouseEvent", type="mouseReleased", **at)
+        time.sleep(0.1)
+
+    def key(self, key, code, number):
+        about = {"key": key, "code": code, "windowsVirtualKeyCode": number}
+        self.ask("Input.dispatchKeyEvent", type="rawKeyDown", **about)
+        time.sleep(0.15)
+        self.ask("Input.dispatchKeyEvent", type="keyUp", **about)
+
+    def compose(self, steps):
+        """As an input method does: the syllable grows, and the last step stays."""
+        for step in steps:
+            self.ask("Input.imeSetComposition", text=step, selectionStart=len(step), selectionEnd=len(step))
+            time.sleep(0.05)
+        self.ask("Input.insertText", text=steps[-1])
+        time.sleep(0.1)
+
+    def troubles(self):
+        """What the page complained of."""
+        found = []
+        for event in self._browser.events:
+            if event.get("sessionId") != self._session:
+                continue
+            about = event["params"]
+            if event["method"] == "Runtime.exceptionThrown":
+                details = about["exceptionDetails"]
+                found.append(details.get("exception", {}).get("description", details["text"]))
+            elif event["method"] == "Runtime.consoleAPICalled" and about["type"] in ("error", "warning", "assert"):
+                found.append(" ".join(str(one.get("value", one.get("description"))) for one in about["args"]))
+        return found

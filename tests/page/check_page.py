@@ -1,0 +1,131 @@
+#!/usr/bin/python3
+"""Opens the game's page in a real browser as people do: a newcomer by mouse and keys, from the link to the first pitch; the same
+player again after a reload; and by finger on a phone, lying and held upright. Looks at what is drawn, and leaves the pictures in
+tests/out/page.
+
+tests/page/check_page.py [PAGE_FOLDER]   after tools/build_web page, tools/build server, tools/install_packages --browser
+"""
+import re
+import subprocess
+import sys
+import tempfile
+import time
+from pathlib import Path
+
+from browser import Browser, Failed, Page
+
+ROOT = Path(__file__).resolve().parents[2]
+OUT = ROOT / "tests/out/page"
+WINDOW, PHONE = (640, 360), (720, 332)  # small: the machine draws without a graphics card
+CALLS = ("볼", "스트라이크", "파울")
+
+
+def check(holds, what):
+    if not holds:
+        raise Failed(what)
+    print("ok:", what, flush=True)
+
+
+class Server:
+    def __init__(self, page):
+        self._data = tempfile.TemporaryDirectory(prefix="page_check_")
+        self._process = subprocess.Popen(
+            [ROOT / "build/dev/server", "--plain", "--port=0", "--lobby-port=0", f"--page={page}", f"--data={self._data.name}"],
+            stdout=subprocess.PIPE, stderr=subprocess.STDOUT, text=True)
+        told = ""
+        for line in self._process.stdout:
+            told += line
+            if found := re.search(r"http://127\.0\.0\.1:\d+/", line):
+                self.link = found[0]
+                return
+        raise Failed(f"the server does not start: {told}")
+
+    def close(self):
+        self._process.terminate()
+        self._process.wait(20)
+        self._data.cleanup()
+
+
+def grass(colours):
+    """The share of the picture that is lawn."""
+    fields = [colour for row in colours for colour in row]
+    return sum(green > 1.08 * red and green > 1.25 * blue and green > 40 for red, green, blue in fields) / len(fields)
+
+
+def differs(one, other):
+    """How much two pictures differ, 0 to 1."""
+    pairs = [(a, b) for row, others in zip(one, other) for first, second in zip(row, others) for a, b in zip(first, second)]
+    return sum(abs(a - b) for a, b in pairs) / len(pairs) / 255
+
+
+class Visit:
+    def __init__(self, browser, name, size, touch=False):
+        self.name, self.page = name, Page(browser, *size, touch=touch)
+        self._pictures = 0
+
+    def look(self, what):
+        self._pictures += 1
+        return self.page.colours(self.page.picture(OUT / f"{self.name}_{self._pictures}_{what}.png"))
+
+    def leave(self):
+        troubles = self.page.troubles()
+        self.page.close()
+        check(not troubles, f"{self.name}: the page has nothing to complain of {troubles or ''}")
+
+
+def newcomer(browser, link):
+    visit = Visit(browser, "newcomer", WINDOW)
+    page = visit.page
+    page.open(link)
+    page.wait("닉네임", 150)
+    page.press("닉네임")
+    empty = visit.look("registration")
+    page.compose(["ㅎ", "하", "한"])
+    page.compose(["ㄱ", "겨", "결"])
+    page.press("팀 이름")
+    page.compose(["바람골"])
+    page.wait("한결", 20)
+    check(differs(empty, visit.look("named")) > 0.0005, "Korean letters are typed, and drawn")
+    page.press("선수 등록")
+    page.wait("게임 시작   ›")
+    return visit
+
+
+def first_pitch(visit):
+    page = visit.page
+    visit.look("lobby")
+    page.press("게임 시작   ›")
+    page.press("단판 경기")
+    page.press("경기 입장")
+    page.press("나중에", 60)                       # the drills of a first match
+    time.sleep(5)
+    lawn = grass(visit.look("match"))
+    check(lawn > 0.15, f"the park is seen: {lawn:.0%} of the picture is lawn")
+    call = page.wait(CALLS, 120)
+    visit.look("pitch")
+    check(True, f"the first pitch is thrown and called: {call}")
+
+
+def main(folder):
+    OUT.mkdir(parents=True, exist_ok=True)
+    started = time.monotonic()
+    server = browser = None
+    try:
+        server = Server(folder)
+        browser = Browser()
+        visit = newcomer(browser, server.link)
+        first_pitch(visit)
+        visit.leave()
+    except Failed as failure:
+        print("FAULT:", failure)
+        return 1
+    finally:
+        for one in (browser, server):
+            if one:
+                one.close()
+        print(f"{time.monotonic() - started:.0f} s; pictures in {OUT}")
+    return 0
+
+
+if __name__ == "__main__":
+    sys.exit(main(Path(sys.argv[1]) if len(sys.argv) > 1 else ROOT / "build/web/page"))

@@ -1,0 +1,41 @@
+# Builds for a browser or node: clang compiles, Emscripten's driver links. tools/web_toolchain makes the libraries.
+set(CMAKE_SYSTEM_NAME Emscripten)  # its platform module lies beside this file
+list(PREPEND CMAKE_MODULE_PATH ${CMAKE_CURRENT_LIST_DIR})
+set(CMAKE_SYSTEM_PROCESSOR wasm32)
+set(EMSCRIPTEN TRUE)
+
+cmake_path(SET WEB_TOOLS NORMALIZE ${CMAKE_CURRENT_LIST_DIR})
+cmake_path(SET WEB_TOOLCHAIN NORMALIZE ${CMAKE_CURRENT_LIST_DIR}/../../build/web-toolchain)
+set(sysroot /usr/share/emscripten/cache/sysroot)
+
+set(CMAKE_C_COMPILER clang-19)
+set(CMAKE_CXX_COMPILER clang++-19)
+set(CMAKE_C_COMPILER_TARGET wasm32-unknown-emscripten)
+set(CMAKE_CXX_COMPILER_TARGET wasm32-unknown-emscripten)
+set(CMAKE_AR /usr/lib/llvm-19/bin/llvm-ar CACHE FILEPATH "")
+set(CMAKE_RANLIB /usr/lib/llvm-19/bin/llvm-ranlib CACHE FILEPATH "")
+set(CMAKE_NM /usr/lib/llvm-19/bin/llvm-nm CACHE FILEPATH "")
+set(CMAKE_SYSROOT ${sysroot})
+
+# The processor is named because Debian's binaryen does not know all that clang uses of its own accord.
+set(machine "-mcpu=mvp -mbulk-memory -mnontrapping-fptoint -msign-ext -mmutable-globals -fwasm-exceptions \
+-mllvm -wasm-enable-sjlj")
+set(CMAKE_C_FLAGS_INIT "${machine} -isystem ${WEB_TOOLCHAIN}/include")
+set(CMAKE_CXX_FLAGS_INIT "${machine} -fno-threadsafe-statics -nostdinc++ -isystem ${WEB_TOOLCHAIN}/include/c++/v1 \
+-isystem ${WEB_TOOLCHAIN}/include")
+
+# Searched for headers and libraries in place of the machine's own.
+set(CMAKE_FIND_ROOT_PATH ${WEB_TOOLCHAIN})
+set(CMAKE_FIND_ROOT_PATH_MODE_PROGRAM NEVER)
+set(CMAKE_FIND_ROOT_PATH_MODE_LIBRARY ONLY)
+set(CMAKE_FIND_ROOT_PATH_MODE_INCLUDE ONLY)
+set(CMAKE_FIND_ROOT_PATH_MODE_PACKAGE ONLY)
+set(ENV{PKG_CONFIG_LIBDIR} ${WEB_TOOLCHAIN}/lib/pkgconfig)
+set(CMAKE_TRY_COMPILE_TARGET_TYPE STATIC_LIBRARY)
+
+# Emscripten's own C++ library stays out.
+set(link "${CMAKE_COMMAND} -E env EM_CONFIG=${WEB_TOOLS}/emscripten.py NODE_PATH=/usr/share/nodejs \
+emcc -fwasm-exceptions -nostdlib++ -Wl,--undefined=main")
+set(CMAKE_C_LINK_EXECUTABLE "${link} <LINK_FLAGS> <OBJECTS> -o <TARGET> <LINK_LIBRARIES>")
+set(CMAKE_CXX_LINK_EXECUTABLE
+    "${link} <LINK_FLAGS> <OBJECTS> -o <TARGET> <LINK_LIBRARIES> ${WEB_TOOLCHAIN}/lib/libc++.a")
