@@ -20,7 +20,6 @@ constexpr double FAST = 3;                               // times as fast as it 
 constexpr double ARM = 0.08;                             // s in which the pitcher's arm comes after the ball
 constexpr float TOO_FAR = 3;                             // m from the picture: he is put there
 constexpr float IN_HAND = 0.4f;                          // m from a wrist
-constexpr double BEHIND = 0.3;                           // m from his feet
 constexpr float IN_MITT = 0.24f;                         // m from the pocket: more than his own glove would need
 
 void lead(ComputerBody& man, const MatchSnapshot::Body& to, double share) {
@@ -87,7 +86,6 @@ void MatchReplica::take(MatchSnapshot picture) {
     _write_plate();
     _sync_runners();
     if (!_match.user_team_bats()) _match.catcher->follow(now.catcher);
-    if (_unseen()) _ball.put(Vec3(now.ball.position));
     if (now.ball.live) {
         BallState ball = pitched(now) ? pitch_physics::state(now.ball.position, now.ball.velocity, now.pitch_kind)
                                       : ball_physics::make_state(now.ball.position, now.ball.velocity);
@@ -200,13 +198,6 @@ void MatchReplica::_find_hand() {
             _hand = {&man, bone, hand.inverse() * ball};
         }
     }
-}
-
-// It has flown past him, but was hit or caught before that: it does not come back through his head.
-bool MatchReplica::_unseen() const {
-    const double back = _match.catcher->position().z + BEHIND;
-    return _match.mode == UserMode::catching && !pitched(*_newest) && _ball.state().p.z > back &&
-           _newest->ball.position.z < back;
 }
 
 bool MatchReplica::_pitch_comes() const {

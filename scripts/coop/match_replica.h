@@ -28,7 +28,6 @@ private:
     void _find_hand();
     bool _ball_is_his() const;
     void _say();
-    bool _unseen() const;
     bool _pitch_comes() const;
     bool _waits_in_mitt();
     void _block(const engine::Vec3& ball_before);

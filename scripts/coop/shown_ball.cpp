@@ -12,6 +12,7 @@ constexpr double SLOWEST = 0.75, FASTEST = 1.35;         // of real time
 constexpr double CATCHES_UP = 0.25;                      // s
 constexpr double ANOTHER_WAY = 0.5;                      // cosine between two velocities of the same flight, at least
 constexpr double FADES = 0.1, FASTEST_SHIFT = 12;        // s, m/s: of what it is shown beside where it is
+constexpr double STOPPED = 0.25;                         // of its speed is left: somebody was in its way
 constexpr double SLOWEST_GLIDE = 6;                      // m/s, into a hand
 constexpr double INSTANT = 1.0 / 240;                    // s
 
@@ -44,8 +45,10 @@ void ShownBall::fly(const Picture& newest) {
     _flight = {.ball = seen, .newest = newest};
 }
 
-// It left from about where it is shown: from there it comes after.
+// It left from about where it is shown: from there it comes after. What was stopped flies there as fast as it came.
 void ShownBall::_begin(const Picture& newest) {
+    const double came = _flight ? glm::length(_flight->ball.v) : 0;
+    _pace = glm::length(newest.ball.v) < STOPPED * came ? came : 0;
     const DVec3 shown = _state.p, v = newest.ball.v;
     const double speed = glm::length(v);
     const double behind = speed > 1 ? glm::dot(newest.ball.p - shown, v) / (speed * speed) : 0;
@@ -56,7 +59,7 @@ void ShownBall::_begin(const Picture& newest) {
 
 void ShownBall::rest(const Vec3& at) {
     if (_flight) {
-        _pace = std::max(glm::length(_flight->ball.v), SLOWEST_GLIDE);
+        _pace = std::max({_pace, glm::length(_flight->ball.v), SLOWEST_GLIDE});
         _off = _state.p - DVec3(at);
         _flight.reset();
     }
@@ -84,7 +87,7 @@ void ShownBall::advance(double dt) {
     ball_physics::step(flight.ball, step);
     _time += step;
     const double off = glm::length(_off), fades = off * (1 - std::exp(-dt / FADES));
-    if (off > 0) _off *= 1 - std::min(fades, FASTEST_SHIFT * dt) / off;
+    if (off > 0) _off *= 1 - std::min(fades, std::max(FASTEST_SHIFT, _pace) * dt) / off;
     _state = flight.ball;
     _state.p += _off;
 }

@@ -119,7 +119,7 @@ void play(CoopPair& pair, const Options& options, int64_t seed, Tally& tally) {
     Tally own{.matches = 1, .met = host.met, .caught = host.caught, .thieves = host.thieves,
               .thrown_out = host.thrown_out, .sent_back = host.sent_back,
               .thrown_home = host.thrown_home, .out_at_home = host.out_at_home, .tags = host.tags,
-              .leaps = guest.leaps + guest.came_back, .backward = guest.backward,
+              .leaps = guest.leaps, .backward = guest.backward,
               .seconds = pair.now - began, .leap = guest.leap, .bytes_up = pair.line().bytes_up - up,
               .bytes_down = pair.line().bytes_down - down, .largest = pair.line().largest};
     tally += own;

@@ -28,7 +28,6 @@ constexpr double CALLS_AFTER = 0.5, HOLDS_THROW = 0.15, THROWS_AGAIN = 1.2;  // 
 constexpr double STARTS = 0.3;                           // m towards the next base: he means to go on
 constexpr double LONGEST_PHASE = 90;                     // s of the match's clock
 constexpr double LEAP = 0.3;                             // m
-constexpr float BEHIND = 0.3f;                           // m from the catcher's feet
 
 template <size_t SIZE> void copy(char (&to)[SIZE], const std::string& from) {
     std::strncpy(to, from.c_str(), SIZE - 1);
@@ -266,10 +265,6 @@ void CoopDevice::_look_at_ball() {
     const std::optional<Vec3> before = std::exchange(_ball, ball.visible ? std::optional(at) : std::nullopt);
     if (!before || !ball.visible || match().frozen || match().mode != UserMode::catching || !ball.live) return;
     const double step = glm::distance(at, *before), own = glm::length(v) * Visitor::DT * 1.4;
-    const Vec3 self = match().catcher->position();
-    const bool was_behind = before->z > self.z + BEHIND, is_behind = at.z > self.z + BEHIND;
-    _status.came_back += was_behind && !is_behind && step < 1.5 && std::abs(at.x - self.x) < 0.6f;
-    if (was_behind) return;                              // he does not see it
     _status.leap = std::max(_status.leap, step - own);
     _status.leaps += step - own > LEAP;
     _status.backward += match().phase == MatchPhase::pitch && at.z < before->z - 0.02f;

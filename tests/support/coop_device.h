@@ -38,7 +38,6 @@ struct CoopStatus {
     // --- by the one that shows it
     double leap = 0;                                     // m, the largest of the shown ball beyond its flight
     int leaps = 0, backward = 0;                         // steps; backward: of a pitch
-    int came_back = 0;                                   // pitches that flew back through him
 };
 
 class CoopDevice {

@@ -86,10 +86,3 @@ TEST_F(TwoFriends, LeaveThePanelByTheBackKeyBeforeTheMatchAndAfterIt) {
         leave(CATCHER, catchers);
     }
 }
-
-TEST(FarFriends, SeeNoPitchComeBackThatHasFlownPastThem) {
-    CoopPair pair({.seed = 3, .weather = {.delay = 0.3}, .ahead = true});
-    ASSERT_TRUE(pair.until([&] { return pair.seen(PITCHER).pitches >= 40; }, 600));
-    EXPECT_EQ(pair.seen(CATCHER).came_back, 0);
-    EXPECT_EQ(pair.seen(CATCHER).leaps, 0);
-}

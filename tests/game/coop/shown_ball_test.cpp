@@ -59,6 +59,24 @@ TEST(ShownBall, GlidesToWhereItHasGoneUnseen) {
     EXPECT_LT(glm::distance(ball.state().p, real.p), 0.3);
 }
 
+// The news of a block comes while the pitch is still seen on its way.
+TEST(ShownBall, FliesOnToWhatHasStoppedIt) {
+    constexpr double STEP = 1.0 / 60, FAST = 36;
+    ShownBall ball;
+    ball.put({0, 1, -8});
+    ball.fly({.ball = ball_physics::make_state({0, 1, -8}, {0, -1, FAST}), .age = 10});
+    for (int i = 0; i < 4; ++i) ball.advance(STEP);
+    BallState real = ball_physics::make_state({0.1, 0.4, 0.7}, {0, 0.5, -2.4});
+    ball.fly({.ball = real, .age = 10.3});
+    for (int i = 0; i < 18; ++i) {
+        const DVec3 before = ball.state().p;
+        ball.advance(STEP);
+        EXPECT_LT(glm::distance(ball.state().p, before), 1.35 * FAST * STEP) << i;
+    }
+    ball_physics::step(real, ball.age() - 10.3);
+    EXPECT_LT(glm::distance(ball.state().p, real.p), 0.5);
+}
+
 TEST(ShownBall, ComesToRestInTheHandThatHasIt) {
     ShownBall ball;
     ball.put({0, 1, -10});
