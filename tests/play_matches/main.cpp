@@ -53,6 +53,8 @@ match_run::Tally play_share(const Options& options, int first) {
                                .skill = options.skill,
                                .difficulty = options.difficulty,
                                .told = {}};
+        // Who presses at random behind the plate lets whole line-ups home.
+        if (options.any_habit || options.habit != PlayerHabits::Kind::none) order.longest *= 2;
         order.skill.strength = options.strength;
         order.skill.habit = options.habit;
         constexpr size_t PLACES = MatchScene::POSITIONS.size(), HABITS = 4;
