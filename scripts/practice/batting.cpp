@@ -18,7 +18,7 @@ constexpr double MITT = 0.62;                   // z at which he receives
 constexpr double CAUGHT = 0.27;                 // m from the pocket
 constexpr double MITT_REGION = 0.42, PASSED = 1.9;  // z
 constexpr double LOST = 0.008, LOST_IN_DIRT = 0.12;  // chance that a pitch he reaches gets away, and one that bounced
-constexpr double STOPPED = 0.15, GRAZED = 0.55;    // of its speed that such a ball keeps: all but held, hardly touched
+constexpr double STOPPED = 0.15, GRAZED = 0.6;     // of its speed that such a ball keeps: all but held, hardly touched
 constexpr double NEAR = -2.2, BEHIND = 0.7;     // z between which the ball may meet bat or body
 constexpr double BUNT_START = PitchPose::RELEASE - 0.55;  // s of the clock
 
