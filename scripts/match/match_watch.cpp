@@ -5,6 +5,7 @@
 #include "engine/core/text.h"
 #include "scripts/ball/bags.h"
 #include "scripts/ball/flat.h"
+#include "scripts/match/bench.h"
 #include "scripts/match/demo_match.h"
 #include "scripts/match/match_pace.h"
 #include "scripts/match/pitcher_book.h"
