@@ -96,8 +96,8 @@ std::string table(const Tally& t) {
     text += engine::format("  the user: batted %.3f in %d, %d home runs (%.2f a match), won %.0f%%\n",
                            share(t.user_hits, t.user_bats), t.user_bats, t.user_home_runs,
                            share(t.user_home_runs, t.matches), 100 * share(t.user_wins, t.matches));
-    text += engine::format("  he waited for something to do: one time in two %d s or more, in ten %d (wanted: below 60), "
-                           "at most %d\n",
+    text += engine::format("  he waited for something to do: one time in two %d s or more, in ten %d "
+                           "(wanted: below 60), at most %d\n",
                            quantile(t.waits, 0.5), quantile(t.waits, 0.9), quantile(t.waits, 1));
     return text;
 }
