@@ -13,7 +13,7 @@ namespace {
 
 constexpr int64_t VERSION = 1;
 constexpr size_t LARGEST = 512000;                       // bytes, unpacked
-constexpr size_t MOST_BONES = 255, MOST_RUNNERS = 12, LONGEST_MESSAGE = 400;
+constexpr size_t MOST_RUNNERS = 12, LONGEST_MESSAGE = 400;
 constexpr double FARTHEST = 1000, FASTEST = 200, LONGEST_TIME = 1e6;  // m, m/s, s
 constexpr float LARGEST_SCALE = 4;
 
