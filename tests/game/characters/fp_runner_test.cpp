@@ -122,7 +122,10 @@ TEST(FpRunner, RunsTheSameWayAgainToTheLastDigit) {
         return seen;
     };
     OnBases on;
-    const std::vector<Vec3> first = run_to_first(on);  // he stops on the bag, one foot higher
+    const std::vector<Vec3> first = run_to_first(on);
+    EXPECT_EQ(run_to_first(on), first);
+    on.body.start(BaseRun::bag(1));  // stands higher there
+    on.run.wait(1);
     EXPECT_EQ(run_to_first(on), first);
     on.body.set_move({0, -1});
     on.run.wait(1);

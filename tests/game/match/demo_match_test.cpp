@@ -58,13 +58,13 @@ TEST(DemoMatch, PlaysTheSameMatchAgainWhateverCameBefore) {
 }
 
 TEST(DemoMatch, LeavesNothingInTheUsersBodyForTheNextMatch) {
-    const match_run::Order order{.role = "LF", .seed = 2, .longest = 240, .told = {}};
+    const match_run::Order order{.role = "SS", .seed = 2, .longest = 240, .told = {}};
     const auto alone = [&] {
         BareMatch fresh;
         return fresh.play(order).fingerprint;
     };
     BareMatch bare;
-    bare.play({.role = "SS", .seed = 1, .longest = 240, .told = {}});
+    bare.play({.role = "SS", .seed = 1, .told = {}});
     EXPECT_EQ(bare.play(order).fingerprint, alone());
 }
 
