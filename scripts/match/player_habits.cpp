@@ -6,7 +6,7 @@
 #include "scripts/ball/pitch_physics.h"
 
 using namespace engine;
-using Button = PlayerHands::Button;
+using Press = PlayerHands::Button;
 
 std::optional<PlayerHabits::Kind> PlayerHabits::find(std::string_view name) {
     constexpr std::array<std::string_view, 5> NAMES = {"none", "stops", "idle", "random", "careless"};
@@ -21,7 +21,7 @@ bool PlayerHabits::plays(double dt, PlayerHands& hands, UserMode mode) {
         const Spell before = _spell;
         _next_spell();
         if (_spell != before) {
-            for (int button = 0; button < int(Button::count); ++button) hands.let_go(Button(button));
+            for (int button = 0; button < int(Press::count); ++button) hands.let_go(Press(button));
             hands.reach_home({});
             hands.walk(Vec2(0.0f));
         }
@@ -60,10 +60,10 @@ void PlayerHabits::_press_anything(PlayerHands& hands, UserMode mode) {
     const auto anywhere = [&](double most) {
         return Vec2{float(_random.range(-most, most)), float(_random.range(-most, most))};
     };
-    const auto button = Button(_random.integer(0, int64_t(Button::count) - 1));
-    const bool swings = button == Button::swing || button == Button::bunt;
+    const auto button = Press(_random.integer(0, int64_t(Press::count) - 1));
+    const bool swings = button == Press::swing || button == Press::bunt;
     // On the rubber nothing goes on without the largest one.
-    if (mode == UserMode::pitching && _random.uniform() < 0.3) return void(hands.press(Button::pitch));
+    if (mode == UserMode::pitching && _random.uniform() < 0.3) return void(hands.press(Press::pitch));
     switch (_random.integer(0, 9)) {
         case 0: return hands.walk(anywhere(1));
         case 1: return hands.walk(Vec2(0.0f));

@@ -11,7 +11,7 @@
 #include "scripts/platform/control_preferences.h"
 
 using namespace engine;
-using Button = PlayerHands::Button;
+using Press = PlayerHands::Button;
 
 namespace {
 
@@ -49,7 +49,7 @@ void ScriptedPlayer::step(double dt) {
     if (live && !_in_play) _begin_play();
     if (!live && _in_play) {
         _glove(false);
-        _hands->let_go(Button::throw_ball, true);
+        _hands->let_go(Press::throw_ball, true);
     }
     _in_play = live;
     switch (_match.mode) {
@@ -133,7 +133,7 @@ void ScriptedPlayer::_chase(double dt) {
     _look_at(ball, dt);
     _walk_to(meeting.feet, 0.05);
     const double eta = meeting.eta - (_match.age - _intent.thought_at);
-    if (_skill.bare_handed && _match.controls->can_barehand()) return void(_hands->press(Button::bare_hand));
+    if (_skill.bare_handed && _match.controls->can_barehand()) return void(_hands->press(Press::bare_hand));
     _glove(eta < GLOVE_EARLY || glm::distance(ball, self) < 2.5f);
     _stretch_for(ball);
 }
@@ -153,7 +153,7 @@ void ScriptedPlayer::_stretch_for(const Vec3& ball) {
     if (aside < 1.1 && height > EASY_HEIGHT && height < (leap == JUMP ? 3.0 : 4.1) && std::abs(time - leap) < 0.03) {
         _intent.dived = true;
         doing = "jumping";
-        _hands->press(Button::jump_catch);
+        _hands->press(Press::jump_catch);
     } else if (aside > 1.3 && aside < 2.8 && height < 1.4 && std::abs(time - DIVE) < 0.05) {
         _intent.dived = true;
         doing = "diving";
@@ -202,7 +202,7 @@ void ScriptedPlayer::_hold_ball(double dt) {
     if (controls.throwing.committed) return _walk_to(_place_now());
     if (choice.base > 0 && choice.receiver == _match.user_position) {
         doing = "running to the base";
-        _hands->let_go(Button::throw_ball, true);
+        _hands->let_go(Press::throw_ball, true);
         const auto runner = choice.forced || choice.appeal ? std::nullopt : _match.runners->where(choice.runner);
         const Vec3 goal = runner ? runner->position : bag(choice.base);
         _look_at(goal + Vec3(0, 1, 0), dt);
@@ -212,7 +212,7 @@ void ScriptedPlayer::_hold_ball(double dt) {
     if (_intent.base > 0) return _throw(dt);
     doing = "holding the ball";
     _walk_to(_place_now());
-    if (controls.can_call_time()) _hands->press(Button::call_time);
+    if (controls.can_call_time()) _hands->press(Press::call_time);
 }
 
 void ScriptedPlayer::_throw(double dt) {
@@ -222,15 +222,15 @@ void ScriptedPlayer::_throw(double dt) {
     _walk_to(_place_now());
     const bool aims = _look_at(goal, dt);
     const bool near = _skill.tosses && controls.nearest_toss_base() == _intent.base;
-    if (!controls.throwing.throw_holding) return void(_hands->press(near ? Button::glove_toss : Button::throw_ball));
-    if (near && controls.throwing.throw_power > 0.25) _hands->let_go(Button::glove_toss);
+    if (!controls.throwing.throw_holding) return void(_hands->press(near ? Press::glove_toss : Press::throw_ball));
+    if (near && controls.throwing.throw_power > 0.25) _hands->let_go(Press::glove_toss);
     if (near) return;                                       // it finds its way
     const double far = flat_distance(_place_now(), goal);
     const double power = clamp((far - 5) / 25, 0.1, 1.0);
     const bool shown = controls.throwing.aim_state().base == _intent.base;  // it takes a moment to follow his look
     // Another base lies in the same line.
     if (aims && !shown && controls.throwing.throw_power >= 1) _hands->choose_base(_intent.base);
-    if (aims && shown && controls.throwing.throw_power >= power) _hands->let_go(Button::throw_ball);
+    if (aims && shown && controls.throwing.throw_power >= power) _hands->let_go(Press::throw_ball);
 }
 
 // Between the plays he goes back to his place and looks home.
@@ -250,7 +250,7 @@ Vec3 ScriptedPlayer::_place() const { return _match.field->actors[size_t(_match.
 
 void ScriptedPlayer::_glove(bool up, bool high) {
     if (up == _intent.glove_up || _match.mode == UserMode::catching) return;  // a catcher's mitt is always up
-    const Button button = high ? Button::jump_catch : Button::catch_ball;
+    const Press button = high ? Press::jump_catch : Press::catch_ball;
     if (!up) _hands->let_go(button);
     _intent.glove_up = up && _hands->press(button);
 }

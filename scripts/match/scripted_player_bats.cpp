@@ -11,7 +11,7 @@
 #include "scripts/practice/batting.h"
 
 using namespace engine;
-using Button = PlayerHands::Button;
+using Press = PlayerHands::Button;
 
 namespace {
 
@@ -38,7 +38,7 @@ void ScriptedPlayer::_bat(double dt) {
         if (rig.swing_strength != _skill.strength) _hands->choose_strength(_skill.strength);
         if (_random.uniform() < GUESSES)
             _hands->guess(int(_random.integer(0, pitch_physics::KINDS - 1)));
-        if (_random.uniform() < BUNTS) _hands->press(Button::bunt);
+        if (_random.uniform() < BUNTS) _hands->press(Press::bunt);
         return;
     }
     _at_bat.awaited = false;
@@ -51,7 +51,7 @@ void ScriptedPlayer::_bat(double dt) {
         const double lead = (BattingSwing::CONTACT - BattingSwing::LOAD) / rig.stroke.nominal_rate();
         _at_bat.swing_at = swings ? rig.pitch.arrival_clock - lead + _random.normal(0, _skill.timing_error) : INFINITY;
     }
-    if (rig.clock + dt / 2 >= _at_bat.swing_at) _hands->press(Button::swing);
+    if (rig.clock + dt / 2 >= _at_bat.swing_at) _hands->press(Press::swing);
 }
 
 void ScriptedPlayer::_run(double dt) {
@@ -77,14 +77,14 @@ void ScriptedPlayer::_run(double dt) {
     if (_match.phase != MatchPhase::live) return;
 
     MatchControls& controls = *_match.controls;
-    if (controls.can_bat_flip() && _match.phase_age > 2 * _skill.reaction) _hands->press(Button::flip_bat);
+    if (controls.can_bat_flip() && _match.phase_age > 2 * _skill.reaction) _hands->press(Press::flip_bat);
     const FieldPlay& defence = _match.field->play;
     const bool contested = defence.throwing && defence.throw_base == goal;
     const float slides_from = goal == HOME ? DIVES_HOME_FROM : SLIDES_FROM;
-    if (goal > 1 && goal > self->base && left < slides_from && left > 2 && contested) _hands->press(Button::slide);
-    if (self->on_base) _hands->let_go(Button::slide);
+    if (goal > 1 && goal > self->base && left < slides_from && left > 2 && contested) _hands->press(Press::slide);
+    if (self->on_base) _hands->let_go(Press::slide);
     if (controls.can_home_control()) _hands->reach_home(TO_THE_PLATE);
-    if (self->on_base && goal == self->base && controls.can_hold_base()) _hands->press(Button::hold_base);
+    if (self->on_base && goal == self->base && controls.can_hold_base()) _hands->press(Press::hold_base);
 }
 
 // Where he wants to be; his own base when he is content.

@@ -8,7 +8,7 @@
 #include "scripts/referee/slots.h"
 
 using namespace engine;
-using Button = PlayerHands::Button;
+using Press = PlayerHands::Button;
 
 namespace {
 
@@ -32,12 +32,12 @@ void ScriptedPlayer::_catch(double dt) {
     }
     if (_match.field->holds(slots::CATCHER) && _tag_at_home()) return;
     _field(dt);
-    if (_match.catcher->ball_to_fetch() && _match.catcher->rig.can_recover()) _hands->press(Button::pick_up_ball);
+    if (_match.catcher->ball_to_fetch() && _match.catcher->rig.can_recover()) _hands->press(Press::pick_up_ball);
 }
 
 void ScriptedPlayer::_block(bool down) {
-    if (down) _hands->press(Button::block);
-    else _hands->let_go(Button::block);
+    if (down) _hands->press(Press::block);
+    else _hands->let_go(Press::block);
 }
 
 void ScriptedPlayer::_lead_mitt(const Vec2& to, double dt) {

@@ -7,7 +7,7 @@
 #include "scripts/referee/slots.h"
 
 using namespace engine;
-using Button = PlayerHands::Button;
+using Press = PlayerHands::Button;
 
 namespace {
 
@@ -26,7 +26,7 @@ void ScriptedPlayer::_run_home(double dt) {
     if (_match.runner->can_reach_home()) return _hands->reach_home(BESIDE_IT);
     _look_at(goal + Vec3(0, 0.6f, 0), dt);
     _walk_to(goal);
-    if (flat_distance(_place_now(), goal) < SLIDES_FROM) _hands->press(Button::slide);
+    if (flat_distance(_place_now(), goal) < SLIDES_FROM) _hands->press(Press::slide);
 }
 
 // The glove lies in the runner's way before he is there.

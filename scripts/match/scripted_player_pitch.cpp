@@ -6,7 +6,7 @@
 #include "scripts/practice/pitching.h"
 
 using namespace engine;
-using Button = PlayerHands::Button;
+using Press = PlayerHands::Button;
 
 namespace {
 
@@ -22,7 +22,7 @@ void ScriptedPlayer::_pitch() {
     const Pitching& rig = _match.stage.pitching;
     _hands->walk(Vec2(0.0f));
     if (_match.phase == MatchPhase::pitch) {
-        if (rig.phase == Pitching::Phase::windup && rig.clock >= _release_at) _hands->let_go(Button::pitch);
+        if (rig.phase == Pitching::Phase::windup && rig.clock >= _release_at) _hands->let_go(Press::pitch);
         return;
     }
     if (_match.phase != MatchPhase::ready || _match.phase_age < _match.plate.ready_delay) {
@@ -32,10 +32,10 @@ void ScriptedPlayer::_pitch() {
     if (_match.age < _pitch_at) return;
     const int base = int(_random.integer(1, 3));
     if (controls.can_pickoff(base) && _random.uniform() < THROWS_OVER) {
-        return void(_hands->press(Button(int(Button::pick_off_first) + base - 1)));
+        return void(_hands->press(Press(int(Press::pick_off_first) + base - 1)));
     }
     _release_at = Pitching::RELEASE + _random.normal(0, _skill.timing_error);
-    _hands->press(Button::pitch);
+    _hands->press(Press::pitch);
 }
 
 // As a catcher who leads: low and away from the middle, and never the same for long.
