@@ -1,6 +1,7 @@
 // Pictures from files on the card: as large as they are seen.
 #include <algorithm>
 #include <cmath>
+#include <numbers>
 #include <utility>
 
 #include "engine/render/gpu_store.h"
@@ -18,7 +19,8 @@ void GpuStore::want(const Texture& texture, float under_a_pixel) {
     if (!texture.file() || texture.image.empty()) return;
     const auto side = float(std::min(texture.width(), texture.height()));
     const float texels = std::min(under_a_pixel * side, side / SMALLEST);
-    const int halvings = std::max(int(std::floor(std::log2(std::max(texels, 1.0f)) - AHEAD)), 0);
+    const float seen = std::log(std::max(texels, 1.0f)) * std::numbers::log2e_v<float>;
+    const int halvings = std::max(int(std::floor(seen - AHEAD)), 0);
     GpuTexture& known = _textures[int(Use::surface)][texture.id()];
     if (known.wanted == GpuTexture::NONE) _wanted.emplace_back(&texture, &known);
     known.wanted = std::min(known.wanted, halvings);
