@@ -151,7 +151,9 @@ static Rect in_row(const MatchPicture& picture, const Vec2& size, float top) {
 
 static float captions_top(const MatchPicture& picture) {
     const float usual = picture.layout.status.position.y;
-    return picture.captions_high ? std::min(usual, picture.layout.score.end().y + 8) : usual;
+    const Rect figures = pitcher_line_box(picture);
+    const float above = figures.has_area() ? figures.end().y : picture.layout.score.end().y;
+    return picture.captions_high ? std::min(usual, above + 8) : usual;
 }
 static bool captions_low(const MatchPicture& picture) { return captions_top(picture) > picture.screen.size().y / 2; }
 

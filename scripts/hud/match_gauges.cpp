@@ -66,6 +66,15 @@ static void lock_tag(const MatchPicture& picture, const MatchView::Throw& throwi
     const float half = clamp(900 / std::max(distance, 4.0f), 26.0f, 74.0f) *
                        float(1.35 - 0.35 * clamp(throwing.lock_shown, 0.0, 1.0));
     if (panel.grown(half).contains(*at)) return;
+    const Line name(base_name(throwing.locked_base), 22, ui_kit::black());
+    const Vec2 size(name.width() + 24, 30);
+    const float ring = ringed ? timing_ring::place(picture.screen, *camera, *throwing.target).radius : 0;
+    const Rect pill({at->x - size.x / 2, at->y - std::max(half, ring) - 38}, size);
+    // At the picture's edge the panel's own words are enough.
+    constexpr float TOP_LINE = 70;
+    const Rect all = Rect(*at - half, Vec2(2 * half)).merged(pill);
+    const Rect free({0, TOP_LINE}, picture.screen.size() - Vec2(0, TOP_LINE));
+    if (!free.contains(all.position) || !free.contains(all.end())) return;
     Canvas& canvas = picture.canvas;
     for (const auto& [color, width] : {std::pair(black(0.55f), 7.0f), {CHALK, 3.5f}}) {
         for (const Vec2 corner : {Vec2(-1, -1), {1, -1}, {1, 1}, {-1, 1}}) {
@@ -73,10 +82,6 @@ static void lock_tag(const MatchPicture& picture, const MatchView::Throw& throwi
             canvas.polyline({point - Vec2(leg.x, 0), point, point - Vec2(0, leg.y)}, color, width);
         }
     }
-    const Line name(base_name(throwing.locked_base), 22, ui_kit::black());
-    const Vec2 size(name.width() + 24, 30);
-    const float ring = ringed ? timing_ring::place(picture.screen, *camera, *throwing.target).radius : 0;
-    const Rect pill({at->x - size.x / 2, at->y - std::max(half, ring) - 38}, size);
     canvas.rounded(pill, CLAY, 15);
     name.draw_in(canvas, pill, ui_kit::rgb(0x12291c));
 }

@@ -16,12 +16,12 @@ struct ThrowMemory {
     void follow(const MatchView& view, double dt);    // gone at once when the play ends
 };
 
-// Messages stand higher as long as the ball in his glove would be behind them, and until they are over.
+// Messages stand higher as long as the ball in his glove would be behind them, and until they are over or he bats.
 struct CaptionPlace {
     bool high = false;
     void follow(const MatchView& view) {
-        const bool nothing_said = view.message.empty() && view.caster.text.empty();
-        high = view.has_ball || view.pitch_caught || (high && !nothing_said);
+        const bool over = (view.message.empty() && view.caster.text.empty()) || view.mode == UserMode::batting;
+        high = view.has_ball || view.pitch_caught || (high && !over);
     }
 };
 
