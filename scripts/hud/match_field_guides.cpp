@@ -122,9 +122,12 @@ void landing_guide(const MatchPicture& picture) {
     arrow(canvas, edge.at, edge.way, CLAY, 22, 14, 9, 6);
     const Line words((seen ? "낙구 " : "뒤로 ") + format("%.0f m", distance), 18);
     const float half = words.width() / 2;
-    const Vec2 inwards = edge.at - edge.way * Vec2(half + 44, 56);  // clear of the circle on every side
-    words.draw(canvas, {clamp(inwards.x, half + 12, size.x - half - 12), inwards.y + 6}, ui_kit::WHITE, Align::middle,
-               4);
+    Vec2 place = edge.at - edge.way * Vec2(half + 44, 56);  // clear of the circle on every side
+    constexpr float RING = 75;                              // that tells when to catch
+    const Vec2 from_middle = glm::abs(place - picture.screen.whole_view().centre());
+    if (from_middle.x < half + RING && from_middle.y < RING)
+        place = edge.at + Vec2(std::copysign(half + 44, edge.way.x), 0);
+    words.draw(canvas, {clamp(place.x, half + 12, size.x - half - 12), place.y + 6}, ui_kit::WHITE, Align::middle, 4);
 }
 
 // --- the eye
