@@ -29,12 +29,12 @@ std::vector<std::string> nicknames(const std::vector<Json>& players) {
 }
 
 // One's own side of a room.
-struct Side {
+struct SideOfRoom {
     Json own = Json::object();       // this player
     std::vector<Json> mates;
     std::string role;                // his position
 
-    Side(const Json& room, const std::string& player_id) {
+    SideOfRoom(const Json& room, const std::string& player_id) {
         const int64_t team = json::whole(json::at(room, "team"));
         for (const Json& player : list_at(room, "players")) {
             if (text_at(player, "id") == player_id) own = player;
@@ -127,7 +127,7 @@ void ClubPanel::_room_page(Control& page) {
     if (const std::string code = text_at(room, "code"); !code.empty()) _code(page, "대기실", code);
     _line_up(page);
     _pitch_calls(page);
-    const Side side(room, _client->player_id);
+    const SideOfRoom side(room, _client->player_id);
     const bool ready = json::boolean(json::at(side.own, "ready"));
     Row& row = _row(page);
     _button(row, ready ? "준비 취소" : "준비", [this, ready] { _send("ready", {{"ready", !ready}}); });
@@ -139,7 +139,7 @@ void ClubPanel::_room_page(Control& page) {
 }
 
 void ClubPanel::_line_up(Control& page) {
-    const Side side(_client->room, _client->player_id);
+    const SideOfRoom side(_client->room, _client->player_id);
     _say(page, "우리 팀", 25);
     for (size_t i = 0; i < ROLES.size(); ++i) {
         const Json* const player = side.at(ROLES[i]);
@@ -161,7 +161,7 @@ void ClubPanel::_pitch_calls(Control& page) {
     const bool agreed = json::boolean(json::at(agreement, "agreed"));
     _say(page, std::string("피치컴  ") +
                    (!agreed ? "선택 합의 대기" : text_at(agreement, "mode") == "pitcher" ? "투수 주도" : "포수 주도"));
-    const std::string role = Side(room, _client->player_id).role;
+    const std::string role = SideOfRoom(room, _client->player_id).role;
     if (role != "P" && role != "C" && !json::boolean(json::at(room, "can_choose_ai_pitchcom"))) return;
     Row& row = _row(page);
     _button(row, "투수 주도", [this] { _send("pitchcom_vote", {{"mode", "pitcher"}}); });
@@ -182,7 +182,7 @@ void ClubPanel::_pitcher_change(Control& page) {
         }
         return;
     }
-    const Side side(_client->room, me);
+    const SideOfRoom side(_client->room, me);
     if (side.mates.empty()) return;
     if (side.role != "P") {
         _button(page, "투수로 교체 요청", [this, me] { _send("pitcher_request", {{"incoming", me}}); });
