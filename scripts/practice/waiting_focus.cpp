@@ -4,7 +4,7 @@ using namespace engine;
 
 namespace {
 
-constexpr Vec3 HOME{0, 0.85f, 0};                 // above the plate
+constexpr Vec3 OVER_PLATE{0, 0.85f, 0};
 constexpr double SETTLE = 0.4, LET_GO = 0.18;     // s
 constexpr double CONE = 24, WIDER_CONE = 32;      // degrees round home in which he looks at it; once he sees it near
 constexpr float TOUCH = 0.08f, STANDING = 0.2f;   // of a stick; m/s
@@ -18,7 +18,7 @@ void WaitingFocus::reset() {
 
 bool WaitingFocus::_watches_home() const {
     const Transform& eye = camera->world_transform();
-    const double off = glm::dot(glm::normalize(HOME - eye.origin), -glm::normalize(eye.basis[2]));
+    const double off = glm::dot(glm::normalize(OVER_PLATE - eye.origin), -glm::normalize(eye.basis[2]));
     return off >= std::cos((focused ? WIDER_CONE : CONE) * PI / 180);
 }
 
