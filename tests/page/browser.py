@@ -154,7 +154,7 @@ class Page:
         named = [one for one in seen if one["name"] == text]
         return next(iter(named + [one for one in seen if text in one["texts"]]), None)
 
-    def wait(self, pattern, seconds=120):
+    def wait(self, pattern, seconds=120, meanwhile=lambda: None):
         """Until a text or name on the screen is as the pattern says; returns it."""
         end = time.monotonic() + seconds
         while time.monotonic() < end:
@@ -162,6 +162,7 @@ class Page:
             for word in seen:
                 if re.fullmatch(pattern, word):
                     return word
+            meanwhile()
             time.sleep(0.2)
         raise Failed(f"{pattern} did not come within {seconds} s, but: {sorted(seen)}")
 
@@ -169,6 +170,14 @@ class Page:
         self.wait(re.escape(text), seconds)
         one = self.find(text)
         self.touch(one["x"], one["y"])
+
+    def enter_field(self, name, seconds=120):
+        """Presses an empty text field until the page's own stands ready for it."""
+        end = time.monotonic() + seconds
+        while not self.value("document.activeElement.id === 'typing' && document.activeElement.value === ''"):
+            if time.monotonic() > end:
+                raise Failed(f"nothing can be typed into {name}")
+            self.press(name)
 
     def touch(self, x, y):
         if self._touch:

@@ -79,11 +79,12 @@ def newcomer(browser, link):
     page.start_with("--", "--skip-warmup")
     page.open(link)
     page.wait("닉네임", START)
-    page.press("닉네임")
+    page.enter_field("닉네임")
     empty = visit.look("registration")
     page.compose(["ㅎ", "하", "한"])
     page.compose(["ㄱ", "겨", "결"])
-    page.press("팀 이름")
+    page.wait("한결")
+    page.enter_field("팀 이름")
     page.compose(["바람골"])
     page.wait("바람골")
     check(page.find("닉네임")["texts"] == ["한결"], "Korean letters are typed")
@@ -96,15 +97,16 @@ def newcomer(browser, link):
 
 
 def first_pitch(visit):
+    """He pitches himself: only who does, or who catches, reads how many pitches there were."""
     page = visit.page
-    for text in ("게임 시작   ›", "단판 경기", "경기 입장"):
+    for text in ("게임 시작   ›", "단판 경기", "투수", "경기 입장", "경기 시작"):
         page.press(text)
     page.press("나중에")                        # the drills of a first match
-    page.wait("투구 0 .*")
+    page.wait("투구 0 .*", START)
     before = visit.look("match")
     lawn = grass(before)
     check(lawn > 0.15, f"the park is seen: {lawn:.0%} of the picture is lawn")
-    page.wait("투구 [1-9].*", 200)
+    page.wait("투구 1 .*", START, meanwhile=lambda: page.key(" ", "Space", 32))  # to begin, to wind up, to let go
     moved = differs(before, visit.look("pitch"))
     check(moved > 0.001, f"the first pitch is thrown, and the picture moves: {moved:.2%}")
 
