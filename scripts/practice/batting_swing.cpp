@@ -1,6 +1,7 @@
 #include "scripts/practice/batting_swing.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 
 #include "scripts/ball/pitch_physics.h"
@@ -124,7 +125,7 @@ double BattingSwing::_hardness() const {
 }
 
 double BattingSwing::_moment() const {
-    constexpr double SOFT = 0.016, MIDDLING = 0.0135, HARD = 0.006;
+    constexpr double SOFT = 0.016, MIDDLING = 0.0135, HARD = 0.005;
     const double soft = 1 - clamp(batter.strength / BALANCED, 0.0, 1.0);
     return lerp(lerp(MIDDLING, SOFT, soft), HARD, _hardness());
 }
@@ -134,17 +135,22 @@ Timing BattingSwing::timing() const {
     return timing_error < 0 ? Timing::early : Timing::late;
 }
 
-// A person's barrel is at its full speed for one moment of his swing, and for a ball that he need not reach for. Who
-// swings hard has a faster one for a shorter moment, and reaches worse; a hurried one is no faster.
+// A person's barrel is at its full speed for one moment of his swing, and fastest for a ball down the middle. Who swings
+// hard has a faster one for a shorter moment, and reaches worse; a hurried one is no faster. The stricter he is judged,
+// the less a ball is worth that he met as well: on hard his barrel makes up for it.
 double BattingSwing::barrel_speed() const {
-    constexpr double MIDDLE = 1.9, EDGE = 1.6, HARD_MIDDLE = 3.4, HARD_EDGE = 1.1;  // of a computer's
-    constexpr double FADES = 0.002;                                                  // s after the moment
+    constexpr double MIDDLE = 2.4, EDGE = 1.55, HARD_MIDDLE = 3.4, HARD_EDGE = 0.5;  // of a computer's
+    constexpr double GROOVE = 0.1, REACHES = 0.35;  // of the way to the edge: as fast as in the middle, as slow as there
+    constexpr double FADES = 0.002;                 // s after the moment
+    constexpr std::array<double, 3> MAKES_UP = {1, 1, 1.25};
     if (!swung || bunt_active) return 1;
     if (!batter.timed) return batter.effort;
     if (!timing_reach) return 1;
-    const double edge = std::min(1.0, batting_physics::edge_of(timing_zone)), hard = _hardness();
+    const double edge = std::min(1.0, batting_physics::edge_of(timing_zone));
+    const double balanced = lerp(MIDDLE, EDGE, smoothstep(GROOVE, REACHES, edge));
     const double off = clamp((std::abs(timing_error) - _moment()) / FADES, 0.0, 1.0);
-    return lerp(lerp(MIDDLE, EDGE, edge), lerp(HARD_MIDDLE, HARD_EDGE, edge), hard) * (1 - off) * RATE / swing_rate;
+    return lerp(balanced, lerp(HARD_MIDDLE, HARD_EDGE, edge), _hardness()) * (1 - off) *
+           MAKES_UP[size_t(clamp(batter.difficulty, 0, 2))] * RATE / swing_rate;
 }
 
 std::optional<BatContact> BattingSwing::meet(const DVec3& ball_before, const DVec3& ball_after, const Bat& bat_before,
