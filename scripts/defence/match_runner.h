@@ -34,7 +34,8 @@ public:
     int bag() const { return _base; }                     // to which he runs, or by which he stands
     bool on_bag(int base) const;                          // a shoe is on it now; a hand in a slide
     bool waits() const { return _stage == Stage::stand && reached_bag; }  // by his bag
-    bool lies() const { return _stage == Stage::slide || _stage == Stage::get_up; }
+    bool lies() const { return slides() || _stage == Stage::get_up; }
+    bool slides() const { return _stage == Stage::slide; }
     engine::Vec3 velocity() const { return _velocity; }
     engine::Vec3 lane() const { return _lane; }           // how far aside of his way he is
 

@@ -26,7 +26,7 @@ Vec3 elbow_room(const MatchField& field, const Vec3& feet, const Vec3& eye, cons
         if (fielder->visible) avoid(fielder->world_position(), fielder->velocity);
     }
     for (const auto& [id, runner] : field.runners.ai_runners) {
-        if (runner.body->visible && !runner.body->lies()) avoid(runner.body->world_position(), runner.body->velocity());
+        if (runner.body->visible && !runner.body->slides()) avoid(runner.body->world_position(), runner.body->velocity());
     }
     return limit_length(aside, (STEPS_ASIDE + pace) * dt);  // nobody runs into another
 }

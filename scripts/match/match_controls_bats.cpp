@@ -34,7 +34,8 @@ bool MatchControls::can_hold_base() const {
     const RunnerRecord* user = _match.rules.runner(_match.runners->human_runner_id);
     if (!user || !user->running() || glm::length(_match.runner->carrier().velocity) > CALM) return false;
     const auto between_bases = [](const auto& entry) { return entry.second.running() && !entry.second.on_base; };
-    return std::ranges::none_of(_match.rules.runners, between_bases);
+    // Who is forced on has to go: else two would stay on one bag.
+    return std::ranges::none_of(_match.rules.runners, between_bases) && !_match.facts.danger();
 }
 
 void MatchControls::hold_base() {

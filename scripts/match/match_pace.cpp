@@ -1,5 +1,6 @@
 #include "scripts/match/match_pace.h"
 
+#include "scripts/ball/flat.h"
 #include "scripts/characters/player.h"
 #include "scripts/match/bench.h"
 #include "scripts/match/demo_match.h"
@@ -16,6 +17,7 @@ constexpr double GAINS = 12, LOSES = 24;    // a second
 constexpr double CALL = 0.2;                // s of a break in which he hears what the umpire calls
 constexpr double SEES_PITCH = 0.45;         // s before the ball leaves the pitcher's hand
 constexpr double STANDS = 0.3;              // m/s
+constexpr double NEAR = 20, SPRINT = 9;     // m, m/s: nobody so near may seem to run faster
 
 }  // namespace
 
@@ -28,13 +30,33 @@ double MatchPace::speed() const { return _match.bench->skipping ? Bench::FAST_ST
 
 int MatchPace::advance(double dt) {
     _match.bench->update_skipping(dt);
-    if (_waits_in_field()) _speed = std::min(FASTEST, _speed + GAINS * dt);
-    else _speed = _match.phase == MatchPhase::live ? 1 : std::max(1.0, _speed - LOSES * dt);
+    if (_waits_in_field()) {
+        const double wanted = _seemly();
+        _speed = move_toward(_speed, wanted, (wanted > _speed ? GAINS : LOSES) * dt);
+    } else {
+        _speed = _match.phase == MatchPhase::live ? 1 : std::max(1.0, _speed - LOSES * dt);
+    }
     if (_match.bench->skipping) return Bench::FAST_STEPS;
     _due += _speed;
     const int steps = int(_due + 1e-6);
     _due -= steps;
     return steps;
+}
+
+// Who runs past him must not look like a film that is wound on.
+double MatchPace::_seemly() const {
+    double fastest = SPRINT / FASTEST;
+    const Vec3 self = _match.stage.walker.world_position();
+    const auto see = [&](const Vec3& at, const Vec3& velocity) {
+        if (flat_distance(at, self) < NEAR) fastest = std::max(fastest, double(glm::length(velocity)));
+    };
+    for (const MatchFielder* fielder : _match.field->actors) {
+        if (fielder->visible) see(fielder->world_position(), fielder->velocity);
+    }
+    for (const auto& [id, runner] : _match.runners->ai_runners) {
+        see(runner.body->world_position(), runner.body->velocity());
+    }
+    return std::max(1.0, SPRINT / fastest);
 }
 
 // He stands there, and whatever happens now can bring nothing to him.

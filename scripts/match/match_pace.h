@@ -13,6 +13,7 @@ public:
 
 private:
     bool _waits_in_field() const;
+    double _seemly() const;
     DemoMatch& _match;
     double _speed = 1;             // in the field
     double _due = 0;               // share of a step that was not played yet

@@ -68,7 +68,7 @@ void RunnerRole::advance(double dt) {
     if (!can_walk() || _is_led()) _go_on();
     _body.advance(dt);
     _follow_swing();
-    if (!_body.sliding || returning_to_dugout) {  // a slide ends on the bag, whoever stands there
+    if (!_body.sliding || returning_to_dugout || !can_walk()) {  // a slide ends on the bag, whoever stands there
         const Vec3 feet = _body.world_position(), eye = _body.camera->world_position();
         const Vec3 aside = elbow_room(*_match.field, feet, eye, _body.velocity, dt);
         if (aside != Vec3(0.0f)) _body.set_world_position(feet + aside);

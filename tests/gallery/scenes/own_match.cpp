@@ -28,6 +28,7 @@ struct OwnMatch {
     Catching& catcher = match.stage.catching;
     std::unique_ptr<ScriptedPlayer> player;
     std::string moment;  // that is looked for
+    const bool felt = std::getenv("FELT");  // time flies where he only waits
 
     bool throws() const { return match.mode == UserMode::fielding ? bool(fielder.throwing()) : catcher.throws(); }
     bool tosses() const { return fielder.throwing().tosses(); }
@@ -70,7 +71,8 @@ struct OwnMatch {
         if (moment == "bare" && controls.can_barehand() && !fielder.catching().bare) controls.barehand_begin();
         if (moment == "toss" && !fielder.throwing() && controls.nearest_toss_base() > 0) controls.glove_toss_begin();
         if (tosses() && fielder.held_for() > 0.9) controls.throw_release();
-        match.advance(DT);
+        if (felt) match.physics_step(DT);
+        else match.advance(DT);
     }
     // Seed by seed. Leaves the match there.
     int find(const char* position, int seed) {
@@ -146,7 +148,7 @@ struct OwnMatch {
 }  // namespace
 
 // MOMENT="CF wall": the first such play, from any seed on. Or PLAY="SS 4 4.5 7.5": position, seed, from, to.
-// SHOT="6 400 225": steps between pictures, their size.
+// SHOT="6 400 225": steps between pictures, their size. FELT=1: steps of his own time.
 SCENE(own_match) {
     build_park(stage);
     OwnMatch own{stage};

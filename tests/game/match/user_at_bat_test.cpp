@@ -1,6 +1,8 @@
 // The user while his team bats: every hit counts once, his eye never leaps, and time that flies by changes nothing.
 #include <gtest/gtest.h>
 
+#include <set>
+
 #include "scripts/ball/bags.h"
 #include "scripts/match/bench.h"
 #include "scripts/match/match_controls.h"
@@ -185,6 +187,32 @@ TEST(UserAtBat, GoesOnByHimselfWhereHeIsAwaited) {
         }
         EXPECT_TRUE(was_sent && was_out);
     }
+}
+
+// Forced on, he stays on his bag and wants the play to end: two men on one bag would be left.
+TEST(UserAtBat, CannotGiveUpABaseToWhichHeIsForced) {
+    bool forced = false;
+    for (int64_t seed = 2; seed <= 20 && !forced; ++seed) {
+        Played play(seed);
+        DemoMatch& match = play.match;
+        const auto is_forced = [&] {
+            const bool runs = match.mode == UserMode::running && match.phase == MatchPhase::live && match.batted();
+            return runs && match.rules.force_target(match.runners->human_runner_id) > 1;
+        };
+        while (match.phase != MatchPhase::finished && !is_forced()) play.step();
+        forced = is_forced();
+        match.controls->set_move(Vec2(0.0f));
+        for (Patience wait(60 * 60); wait(match.phase == MatchPhase::live);) {
+            match.controls->hold_base();
+            match.advance(STEP);
+        }
+        std::set<int> held;
+        for (const auto& [id, man] : match.rules.runners) {
+            if (!man.running() || man.base == 0) continue;
+            EXPECT_TRUE(held.insert(man.base).second) << "seed " << seed;
+        }
+    }
+    EXPECT_TRUE(forced);
 }
 
 // Past his base he runs about for ever: the play ends all the same.
