@@ -1,5 +1,6 @@
 // Loads the game into the page and starts it. GAME says what belongs to this build: {build, texts, files: {name:
-// bytes}, packs: [name]}. All files of a build lie in a folder named after it, so two builds never mix.
+// bytes}, packs: [name], later: [name]}; the later packs come while the lobby is seen. All files of a build lie in a
+// folder named after it, so two builds never mix.
 const element = id => document.getElementById(id);
 const address = name => `${GAME.build}/${name}`;
 const phone = matchMedia('(pointer: coarse)'), portrait = matchMedia('(orientation: portrait)');
@@ -37,10 +38,10 @@ const halt_for_memory = () => halt('기기의 메모리가 부족합니다', MAK
 
 const kept = async () => (self.caches ? caches.open(`game ${GAME.build}`) : null);
 
-async function load(name, received) {
+async function load(name, received, signal) {
     const cache = await kept().catch(() => null);
     const held = cache && await cache.match(address(name));
-    const reply = held || await fetch(address(name));
+    const reply = held || await fetch(address(name), { signal });
     if (reply.status === 404) throw new Error('another build');
     if (!reply.ok) throw new Error(`${name}: ${reply.status}`);
     const bytes = new Uint8Array(GAME.files[name]);
@@ -84,6 +85,54 @@ function unpack(pack) {
         Module.FS.writeFile(path, pack.subarray(at, at + size), { canOwn: true });
         at += size;
     }
+}
+
+// --- what the lobby does without
+
+const SILENCE = 30000, PAUSE = 3000;  // ms: until a connection counts as broken; until it is tried again
+
+async function load_heard(name, received) {
+    const stop = new AbortController();
+    let silence;
+    const heard = bytes => {
+        clearTimeout(silence);
+        silence = setTimeout(() => stop.abort(), SILENCE);
+        received(bytes);
+    };
+    heard(0);
+    try {
+        return await load(name, heard, stop.signal);
+    } finally {
+        clearTimeout(silence);
+    }
+}
+
+// Each pack is tried until it is there; the game shows how far it is to whoever waits for it.
+async function bring_the_rest() {
+    const { rest } = Module.host;
+    const whole = GAME.later.reduce((sum, name) => sum + GAME.files[name], 0);
+    let there = 0;
+    for (const name of GAME.later) {
+        for (let pack; !pack;) {
+            let received = 0;
+            try {
+                pack = await load_heard(name, bytes => {
+                    received += bytes;
+                    if (bytes) rest.interrupted = false;
+                    rest.share = Math.max(rest.share, 0.99 * (there + received) / whole);
+                });
+                unpack(pack);
+            } catch (error) {
+                if (error instanceof RangeError) return halt_for_memory();
+                if (error.message === 'another build') return begin_anew();
+                rest.interrupted = true;
+                await new Promise(resolve => setTimeout(resolve, PAUSE));
+            }
+        }
+        there += GAME.files[name];
+    }
+    rest.share = 1;
+    await keep_build().catch(() => {});
 }
 
 // --- the player
@@ -172,6 +221,7 @@ const run = bytes => new Promise(resolve => {
         onRuntimeInitialized: resolve,
         host: {
             ownsPlayer: false,
+            rest: { share: 0, interrupted: false },
             upright: () => phone.matches && portrait.matches,
             shown: () => { element('cover').className = 'gone'; },
             over: () => halt('게임을 마쳤습니다', ''),
@@ -214,7 +264,7 @@ async function start() {
     await read_player();
     tell_server(await server);
     Module.callMain(['--es', ...(self.switches || [])]);  // a check may have set some
-    keep_build().catch(() => {});
+    bring_the_rest();
 }
 
 if (location.hostname === 'localhost') location.hostname = '127.0.0.1';  // one address, one player

@@ -14,6 +14,7 @@
 #include "engine/core/text.h"
 #include "engine/io/files.h"
 #include "engine/io/json.h"
+#include "engine/os/arrival.h"
 #include "engine/os/device.h"
 #include "engine/ui/text_controls.h"
 #include "engine/ui/ui.h"
@@ -26,6 +27,8 @@ int host_web_owns_player();
 void host_web_keep_player();
 int host_web_rests();
 void host_web_shown();
+double host_web_arrived();
+int host_web_interrupted();
 void host_web_over();
 void host_web_copy(const char* text);
 int host_web_vibrate(int milliseconds);
@@ -154,6 +157,7 @@ void prepare() {
     record.build = Device::Build::web;
     record.web_host = taken(host_web_system());
     record.has_screen_keyboard = record.is_mobile_web();
+    arrival::ask = [] { return arrival::State{host_web_arrived(), host_web_interrupted() != 0}; };
     host_web_begin();
 }
 

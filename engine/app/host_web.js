@@ -1,5 +1,6 @@
 // The page's half of host_web.cpp. The page has a canvas, a text field named "typing", and gives in Module.host:
 //   ownsPlayer  whether this page has the player's folder for itself
+//   rest        {share, interrupted}: of the resources that come while the game runs already
 //   shown()     the first picture is there;   over()  the game has ended;   upright()  a phone is held upright
 mergeInto(LibraryManager.library, {
   $host_web: {
@@ -106,6 +107,8 @@ mergeInto(LibraryManager.library, {
   host_web_rests: function() { return Module.host.upright() ? 1 : 0; },
   host_web_shown: function() { Module.host.shown(); },
   host_web_over: function() { Module.host.over(); },
+  host_web_arrived: function() { return Module.host.rest.share; },
+  host_web_interrupted: function() { return Module.host.rest.interrupted ? 1 : 0; },
 
   host_web_copy: function(text) {
     if (navigator.clipboard) navigator.clipboard.writeText(UTF8ToString(text)).catch(function() {});

@@ -1,7 +1,9 @@
 #include "scripts/lobby/demo_menu.h"
 
 #include <algorithm>
+#include <array>
 
+#include "engine/os/arrival.h"
 #include "engine/os/device.h"
 #include "engine/scene/tree.h"
 #include "engine/ui/text_controls.h"
@@ -20,6 +22,9 @@ using namespace engine;
 
 static constexpr double DOUBLE_CLICK = 0.5;    // s between its presses
 static constexpr float SAME_PLACE = 40;        // view units
+// Pages that do without what a browser brings later.
+static constexpr std::array<std::string_view, 6> FIRST_PAGES{"home",      "identity", "modes",
+                                                            "positions", "quests",   "attendance"};
 
 DemoMenu::DemoMenu(const LobbyLinks& made_with) : FittedScreen("Lobby"), links(made_with) {
     covers = true;
@@ -96,9 +101,13 @@ void DemoMenu::open_page(std::string_view id) {
 }
 
 void DemoMenu::swap_page(std::string_view id) {
-    state.history.erase(std::ranges::find(state.history, id), state.history.end());
-    if (const auto begin = lobby_page(id)->begin) begin(*this);
-    _turn_to(id);
+    const auto turn = [this, id = std::string(id)] {
+        state.history.erase(std::ranges::find(state.history, id), state.history.end());
+        if (const auto begin = lobby_page(id)->begin) begin(*this);
+        _turn_to(id);
+    };
+    if (std::ranges::find(FIRST_PAGES, id) != FIRST_PAGES.end()) turn();
+    else arrival::wait(*this, turn);
 }
 
 void DemoMenu::show_home() {

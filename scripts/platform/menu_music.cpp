@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "engine/os/arrival.h"
 #include "engine/os/device.h"
 #include "engine/scene/tree.h"
 #include "scripts/platform/settings_store.h"
@@ -24,10 +25,12 @@ void MenuMusic::on_enter_tree() {
     enabled = settings.boolean("audio", "music", true);
     apply_volume(std::clamp(settings.real("audio", "volume", 1.0), 0.0, 1.0));
     player = &make<engine::SoundPlayer>("OpeningMusic");
-    player->sound = engine::Sound::load("assets/audio/menu/first_pitch.ogg");  // 10 MB, played by nobody else
-    player->sound->loop = true;
     player->set_volume_db(-60);
-    if (enabled) player->play();
+    engine::arrival::then(*this, [this] {
+        player->sound = engine::Sound::load("assets/audio/menu/first_pitch.ogg");  // 10 MB, played by nobody else
+        player->sound->loop = true;
+        if (enabled) player->play();
+    });
     tree()->focus_lost.connect(*this, [this] { focused = false; });
     tree()->focus_gained.connect(*this, [this] { focused = true; });
 }
@@ -48,7 +51,7 @@ bool MenuMusic::should_play() const {
 
 void MenuMusic::frame_step(double dt) {
     player->set_paused(!focused);
-    if (!focused) return;
+    if (!focused || !player->sound) return;
     const bool wanted = should_play();
     if (wanted && !player->playing()) player->play();
     gain = engine::move_toward(gain, wanted ? 1 : 0, (wanted ? 1.5 : 1.8) * dt);
@@ -58,6 +61,7 @@ void MenuMusic::frame_step(double dt) {
 
 // Browsers keep a page silent until somebody touches it.
 void MenuMusic::input(engine::InputEvent& event) {
-    if (!engine::device().is_web() || !event.pressed || !enabled || player->playing()) return;
+    if (!engine::device().is_web() || !event.pressed || !enabled || !player->sound || player->playing())
+        return;
     if (should_play()) player->play();
 }

@@ -1,13 +1,18 @@
 #include "scripts/runtime/boot.h"
 
+#include <algorithm>
+#include <array>
+
 #include "engine/app/preload.h"
 #include "engine/io/json.h"
+#include "engine/os/arrival.h"
 #include "engine/os/device.h"
 #include "engine/scene/tree.h"
 #include "scripts/lobby/demo_menu.h"
 #include "scripts/platform/i18n.h"
 #include "scripts/platform/menu_music.h"
 #include "scripts/players/zentrofal_equipment.h"
+#include "scripts/profile/demo_profile.h"
 #include "scripts/runtime/content_installer.h"
 #include "scripts/runtime/loading_screen.h"
 #include "scripts/runtime/read_stadium.h"
@@ -21,6 +26,21 @@ static Device::WindowMode window_mode = Device::WindowMode::window;
 static void show_window(Device::WindowMode mode) {
     window_mode = mode;
     if (device().set_window_mode) device().set_window_mode(mode);
+}
+
+// Whether already the lobby shows what a browser brings later: the player's own things, or letters of far more kinds.
+static bool lobby_needs_all() {
+    const std::string_view language = i18n::LOCALES[size_t(i18n::current_index())];
+    if (language == "ja" || language.starts_with("zh")) return true;
+    std::string text;
+    if (files::read_text(files::user_path("demo_profile.json"), text) != Error::ok) return false;
+    const Json saved = json::parse(text).value_or(Json()), first = ProfileRecord().to_json();
+    constexpr std::array LOOKS{"equipped_bat",      "equipped_glove", "equipped_gear",     "equipped_skin",
+                               "custom_appearance", "stadium_id",     "selected_character"};
+    return std::ranges::any_of(LOOKS, [&](const char* look) {
+        const Json& now = json::at(saved, look);
+        return !now.is_null() && now != first[look];
+    });
 }
 
 Boot::Boot() : Node("Boot") { set_input(true); }
@@ -42,6 +62,7 @@ Task<void> Boot::_start() {
     co_await tree()->next_frame();
     co_await _install_content();
     co_await tree()->next_frame();
+    if (lobby_needs_all()) co_await _rest_arrives();
     const bool loaded = co_await _load_resources();
     if (!loaded) {
         screen->show_error();
@@ -64,8 +85,27 @@ Task<void> Boot::_start() {
     run(_read_the_rest());
 }
 
+// In a browser. Who wants to see some of it meanwhile waits before the loading screen.
+Task<void> Boot::_rest_arrives() {
+    if (arrival::whole()) co_return;
+    const double room = screen ? 0.25 : 1;  // of its gauge
+    while (!arrival::whole()) {
+        const arrival::State rest = arrival::now();
+        if (!screen && arrival::player_waits()) screen = &make<LoadingScreen>("LoadingScreen");
+        if (screen) screen->show_download(rest.share * room, rest.interrupted);
+        co_await tree()->next_frame();
+    }
+    arrival::tell_whole();
+}
+
 // What the lobby does not show, while he looks at it; who leaves at once waits for what he needs.
 Task<void> Boot::_read_the_rest() {
+    co_await _rest_arrives();
+    if (screen) {
+        co_await tree()->next_frame();
+        screen->free();
+        screen = nullptr;
+    }
     Preload rest(Preload::read_list("scenes/later"));
     while (!rest.go_on() && stadium->demo_menu && stadium->demo_menu->visible()) co_await tree()->next_frame();
     zentrofal_equipment::let_gloves_wait(false);

@@ -24,5 +24,6 @@ private:
     engine::Task<void> _start();
     engine::Task<void> _install_content();
     engine::Task<bool> _load_resources();
+    engine::Task<void> _rest_arrives();
     engine::Task<void> _read_the_rest();
 };

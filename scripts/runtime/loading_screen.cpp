@@ -104,6 +104,11 @@ void LoadingScreen::set_progress(double value) {
     _phase->set_text(phase->text);
 }
 
+void LoadingScreen::show_download(double value, bool interrupted) {
+    set_progress(value);
+    _phase->set_text(interrupted ? "다운로드가 중단됐습니다. 연결을 확인해 주세요." : "게임을 내려받는 중");
+}
+
 void LoadingScreen::show_error() {
     error_visible = true;
     _phase->set_text("불러오지 못했습니다");

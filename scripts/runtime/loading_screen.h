@@ -10,6 +10,7 @@ public:
 
     LoadingScreen();
     void set_progress(double value);  // 0..1, never goes back
+    void show_download(double value, bool interrupted);  // the same, while the rest of the game comes
     void show_error();                // for good
 
     double progress = 0;              // reached

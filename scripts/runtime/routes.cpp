@@ -1,5 +1,6 @@
 #include "scripts/runtime/routes.h"
 
+#include "engine/os/arrival.h"
 #include "engine/os/device.h"
 #include "engine/scene/tree.h"
 #include "scripts/coop/battery_coop.h"
@@ -199,7 +200,7 @@ Task<void> Routes::_show_results(MatchSummary summary) {
 
 void Routes::back() {
     Stadium& root = _stadium;
-    if (!root.runtime_ready || (root.demo_menu && root.demo_menu->asks())) return;
+    if (!root.runtime_ready || arrival::player_waits() || (root.demo_menu && root.demo_menu->asks())) return;
     if (root.drill_course && root.drill_course->active()) return home();
     const bool watched = root.replay && root.replay->playing;
     if (watched) root.replay->close();

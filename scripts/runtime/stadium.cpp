@@ -3,6 +3,7 @@
 #include "engine/app/application.h"
 #include "engine/core/text.h"
 #include "engine/io/json.h"
+#include "engine/os/arrival.h"
 #include "engine/os/device.h"
 #include "engine/scene/tree.h"
 #include "engine/visual/view.h"
@@ -269,7 +270,9 @@ void Stadium::_make_lobby() {
         .profile = *demo_profile, .preferences = control_preferences, .quality = *performance_profile,
         .season = season, .career = career, .crowd = stadium_audio, .replay = replay,
         .change_park = [this](std::string_view id) { return apply_stadium_selection(id); }}));
-    demo_menu->leaving.connect(*this, [this](const Destination& to) { routes.from_lobby(to); });
+    demo_menu->leaving.connect(*this, [this](const Destination& to) {
+        arrival::wait(*this, [this, to] { routes.from_lobby(to); });
+    });
     hud->exit_wanted.connect(*this, [this] { routes.home(); });
     demo_menu->previews->warmup();
     controls_card = &make<CanvasLayer>("ControlsCard", 16).add(

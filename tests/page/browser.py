@@ -115,6 +115,10 @@ class Page:
         """The game's own switches, for all that is opened from now on."""
         self.ask("Page.addScriptToEvaluateOnNewDocument", source=f"self.switches = {json.dumps(switches)}")
 
+    def block(self, *patterns):
+        """Addresses that cannot be reached from now on."""
+        self.ask("Network.setBlockedURLs", urls=patterns)
+
     def open(self, address):
         self.ask("Page.navigate", url=address)
 

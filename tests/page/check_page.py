@@ -1,7 +1,7 @@
 #!/usr/bin/python3
-"""Opens the game's page in a real browser as people do: a newcomer by mouse and keys, from the link to the first pitch;
-then anew, with the same player, by finger at a phone's size, lying and held upright. Looks at what is drawn, and leaves
-the pictures in tests/out/page.
+"""Opens the game's page in a real browser as people do: a newcomer by mouse and keys, from the link to the first pitch,
+with a connection that breaks on the way; then anew, with the same player, by finger at a phone's size, lying and held
+upright. Looks at what is drawn, and leaves the pictures in tests/out/page.
 
 tests/page/check_page.py [PAGE_FOLDER], after tools/build_web page, tools/build server, tools/install_packages --browser
 """
@@ -17,6 +17,7 @@ from browser import Browser, Failed, Page
 ROOT = Path(__file__).resolve().parents[2]
 OUT = ROOT / "tests/out/page"
 WINDOW, PHONE = (640, 360), (720, 332)  # small: the machine draws without a graphics card
+MOST = 25e6                             # bytes to load until the lobby
 START = 400                             # s until the lobby, for a busy machine; an idle one takes a tenth
 
 
@@ -77,8 +78,11 @@ def newcomer(browser, link):
     visit = Visit(browser, "newcomer", WINDOW)
     page = visit.page
     page.start_with("--", "--skip-warmup")
+    page.block("*/later_*")
     page.open(link)
     page.wait("닉네임", START)
+    came = page.value("performance.getEntriesByType('resource').reduce((sum, one) => sum + one.encodedBodySize, 0)")
+    check(10e6 < came < MOST, f"{came / 1e6:.1f} MB are loaded until the lobby")
     page.enter_field("닉네임")
     empty = visit.look("registration")
     page.compose(["ㅎ", "하", "한"])
@@ -92,8 +96,21 @@ def newcomer(browser, link):
     page.press("선수 등록")
     page.wait("게임 시작   ›")
     visit.look("lobby")
+    the_rest_comes(visit)
     first_pitch(visit)
     visit.leave()
+
+
+def the_rest_comes(visit):
+    page = visit.page
+    page.press("훈련장")
+    page.wait("다운로드가 중단됐습니다.*")
+    visit.look("interrupted")
+    page.block()
+    page.wait("타격", START)
+    check(True, "what the lobby does without comes once there is a connection again")
+    page.key("Escape", "Escape", 27)
+    page.wait("게임 시작   ›")
 
 
 def first_pitch(visit):

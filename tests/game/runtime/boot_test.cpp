@@ -3,7 +3,12 @@
 
 #include <gtest/gtest.h>
 
+#include <mutex>
+#include <set>
+
 #include "engine/app/application.h"
+#include "engine/app/preload.h"
+#include "engine/os/arrival.h"
 #include "engine/os/device.h"
 #include "engine/visual/model.h"
 #include "scripts/characters/player.h"
@@ -87,6 +92,86 @@ TEST(Boot, PicturesThatCannotBeSavedFailTheRun) {
     const std::string place = (folder.path / "pictures").string();
     EXPECT_EQ(run_game(folder, {"--capture-character", "--capture-dir=" + place}), 1);
     EXPECT_EQ(run_game(folder, {"--demo-plan=liner", "--demo-capture=" + place}), 1);
+}
+
+// As in a browser: part of the resources comes while the game runs.
+class RestOnItsWay : public testing::Test {
+protected:
+    RestOnItsWay() {
+        arrival::ask = [this] { return rest; };
+        for (const char* list : {"scenes/later", "scenes/sent_later"}) {
+            for (std::string& name : Preload::read_list(list)) _later.push_back(std::move(name));
+        }
+        files::resource_read = [this](std::string_view name, const Bytes&) {
+            const std::lock_guard lock(_mutex);
+            const auto comes_later = [name](const std::string& one) {
+                return one.ends_with('/') ? name.starts_with(one) : name == one;
+            };
+            if (!arrival::whole() && std::ranges::any_of(_later, comes_later)) too_early.emplace(name);
+        };
+    }
+    ~RestOnItsWay() override {
+        arrival::ask = {};
+        files::resource_read = {};
+    }
+    const TemporaryFolder folder;
+    arrival::State rest{0.25};
+    std::set<std::string> too_early;
+
+private:
+    std::mutex _mutex;
+    std::vector<std::string> _later;
+};
+
+TEST_F(RestOnItsWay, TheLobbyDoesWithoutItAndEverythingElseWaits) {
+    const auto play = [&](Boot& boot) -> Task<void> {
+        Tree& tree = *boot.tree();
+        while (!boot.stadium || !boot.stadium->runtime_ready || boot.screen) co_await tree.next_frame();
+        DemoMenu& menu = *boot.stadium->demo_menu;
+        EXPECT_EQ(menu.state.page, "identity");
+        co_await tree.wait_frames(30);
+        EXPECT_TRUE(menu.links.profile.set_identity("한결", "바람골", "KR", "").ok);
+        menu.show_home();
+        co_await tree.wait_frames(30);
+        EXPECT_EQ(menu.state.page, "home");
+        EXPECT_FALSE(boot.screen);
+
+        menu.open_page("shop");
+        co_await tree.wait_frames(3);
+        EXPECT_EQ(menu.state.page, "home");
+        EXPECT_TRUE(boot.screen);
+        EXPECT_EQ(boot.screen ? boot.screen->progress : 0, 0.25);
+        rest.interrupted = true;
+        co_await tree.wait_frames(2);
+        const auto* phase = boot.screen ? boot.screen->find_first<Label>("Phase") : nullptr;
+        EXPECT_TRUE(phase && phase->text().starts_with("다운로드가 중단됐습니다"));
+        menu.leave(destination::SkillPractice{destination::SkillPractice::Kind::batting});
+        co_await tree.wait_frames(3);
+        EXPECT_FALSE(boot.stadium->practice());
+
+        rest = {};
+        co_await tree.wait_frames(4);
+        EXPECT_FALSE(boot.screen);
+        EXPECT_EQ(menu.state.page, "shop");
+        EXPECT_TRUE(boot.stadium->practice());
+        device().quit(7);
+    };
+    EXPECT_EQ(run_game(folder, {}, play), 7);
+    EXPECT_EQ(too_early, std::set<std::string>()) << "these belong to what a browser gets first";
+}
+
+TEST_F(RestOnItsWay, WhoWearsSomethingOfItGetsItBeforeTheLobby) {
+    files::write_whole(folder.path / "demo_profile.json",
+                       R"({"version": 1, "shop_owned": ["glove_navy_04"], "equipped_glove": "glove_navy_04"})");
+    const auto play = [&](Boot& boot) -> Task<void> {
+        co_await boot.tree()->wait_frames(60);
+        EXPECT_FALSE(boot.stadium);
+        rest = {};
+        while (!boot.stadium) co_await boot.tree()->next_frame();
+        device().quit(8);
+    };
+    EXPECT_EQ(run_game(folder, {}, play), 8);
+    EXPECT_EQ(too_early, std::set<std::string>());
 }
 
 // The resources by links, with one file damaged.
