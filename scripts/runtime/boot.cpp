@@ -62,7 +62,7 @@ Task<void> Boot::_start() {
     co_await tree()->next_frame();
     co_await _install_content();
     co_await tree()->next_frame();
-    if (lobby_needs_all()) co_await _rest_arrives();
+    if (!arrival::whole() && lobby_needs_all()) co_await _rest_arrives();
     const bool loaded = co_await _load_resources();
     if (!loaded) {
         screen->show_error();
