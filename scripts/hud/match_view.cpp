@@ -93,7 +93,8 @@ std::optional<MatchView::Way> way_of_runner(const DemoMatch& match) {
         return MatchView::Way{.to = match.runner->dugout_navigation_target(),
                               .distance = match.runner->dugout_distance()};
     }
-    const RunnerRecord* man = match.rules.runner(match.runners->human_runner_id);
+    const RunnerRecord* man =
+        match.rules.runner(match.home_duel->active() ? match.plate.batter : match.runners->human_runner_id);
     if (!man || man->out || man->scored) return {};
     const auto route = match.awards->routes.find(man->id);
     const bool awarded = route != match.awards->routes.end() && !route->second.empty();
