@@ -27,6 +27,13 @@ def check(holds, what):
     print("ok:", what, flush=True)
 
 
+def check_soon(holds, what, seconds=120):
+    end = time.monotonic() + seconds
+    while not (held := holds()) and time.monotonic() < end:
+        time.sleep(0.2)
+    check(held, what)
+
+
 class Server:
     def __init__(self, page):
         self._data = tempfile.TemporaryDirectory(prefix="page_check_")
@@ -79,8 +86,10 @@ def newcomer(browser, link):
     page = visit.page
     page.start_with("--", "--skip-warmup")
     page.block("*/later_*")
+    page.listen()
     page.open(link)
     page.wait("닉네임", START)
+    check(page.loudness() is None, "it is silent until something is pressed")
     came = page.value("performance.getEntriesByType('resource').reduce((sum, one) => sum + one.encodedBodySize, 0)")
     check(10e6 < came < MOST, f"{came / 1e6:.1f} MB are loaded until the lobby")
     page.enter_field("닉네임")
@@ -97,6 +106,7 @@ def newcomer(browser, link):
     page.wait("게임 시작   ›")
     visit.look("lobby")
     the_rest_comes(visit)
+    music_plays(page)
     first_pitch(visit)
     visit.leave()
 
@@ -111,6 +121,22 @@ def the_rest_comes(visit):
     check(True, "what the lobby does without comes once there is a connection again")
     page.key("Escape", "Escape", 27)
     page.wait("게임 시작   ›")
+
+
+def music_plays(page):
+    check_soon(lambda: (page.loudness() or 0) > 0.01, "music is heard in the lobby")
+    with page.covered():
+        check_soon(lambda: page.loudness() is None, "not while another tab is seen")
+    check_soon(lambda: (page.loudness() or 0) > 0.01, "and then again")
+
+
+def mouse_looks(page):
+    """The drills before a first match are played from one's own eyes."""
+    captured = lambda: page.value("document.pointerLockElement !== null")
+    for again in ("", " again"):
+        check_soon(lambda: page.touch(WINDOW[0] / 2, WINDOW[1] / 2) or captured(), f"a click captures the mouse{again}")
+        page.key("Escape", "Escape", 27)
+        check_soon(lambda: not captured(), "Esc frees it")
 
 
 def first_pitch(visit):
@@ -140,12 +166,26 @@ def on_a_phone(browser, link):
     page.wait("타격")
     visit.look("training")
     check(True, "a finger leads from page to page")
+    page.press("뒤로")
+    match_goes_on(visit)
     shown = "getComputedStyle(document.getElementById('upright')).display"
     lying = page.value(shown)
     page.size(*reversed(PHONE))
     check((lying, page.value(shown)) == ("none", "block"), "held upright it asks to be turned")
     visit.look("upright")
     visit.leave()
+
+
+def match_goes_on(visit):
+    """The one that was left, by touch."""
+    page = visit.page
+    page.press("경기 이어하기")
+    pitches = int(page.wait(r"투구 \d+ .*", START).split()[1])
+    button = page.find("투구")
+    visit.look("match")
+    page.wait(f"투구 {pitches + 1} .*", START, meanwhile=lambda: page.touch(button["x"], button["y"]))
+    visit.look("pitch")
+    check(True, "his match goes on, and a finger throws the next pitch")
 
 
 def main(folder):
