@@ -119,8 +119,8 @@ class Page:
 
     def size(self, width, height):
         held = {"type": "portraitPrimary", "angle": 0} if height > width else {"type": "landscapePrimary", "angle": 90}
-        self.ask("Emulation.setDeviceMetricsOverride", width=width, height=height, deviceScaleFactor=1,
-                 mobile=self._touch, screenOrientation=held)
+        self.ask("Emulation.setDeviceMetricsOverride", width=width, height=height, mobile=self._touch,
+                 deviceScaleFactor=2 if self._touch else 1, screenOrientation=held)
 
     def start_with(self, *switches):
         """The game's own switches, for all that is opened from now on."""

@@ -131,10 +131,17 @@ def music_plays(page):
 
 
 def mouse_looks(page):
-    """The drills before a first match are played from one's own eyes."""
-    captured = lambda: page.value("document.pointerLockElement !== null")
-    for again in ("", " again"):
-        check_soon(lambda: page.touch(WINDOW[0] / 2, WINDOW[1] / 2) or captured(), f"a click captures the mouse{again}")
+    """In the drills before a first match, which are played from one's own eyes."""
+    def captured():
+        return page.value("document.pointerLockElement !== null")
+
+    def clicked():
+        page.touch(WINDOW[0] / 2, WINDOW[1] / 2)
+        return captured()
+
+    page.wait("나중에", START)
+    for what in ("a click captures the mouse", "another click takes it again"):
+        check_soon(clicked, what)
         page.key("Escape", "Escape", 27)
         check_soon(lambda: not captured(), "Esc frees it")
 
@@ -144,7 +151,8 @@ def first_pitch(visit):
     page = visit.page
     for text in ("게임 시작   ›", "단판 경기", "투수", "경기 입장", "경기 시작"):
         page.press(text)
-    page.press("나중에")                        # the drills of a first match
+    mouse_looks(page)
+    page.press("나중에")
     page.wait("투구 0 .*", START)
     before = visit.look("match")
     lawn = grass(before)
@@ -155,7 +163,7 @@ def first_pitch(visit):
 
 
 def on_a_phone(browser, link):
-    visit = Visit(browser, "phone", PHONE, touch=True)
+    visit = Visit(browser, "phone", PHONE, touch=True)  # with two pixels a point
     page = visit.page
     page.start_with("--", "--skip-warmup")
     page.open(link)
