@@ -5,10 +5,11 @@ the hair ends, in steps of STEP. What lies deeper than SOFT steps is solid and g
 """
 import numpy as np
 import bpy
-from mathutils import Vector, kdtree
+from mathutils import kdtree
 from mathutils.bvhtree import BVHTree
 
-from bake import material
+from bake import material, mesh_object
+from rig import to_blender
 from sculpt import smooth
 
 STEP, SOFT = .0055, 1.7                       # m; steps
@@ -25,6 +26,10 @@ class Style:
     def __init__(self, sides, top, locks, length, width, rise, own_way, fringe, flow, where):
         self.sides, self.top, self.locks, self.length, self.width, self.rise = sides, top, locks, length, width, rise
         self.own_way, self.fringe, self.flow, self.where = own_way, fringe, flow, where
+
+
+def from_blender(p):
+    return np.array((p.x, p.z, -p.y))
 
 
 def unit(v):
@@ -80,9 +85,9 @@ class Scalp:
         rows, columns = len(self.HEIGHTS), 54
         self.grid = np.zeros((rows, columns, 3))
         for loop in cap.data.loops:
-            x, y, z = cap.data.vertices[loop.vertex_index].co
             u, v = uv[loop.index].uv
-            self.grid[round(v * (rows - 1)), round(u * columns) % columns] = x, z, -y
+            at = from_blender(cap.data.vertices[loop.vertex_index].co)
+            self.grid[round(v * (rows - 1)), round(u * columns) % columns] = at
         for _ in range(2):                    # its locks are the common player's own
             inner = self.grid[1:-1]
             inner += .25 * (np.roll(inner, 1, 1) + np.roll(inner, -1, 1) - 2 * inner)
@@ -109,9 +114,8 @@ class Scalp:
         return self.edge.find(p)[2]
 
     def on_skin(self, p, above):
-        at, normal, *_ = self.skin.find_nearest(Vector((p[0], -p[2], p[1])))
-        at += normal * above
-        return np.array((at.x, at.z, -at.y))
+        at, normal, *_ = self.skin.find_nearest(to_blender(p))
+        return from_blender(at + normal * above)
 
 
 def even_columns(scalp):
@@ -129,7 +133,7 @@ def normals_of(grid):
 
 
 def layer(scalp, style):
-    """The close layer: points by row and column, their normals, and steps from its end."""
+    """The close layer up to the crown: points by row and column, their normals, and steps from its end."""
     columns = even_columns(scalp)
     line = np.array([scalp.at(a, 0) for a in columns])
     inner = np.array([[scalp.at(a, s) for a in columns] for s in ROWS])
@@ -142,7 +146,7 @@ def layer(scalp, style):
     rows = []
     for i, far in enumerate(OUTSIDE):
         ends = line + down * (wander + far * (1 - .8 * by_the_ear(line)))[:, None]
-        rows.append(np.array([scalp.on_skin(p, .0003 + .0004 * i) for p in ends]))
+        rows.append(np.array([scalp.on_skin(p, (.0005, .0010, .0016)[i]) for p in ends]))  # far off, both are drawn coarsely
     grid = np.concatenate((rows, inner))
     normals = normals_of(grid)
     inside = np.array([[scalp.from_edge(p) for p in row] for row in inner])
@@ -151,19 +155,22 @@ def layer(scalp, style):
     ahead = smooth(.020, .060, z)
     off = style.sides + (style.top - style.sides) * smooth(1.745, 1.805, y) * (1 - .5 * smooth(-.02, -.09, z))
     off *= smooth(-.004, .024 - .008 * ahead, inside)
-    grid[len(OUTSIDE):] += normals[len(OUTSIDE):] * (off - close + .0006)[..., None]
+    grid[len(OUTSIDE):] += normals[len(OUTSIDE):] * (np.maximum(off, .0022) - close + .0004)[..., None]
     steps = np.zeros(grid.shape[:2])
     for i, far in enumerate(OUTSIDE):
         steps[i] = (OUTSIDE[0] - far) / STEP
     steps[len(OUTSIDE):] = (OUTSIDE[0] + wander + inside) / STEP
-    return grid, normals_of(grid), steps
+    crown = grid[-1].mean(0) + (0, .0012, 0)
+    closed = np.concatenate((grid, np.tile(crown, (1, COLUMNS, 1))))
+    normals = np.concatenate((normals_of(grid), np.tile((0, 1., 0), (1, COLUMNS, 1))))
+    return closed, normals, np.concatenate((steps, steps[-1:]))
 
 
 class Made:
-    """Points, their normals and pictures' places, and faces."""
+    """Points, their normals and pictures' places, faces, and which of those belong to the hair's ends."""
 
     def __init__(self):
-        self.points, self.normals, self.places, self.faces = [], [], [], []
+        self.points, self.normals, self.places, self.faces, self.ends = [], [], [], [], []
 
     def add(self, points, normals, u, steps, closed=False):
         """A sheet by row and column; `u` has one column more where it is closed."""
@@ -177,18 +184,28 @@ class Made:
         self.places += np.stack((u, np.minimum(steps / 7, 1)), -1).reshape(-1, 2).tolist()
         corner = first + np.arange(rows * columns).reshape(rows, columns)
         quads = np.stack((corner[:-1, :-1], corner[:-1, 1:], corner[1:, 1:], corner[1:, :-1]), -1).reshape(-1, 4)
+        least = steps.ravel()[quads - first].min(1)
         self.faces += quads.tolist()
+        self.ends += (least < SOFT).tolist()
+        if closed:                            # drawn coarsely, the surfaces no longer meet: there both are
+            shared, corners = np.unique(quads[(SOFT <= least) & (least < SOFT + 2)], return_inverse=True)
+            corners = corners.reshape(-1, 4) + len(self.points)
+            for list_ in self.points, self.normals, self.places:
+                list_ += [list_[i] for i in shared]
+            self.faces += corners.tolist()
+            self.ends += [True] * len(corners)
 
 
-def run(start, scalp, surface, style, rng):
-    """The way of a lock over what lies below, and which way is out there; it ends where hair is cut."""
+def run(start, scalp, surface, covered, style, rng):
+    """The way of a lock over the surface, whose first faces are `covered` with hair, and which way is out there. It ends
+    where hair is cut."""
     length, turn = style.length * rng.uniform(.7, 1.2), rng.normal(0, style.own_way)
     step, p, path, normals = .004, start, [], []
     while len(path) * step < length + step:
-        at, normal, face, _ = surface.find_nearest(Vector((p[0], -p[2], p[1])))
-        p, n = np.array((at.x, at.z, -at.y)), np.array((normal.x, normal.z, -normal.y))
+        at, normal, face, _ = surface.find_nearest(to_blender(p))
+        p, n = from_blender(at), from_blender(normal)
         over = .002 + (style.fringe - .002) * smooth(.045, .070, p[2]) - .004 * by_the_ear(p)
-        if face >= scalp.covered and scalp.from_edge(p) > over * rng.uniform(.6, 1.1):
+        if face >= covered and scalp.from_edge(p) > over * rng.uniform(.6, 1.1):
             break
         path.append(p)
         normals.append(n)
@@ -198,9 +215,9 @@ def run(start, scalp, surface, style, rng):
     return np.array(path), np.array(normals), (len(path) - 1) * step
 
 
-def lock(start, scalp, surface, style, rng):
+def lock(start, scalp, surface, covered, style, rng):
     """A ribbon along its way; its sides sink in, its tip ends in strands. None where there is no room for one."""
-    path, normals, length = run(start, scalp, surface, style, rng)
+    path, normals, length = run(start, scalp, surface, covered, style, rng)
     if length < .5 * style.length:
         return None
     t = np.linspace(0, 1, 6 if length > .03 else 3)
@@ -238,46 +255,36 @@ def starts(faces, points, where, rng):
         chosen = np.vstack((chosen, tried[gap.argmax()]))
 
 
-def hairdo(kind, name, cap, body):
-    """The athlete's hair as an object on the head."""
-    style, rng = STYLES[kind], np.random.default_rng(len(kind))
+def laid_out(style, cap, body, rng):
+    """The close layer and the locks on it."""
     scalp, made = Scalp(cap, body), Made()
     grid, normals, steps = layer(scalp, style)
-    crown = grid[-1].mean(0) + (0, .0012, 0)
-    grid = np.concatenate((grid, np.tile(crown, (1, COLUMNS, 1))))
-    normals = np.concatenate((normals, np.tile((0, 1., 0), (1, COLUMNS, 1))))
-    steps = np.concatenate((steps, steps[-1:]))
     made.add(grid, normals, np.tile(np.linspace(0, 1, COLUMNS + 1), (len(grid), 1)), steps, True)
-    below = np.array(made.points)
-    quads = np.array(made.faces)
+    points, quads = np.array(made.points), np.array(made.faces)
+    faces = quads.tolist() + [[i + len(points) for i in p.vertices] for p in body.data.polygons]
+    surface = BVHTree.FromPolygons([*to_blender(points).tolist(), *(v.co for v in body.data.vertices)], faces)
     deep = quads[np.array(made.places)[quads, 1].min(1) * 7 > 1.2]
-    skin = [(v.co.x, v.co.z, -v.co.y) for v in body.data.vertices]
-    faces = [f.tolist() for f in quads] + [[i + len(below) for i in p.vertices] for p in body.data.polygons]
-    surface = BVHTree.FromPolygons([(x, -z, y) for x, y, z in [*below.tolist(), *skin]], faces)
-    scalp.covered = len(quads)
-    laid = 0
-    for start in starts(np.vstack((deep[:, :3], deep[:, [0, 2, 3]])), below, style.where, rng):
-        if sheet := lock(start, scalp, surface, style, rng):
+    left = style.locks
+    for start in starts(np.vstack((deep[:, :3], deep[:, [0, 2, 3]])), points, style.where, rng):
+        if sheet := lock(start, scalp, surface, len(quads), style, rng):
             made.add(*sheet)
-            laid += 1
-        if laid == style.locks:
-            break
+            left -= 1
+        if not left:
+            return made
 
-    me = bpy.data.meshes.new(name)
-    me.from_pydata([(x, -z, y) for x, y, z in made.points], [], made.faces)
-    places = np.array(made.places)
-    me.uv_layers.new(name='UVMap')
+
+def hairdo(kind, name, cap, body):
+    """The athlete's hair as an object on the head."""
+    made = laid_out(STYLES[kind], cap, body, np.random.default_rng(len(kind)))
+    ob = mesh_object(name, to_blender(made.points), made.faces)
+    me = ob.data
     corners = np.zeros(len(me.loops), int)
     me.loops.foreach_get('vertex_index', corners)
-    me.uv_layers[0].data.foreach_set('uv', places[corners].ravel())
-    for surface_name in ('Hair_full', 'Hair_ends'):
-        me.materials.append(material(surface_name, {}, (.014, .011, .009), .74))
-    ends = [int(min(places[i, 1] for i in f) * 7 < SOFT) for f in made.faces]
-    me.polygons.foreach_set('material_index', ends)
-    me.polygons.foreach_set('use_smooth', np.ones(len(me.polygons), bool))
+    me.uv_layers.new(name='UVMap').data.foreach_set('uv', np.array(made.places)[corners].ravel())
+    for surface in 'Hair_full', 'Hair_ends':
+        me.materials.append(material(surface, {}, (.014, .011, .009), .74))
+    me.polygons.foreach_set('material_index', np.array(made.ends, int))
     me.use_auto_smooth = True
-    me.normals_split_custom_set_from_vertices([(x, -z, y) for x, y, z in made.normals])
-    ob = bpy.data.objects.new(name, me)
-    bpy.context.collection.objects.link(ob)
+    me.normals_split_custom_set_from_vertices(to_blender(made.normals).tolist())
     ob.vertex_groups.new(name='Head').add(range(len(me.vertices)), 1, 'REPLACE')
     return ob

@@ -69,6 +69,9 @@ SCENE(athletes) {
     stage.view.size = {1600, 900};
     stage.look({0, 1.3f, 4}, {0, 0.95f, 0}, 32);
     stage.save("dressed");
+    stage.look({0.5f, 1.6f, 3}, {0.5f, 1.2f, 0}, 60);  // hair and skin are drawn coarsely there
+    stage.save("from_3_m");
+    stage.look({0, 1.3f, 4}, {0, 0.95f, 0}, 32);
     for (size_t i = 0; i < men.size(); ++i) men[i]->set_rotation({0, 2.6, 0});
     stage.save("back");
     const WardrobeOptions options[] = {{.cap = true, .jersey_color = 1, .trousers_color = 1},
