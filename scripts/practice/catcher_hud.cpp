@@ -64,7 +64,8 @@ CatcherHud::CatcherHud(CatchingPractice& practice, const ControlPreferences& pre
     };
     pick_up = &add_button("공 회수", "primary");
     pick_up->pressed.connect(*this, [this] { _practice.rig.recover(); });
-    key_rules = {{Key::space, {block}}, {Key::e, {throw_ball, pick_up}}, {Key::enter, {next}}};
+    key_rules = {{Key::space, {block}}, {Key::e, {throw_ball, pick_up}}, {Key::f, {throw_ball}},
+                 {Key::g, {pick_up}}, {Key::enter, {next}}};
 }
 
 // --- what it shows

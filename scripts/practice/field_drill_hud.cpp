@@ -58,8 +58,8 @@ FieldDrillHud::FieldDrillHud(FieldPractice& practice, Player& walker, Fungo& fun
     };
     main->drag = [this](const Touch& touch) { _walker.look(_preferences.look_delta(touch.by)); };
     main->up = [this](const Touch& touch) { touch.cancelled ? _practice.cancel() : _practice.release(); };
-    key_rules = {{Key::e, {main}},  {Key::space, {main}}, {Key::q, {dive}},
-                 {Key::c, {slide}}, {Key::r, {target}},   {Key::n, {skip}}};
+    key_rules = {{Key::e, {main}},  {Key::f, {main}},   {Key::space, {main}}, {Key::q, {dive}},
+                 {Key::c, {slide}}, {Key::r, {target}}, {Key::n, {skip}}};
     left_click = {main};
 }
 

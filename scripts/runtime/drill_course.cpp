@@ -35,7 +35,7 @@ std::string_view how_to_field(const FieldPractice& practice, const PlayScreen& s
                                      : "화면을 클릭하면 마우스로 둘러볼 수 있습니다. 그다음 E를 누르면 땅볼이 나에게 옵니다.";
         case throwing:
             if (!practice.throws()) return "던졌습니다. 공을 지켜보세요.";
-            return keys ? "잡았습니다! 마우스로 화살표 쪽 1루를 보고, E를 눌렀다가 노란 구간에서 놓으세요."
+            return keys ? "잡았습니다! 마우스로 화살표 쪽 1루를 보고, F를 눌렀다가 노란 구간에서 놓으세요."
                         : "잡았습니다! 화면을 끌어 화살표 쪽 1루를 보고, 송구를 눌렀다가 노란 구간에서 놓으세요.";
         default:
             return keys ? "공을 보며 E를 누르고 계세요. 공이 옆으로 가면 W A S D로 따라갑니다."
@@ -175,7 +175,7 @@ CourseDrill run(Stadium& stadium) {
             [run](bool keys) -> std::string_view {
                 const bool past = run->body && run->body->world_position().z < BAGS[2].z - PAST;
                 if (past) return "2루를 지나쳤습니다. 주루 다시를 누르세요.";
-                return keys ? "W로 달리다 2루 4m 앞에서 Space를 누르고, 베이스에 닿을 때까지 놓지 마세요."
+                return keys ? "W로 달리다 2루 4m 앞에서 C를 누르고, 베이스에 닿을 때까지 놓지 마세요."
                             : "앞으로 달리다 2루 4m 앞에서 슬라이딩을 누르고, 베이스에 닿을 때까지 놓지 마세요.";
             },
         .begin =
