@@ -152,6 +152,10 @@ TEST_F(MatchScreen, A_hold_goes_on_where_its_button_has_made_way_for_another) {
     EXPECT_FALSE(match.controls->throwing.throw_holding || match.controls->throwing.committed);
     touch(0, hand, true);
     EXPECT_TRUE(match.controls->throwing.throw_holding);
+    touch(0, hand, false, true);
+    run(1);
+    send(InputEvent::key_press(Key::e));  // as the key that catches does
+    EXPECT_TRUE(match.controls->throwing.throw_holding);
 }
 
 TEST_F(MatchScreen, Two_flicks_dive_and_one_catch_is_held_at_a_time) {
