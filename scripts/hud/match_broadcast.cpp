@@ -223,9 +223,8 @@ static Line pitcher_words(const MatchPicture& picture) {
 Rect pitcher_line_box(const MatchPicture& picture) {
     const UserMode mode = picture.view.mode;
     if (!picture.view.pitcher_line || (mode != UserMode::pitching && mode != UserMode::catching)) return {};
-    const Line line = pitcher_words(picture);
-    const Rect& score = picture.layout.score;
-    return {score.position.x, score.end().y + 8, line.width() + 26, std::max(30.0f, line.size + 15)};
+    const Rect& place = picture.layout.pitcher_line;
+    return {place.position, {pitcher_words(picture).width() + 26, place.size.y}};
 }
 
 void pitcher_line(const MatchPicture& picture) {
