@@ -1,6 +1,7 @@
 #include "scripts/practice/field_drill_hud.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "engine/core/text.h"
 #include "scripts/characters/first_baseman.h"
@@ -159,17 +160,24 @@ void FieldDrillHud::draw(Canvas& canvas) {
         _draw_power(canvas);
     } else if (const auto from = _practice.sent_from()) {
         _point_to(canvas, *from, "공", GOLD);
+    } else if (const auto landing = _fungo.ball->marker()) {
+        const Vec3 way = *landing - _walker.world_position();
+        _point_to(canvas, *landing, format("낙구  %.0f m", std::hypot(way.x, way.z)), GOLD);
     }
 }
 
-void FieldDrillHud::_point_to(Canvas& canvas, const Vec3& place, const char* name, const Color& color) const {
+// On the field: what lies behind him is below, however far up he looks.
+void FieldDrillHud::_point_to(Canvas& canvas, const Vec3& place, std::string_view name, const Color& color) const {
     const Camera* const eye = camera();
     if (!eye) return;
     const BorderMark mark = border_mark::of(place, *eye, *this, 80);
     if (mark.inside) return;
-    const Vec2 tip = whole_view().centre() + mark.way * (0.32f * std::min(size().x, size().y));
-    border_mark::arrow(canvas, tip, mark.way, color, 17);
-    ui_kit::text(canvas, name, tip - mark.way * 62.0f + Vec2(0, 8), 20, color, Align::middle, nullptr, 4);
+    const Vec3 off = place - eye->world_position(), right = eye->world_transform().basis[0];
+    const float behind = -glm::dot(off, glm::cross(Vec3(0, 1, 0), right));
+    const Vec2 way = behind > 0 ? glm::normalize(Vec2(glm::dot(off, right), behind)) : mark.way;
+    const Vec2 tip = whole_view().centre() + way * (0.32f * std::min(size().x, size().y));
+    border_mark::arrow(canvas, tip, way, color, 17);
+    ui_kit::text(canvas, name, tip - way * Vec2(76, 62) + Vec2(0, 8), 20, color, Align::middle, nullptr, 4);
 }
 
 void FieldDrillHud::_draw_power(Canvas& canvas) const {
