@@ -148,7 +148,8 @@ void FieldDrillHud::draw(Canvas& canvas) {
     const Vec3 above_receiver = _fungo.first_baseman->catch_point() + Vec3(0, 1, 0);
     if (const Camera* const eye = camera(); eye && guided()) {
         const BorderMark mark = border_mark::of(above_receiver, *eye, *this, 40);
-        if (mark.inside) border_mark::pin(canvas, mark.point, _practice.target_name(), GOLD);
+        const Vec2 below_guide(mark.point.x, std::max(mark.point.y, 58.0f));
+        if (mark.inside) border_mark::pin(canvas, below_guide, _practice.target_name(), GOLD);
     }
     if (_practice.throws()) {
         const bool on_target = _fungo.aim_on_target();
