@@ -1,5 +1,6 @@
 #include "scripts/runtime/drill_course.h"
 
+#include <cmath>
 #include <memory>
 
 #include "scripts/ball/bags.h"
@@ -43,7 +44,11 @@ std::string_view how_to_field(const FieldPractice& practice, const PlayScreen& s
     }
 }
 
-std::string_view how_to_bat(bool waits, bool keys) {
+std::string_view how_to_bat(const Batting& rig, bool waits, bool keys) {
+    constexpr double AWAY = 0.5;                   // rad, from where the pitcher is out of the picture
+    if (std::hypot(wrap_angle(rig.look_yaw - rig.sight_yaw), rig.look_pitch) > AWAY) {
+        return keys ? "마우스를 누른 채 끌어 투수를 보세요." : "화면을 끌어 투수를 보세요.";
+    }
     if (!waits) {
         return keys ? "공이 옵니다! 내 앞에 올 때 Space를 누르세요." : "공이 옵니다! 내 앞에 올 때 스윙을 누르세요.";
     }
@@ -106,7 +111,7 @@ CourseDrill bat(Stadium& stadium) {
     return {
         .key = "drill_bat",
         .title = "타격 · 공을 맞혀 보기",
-        .told = [ready](bool keys) { return how_to_bat(ready(), keys); },
+        .told = [ready, &rig = practice.rig](bool keys) { return how_to_bat(rig, ready(), keys); },
         .begin =
             [&stadium, clock] {
                 *clock = {};
