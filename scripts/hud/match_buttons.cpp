@@ -135,7 +135,10 @@ static std::string hint(const MatchView& now) {
     if (now.place == MatchView::Place::returning) return "마운드 복귀 중";
     if (now.place == MatchView::Place::away) return now.mode == catching ? "포수 자리로!" : "스틱 놓으면 마운드로";
     if (to_dugout) return engine::format("덕아웃으로!   %.0f m", now.way->distance);
-    if (now.mode == fielding) return now.has_ball ? "꾹 눌러 힘 모으고, 보는 쪽으로 던져라" : "";
+    if (now.mode == fielding) {
+        if (now.has_ball) return "꾹 눌러 힘 모으고, 보는 쪽으로 던져라";
+        return now.ball_for_him ? "내 공이다! 공을 보며 포구를 꾹 눌러라" : "";
+    }
     if (now.mode == catching) {
         if (now.has_ball) return "꾹 눌러 힘 모으고, 떼면 송구";
         if (now.ball_loose) return "공이 흘렀다! 다가가서 주워라";

@@ -118,7 +118,7 @@ void MatchHud::_set_keys() {
         for (const MatchButton button : buttons) made.buttons.push_back(&_at(button));
         key_rules.push_back(std::move(made));
     };
-    rule(Key::e, {catch_ball});
+    rule(Key::e, {catch_ball, throw_ball});
     rule(Key::space, {resume_match, jump_catch, pitch, block, fast_forward});
     rule(Key::f, {throw_ball, glove_toss});
     rule(Key::c, {slide_to_base, reach_home, slide_catch});

@@ -78,6 +78,7 @@ void read_fielding(MatchView& view, const DemoMatch& match) {
     if (view.mode != fielding) return;
     const Player& body = match.stage.walker;
     view.can_dive = match.phase == MatchPhase::live && !view.has_ball;
+    view.ball_for_him = match.phase == MatchPhase::live && match.field->play.is_for(match.user_position);
     view.can_barehand = controls.can_barehand();
     view.can_toss = controls.nearest_toss_base() > 0;
     view.can_jump = controls.wall_jump_available();

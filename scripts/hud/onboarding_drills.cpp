@@ -56,7 +56,7 @@ OnboardingDrills::OnboardingDrills(DemoProfile& profile, std::vector<CourseDrill
     slide = &add_button("슬라이딩\n누르고 있기", "hero");
     slide->down = [held = hands(&CourseDrill::Hands::slide)] { return held(true), true; };
     slide->up = [held = hands(&CourseDrill::Hands::slide)](const Touch&) { held(false); };
-    key_rules = {{Key::space, {slide}}, {Key::enter, {next}}};
+    key_rules = {{Key::c, {slide}}, {Key::space, {slide}}, {Key::enter, {next}}};
 }
 
 bool OnboardingDrills::completed() const {

@@ -168,8 +168,7 @@ bool MatchWatch::_has_to_do() const {
         case UserMode::catching: return _match.phase == MatchPhase::pitch || live;
         case UserMode::running: return live;
         case UserMode::fielding:
-            return live && (defence.possession == self || (defence.throwing && defence.receiver == self) ||
-                            (defence.possession < 0 && !defence.throwing && defence.chase.selected == self));
+            return live && (defence.possession == self || defence.is_for(self));
         default: return false;
     }
 }

@@ -64,7 +64,8 @@ CatcherHud::CatcherHud(CatchingPractice& practice, const ControlPreferences& pre
     };
     pick_up = &add_button("공 회수", "primary");
     pick_up->pressed.connect(*this, [this] { _practice.rig.recover(); });
-    key_rules = {{Key::space, {block}}, {Key::e, {throw_ball, pick_up}}, {Key::enter, {next}}};
+    key_rules = {{Key::space, {block}}, {Key::e, {throw_ball, pick_up}}, {Key::f, {throw_ball}},
+                 {Key::g, {pick_up}}, {Key::enter, {next}}};
 }
 
 // --- what it shows
@@ -73,8 +74,9 @@ void CatcherHud::refresh() {
     const Catching& rig = _practice.rig;
     _refresh_buttons();
     _note->set_text(_practice.from_outside() ? "드래그로 캐릭터 둘러보기" : "왼쪽 이동 / 오른쪽 미트 / 누르고 블로킹");
-    _result->set_text(_status());
-    _hint->set_text(_practice.frozen() ? "일시 정지" : rig.hint);
+    const bool lost = guided() && rig.phase == Phase::loose;  // his guide has the next ball thrown
+    _result->set_text(lost ? words_for(PlayResult::missed) : _status());
+    _hint->set_text(_practice.frozen() ? "일시 정지" : lost ? "" : rig.hint);
     std::string stats = format("포구 %d   블로킹 %d   도루 저지 %d", rig.caught, rig.blocked_count, _practice.outs);
     if (_practice.drill == Drill::steal && rig.pop_time > 0) stats += format("   팝타임 %.2f초", rig.pop_time);
     _stats->set_text(stats);
@@ -93,7 +95,7 @@ void CatcherHud::_refresh_buttons() {
     next->show({.shown = ready});
     throw_ball->show({.shown = !ready && steals && (phase == Phase::held || phase == Phase::transfer),
                       .enabled = phase == Phase::held || _practice.rig.snap.hold});
-    pick_up->show({.shown = !ready && (_practice.ball_got_away() || phase == Phase::recover),
+    pick_up->show({.shown = !ready && !guided() && (_practice.ball_got_away() || phase == Phase::recover),
                    .enabled = _practice.rig.can_recover()});
     block->show({.shown = !over && phase <= Phase::incoming});
 }

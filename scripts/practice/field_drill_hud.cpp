@@ -1,6 +1,7 @@
 #include "scripts/practice/field_drill_hud.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "engine/core/text.h"
 #include "scripts/characters/first_baseman.h"
@@ -58,8 +59,8 @@ FieldDrillHud::FieldDrillHud(FieldPractice& practice, Player& walker, Fungo& fun
     };
     main->drag = [this](const Touch& touch) { _walker.look(_preferences.look_delta(touch.by)); };
     main->up = [this](const Touch& touch) { touch.cancelled ? _practice.cancel() : _practice.release(); };
-    key_rules = {{Key::e, {main}},  {Key::space, {main}}, {Key::q, {dive}},
-                 {Key::c, {slide}}, {Key::r, {target}},   {Key::n, {skip}}};
+    key_rules = {{Key::e, {main}},  {Key::f, {main}},   {Key::space, {main}}, {Key::q, {dive}},
+                 {Key::c, {slide}}, {Key::r, {target}}, {Key::n, {skip}}};
     left_click = {main};
 }
 
@@ -147,7 +148,8 @@ void FieldDrillHud::draw(Canvas& canvas) {
     const Vec3 above_receiver = _fungo.first_baseman->catch_point() + Vec3(0, 1, 0);
     if (const Camera* const eye = camera(); eye && guided()) {
         const BorderMark mark = border_mark::of(above_receiver, *eye, *this, 40);
-        if (mark.inside) border_mark::pin(canvas, mark.point, _practice.target_name(), GOLD);
+        const Vec2 below_guide(mark.point.x, std::max(mark.point.y, 58.0f));
+        if (mark.inside) border_mark::pin(canvas, below_guide, _practice.target_name(), GOLD);
     }
     if (_practice.throws()) {
         const bool on_target = _fungo.aim_on_target();
@@ -159,17 +161,24 @@ void FieldDrillHud::draw(Canvas& canvas) {
         _draw_power(canvas);
     } else if (const auto from = _practice.sent_from()) {
         _point_to(canvas, *from, "공", GOLD);
+    } else if (const auto landing = _fungo.ball->marker()) {
+        const Vec3 way = *landing - _walker.world_position();
+        _point_to(canvas, *landing, format("낙구  %.0f m", std::hypot(way.x, way.z)), GOLD);
     }
 }
 
-void FieldDrillHud::_point_to(Canvas& canvas, const Vec3& place, const char* name, const Color& color) const {
+// On the field: what lies behind him is below, however far up he looks.
+void FieldDrillHud::_point_to(Canvas& canvas, const Vec3& place, std::string_view name, const Color& color) const {
     const Camera* const eye = camera();
     if (!eye) return;
     const BorderMark mark = border_mark::of(place, *eye, *this, 80);
     if (mark.inside) return;
-    const Vec2 tip = whole_view().centre() + mark.way * (0.32f * std::min(size().x, size().y));
-    border_mark::arrow(canvas, tip, mark.way, color, 17);
-    ui_kit::text(canvas, name, tip - mark.way * 62.0f + Vec2(0, 8), 20, color, Align::middle, nullptr, 4);
+    const Vec3 off = place - eye->world_position(), right = eye->world_transform().basis[0];
+    const float behind = -glm::dot(off, glm::cross(Vec3(0, 1, 0), right));
+    const Vec2 way = behind > 0 ? glm::normalize(Vec2(glm::dot(off, right), behind)) : mark.way;
+    const Vec2 tip = whole_view().centre() + way * (0.32f * std::min(size().x, size().y));
+    border_mark::arrow(canvas, tip, way, color, 17);
+    ui_kit::text(canvas, name, tip - way * Vec2(76, 62) + Vec2(0, 8), 20, color, Align::middle, nullptr, 4);
 }
 
 void FieldDrillHud::_draw_power(Canvas& canvas) const {

@@ -26,7 +26,7 @@ private:
     std::string _main_text() const;
     std::string _tally() const;
     void _draw_power(engine::Canvas& canvas) const;
-    void _point_to(engine::Canvas& canvas, const engine::Vec3& place, const char* name,
+    void _point_to(engine::Canvas& canvas, const engine::Vec3& place, std::string_view name,
                    const engine::Color& color) const;
     FieldPractice& _practice;
     Player& _walker;

@@ -1,5 +1,6 @@
 #include "scripts/runtime/drill_course.h"
 
+#include <cmath>
 #include <memory>
 
 #include "scripts/ball/bags.h"
@@ -35,7 +36,7 @@ std::string_view how_to_field(const FieldPractice& practice, const PlayScreen& s
                                      : "화면을 클릭하면 마우스로 둘러볼 수 있습니다. 그다음 E를 누르면 땅볼이 나에게 옵니다.";
         case throwing:
             if (!practice.throws()) return "던졌습니다. 공을 지켜보세요.";
-            return keys ? "잡았습니다! 마우스로 화살표 쪽 1루를 보고, E를 눌렀다가 노란 구간에서 놓으세요."
+            return keys ? "잡았습니다! 마우스로 화살표 쪽 1루를 보고, F를 눌렀다가 노란 구간에서 놓으세요."
                         : "잡았습니다! 화면을 끌어 화살표 쪽 1루를 보고, 송구를 눌렀다가 노란 구간에서 놓으세요.";
         default:
             return keys ? "공을 보며 E를 누르고 계세요. 공이 옆으로 가면 W A S D로 따라갑니다."
@@ -43,7 +44,11 @@ std::string_view how_to_field(const FieldPractice& practice, const PlayScreen& s
     }
 }
 
-std::string_view how_to_bat(bool waits, bool keys) {
+std::string_view how_to_bat(const Batting& rig, bool waits, bool keys) {
+    constexpr double AWAY = 0.5;                   // rad, from where the pitcher is out of the picture
+    if (std::hypot(wrap_angle(rig.look_yaw - rig.sight_yaw), rig.look_pitch) > AWAY) {
+        return keys ? "마우스를 누른 채 끌어 투수를 보세요." : "화면을 끌어 투수를 보세요.";
+    }
     if (!waits) {
         return keys ? "공이 옵니다! 내 앞에 올 때 Space를 누르세요." : "공이 옵니다! 내 앞에 올 때 스윙을 누르세요.";
     }
@@ -106,7 +111,7 @@ CourseDrill bat(Stadium& stadium) {
     return {
         .key = "drill_bat",
         .title = "타격 · 공을 맞혀 보기",
-        .told = [ready](bool keys) { return how_to_bat(ready(), keys); },
+        .told = [ready, &rig = practice.rig](bool keys) { return how_to_bat(rig, ready(), keys); },
         .begin =
             [&stadium, clock] {
                 *clock = {};
@@ -175,7 +180,7 @@ CourseDrill run(Stadium& stadium) {
             [run](bool keys) -> std::string_view {
                 const bool past = run->body && run->body->world_position().z < BAGS[2].z - PAST;
                 if (past) return "2루를 지나쳤습니다. 주루 다시를 누르세요.";
-                return keys ? "W로 달리다 2루 4m 앞에서 Space를 누르고, 베이스에 닿을 때까지 놓지 마세요."
+                return keys ? "W로 달리다 2루 4m 앞에서 C를 누르고, 베이스에 닿을 때까지 놓지 마세요."
                             : "앞으로 달리다 2루 4m 앞에서 슬라이딩을 누르고, 베이스에 닿을 때까지 놓지 마세요.";
             },
         .begin =

@@ -152,6 +152,10 @@ TEST_F(MatchScreen, A_hold_goes_on_where_its_button_has_made_way_for_another) {
     EXPECT_FALSE(match.controls->throwing.throw_holding || match.controls->throwing.committed);
     touch(0, hand, true);
     EXPECT_TRUE(match.controls->throwing.throw_holding);
+    touch(0, hand, false, true);
+    run(1);
+    send(InputEvent::key_press(Key::e));  // as the key that catches does
+    EXPECT_TRUE(match.controls->throwing.throw_holding);
 }
 
 TEST_F(MatchScreen, Two_flicks_dive_and_one_catch_is_held_at_a_time) {
@@ -250,9 +254,20 @@ TEST_F(MatchScreen, Whole_matches_are_played_through_it) {
         match.seed = 3;
         match.start_match(role);
         ScriptedPlayer player(match, 3, {}, std::move(hands));
+        bool foretold = false, held = false;
+        int caught = 0, surprises = 0;                // balls that he was not told to be his before
         while (match.phase != MatchPhase::finished && match.age < 2400) {
             player.step(1.0 / 60);
             frame();
+            const MatchView& now = hud.view();
+            const bool holds = now.mode == UserMode::fielding && now.has_ball;
+            if (holds && !std::exchange(held, true)) ++caught, surprises += !foretold;
+            held = holds;
+            foretold = now.phase == MatchPhase::live && !holds && (foretold || now.ball_for_him);
+        }
+        if (role == "SS") {                           // a ball hit back at the pitcher comes too fast for words
+            EXPECT_GT(caught, 3);
+            EXPECT_EQ(surprises, 0);
         }
         EXPECT_EQ(match.phase, MatchPhase::finished) << role;
         EXPECT_GE(told.presses, 5) << role;  // a catcher mostly drags his mitt
