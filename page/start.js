@@ -149,7 +149,6 @@ const claim_player = () => new Promise(resolve => {
 const read_player = () => new Promise(resolve => {
     const { FS } = Module;
     FS.mkdir('/player');
-    if (!Module.host.ownsPlayer) return resolve();
     FS.mount(FS.filesystems.IDBFS, {}, '/player');
     FS.syncfs(true, error => {
         if (error) console.warn('what was saved cannot be read:', error);
