@@ -216,7 +216,11 @@ const run = bytes => new Promise(resolve => {
     self.Module = {
         canvas: element('canvas'),
         noInitialRun: true,
-        wasmBinary: bytes,
+        instantiateWasm: (imports, take) => {
+            WebAssembly.instantiate(bytes, imports).then(made => take(made.instance, made.module));
+            bytes = null;  // or the file would stay beside the program
+            return {};
+        },
         onRuntimeInitialized: resolve,
         host: {
             ownsPlayer: false,
