@@ -37,8 +37,8 @@ def goes_on(page, what):
     """From the lobby into the match that was left."""
     page.wait(RESUME, START)
     check(page.find("한결") and page.find("500"), f"{what}: the player and his coins are there")
-    page.press(RESUME)
-    page.wait(r"투구 \d+ .*", START)
+    # The loading screen may still lie over the lobby and take what is pressed.
+    page.wait(r"투구 \d+ .*", START, meanwhile=lambda: page.find(RESUME) and page.press(RESUME))
     check(True, "and his match goes on")
 
 
