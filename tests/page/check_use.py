@@ -44,7 +44,8 @@ def goes_on(page, what):
 
 def first_visit(browser, link):
     page = opened(browser, link)
-    page.enter_field("닉네임", START)
+    page.wait("닉네임", START)
+    page.enter_field("닉네임")
     page.compose(["한", "한결"])
     page.wait("한결")
     page.enter_field("팀 이름")
