@@ -1,5 +1,6 @@
 // How light the game is: what it has to read and how long it takes until the lobby shows, what it holds there and in a
 // match that is played. build/dev/bench/bench_memory [--size=1920x1080] [--position=SS] [--seconds=240] [--files]
+// [--page=android]: with the quality of a browser's page on that system.
 // As in the other measures the driver does nothing, but it does hold much. What the game itself holds tells a run with
 // --headless; what lies on the card comes to that.
 #include <cstdio>
@@ -70,8 +71,9 @@ double held(const std::string& what) {  // MB
 void tell(const char* when) {
     std::printf("%-12s %5.0f MB in the process (%.0f at most)", when, held("VmRSS:"), held("VmHWM:"));
     if (const Renderer* renderer = Application::current()->renderer())
-        std::printf("; on the card %.0f MB of pictures and %.0f MB of forms", double(renderer->picture_bytes()) / MB,
-                    double(renderer->form_bytes()) / MB);
+        std::printf("; on the card %.0f MB of pictures, %.0f of forms, %.0f to draw into",
+                    double(renderer->picture_bytes()) / MB, double(renderer->form_bytes()) / MB,
+                    double(renderer->target_bytes()) / MB);
     std::puts("");
     std::fflush(stdout);
 }
@@ -146,6 +148,10 @@ int main(int count, char** texts) {
     ReadFiles read;
     const double start = clocks::seconds();
     return Application::run(int(pointers.size()), pointers.data(), {}, [&](Application& application) {
+        if (const std::string system = command_line().value("--page"); !system.empty()) {
+            device().build = Device::Build::web;
+            device().web_host = system;
+        }
         Boot& boot = application.view().make<Boot>("Boot");
         application.view().add(std::make_unique<Meter>(boot, read, start));
     });

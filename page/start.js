@@ -149,7 +149,6 @@ const claim_player = () => new Promise(resolve => {
 const read_player = () => new Promise(resolve => {
     const { FS } = Module;
     FS.mkdir('/player');
-    if (!Module.host.ownsPlayer) return resolve();
     FS.mount(FS.filesystems.IDBFS, {}, '/player');
     FS.syncfs(true, error => {
         if (error) console.warn('what was saved cannot be read:', error);
@@ -217,7 +216,11 @@ const run = bytes => new Promise(resolve => {
     self.Module = {
         canvas: element('canvas'),
         noInitialRun: true,
-        wasmBinary: bytes,
+        instantiateWasm: (imports, take) => {
+            WebAssembly.instantiate(bytes, imports).then(made => take(made.instance, made.module));
+            bytes = null;  // or the file would stay beside the program
+            return {};
+        },
         onRuntimeInitialized: resolve,
         host: {
             ownsPlayer: false,

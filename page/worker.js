@@ -1,5 +1,5 @@
 // Lets the game start without a connection. The page keeps a build once it has all of it (start.js); this hands it out.
-// The page itself is asked for anew each time, so that a new build is found.
+// The page and what the home screen knows of it are asked for anew each time, so that a new build is found.
 'use strict';
 
 const PATIENCE = 4000;  // ms until a connection that hangs counts as none
@@ -7,8 +7,8 @@ const PATIENCE = 4000;  // ms until a connection that hangs counts as none
 self.addEventListener('install', () => self.skipWaiting());
 self.addEventListener('activate', event => event.waitUntil(self.clients.claim()));
 
-async function page(request) {
-    const kept = await caches.match('./');
+async function newest(request) {
+    const kept = await caches.match(request.mode === 'navigate' ? './' : request);
     if (!kept) return fetch(request);
     const late = new Promise(resolve => setTimeout(resolve, PATIENCE));
     const reply = await Promise.race([fetch(request).catch(() => null), late]);
@@ -16,8 +16,9 @@ async function page(request) {
 }
 
 self.addEventListener('fetch', event => {
-    const { request } = event;
-    if (request.method !== 'GET' || !request.url.startsWith(self.registration.scope)) return;
-    if (request.mode === 'navigate' || request.url === self.registration.scope) event.respondWith(page(request));
-    else event.respondWith(caches.match(request).then(kept => kept || fetch(request)));
+    const { request } = event, { scope } = self.registration;
+    if (request.method !== 'GET' || !request.url.startsWith(scope)) return;
+    const name = request.url.slice(scope.length);
+    if (name.startsWith('build_')) event.respondWith(caches.match(request).then(kept => kept || fetch(request)));
+    else if (request.mode === 'navigate' || name === '' || name === 'game.webmanifest') event.respondWith(newest(request));
 });

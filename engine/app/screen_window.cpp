@@ -242,6 +242,7 @@ std::unique_ptr<Application::Window> Application::Window::on_screen(const Option
         return nullptr;
     }
     size = fitted_to_screen(size);
+    SDL_GL_SetAttribute(SDL_GL_DEPTH_SIZE, 0);  // the renderer has its own
     for (const bool es : {embedded, true}) {
         SDL_GL_SetAttribute(SDL_GL_CONTEXT_PROFILE_MASK, es ? SDL_GL_CONTEXT_PROFILE_ES : SDL_GL_CONTEXT_PROFILE_CORE);
         SDL_GL_SetAttribute(SDL_GL_CONTEXT_MAJOR_VERSION, 3);

@@ -42,10 +42,12 @@ struct AudioDevice::State {
                 ++at;
             }
         }
+        sound->fetch_samples();
         ALuint buffer = 0;
         alGenBuffers(1, &buffer);
         alBufferData(buffer, sound->channels == 2 ? AL_FORMAT_STEREO16 : AL_FORMAT_MONO16, sound->samples.data(),
                      ALsizei(sound->samples.size() * 2), sound->rate);
+        sound->let_samples_go();
         buffers[sound->id()] = {sound, buffer};
         return buffer;
     }

@@ -132,9 +132,23 @@ std::shared_ptr<Sound> Sound::load(const std::string& resource_name) {
         sound->rate = 44100;
         sound->channels = 1;
         sound->samples.assign(4410, 0);
+    } else {
+        sound->_resource = resource_name;
     }
     const std::lock_guard lock(mutex);
     return cache.try_emplace(resource_name, sound).first->second;
+}
+
+void Sound::fetch_samples() {
+    if (!samples.empty() || _let_go == 0) return;
+    const auto file = files::read_resource(_resource);
+    if (!file || decode(*file, *this) != Error::ok) samples.assign(_let_go, 0);
+}
+
+void Sound::let_samples_go() {
+    if (_resource.empty() || samples.empty()) return;
+    _let_go = samples.size();
+    samples = {};
 }
 
 std::shared_ptr<Sound> Sound::of(const std::vector<double>& samples, int rate) {

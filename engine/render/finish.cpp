@@ -55,12 +55,8 @@ void Finish::draw(const View& view, const Environment& air, GLuint framebuffer, 
     };
     const bool glow = air.glow && air.glow_strength > 0, smooth = view.smooth_edges;
     if (glow) draw_glow(air);
-    if (smooth) {
-        _targets.display.fit(view.size);
-        _targets.display.draw_into(_targets.light.used());
-    } else {
-        into_picture();
-    }
+    if (smooth) _targets.display.draw_into(_targets.light.used());
+    else into_picture();
     const Program& pass = begin("finish", _targets.light, smooth ? 1.0f : upside);
     Sheet& haze = _targets.glow[0];
     _painter.bind_texture(pass.unit("glow_picture"), glow ? haze.texture() : _store.white());

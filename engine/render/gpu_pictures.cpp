@@ -12,15 +12,21 @@ namespace {
 
 constexpr float AHEAD = 0.5f;    // halvings: the next size is there before a pixel can show it
 constexpr float SMALLEST = 32;  // pixels a side
+// A picture is made so large only where a view of so many lines reads all of it.
+constexpr float LARGE = 2048, LINES_OF_LARGE = 1500;
+
+int halvings_for(float side, float under_a_pixel, int lines) {
+    const auto seen = [](float texels) { return std::log(std::max(texels, 1.0f)) * std::numbers::log2e_v<float>; };
+    if (under_a_pixel <= 0) return side < LARGE ? 0 : int(seen(LINES_OF_LARGE / float(lines)));
+    return std::max(int(std::floor(seen(std::min(under_a_pixel * side, side / SMALLEST)) - AHEAD)), 0);
+}
 
 }  // namespace
 
-void GpuStore::want(const Texture& texture, float under_a_pixel) {
-    if (!texture.file() || texture.image.empty()) return;
+void GpuStore::want(const Texture& texture, float under_a_pixel, int lines) {
+    if (!texture.file() || texture.image.empty() || std::isinf(under_a_pixel)) return;
     const auto side = float(std::min(texture.width(), texture.height()));
-    const float texels = std::min(under_a_pixel * side, side / SMALLEST);
-    const float seen = std::log(std::max(texels, 1.0f)) * std::numbers::log2e_v<float>;
-    const int halvings = std::max(int(std::floor(seen - AHEAD)), 0);
+    const int halvings = halvings_for(side, under_a_pixel, lines);
     GpuTexture& known = _textures[int(Use::surface)][texture.id()];
     if (known.wanted == GpuTexture::NONE) _wanted.emplace_back(&texture, &known);
     known.wanted = std::min(known.wanted, halvings);

@@ -49,8 +49,8 @@ public:
     enum class Use { surface, canvas };
     GLuint texture(const Texture* texture, Use use);  // white where there is none; clear for a view not drawn yet
     // Before a view is drawn: each picture on its forms, with the share of its side that one pixel covers where it is
-    // nearest. What is not wanted so comes whole when it is drawn.
-    void want(const Texture& texture, float under_a_pixel);
+    // nearest (0: not known), and the lines of the view. What is not wanted so comes whole when it is drawn.
+    void want(const Texture& texture, float under_a_pixel, int lines);
     // Has them ready. Where the finest detail alone is missing, that follows some frames later; not so with at_once.
     void fetch(bool at_once);
     GLuint white() { return *_white; }

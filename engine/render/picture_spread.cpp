@@ -1,6 +1,7 @@
 #include "engine/render/picture_spread.h"
 
 #include <algorithm>
+#include <limits>
 
 namespace engine {
 
@@ -35,6 +36,7 @@ float least_per_metre(const Surface& surface) {
         parts.push_back({std::sqrt(std::max(least, 0.0f)), area});
         whole += area;
     }
+    if (parts.empty()) return std::numeric_limits<float>::infinity();
     std::sort(parts.begin(), parts.end(), [](const Part& a, const Part& b) { return a.per_metre < b.per_metre; });
     float passed = 0;
     for (const Part& part : parts) {
@@ -46,7 +48,7 @@ float least_per_metre(const Surface& surface) {
 }  // namespace
 
 float PictureSpread::under_a_pixel(const DrawItem& item) {
-    if (item.batch) return 0;  // one of its copies may stand before the eye
+    if (item.batch || item.distance <= 0) return 0;  // a copy or a part of it may stand before the eye
     if (_known.size() > 4096) _known.clear();  // most of them are gone
     Known& known = _known[item.mesh->id()];
     if (known.version != item.mesh->version()) {

@@ -46,6 +46,8 @@ struct Renderer::State {
         painter.begin();
         if (++drawings % 128 == 0) {
             store.drop_dead();
+            targets.fit_to_use();
+            shadow_maps.drop_unused();
             airs.drop_dead();
         }
     }
@@ -66,7 +68,7 @@ struct Renderer::State {
         if (shadowed) splits = sun_shadow_splits(shadows, camera, aspect, Vec3(frame.sun_direction));
         const DrawList list(world, camera, size, shadowed, shadowed ? sun->layers : 0, shadows.distance, filled);
         counts.seen += list.seen, counts.culled += list.culled;
-        painter.fetch_pictures(list, air.sky_material.get(), at_once);
+        painter.fetch_pictures(list, air.sky_material.get(), size.y, at_once);
 
         painter.send_palettes(list.palettes);
         const glm::mat4 near_range = NearRange::lens(camera, aspect) * camera.eye().inverse().matrix();
@@ -76,7 +78,6 @@ struct Renderer::State {
         frames.send(frame, near_range, splits);
         shadow_maps.draw(list, splits, shadows.map_size, painter, store, frames);
 
-        targets.light.fit(view.size);
         targets.begin_scene(size, view.samples);
         clear(air, size, view.transparent);
         glEnable(GL_DEPTH_TEST);
@@ -248,5 +249,6 @@ bool Renderer::embedded() const { return _state->embedded; }
 const Renderer::Counts& Renderer::counts() const { return _state->counts; }
 size_t Renderer::picture_bytes() const { return _state->store.picture_bytes(); }
 size_t Renderer::form_bytes() const { return _state->store.form_bytes(); }
+size_t Renderer::target_bytes() const { return _state->targets.bytes() + _state->shadow_maps.bytes(); }
 
 }  // namespace engine

@@ -40,6 +40,7 @@ public:
     // Bytes that the card holds of the game's pictures and forms.
     size_t picture_bytes() const;
     size_t form_bytes() const;
+    size_t target_bytes() const;  // shadows, and what lies between a scene and its picture
 
 private:
     struct State;

@@ -1,12 +1,11 @@
 #include "engine/render/shadow_maps.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace engine {
 
 namespace {
-
-constexpr int LAYERS = 4;
 
 // The picture whose alpha cuts a material's form.
 const Texture* form_of(const Material& material) {
@@ -17,11 +16,11 @@ const Texture* form_of(const Material& material) {
 
 }  // namespace
 
-void ShadowMaps::fit(int size) {
-    if (_size == size) return;
-    _size = size;
+void ShadowMaps::fit(int size, int layers) {
+    if (_size == size && _layers >= layers) return;
+    _size = size, _layers = layers;
     gl::fill_texture(GL_TEXTURE_2D_ARRAY, *_map);
-    glTexImage3D(GL_TEXTURE_2D_ARRAY, 0, GL_DEPTH_COMPONENT24, size, size, LAYERS, 0, GL_DEPTH_COMPONENT,
+    glTexImage3D(GL_TEXTURE_2D_ARRAY, 0, GL_DEPTH_COMPONENT24, size, size, layers, 0, GL_DEPTH_COMPONENT,
                  GL_UNSIGNED_INT, nullptr);
     for (const auto& [name, value] : {std::pair(GL_TEXTURE_MIN_FILTER, GL_LINEAR),
                                       {GL_TEXTURE_MAG_FILTER, GL_LINEAR},
@@ -34,8 +33,10 @@ void ShadowMaps::fit(int size) {
 
 void ShadowMaps::draw(const DrawList& list, const std::vector<ShadowSplit>& splits, int size, SurfacePainter& painter,
                       GpuStore& store, FrameBlocks& frames) {
-    fit(std::max(size, 16));
+    if (_size == 0) fit(1, 1);
     if (!splits.empty()) {
+        fit(std::max(size, 16), int(splits.size()));
+        _used = true;
         glBindFramebuffer(GL_FRAMEBUFFER, *_frame);
         glViewport(0, 0, _size, _size);
         glEnable(GL_DEPTH_TEST);
@@ -56,6 +57,10 @@ void ShadowMaps::draw(const DrawList& list, const std::vector<ShadowSplit>& spli
     }
     glActiveTexture(GL_TEXTURE0 + units::shadow_map);
     glBindTexture(GL_TEXTURE_2D_ARRAY, *_map);
+}
+
+void ShadowMaps::drop_unused() {
+    if (!std::exchange(_used, false)) fit(1, 1);
 }
 
 void ShadowMaps::draw_split(const DrawList& list, const ShadowSplit& split, SurfacePainter& painter, GpuStore& store) {

@@ -98,12 +98,12 @@ void SurfacePainter::set_parameters(const Program& to, const ShaderMaterial* fro
     }
 }
 
-void SurfacePainter::want(const Material& material, float under_a_pixel) {
+void SurfacePainter::want(const Material& material, float under_a_pixel, int lines) {
     if (const auto* standard = dynamic_cast<const StandardMaterial*>(&material)) {
         const Vec2 scale = glm::abs(standard->uv_scale);
         for (const auto* picture : {&standard->albedo_texture, &standard->normal_texture, &standard->roughness_texture,
                                     &standard->emission_texture})
-            if (*picture) _store.want(**picture, under_a_pixel * std::min(scale.x, scale.y));
+            if (*picture) _store.want(**picture, under_a_pixel * std::min(scale.x, scale.y), lines);
         return;
     }
     const auto* shader = dynamic_cast<const ShaderMaterial*>(&material);
@@ -114,23 +114,23 @@ void SurfacePainter::want(const Material& material, float under_a_pixel) {
         const auto* picture =
             at == shader->parameters.end() ? nullptr : std::get_if<std::shared_ptr<Texture>>(&at->second);
         // A shader may look one size closer than the form would have it.
-        if (picture && *picture) _store.want(**picture, uniform.at_uv ? under_a_pixel / 2 : 0);
+        if (picture && *picture) _store.want(**picture, uniform.at_uv ? under_a_pixel / 2 : 0, lines);
     }
 }
 
-void SurfacePainter::fetch_pictures(const DrawList& list, const Material* sky, bool at_once) {
-    if (sky) want(*sky, 0);
+void SurfacePainter::fetch_pictures(const DrawList& list, const Material* sky, int lines, bool at_once) {
+    if (sky) want(*sky, 0, lines);
     for (const auto* items : {&list.solid, &list.blended}) {
         const Material* material = nullptr;
         float least = 0;  // of the items in a row that share it
         for (const DrawItem& item : *items) {
             if (!item.material) continue;
             const float spread = _spread.under_a_pixel(item);
-            if (item.material != material && material) want(*material, least);
+            if (item.material != material && material) want(*material, least, lines);
             least = item.material == material ? std::min(least, spread) : spread;
             material = item.material;
         }
-        if (material) want(*material, least);
+        if (material) want(*material, least, lines);
     }
     _store.fetch(at_once);
 }

@@ -16,7 +16,7 @@ public:
     void begin();  // before each picture
     void send_palettes(const std::vector<BonePalette>& palettes);
     // All pictures that the list's materials and the sky show, as large as they are seen; see GpuStore::fetch.
-    void fetch_pictures(const DrawList& list, const Material* sky, bool at_once);
+    void fetch_pictures(const DrawList& list, const Material* sky, int lines, bool at_once);
 
     // With the item's own material. `blur` is a length in m that nobody can see: it chooses the level of detail.
     void draw_solid(const DrawItem& item, float blur);
@@ -36,7 +36,7 @@ public:
     int draws = 0, triangles = 0;  // since begin()
 
 private:
-    void want(const Material& material, float under_a_pixel);
+    void want(const Material& material, float under_a_pixel, int lines);
     void use_material(const Material* wanted);
     void set_standard(const Program& to, const StandardMaterial& from);
     void place(const DrawItem& item, const Program& with, float opacity);

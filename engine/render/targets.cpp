@@ -1,6 +1,7 @@
 #include "engine/render/targets.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace engine {
 
@@ -21,8 +22,16 @@ void Sheet::fit(IVec2 wanted) {
 void Sheet::draw_into(IVec2 part) {
     fit(part);
     _used = part;
+    _most = glm::max(_most, part);
     glBindFramebuffer(GL_FRAMEBUFFER, *_frame);
     glViewport(0, 0, part.x, part.y);
+}
+
+void Sheet::fit_to_use() {
+    const IVec2 most = std::exchange(_most, IVec2(0));
+    if (most.x * most.y * 2 >= _size.x * _size.y) return;
+    _size = IVec2(0);
+    _texture = {}, _frame = {};
 }
 
 Vec4 Sheet::part() const { return Vec4(Vec2(_used) / Vec2(_size), (Vec2(_used) - 0.5f) / Vec2(_size)); }
@@ -46,6 +55,7 @@ void Targets::begin_scene(IVec2 size, int samples) {
         glFramebufferRenderbuffer(GL_FRAMEBUFFER, GL_DEPTH_ATTACHMENT, GL_RENDERBUFFER, 0);
         _depth_size = IVec2(0);
     }
+    _many_used = true;
     glBindFramebuffer(GL_FRAMEBUFFER, *_many);
     if (_many_size != light.size() || _many_samples != _samples) {
         _many_size = light.size(), _many_samples = _samples;
@@ -64,6 +74,23 @@ void Targets::end_scene() {
     glBindFramebuffer(GL_READ_FRAMEBUFFER, *_many);
     glBindFramebuffer(GL_DRAW_FRAMEBUFFER, light.frame());
     glBlitFramebuffer(0, 0, size.x, size.y, 0, 0, size.x, size.y, GL_COLOR_BUFFER_BIT, GL_NEAREST);
+}
+
+void Targets::fit_to_use() {
+    light.fit_to_use();
+    if (light.size() == IVec2(0)) _depth_size = IVec2(0);
+    display.fit_to_use();
+    for (Sheet& level : glow) level.fit_to_use();
+    if (std::exchange(_many_used, false)) return;
+    _many = {}, _many_colour = {}, _many_depth = {};
+    _many_size = IVec2(0);
+}
+
+size_t Targets::bytes() const {
+    const auto pixels = [](IVec2 size) { return size_t(size.x) * size_t(size.y); };
+    size_t bytes = light.bytes() + display.bytes() + pixels(_depth_size) * 4;
+    for (const Sheet& level : glow) bytes += level.bytes();
+    return bytes + pixels(_many_size) * size_t(_many_samples) * 12;
 }
 
 }  // namespace engine

@@ -1,5 +1,7 @@
 #include "scripts/ballpark/stadium_ads.h"
 
+#include <map>
+
 #include "scripts/ballpark/ballpark.h"
 #include "scripts/ballpark/stadium_finish.h"
 
@@ -50,19 +52,18 @@ void add_strip(Surface& strip, const Ballpark& root, double start, double span, 
 }  // namespace
 
 void StadiumAds::setup(const Ballpark& root) {
-    std::vector<std::pair<std::string, Surface>> strips;  // one an art, in the order of their first use
+    // Each stands for itself: a picture is as large as its nearest copy is seen, and none spans the field.
+    std::map<std::string, std::shared_ptr<StandardMaterial>> pictures;
     const auto add = [&](const Place& place, double span, double bottom, double top) {
-        auto at =
-            std::find_if(strips.begin(), strips.end(), [&](const auto& strip) { return strip.first == place.art; });
-        if (at == strips.end()) at = strips.insert(at, {place.art, Surface()});
-        add_strip(at->second, root, place.angle, span, bottom, top);
+        auto& shown = pictures[place.art];
+        if (!shown) shown = picture(place.art);
+        Surface strip;
+        add_strip(strip, root, place.angle, span, bottom, top);
+        strip.material = shown;
+        make<MeshInstance>(std::string("Ad_") + place.art, Mesh::of(std::move(strip))).shadows = ShadowMode::off;
     };
     for (const Place& place : WALL) add(place, WALL_SPAN, 0.26, std::min(2.94, root.stadium_definition.wall - 0.15));
     for (const Place& place : BACKSTOP) add(place, BACKSTOP_SPAN, 0.1, 1.04);
-    for (auto& [art, strip] : strips) {
-        strip.material = picture(art);
-        make<MeshInstance>("Ad_" + art, Mesh::of(std::move(strip))).shadows = ShadowMode::off;
-    }
     if (root.stadium_id == "community") return;
     for (const Place& place : WINGS) _wing_board(root, place.angle, place.art);
 }

@@ -117,6 +117,16 @@ class Page:
     def close(self):
         self._browser.ask("Target.closeTarget", targetId=self._target)
 
+    def crash(self):
+        """As when the system takes its memory: the page learns nothing of it. The tab is closed then."""
+        with contextlib.suppress(Failed):
+            self.ask("Page.crash", 2)
+        self.close()
+
+    def lose_card(self):
+        """The graphics card is taken from the page."""
+        self.value("Module.canvas.getContext('webgl2').getExtension('WEBGL_lose_context').loseContext()")
+
     def size(self, width, height):
         held = {"type": "portraitPrimary", "angle": 0} if height > width else {"type": "landscapePrimary", "angle": 90}
         self.ask("Emulation.setDeviceMetricsOverride", width=width, height=height, mobile=self._touch,

@@ -35,10 +35,10 @@ def check_soon(holds, what, seconds=120):
 
 
 class Server:
-    def __init__(self, page):
+    def __init__(self, page, port=0):
         self._data = tempfile.TemporaryDirectory(prefix="page_check_")
         self._process = subprocess.Popen(
-            [ROOT / "build/dev/server", "--plain", "--port=0", "--lobby-port=0", f"--page={page}",
+            [ROOT / "build/dev/server", "--plain", f"--port={port}", "--lobby-port=0", f"--page={page}",
              f"--data={self._data.name}"], stdout=subprocess.PIPE, stderr=subprocess.STDOUT, text=True)
         told = ""
         for line in self._process.stdout:

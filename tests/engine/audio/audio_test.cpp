@@ -140,6 +140,24 @@ TEST(Sound, AMissingFileIsSilenceAndOneWarning) {
     EXPECT_EQ(log.lines.size(), 1u);
 }
 
+// The device has a copy of its own; another one hears the same.
+TEST_F(Ear, ASoundFromAFileIsHeldOnce) {
+    const auto sound = Sound::load("assets/audio/umpire/strike.wav");
+    const double length = sound->length();
+    const auto loudness = [&] {
+        Voice voice;
+        voice.start(sound, 0);
+        return hear(length).first;
+    };
+    const double first = loudness();
+    EXPECT_GT(first, 0.001);
+    EXPECT_TRUE(sound->samples.empty());
+    EXPECT_EQ(sound->length(), length);
+    device.reset();
+    device = AudioDevice::open(AudioDevice::Output::memory);
+    EXPECT_NEAR(loudness(), first, 0.001);
+}
+
 TEST(Sound, WithoutADeviceTimeGoesOn) {
     Voice voice;
     voice.start(tone(0.02), 0);

@@ -542,6 +542,20 @@ TEST_P(RendererTest, SharesItsSheetsBetweenViewsOfAllSizes) {
     }
 }
 
+TEST_P(RendererTest, HoldsSheetsOnlyWhileTheyAreUsed) {
+    put(shapes::upright_quad(2, 2), plain(GREEN));
+    Light& sun = view->make<Light>("Sun");
+    const auto held = [&](IVec2 size, bool fine) {
+        view->size = size, view->samples = fine ? 2 : 1, sun.shadows = fine;
+        for (int i = 0; i < (fine ? 1 : 300); ++i) renderer->draw(*view);
+        expect_near(pixel({0, 0}), GREEN, "middle");
+        return renderer->target_bytes();
+    };
+    const size_t map = size_t(view->shadow_settings.map_size);
+    EXPECT_GT(held({160, 160}, true), map * map * 4 + 160 * 160 * 32);
+    EXPECT_LT(held({40, 40}, false), 40u * 40 * 100);
+}
+
 INSTANTIATE_TEST_SUITE_P(, RendererTest, testing::Values(false, true),
                          [](const auto& kind) { return kind.param ? "Embedded" : "Desktop"; });
 

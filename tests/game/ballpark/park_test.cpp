@@ -63,7 +63,7 @@ TEST_P(Parks, HaveTheirSeatsTheirWallsAndTheirOwnSurroundings) {
         EXPECT_EQ(root.find_child(other.own) != nullptr, other.park == expected.park) << other.own;
     }
     const Node& boards = *root.find_child("AdBoards");
-    EXPECT_EQ(count(boards, "Ad_"), 5 + expected.wing_boards);
+    EXPECT_EQ(count(boards, "Ad_"), 14 + expected.wing_boards);
     EXPECT_EQ(count(boards, "AdWingPost"), 2 * expected.wing_boards);
     EXPECT_EQ(count(root, "Backstop_Module"), 8);
     EXPECT_TRUE(root.find("PracticeScoreboard"));

@@ -1,0 +1,135 @@
+#!/usr/bin/python3
+"""Uses the game's page for days, as it were: leaves a match by every way there is, plays without a connection, in two tabs
+at once, and gets a new build; the player and his match must outlast all of it.
+
+tests/page/check_use.py [PAGE_FOLDER], after tools/build_web page, tools/build server, tools/install_packages --browser
+"""
+import re
+import shutil
+import sys
+import tempfile
+import time
+from pathlib import Path
+
+from browser import Browser, Failed, Page
+from check_page import ROOT, START, Server, check, check_soon
+
+SIZE = (320, 180)  # small: the machine draws without a graphics card
+RESUME = "경기 이어하기"
+
+
+def opened(browser, link):
+    page = Page(browser, *SIZE)
+    page.start_with("--", "--skip-warmup")
+    page.open(link)
+    return page
+
+
+def kept_build(page):
+    """The build that opens without a connection; none while not all of it is kept."""
+    return page.value("""(async () => {
+        const kept = self.caches && await caches.match('./');
+        return kept ? (await kept.text()).match(/build_[0-9a-f]+/)[0] : null;
+    })()""")
+
+
+def goes_on(page, what):
+    """From the lobby into the match that was left."""
+    page.wait(RESUME, START)
+    check(page.find("한결") and page.find("500"), f"{what}: the player and his coins are there")
+    # The loading screen may still lie over the lobby and take what is pressed.
+    page.wait(r"투구 \d+ .*", START, meanwhile=lambda: page.find(RESUME) and page.press(RESUME))
+    check(True, "and his match goes on")
+
+
+def first_visit(browser, link):
+    page = opened(browser, link)
+    page.wait("닉네임", START)
+    page.enter_field("닉네임")
+    page.compose(["한", "한결"])
+    page.wait("한결")
+    page.enter_field("팀 이름")
+    page.compose(["바람골"])
+    page.wait("바람골")
+    page.press("선수 등록")
+    faults = page.ask("Page.getInstallabilityErrors")["installabilityErrors"] + page.ask("Page.getAppManifest")["errors"]
+    check(not faults, f"it can be put on a home screen {faults or ''}")
+    check_soon(lambda: kept_build(page), "all of it is kept", START)
+    for text in ("게임 시작   ›", "단판 경기", "투수", "경기 입장", "경기 시작", "나중에"):
+        page.press(text, START)
+    page.wait("투구 0 .*", START)
+    return page
+
+
+def leaves_a_match(browser, link, page):
+    page.crash()
+    page = opened(browser, link)
+    goes_on(page, "killed, and opened without a connection")
+    page.lose_card()
+    goes_on(page, "anew by itself, since the card was taken away")
+    return page
+
+
+def second_tab(browser, link):
+    page = opened(browser, link)
+    page.wait("게임이 이미 실행 중이라 이 창에서 하는 것은 저장되지 않습니다", START)
+    check(page.find("한결"), "a second tab shows the player, and says that it keeps nothing")
+    page.close()
+
+
+def next_build(folder, into):
+    """The same page as a build of another name, and what that is."""
+    old = next(folder.glob("build_*")).name
+    new = "build_" + old[6:][::-1]
+    shutil.copytree(folder / old, into / new)
+    for file in folder.iterdir():
+        if file.is_file() and file.suffix != ".gz":
+            (into / file.name).write_text(file.read_text().replace(old, new))
+    return new
+
+
+def new_build(page, new):
+    page.open(page.value("location.href"))
+    page.wait(RESUME, START)
+    loaded = page.value("performance.getEntriesByType('resource').map(one => one.name)")
+    builds = {found[0] for name in loaded if (found := re.search("build_[0-9a-f]+", name))}
+    check(builds == {new}, f"the next visit gets the new build, and nothing of the old one: {builds}")
+    check_soon(lambda: kept_build(page) == new, "it is kept in turn", START)
+    check(page.value("caches.keys()") == [f"game {new}"], "and the old one is not any longer")
+    icon = page.ask("Page.getAppManifest")["data"]
+    check(new in icon, "the home screen's picture is the new one")
+
+
+def main(folder):
+    started = time.monotonic()
+    server = browser = None
+    with tempfile.TemporaryDirectory(prefix="page_check_") as next_folder:
+        try:
+            server, browser = Server(folder), Browser()
+            link = server.link
+            page = first_visit(browser, link)
+            server.close()
+            server = None
+            page = leaves_a_match(browser, link, page)
+            second_tab(browser, link)
+
+            new = next_build(folder, Path(next_folder))
+            server = Server(next_folder, int(re.search(r":(\d+)/", link)[1]))
+            new_build(page, new)
+            server.close()
+            server = None
+            page.open(link)
+            goes_on(page, "the new one opens without a connection, too")
+        except Failed as failure:
+            print("FAULT:", failure)
+            return 1
+        finally:
+            for one in (browser, server):
+                if one:
+                    one.close()
+            print(f"{time.monotonic() - started:.0f} s")
+    return 0
+
+
+if __name__ == "__main__":
+    sys.exit(main(Path(sys.argv[1]) if len(sys.argv) > 1 else ROOT / "build/web/page"))
