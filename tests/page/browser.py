@@ -127,7 +127,8 @@ class Page:
         self.ask("Page.addScriptToEvaluateOnNewDocument", source=f"self.switches = {json.dumps(switches)}")
 
     def block(self, *patterns):
-        """Addresses that cannot be reached from now on."""
+        """Addresses that cannot be reached from now on, nor by the page's worker."""
+        self.ask("Network.setBypassServiceWorker", bypass=bool(patterns))
         self.ask("Network.setBlockedURLs", urls=patterns)
 
     def open(self, address):
