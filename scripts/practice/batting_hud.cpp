@@ -56,7 +56,8 @@ void BattingHud::refresh() {
     const bool bunts = _rig.bunt_armed || _rig.stroke.bunt_active;
     const bool can_bunt =
         !_rig.stroke.swung && _rig.phase != Batting::Phase::batted && _rig.phase != Batting::Phase::result;
-    swing->show({.shown = idle_swing || !may_choose, .enabled = _rig.can_swing()});
+    const bool past = _rig.just_past();
+    swing->show({.shown = idle_swing || !may_choose || past, .enabled = _rig.can_swing() || past});
     bunt->show({.shown = true, .enabled = can_bunt, .tint = bunts ? BLUE : Color()});
     grip->show({.shown = may_choose, .text = _rig.grip_mode == "short" ? "짧게 잡기" : ""});
 
