@@ -63,7 +63,9 @@ void Maker::place_buttons() {
     put(call_time, {w - 160, pill_top, 120, pill}, 20);
 
     put(throw_ball, MAIN, 196, 34);
-    for (int base = 1; base <= 4; ++base) put(throw_to(base), {w / 2 - 320 + 108 * float(base), h - 142, 100, 64}, 24);
+    const float tall = std::max(64.0f, pill);
+    for (int base = 1; base <= 4; ++base)
+        put(throw_to(base), {w / 2 - 320 + 108 * float(base), h - 78 - tall, 100, tall}, 24);
 
     put(pitch, MAIN, 200, 40);
     put(pitch_kind, {356, 122}, 112, 19);

@@ -137,7 +137,8 @@ class Page:
         self.ask("Page.addScriptToEvaluateOnNewDocument", source=f"self.switches = {json.dumps(switches)}")
 
     def block(self, *patterns):
-        """Addresses that cannot be reached from now on."""
+        """Addresses that cannot be reached from now on, nor by the page's worker."""
+        self.ask("Network.setBypassServiceWorker", bypass=bool(patterns))
         self.ask("Network.setBlockedURLs", urls=patterns)
 
     def open(self, address):
@@ -241,8 +242,14 @@ class Page:
 
     def settle(self):
         """Until the game has taken what was pressed or typed, however long its frames are."""
-        for _ in range(4):
-            self.value("new Promise(requestAnimationFrame)")
+        self.value("""new Promise(done => {
+            const pressed = performance.now();
+            let frames = 0;
+            requestAnimationFrame(function next(now) {
+                if (++frames > 1 && now > pressed + 80) done();  // the game leaves out frames of a fast screen
+                else requestAnimationFrame(next);
+            });
+        })""")
 
     def key(self, key, code, number):
         about = {"key": key, "code": code, "windowsVirtualKeyCode": number}

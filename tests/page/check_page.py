@@ -18,7 +18,7 @@ ROOT = Path(__file__).resolve().parents[2]
 OUT = ROOT / "tests/out/page"
 WINDOW, PHONE = (640, 360), (720, 332)  # small: the machine draws without a graphics card
 MOST = 25e6                             # bytes to load until the lobby
-START = 400                             # s until the lobby, for a busy machine; an idle one takes a tenth
+START = 900                             # s until the lobby or a match, for a busy machine; else far less
 
 
 def check(holds, what):
@@ -146,6 +146,11 @@ def mouse_looks(page):
         check_soon(lambda: not captured(), "Esc frees it")
 
 
+def pitch(page, number, press):
+    """Presses until that pitch is thrown: to begin, to wind up, to let go. Who fields it reads no number."""
+    page.wait(f"투구 {number} .*|포구", START, meanwhile=press)
+
+
 def first_pitch(visit):
     """He pitches himself: only who does, or who catches, reads how many pitches there were."""
     page = visit.page
@@ -157,7 +162,7 @@ def first_pitch(visit):
     before = visit.look("match")
     lawn = grass(before)
     check(lawn > 0.15, f"the park is seen: {lawn:.0%} of the picture is lawn")
-    page.wait("투구 1 .*", START, meanwhile=lambda: page.key(" ", "Space", 32))  # to begin, to wind up, to let go
+    pitch(page, 1, lambda: page.key(" ", "Space", 32))
     moved = differs(before, visit.look("pitch"))
     check(moved > 0.001, f"the first pitch is thrown, and the picture moves: {moved:.2%}")
 
@@ -191,7 +196,7 @@ def match_goes_on(visit):
     pitches = int(page.wait(r"투구 \d+ .*", START).split()[1])
     button = page.find("투구")
     visit.look("match")
-    page.wait(f"투구 {pitches + 1} .*", START, meanwhile=lambda: page.touch(button["x"], button["y"]))
+    pitch(page, pitches + 1, lambda: page.touch(button["x"], button["y"]))
     visit.look("pitch")
     check(True, "his match goes on, and a finger throws the next pitch")
 

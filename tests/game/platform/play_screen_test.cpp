@@ -345,6 +345,8 @@ TEST_F(Screen, Counts_in_its_own_units_beside_the_notch) {
     EXPECT_NEAR(field.size().x, 2300 / 1.2, 0.01);
     EXPECT_NEAR(field.size().y, 900, 0.01);
     EXPECT_FLOAT_EQ(field.pixel(), 1 / 1.2f);
+    device().fineness = 3;
+    EXPECT_FLOAT_EQ(field.pixel(), 3 / 1.2f);
     const Rect whole = field.whole_view();
     EXPECT_NEAR(whole.position.x, -100 / 1.2, 0.01);
     EXPECT_NEAR(whole.size.x, 2000, 0.01);
