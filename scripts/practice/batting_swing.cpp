@@ -125,7 +125,7 @@ double BattingSwing::_hardness() const {
 }
 
 double BattingSwing::_moment() const {
-    constexpr double SOFT = 0.018, MIDDLING = 0.016, HARD = 0.005;
+    constexpr double SOFT = 0.018, MIDDLING = 0.016, HARD = 0.006;
     const double soft = 1 - clamp(batter.strength / BALANCED, 0.0, 1.0);
     return lerp(lerp(MIDDLING, SOFT, soft), HARD, _hardness());
 }
