@@ -17,10 +17,11 @@ namespace {
 struct Eye {
     double chase;           // probability of a swing at a ball
     double aside, in_time;  // deviations, m and s
+    double fence = 0.27;    // share of his swings that are for it
 };
-constexpr std::array<Eye, 3> OPPONENT = {{{0.26, 0.052, 0.04}, {0.16, 0.035, 0.026}, {0.1, 0.024, 0.018}}};
+constexpr std::array<Eye, 3> OPPONENT = {{{0.26, 0.052, 0.04}, {0.16, 0.035, 0.026}, {0.1, 0.024, 0.018, 0.45}}};
 constexpr Eye TEAM_MATE{0.16, 0.03, 0.022};
-constexpr double FOR_THE_FENCE = 0.27, FULL_EFFORT = 3;  // share of the swings; speed, of a usual one's
+constexpr double FULL_EFFORT = 3;  // speed of a swing for the fence, of a usual one's
 constexpr double SWING_LEAD = (BattingSwing::CONTACT - BattingSwing::LOAD) / BattingSwing::RATE;  // s
 
 }  // namespace
@@ -42,7 +43,7 @@ void ComputerBatter::_read_pitch() {
     if (!strike && random.uniform() >= eye.chase) return;
     batting.aim.x = std::clamp(crossing.point.x + random.normal(0, eye.aside), -0.48, 0.48);
     batting.aim.y = std::clamp(crossing.point.y + random.normal(0, eye.aside), 0.43, 1.4);
-    batting.stroke.batter.effort = random.uniform() < FOR_THE_FENCE ? FULL_EFFORT : 1;
+    batting.stroke.batter.effort = random.uniform() < eye.fence ? FULL_EFFORT : 1;
     const double off = random.normal(0, eye.in_time * _match.pitcher->effects().deception);
     batting.pitch.swing_at = batting.clock + crossing.time - SWING_LEAD + off;
 }

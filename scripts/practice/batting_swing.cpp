@@ -125,7 +125,7 @@ double BattingSwing::_hardness() const {
 }
 
 double BattingSwing::_moment() const {
-    constexpr double SOFT = 0.016, MIDDLING = 0.0135, HARD = 0.005;
+    constexpr double SOFT = 0.018, MIDDLING = 0.016, HARD = 0.006;
     const double soft = 1 - clamp(batter.strength / BALANCED, 0.0, 1.0);
     return lerp(lerp(MIDDLING, SOFT, soft), HARD, _hardness());
 }
@@ -135,22 +135,30 @@ Timing BattingSwing::timing() const {
     return timing_error < 0 ? Timing::early : Timing::late;
 }
 
-// A person's barrel is at its full speed for one moment of his swing, and fastest for a ball down the middle. Who swings
-// hard has a faster one for a shorter moment, and reaches worse; a hurried one is no faster. The stricter he is judged,
-// the less a ball is worth that he met as well: on hard his barrel makes up for it.
+// A person's barrel is at its full speed for one moment of his swing, and fastest for a ball down the middle; a hurried
+// one is no faster. Who swings hard has a faster one for a shorter moment, reaches worse, and drags it behind his hands
+// when he is off.
 double BattingSwing::barrel_speed() const {
     constexpr double MIDDLE = 2.4, EDGE = 1.55, HARD_MIDDLE = 3.4, HARD_EDGE = 0.5;  // of a computer's
-    constexpr double GROOVE = 0.1, REACHES = 0.35;  // of the way to the edge: as fast as in the middle, as slow as there
-    constexpr double FADES = 0.002;                 // s after the moment
-    constexpr std::array<double, 3> MAKES_UP = {1, 1, 1.25};
+    constexpr double GROOVE = 0.1;   // of the way to the edge: as fast as in the middle
+    constexpr double FADES = 0.002;  // s after the moment
+    constexpr double DRAGS = 0.3;
+    // On easy slow fielders let more balls fall, so his middle is smaller. On hard he is judged so strictly that a ball
+    // is worth less which he met as well: his barrel makes up for it.
+    struct Level {
+        double reaches;              // of the way to the edge: as slow as there
+        double makes_up;
+    };
+    constexpr std::array<Level, 3> LEVELS = {{{0.15, 1}, {0.35, 1}, {0.35, 1.1}}};
     if (!swung || bunt_active) return 1;
     if (!batter.timed) return batter.effort;
     if (!timing_reach) return 1;
+    const Level& level = LEVELS[size_t(clamp(batter.difficulty, 0, 2))];
     const double edge = std::min(1.0, batting_physics::edge_of(timing_zone));
-    const double balanced = lerp(MIDDLE, EDGE, smoothstep(GROOVE, REACHES, edge));
+    const double balanced = lerp(MIDDLE, EDGE, smoothstep(GROOVE, level.reaches, edge));
     const double off = clamp((std::abs(timing_error) - _moment()) / FADES, 0.0, 1.0);
-    return lerp(balanced, lerp(HARD_MIDDLE, HARD_EDGE, edge), _hardness()) * (1 - off) *
-           MAKES_UP[size_t(clamp(batter.difficulty, 0, 2))] * RATE / swing_rate;
+    const double met = lerp(balanced, lerp(HARD_MIDDLE, HARD_EDGE, edge), _hardness()) * level.makes_up;
+    return met * RATE / swing_rate * (1 - off) - DRAGS * _hardness() * off;
 }
 
 std::optional<BatContact> BattingSwing::meet(const DVec3& ball_before, const DVec3& ball_after, const Bat& bat_before,

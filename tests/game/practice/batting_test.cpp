@@ -100,8 +100,10 @@ TEST_F(Plate, SendsEarlySwingsToThePulledSideAndLateOnesAcross) {
     }
 }
 
-// Who is told that he was on time has hit it well, however hard he swings; who was clearly off has not.
+// Who is told that he was on time has hit it well, however hard he swings; who was clearly off has not. All of his
+// strength drives a ball farther that he meets, and hardly one that he does not.
 TEST_F(Plate, TellsOfASwingWhatTheBallDoes) {
+    std::vector<double> met, mistimed;                         // m/s, by strength
     for (const double strength : {0.0, 0.65, 1.0}) {
         rig->swing_strength = strength;
         rig->next_batter({});
@@ -125,7 +127,11 @@ TEST_F(Plate, TellsOfASwingWhatTheBallDoes) {
         }
         EXPECT_GT(well, 1.25 * badly) << strength;
         EXPECT_GT(well, 30) << strength;
+        met.push_back(well);
+        mistimed.push_back(badly);
     }
+    EXPECT_GT(met[2], met[1] + 3);
+    EXPECT_LT(mistimed[2], mistimed[1] + 1.5);
 }
 
 // A computer's bat: under the ball it goes up, over it down.
