@@ -98,7 +98,7 @@ void FpRunner::start(const Vec3& at, double yaw, const RunnerStats& stats) {
         _pose_running(0);
         _points_before = contact_points();
         _view_offset = Vec3(0.0f);
-        _roll = 0;
+        _roll = _nod = 0;
         update_camera(0);
         camera->make_current();
     }

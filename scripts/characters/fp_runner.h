@@ -183,5 +183,5 @@ private:
     Vec3 _swing_offset{0.0f};               // and what it was
     double _swung_at = 0;                   // rad, where he looked then
     double _into_run = 1;                   // 0..1, out of a swing
-    double _roll = 0;
+    double _roll = 0, _nod = 0;             // rad; the second: down to his hands, in a slide home
 };

@@ -8,6 +8,7 @@ static constexpr float MIN_SLIDE_EYE_HEIGHT = 0.27f;  // m above the ground
 static constexpr float ABOVE_STANDING = 0.12f;        // m, that the eye may rise
 static constexpr double MAX_SLIDE_ROLL = 0.105;       // rad
 static constexpr double SLIDE_ROLL_SHARE = 0.28;      // of the head's
+static constexpr double SEES_HANDS = -0.42;           // rad, the view's pitch as he reaches for the plate
 static constexpr double TOUCH_DIP = 0.014;            // m
 
 double FpRunner::_head_roll() const {
@@ -58,13 +59,16 @@ void FpRunner::update_camera(double dt) {
     }
     _roll = lerp(_roll, roll, share(0.1));
 
+    const double reaches = home_sliding ? 1 - smoothstep(1.3, 2.2, slide_age) : 0;
+    _nod = lerp(_nod, reaches * std::min(SEES_HANDS - look_pitch, 0.0), share(0.12));
+
     const double aside = std::abs(wrap_angle(look_yaw - body_yaw));
     if (const bool back = aside > (_looks_back ? 1.2 : 1.45); back != _looks_back)
         _show_own_body(!(_looks_back = back));
 
     Vec3 shown = _eye - Vec3(0, feedback_strength * TOUCH_DIP * camera_bob, 0);
     _keep_in_band(shown);
-    camera->set_transform({basis_from_euler({float(look_pitch), float(look_yaw), float(_roll)}), shown});
+    camera->set_transform({basis_from_euler({float(look_pitch + _nod), float(look_yaw), float(_roll)}), shown});
 }
 
 void FpRunner::inherit_view(const Transform& eye, double fov) {
@@ -73,6 +77,7 @@ void FpRunner::inherit_view(const Transform& eye, double fov) {
     look_pitch = clamp(double(turned.x), glm::radians(-60.0), glm::radians(65.0));
     look_yaw = turned.y;
     _roll = turned.z;
+    _nod = 0;
     _eye = eye.origin - world_position();
     _view_offset = _swing_offset = _eye - _eye_point();
     _swung_at = look_yaw;

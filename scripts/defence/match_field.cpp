@@ -38,6 +38,15 @@ bool bends_at_wall(const MatchFielder& fielder, const Baseball& ball) {
     return down && gap > FROM_WALL;
 }
 
+// Back behind the plate, past who stands at bat: beside his box.
+Vec3 round_the_box(const Vec3& at, const Vec3& place) {
+    constexpr float BESIDE = 2, CLEAR = 1.6f, BEFORE = -1.2f, BEHIND = 1;  // m
+    const float side = std::copysign(BESIDE, at.x);
+    if (std::abs(at.x) >= CLEAR && at.z < BEHIND - 0.2f) return {side, 0, BEHIND};
+    if (std::abs(at.x) < CLEAR && at.z < BEFORE / 2) return {side, 0, BEFORE};
+    return place;
+}
+
 }  // namespace
 
 MatchField::MatchField(MatchScene& match, MatchRunners& on_bases, const HandFrames& frames)
@@ -120,7 +129,9 @@ bool MatchField::advance_ready(double dt) {
         const bool on_his_way = way > IN_PLACE || actor->speed() > 0.08;
         if (on_his_way && (returning_to_ready || posts.contains(actor->slot))) {
             // He walks; from far out he runs, for the next pitch waits for him.
-            const Vec3 goal = way > 2.5f ? _give_way(*actor, place) : place;
+            const bool user_bats = scene.mode == UserMode::batting && actor->slot == slots::CATCHER;
+            const Vec3 round = user_bats ? round_the_box(actor->world_position(), place) : place;
+            const Vec3 goal = way > 2.5f ? _give_way(*actor, round) : round;
             actor->move(dt, {.goal = goal, .top_speed = clamp(way / 2.0, 3.6, 6.0), .stop = 0.035});
             settled = false;
             continue;

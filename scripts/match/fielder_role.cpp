@@ -116,8 +116,10 @@ void FielderRole::advance(double dt) {
     _throw_after_dive();
     _body.physics_step(dt);
     _body.frame_step(dt);
-    if (_body.is_diving() || _body.catching().jump.over_wall) return;
-    const Vec3 aside = elbow_room(*_match.field, position(), camera()->world_position(), _body.velocity, dt);
+    const bool lies = _body.is_diving();
+    if ((lies && _match.phase == MatchPhase::live) || _body.catching().jump.over_wall) return;
+    const Vec3 eye = camera()->world_position(), feet = lies ? eye : position();
+    const Vec3 aside = elbow_room(*_match.field, feet, eye, _body.velocity, dt);
     if (aside != Vec3(0.0f)) _body.set_world_position(position() + aside);
 }
 

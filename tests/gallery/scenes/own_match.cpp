@@ -4,6 +4,7 @@
 
 #include "gallery/park.h"
 #include "gallery/strip.h"
+#include "scripts/characters/fp_runner.h"
 #include "scripts/characters/player.h"
 #include "scripts/defence/match_field.h"
 #include "scripts/match/match_controls.h"
@@ -29,6 +30,19 @@ struct OwnMatch {
     std::unique_ptr<ScriptedPlayer> player;
     std::string moment;  // that is looked for
     const bool felt = std::getenv("FELT");  // time flies where he only waits
+    bool is_tagged = false;                 // the user, on the bases, in this step
+
+    int apart = 6;                          // steps between two pictures of own_match
+
+    explicit OwnMatch(Stage& in) : stage(in) {
+        if (const char* wanted = std::getenv("SHOT"))
+            std::sscanf(wanted, "%d %d %d", &apart, &eye.size.x, &eye.size.y);
+        outside.size = eye.size;
+        match.rules.recorded.connect([this](const RulesEvent& event) {
+            const bool tag = event.event == Ruling::out && event.out.reason == OutReason::tag;
+            if (tag && match.own_runner(*match.rules.runner(event.runner))) is_tagged = true;
+        });
+    }
 
     bool throws() const { return match.mode == UserMode::fielding ? bool(fielder.throwing()) : catcher.throws(); }
     bool tosses() const { return fielder.throwing().tosses(); }
@@ -50,6 +64,7 @@ struct OwnMatch {
             {"loose", [&] { return catches && catcher.phase == Catching::Phase::recover; }},
             {"block", [&] { return match.mode == UserMode::catching && catcher.body->block > 0.9; }},
             {"receive", [&] { return match.phase == MatchPhase::pitch && catcher.phase == Catching::Phase::held; }},
+            {"tagged", [&] { return is_tagged; }},
             {"hit", [&] { return live && match.mode == UserMode::running && match.batted(); }},
             {"swing", [&] { return bats && match.stage.batting.stroke.sample_time > 0.68; }},
             {"pitch", [&] { return match.mode == UserMode::pitching && match.phase == MatchPhase::pitch; }},
@@ -73,6 +88,7 @@ struct OwnMatch {
         player = std::make_unique<ScriptedPlayer>(match, seed, skill);
     }
     void step() {
+        is_tagged = false;
         player->step(DT);
         MatchControls& controls = *match.controls;  // what the scripted player never does
         if (moment == "bare" && controls.can_barehand() && !fielder.catching().bare) controls.barehand_begin();
@@ -120,7 +136,7 @@ struct OwnMatch {
         if (!outside.rows[0].empty()) outside.save(name + "_outside");
     }
     // From one moment of the match clock to another, a picture each so many steps.
-    void film(const char* position, int seed, double from, double to, int apart) {
+    void film(const char* position, int seed, double from, double to) {
         start(position, seed);
         for (int taken = 0; match.age < to; ++taken) {
             step();
@@ -155,16 +171,14 @@ struct OwnMatch {
 }  // namespace
 
 // MOMENT="CF wall": the first such play, from any seed on. Or PLAY="SS 4 4.5 7.5": position, seed, from, to.
-// SHOT="6 400 225": steps between pictures, their size. FELT=1: steps of his own time.
+// SHOT="6 400 225", for the scenes below, too: steps between pictures, their size. FELT=1: steps of his own time.
 // SKILL="expert 0 balanced": his level, difficulty and swing, as play_matches has them.
 SCENE(own_match) {
     build_park(stage);
     OwnMatch own{stage};
     char position[4] = "SS", moment[16] = "throw";
-    int seed = 4, apart = 6, before = 15, after = 15;  // tenths of a second
-    IVec2 size{400, 225};
+    int seed = 4, before = 15, after = 15;  // tenths of a second
     double from = 4.5, to = 7.5;
-    if (const char* wanted = std::getenv("SHOT")) std::sscanf(wanted, "%d %d %d", &apart, &size.x, &size.y);
     std::string name;
     if (const char* wanted = std::getenv("MOMENT")) {
         std::sscanf(wanted, "%3s %15s %d %d %d", position, moment, &seed, &before, &after);
@@ -177,8 +191,7 @@ SCENE(own_match) {
     } else if (const char* play = std::getenv("PLAY")) {
         std::sscanf(play, "%3s %d %lf %lf", position, &seed, &from, &to);
     }
-    own.eye.size = own.outside.size = size;
-    own.film(position, seed, from, to, apart);
+    own.film(position, seed, from, to);
     own.save(position + name);
 }
 
@@ -225,6 +238,33 @@ SCENE(own_base_tag) {
     for (int taken = 0; taken < 60; ++taken) {
         own.step_alone();
         if (taken > 12 && taken % 3 == 0) own.shoot();
+    }
+    own.save("own");
+}
+
+// He comes home too late.
+SCENE(own_tagged_out) {
+    build_park(stage);
+    OwnMatch own{stage};
+    own.match.seed = 1;
+    own.match.start_situation("home_escape");
+    own.match.set_physics_steps(false);
+    own.match.set_frame_steps(false);
+    MatchControls& controls = *own.match.controls;
+    const FpRunner& man = *own.match.runners->runner;
+    for (int taken = 0, after = 0; after < 60 && taken < 720; ++taken) {
+        const Vec3 at = man.world_position(), way = glm::normalize(Vec3(-at.x, 0, -at.z));
+        const Vec3 stick = turn_y(-man.look_yaw) * way;
+        controls.set_move({stick.x, stick.z});
+        const float left = glm::length(Vec2(at.x, at.z));
+        if (left < 3) controls.slide_press();
+        if (controls.can_home_control()) {
+            controls.begin_home_control();
+            controls.drag_home_control(Vec2(110, -140) * (Vec2(-1, 1) - controls.home_control));
+        }
+        own.step_alone();
+        after += own.is_tagged || after > 0;
+        if (left < 7 && taken % 4 == 0) own.shoot();
     }
     own.save("own");
 }

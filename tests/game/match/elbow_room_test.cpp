@@ -3,11 +3,15 @@
 #include <gtest/gtest.h>
 
 #include "scripts/ball/flat.h"
+#include "scripts/characters/player.h"
 #include "scripts/defence/match_field.h"
 #include "scripts/defence/support_plan.h"
+#include "scripts/match/fielder_role.h"
+#include "scripts/match/match_controls.h"
 #include "scripts/match/runner_role.h"
 #include "scripts/referee/slots.h"
 #include "support/bare_match.h"
+#include "support/patience.h"
 
 using namespace engine;
 
@@ -63,5 +67,45 @@ TEST(ElbowRoom, IsLeftByACatcherWhoWaitsForNoBall) {
     for (float left = 3; left > -0.5f; left -= 0.1f) {
         const Vec3 feet = PLATE - way * left, eye = feet + way * 0.28f + Vec3(0, 1.7f, 0);
         EXPECT_EQ(elbow_room(*match.field, feet, eye, way * 8.2f, 1.0 / 60), Vec3(0.0f)) << left;
+    }
+}
+
+// He dived, and gets up where a runner stands.
+TEST(ElbowRoom, IsKeptByWhoDivedOnceThePlayIsOver) {
+    constexpr double DT = 1.0 / 60;
+    BareMatch bare;
+    DemoMatch& match = bare.match();
+    match.seed = 3;
+    match.start_match("SS");
+    for (Patience wait; wait(match.phase != MatchPhase::live);) match.advance(DT);
+    match.controls->dive({1, 0});
+    for (int i = 0; i < 40; ++i) match.advance(DT);
+    match.enter(MatchPhase::between);
+    const Camera& eye = *match.fielder->camera();
+    MatchFielder& other = *match.field->actors[slots::THIRD];
+    other.set_world_position(flat(eye.world_position()) + Vec3(0.05f, 0, 0));
+    other.velocity = Vec3(0.0f);
+    for (int i = 0; i < 20; ++i) match.fielder->advance(DT);
+    ASSERT_TRUE(match.stage.walker.is_diving());
+    EXPECT_GT(flat_distance(eye.world_position(), other.world_position()), 0.45);
+}
+
+// He comes back from a play in the field while the user takes his stance.
+TEST(ElbowRoom, IsKeptByACatcherOnHisWayBackPastWhoBats) {
+    BareMatch bare;
+    DemoMatch& match = bare.match();
+    match.seed = 1;
+    match.start_match("SS");
+    const auto stands_in = [&] { return match.mode == UserMode::batting && match.phase == MatchPhase::ready; };
+    for (Patience wait; wait(!stands_in());) match.advance(1 / 60.0);
+    MatchFielder& catcher = *match.field->actors[slots::CATCHER];
+    const Vec3 eye = match.role()->camera()->world_position();
+    for (const float from : {-4.0f, -2.5f, -0.5f, 0.5f, 2.5f}) {
+        catcher.set_world_position({from, 0, -2});
+        match.field->returning_to_ready = true;
+        double nearest = INFINITY;
+        for (Patience wait; wait(!match.field->advance_ready(1 / 60.0));)
+            nearest = std::min(nearest, double(flat_distance(catcher.world_position(), eye)));
+        EXPECT_GT(nearest, 0.7) << from;
     }
 }
