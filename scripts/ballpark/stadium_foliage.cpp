@@ -16,8 +16,8 @@ void crown(MeshBuilder& build, const Vec3& base, double height, const Color& tin
         std::array<Bough, TUFTS + 1> made{{{{0, 0.63f, 0}, 0.5f}}};
         for (int i = 0; i < TUFTS; ++i) {  // round the first, evenly over its head
             const double up = 1 - 1.55 * (i + 0.5) / TUFTS, out = std::sqrt(1 - up * up), around = 2.39996 * i;
-            made[size_t(i) + 1] = {Vec3(0, 0.62f, 0) + Vec3(DVec3(0.25 * out * std::cos(around), 0.23 * up, 0.25 * out * std::sin(around))),
-                                   0.27f};
+            const DVec3 way(0.25 * out * std::cos(around), 0.23 * up, 0.25 * out * std::sin(around));
+            made[size_t(i) + 1] = {Vec3(0, 0.62f, 0) + Vec3(way), 0.27f};
         }
         return made;
     }();

@@ -34,7 +34,7 @@ std::span<const MatchSituation::Setup> MatchSituation::all() {
         {.id = "home_escape", .role = "SS", .label = "홈 승부! 태그를 피해라", .kind = Kind::run_home},
         {.id = "home_tag", .role = "C", .label = "홈 승부! 직접 태그", .kind = Kind::tag_home},
         {.id = "double_play", .role = "SS", .label = "병살 수비", .runner_on = 1, .velocity = {-10, 1.2, -24}},
-        {.id = "home_play", .role = "3B", .label = "홈 승부", .runner_on = 3, .velocity = {-16, 1, -19}, .throw_base = 4},
+        {.id = "home_play", .role = "3B", .label = "홈 승부", .runner_on = 3, .velocity = {-16, 1, -19}, .throw_base = HOME},
         {.id = "outfield", .role = "CF", .label = "외야 타구", .velocity = {2, 22, -29}},
         {.id = "wall_robbery", .role = "CF", .label = "홈런 훔치기", .user_at = Vec3(0, 0.08f, -119.5f),
          .target = DVec3(0, 3.33, -122), .flight = 4.5},

@@ -135,12 +135,12 @@ Timing BattingSwing::timing() const {
     return timing_error < 0 ? Timing::early : Timing::late;
 }
 
-// A person's barrel is at its full speed for one moment of his swing, and fastest for a ball down the middle. Who swings
-// hard has a faster one for a shorter moment, and reaches worse; a hurried one is no faster. The stricter he is judged,
-// the less a ball is worth that he met as well: on hard his barrel makes up for it.
+// A person's barrel is at its full speed for one moment of his swing, and fastest for a ball down the middle. Who
+// swings hard has a faster one for a shorter moment, and reaches worse; a hurried one is no faster. The stricter he is
+// judged, the less a ball is worth that he met as well: on hard his barrel makes up for it.
 double BattingSwing::barrel_speed() const {
     constexpr double MIDDLE = 2.4, EDGE = 1.55, HARD_MIDDLE = 3.4, HARD_EDGE = 0.5;  // of a computer's
-    constexpr double GROOVE = 0.1, REACHES = 0.35;  // of the way to the edge: as fast as in the middle, as slow as there
+    constexpr double GROOVE = 0.1, REACHES = 0.35;  // of the way to the edge: fast as in the middle, slow as there
     constexpr double FADES = 0.002;                 // s after the moment
     constexpr std::array<double, 3> MAKES_UP = {1, 1, 1.25};
     if (!swung || bunt_active) return 1;
