@@ -15,12 +15,10 @@ from mathutils.bvhtree import BVHTree
 HERE = os.path.dirname(os.path.abspath(__file__))
 sys.path[:0] = [HERE, os.path.join(HERE, '..', 'gloves')]
 import files
+import hair
 import rig
 from bake import export, material, select
-from sculpt import smooth
 
-# Hair: sides and top (metres long), how much the locks stand apart, where it is parted, how far the front leans aside
-HAIR = {'five_tool': (.0035, .0200, .22, 0, -.5), 'power_slugger': (.0020, .0060, .12, 0, 0), 'veteran_catcher': (.0055, .0130, .16, .034, -.9)}
 PIECES = {'Skin_Jersey': 'Uniform_Shirt', 'Skin_Pants': 'Uniform_Pants', 'Skin_Feet': 'Cleat_Pair', 'Belt': 'Belt'}
 UNDER = {'Skin_Jersey': (.0055, .35, (.055, .058, .066)), 'Skin_Pants': (.0065, .25, (.055, .058, .066)), 'Skin_Feet': (.0050, .40, (.62, .62, .60))}  # shrink, share of triangles, colour
 LEATHER = {'Glove_body': (.36, .135, .050), 'Glove_details': (.14, .050, .022), 'Glove_laces': (.72, .42, .20), 'Glove_lining': (.55, .40, .26)}
@@ -86,55 +84,6 @@ def under(ob, shrink, share, colour):
     fewer(ob, share)
     ob.data.materials.clear()
     ob.data.materials.append(material('Skin_Underlayer', {}, colour, .85))
-
-
-def hairdo(kind, ob):
-    """Grows hair on the close cap that the common player has below his own: length by place, then locks that run
-    away from the crown."""
-    side, top, lock, parting, lean = HAIR[kind]
-    rng = np.random.default_rng(len(kind))
-    waves = [(f, rng.uniform(-60, 60), rng.uniform(0, 6.28), a) for f, a in ((8, .35), (17, .55), (27, .7), (43, .5))]
-    bm = bmesh.new()
-    bm.from_mesh(ob.data)
-    bmesh.ops.remove_doubles(bm, verts=bm.verts, dist=.0012)
-    crown = [e for e in bm.edges if e.is_boundary and min(v.co.z for v in e.verts) > 1.80]   # open below a cap
-    ring = [v for e in crown for v in e.verts]
-    middle = bm.verts.new(sum((v.co for v in ring), ring[0].co * 0) / len(ring), ring[0])
-    for e in crown:
-        loop = e.link_loops[0]
-        bm.faces.new((loop.link_loop_next.vert, loop.vert, middle))
-    bmesh.ops.subdivide_edges(bm, edges=bm.edges, cuts=2, use_grid_fill=True, smooth=.9)
-    bm.normal_update()
-    edge = [v.co.copy() for v in bm.verts if v.is_boundary and v.co.z < 1.82]
-    tree = kdtree.KDTree(len(edge))
-    for i, p in enumerate(edge):
-        tree.insert(p, i)
-    tree.balance()
-    x, y, z = np.array([(v.co.x, v.co.z, -v.co.y) for v in bm.verts]).T
-    inner = np.array([min(tree.find(v.co)[2], .05) for v in bm.verts])
-    # locks leave the crown, or a parting on the left
-    u, w = x - parting, z + .045 - .05 * (parting != 0)
-    turn, far = np.arctan2(u, w), np.hypot(np.hypot(u, w), 1.84 - y)
-    sway = sum(a * (1 - 2 * np.abs(np.sin(turn * f / 2 + far * g + t))) for f, g, t, a in waves)
-    ahead = smooth(.035, .075, z)
-    long = side + top * smooth(1.745, 1.805, y) * (1 - .35 * ahead - .7 * smooth(-.03, -.10, z))
-    grow = long * (1 + lock * sway) * smooth(-.002, .020 + .022 * ahead, inner) - .0006
-    # over the forehead it is brushed up, back and to one side
-    brushed = np.stack([lean * ahead, ahead * .9, -ahead * .5], 1) * grow[:, None]
-    moved = [v.co + v.normal * d + type(v.co)((bx, -bz, by)) for v, d, (bx, by, bz) in zip(bm.verts, grow, brushed)]
-    for v, co in zip(bm.verts, moved):
-        v.co = co
-    bmesh.ops.triangulate(bm, faces=bm.faces)
-    bm.to_mesh(ob.data)
-    bm.free()
-    ob.data.polygons.foreach_set('use_smooth', np.ones(len(ob.data.polygons), bool))
-    select(ob)
-    bpy.ops.object.mode_set(mode='EDIT')
-    bpy.ops.mesh.select_all(action='SELECT')
-    bpy.ops.uv.smart_project(angle_limit=1.25, island_margin=.01)
-    bpy.ops.object.mode_set(mode='OBJECT')
-    ob.data.materials.clear()
-    ob.data.materials.append(material('Hair_dark', {}, (.014, .011, .009), .74))
 
 
 def side_line(pants):
@@ -224,8 +173,8 @@ def main():
     select(made[-1], line)
     bpy.context.view_layer.objects.active = made[-1]
     bpy.ops.object.join()
-    for kind in HAIR:
-        hairdo(kind, take('Hair', 'Hair_' + kind))
+    for kind in hair.STYLES:
+        made.append(hair.hairdo(kind, 'Hair_' + kind, source['Hair'], source['Body']))
     for o in source.values():
         bpy.data.objects.remove(o)
     for ob in made:                           # names that were taken while the common player was still there
@@ -239,7 +188,8 @@ def main():
     for file, obs in ('wardrobe', made), ('branded_glove', [glove(bones, bones['Hand.L']['origin'])]):
         select(*obs, arm)
         path = files.asset('player/%s.glb' % file)
-        export(path, factors, export_tangents=True, export_skins=True, export_def_bones=False)
+        relief = file != 'wardrobe'           # only its surfaces need tangents
+        export(path, factors, export_tangents=relief, export_skins=True, export_def_bones=False)
         print('%s: %d triangles, %d kB' % (path, sum(len(p.vertices) - 2 for o in obs for p in o.data.polygons), os.path.getsize(path) // 1000))
 
 

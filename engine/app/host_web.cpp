@@ -134,6 +134,7 @@ std::unique_ptr<Loop> loop;
 void one_frame() {
     if (host_web_rests() || clocks::seconds() + EARLY < loop->due) return;
     Tree& tree = Application::current()->tree();
+    device().fineness = emscripten_get_device_pixel_ratio();
     device().keyboard_height = host_web_keyboard_height();
     device().safe_area = safe_area(tree);
     take_typed(tree);
@@ -155,6 +156,7 @@ void one_frame() {
 void prepare() {
     Device& record = device();
     record.build = Device::Build::web;
+    record.fineness = emscripten_get_device_pixel_ratio();
     record.web_host = taken(host_web_system());
     record.has_screen_keyboard = record.is_mobile_web();
     arrival::ask = [] { return arrival::State{host_web_arrived(), host_web_interrupted() != 0}; };
@@ -195,6 +197,8 @@ extern "C" EMSCRIPTEN_KEEPALIVE int host_web_text_at(float x, float y) {
     const Control* touched = Ui::of(tree).control_at(Vec2(x, y) / host::page_units(tree));
     return dynamic_cast<const TextArea*>(touched) != nullptr;
 }
+
+extern "C" EMSCRIPTEN_KEEPALIVE int host_web_wants_mouse() { return SDL_GetRelativeMouseMode(); }
 
 // The texts on the screen, the names of what has one, and where they stand in the page's pixels, as JSON. For checks,
 // which press what they read.

@@ -67,9 +67,19 @@ mergeInto(LibraryManager.library, {
         if (/^F\d+$/.test(event.key) || event.ctrlKey || event.metaKey) event.stopImmediatePropagation();
       }, true);
 
+      // The browser gives the mouse only within a press, and not right after Esc. What it refused the next press gets.
+      const canvas = Module.canvas, ask = canvas.requestPointerLock;
+      if (ask) canvas.requestPointerLock = function() {
+        const asked = ask.call(canvas);
+        if (asked) asked.catch(function() {});
+      };
+      canvas.addEventListener('mousedown', function() {
+        if (ask && !document.pointerLockElement && _host_web_wants_mouse()) canvas.requestPointerLock();
+      });
+
       let touched = null;
-      Module.canvas.addEventListener('touchstart', function(event) { touched = event.changedTouches[0]; });
-      Module.canvas.addEventListener('touchend', function(event) {
+      canvas.addEventListener('touchstart', function(event) { touched = event.changedTouches[0]; });
+      canvas.addEventListener('touchend', function(event) {
         const touch = event.changedTouches[0];
         const moved = touched ? Math.hypot(touch.clientX - touched.clientX, touch.clientY - touched.clientY) : 0;
         if (moved < 12 && _host_web_text_at(touch.clientX, touch.clientY)) field.focus({ preventScroll: true });
@@ -120,7 +130,7 @@ mergeInto(LibraryManager.library, {
   host_web_keyboard_height: function() {
     const seen = window.visualViewport;
     if (!seen || !document.activeElement || document.activeElement.id !== 'typing') return 0;
-    return Math.max(0, window.innerHeight - seen.height * seen.scale) * window.devicePixelRatio;
+    return Math.max(0, window.innerHeight - seen.height * seen.scale);
   },
   // How far notches and round corners reach in: left, top, right, bottom.
   host_web_insets__deps: ['$host_web'],

@@ -194,7 +194,8 @@ private:
     template <class Bits> Bits bits() {
         Bits n = 0;
         if (!take(sizeof n)) return n;
-        for (size_t i = 0; i < sizeof n; ++i) n |= Bits(_at[i - sizeof n]) << (8 * i);
+        const uint8_t* const taken = _at - sizeof n;
+        for (size_t i = 0; i < sizeof n; ++i) n |= Bits(taken[i]) << (8 * i);
         return n;
     }
     double number(bool is_short) {

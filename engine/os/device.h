@@ -20,9 +20,10 @@ struct Device {
     bool headless = false;           // nothing is drawn
     double refresh_rate = 60;        // Hz, of the screen
     Rect safe_area;                  // window pixels; no area: the whole window
+    double fineness = 1;             // window pixels a point: letters and fingers are as many points on every screen
     bool focused = true;             // the window has the input focus
     bool has_screen_keyboard = false;
-    double keyboard_height = 0;      // window pixels, of the one on the screen
+    double keyboard_height = 0;      // points, of the one on the screen
 
     bool is_web() const { return build == Build::web; }
     bool is_android() const { return build == Build::android; }

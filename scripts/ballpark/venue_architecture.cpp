@@ -48,15 +48,20 @@ void lamp_post(Ballpark& root, double angle) {
                   yaw);
 }
 
+// Old trees stand in groups with young ones round them, as a river's bank has them.
 void park_trees(Ballpark& root) {
-    constexpr int COUNT = 62;
-    for (int i = 0; i < COUNT; ++i) {
-        const double angle = -112 + 224.0 * i / (COUNT - 1);
-        const Vec3 foot = root.at_edge(angle, 15 + root.rng.range(0, 15));
-        if (std::abs(angle) < 8) continue;  // centre field stays open towards the river
-        const double height = root.rng.range(4.8, 8.5);
-        root.build->beam("wood", foot, foot + Vec3(0, float(0.66 * height), 0), 0.14, 5);
-        stadium_foliage::crown(*root.build, foot, height, {float(root.rng.range(0.85, 1.08)), 1, 0.94f});
+    constexpr int GROUPS = 15, OF_A_GROUP = 4;
+    for (int group = 0; group < GROUPS; ++group) {
+        const double middle = -112 + 224.0 * group / (GROUPS - 1) + root.rng.range(-4, 4);
+        const double away = root.rng.range(19, 30), old = root.rng.range(8, 13);
+        for (int i = 0; i < OF_A_GROUP; ++i) {
+            const double angle = middle + root.rng.range(1.5, 3.2) * (i - 1), height = old * root.rng.range(0.45, 1);
+            const Vec3 foot = root.at_edge(angle, away + root.rng.range(-4, 6));
+            const float wide = float(root.rng.range(0.75, 1.1)), light = float(root.rng.range(0.85, 1.08));
+            if (std::abs(angle) < 8) continue;  // centre field stays open towards the river
+            root.build->beam("wood", foot, foot + Vec3(0, float(0.6 * height), 0), 0.14, 5);
+            stadium_foliage::crown(*root.build, foot, height, wide, {light, 1, 0.94f});
+        }
     }
 }
 

@@ -86,7 +86,10 @@ private:
         _plan.duties[size_t(slot)] = {task, goal};
     }
     void _send_to_cover(int slot, int base) {
-        _send(slot, Task::cover, cover_places::PLACES[size_t(base)].feet);
+        // He steps up to the plate for a throw. Until then it is the runner's, who comes over it at full speed.
+        const bool steps_back = base == HOME && _scene.throw_base != HOME;
+        const DVec3 away = steps_back ? DVec3(-0.4, 0, 0.4) : DVec3(0.0);
+        _send(slot, Task::cover, cover_places::PLACES[size_t(base)].feet + away);
         _plan.covers[size_t(base)] = slot;
     }
     // Of the free ones from one slot to another; infielders are preferred by so many metres.

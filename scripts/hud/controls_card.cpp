@@ -117,7 +117,9 @@ void ControlsCard::_finish() {
 void ControlsCard::_write() {
     const Step& step = STEPS[size_t(_step)];
     _before.reset();
-    _walked = _turned = 0;
+    _walked = Vec2(0.0f);
+    _turned = Vec3(0.0f);
+    _waited = false;
     _count->set_text(format("%d / %d", _step + 1, int(COUNT)));
     _title->set_text(step.title);
     _tell();
@@ -152,18 +154,18 @@ bool ControlsCard::_can(const HandsSeen& now) const {
 }
 
 bool ControlsCard::_does(const HandsSeen& before, const HandsSeen& now) {
-    const float walked = glm::distance(Vec2(before.eye.x, before.eye.z), Vec2(now.eye.x, now.eye.z));
-    const float turned = std::acos(clamp(glm::dot(before.look, now.look), -1.0f, 1.0f));
-    if (walked < LEAP) _walked += walked;
-    if (turned < JERK) _turned += turned;
+    const Vec3 walked = now.eye - before.eye, turned = now.look - before.look;
+    if (glm::length(walked) < LEAP) _walked += Vec2(walked.x, walked.z);
+    if (glm::length(turned) < JERK) _turned += turned;
     switch (_step) {
-        case MOVE: return _walked > WALKED;
-        case LOOK: return _turned > TURNED;
-        case HURRY: return _walked > HURRIED;
+        case MOVE: return glm::length(_walked) > WALKED;
+        case LOOK: return glm::length(_turned) > TURNED;
+        case HURRY: return glm::length(_walked) > HURRIED;
         case SWING: return now.swings > before.swings;
         case CATCH: return now.catching && !before.catching;
         case THROW: return now.throwing && !before.throwing;
         case BASE: return now.base > 0 && now.base != before.base;
+        case GO_ON: return std::exchange(_waited, now.waits) && !now.waits;
         default: return false;
     }
 }

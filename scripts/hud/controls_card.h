@@ -18,6 +18,7 @@ struct HandsSeen {
     bool catching = false, throwing = false; // he holds the catch; the ball has left his hand
     int base = 0;                            // under his feet; 0: none
     bool on_foot = true, bats = true, fields = true;  // what his present role lets him do
+    bool waits = false;                      // on the bench
 };
 
 class ControlsCard : public FittedScreen {
@@ -52,5 +53,7 @@ private:
     HandsUsed _used;
     int _step = -1;
     std::optional<HandsSeen> _before;        // the last frame
-    float _walked = 0, _turned = 0;          // m, rad; in this step
+    engine::Vec2 _walked{0.0f};              // m, in this step: how far from where it began, for who stands sways, too
+    engine::Vec3 _turned{0.0f};              // of the look, likewise
+    bool _waited = false;                    // on the bench, since the last step began
 };

@@ -223,9 +223,8 @@ static Line pitcher_words(const MatchPicture& picture) {
 Rect pitcher_line_box(const MatchPicture& picture) {
     const UserMode mode = picture.view.mode;
     if (!picture.view.pitcher_line || (mode != UserMode::pitching && mode != UserMode::catching)) return {};
-    const Line line = pitcher_words(picture);
-    const Rect& score = picture.layout.score;
-    return {score.position.x, score.end().y + 8, line.width() + 26, std::max(30.0f, line.size + 15)};
+    const Rect& place = picture.layout.pitcher_line;
+    return {place.position, {pitcher_words(picture).width() + 26, place.size.y}};
 }
 
 void pitcher_line(const MatchPicture& picture) {
@@ -249,7 +248,7 @@ static const char* keys_of(const MatchPicture& picture) {
             if (picture.view.duel) return "WASD 이동 · 드래그 시점 · C 태그";
             return picture.view.plays_ball ? "WASD 이동 · 드래그 시점 · G 공 줍기 · F 송구"
                                            : "패드 끌어 미트 · WASD 이동 · Space 블로킹 · F 송구/도루 저지 · R 공 요청";
-        case UserMode::bench: return "Enter 내 차례까지";
+        case UserMode::bench: return picture.view.fast_forward ? "Enter 경기 보기" : "Enter 내 차례까지";
         case UserMode::fielding:
         case UserMode::running: break;
         default: return "";

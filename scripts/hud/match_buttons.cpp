@@ -146,6 +146,7 @@ static std::string hint(const MatchView& now) {
     if (now.mode == running) {
         if (now.sliding_home) return "손 패드로 뻗어라! 좌우로 손 바꾸기";
         if (now.slide_now) return "홈 앞 슬라이딩! 태그 피해라";
+        if (now.duel) return now.way ? "홈까지 달려라!" : "";
         if (now.on_base == 0) return "베이스 밟아!";
         return now.phase == MatchPhase::live ? "더 갈 수 있으면 달려라!" : "타구가 나오면 다음 베이스로!";
     }

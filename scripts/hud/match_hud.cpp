@@ -192,6 +192,8 @@ void MatchHud::place_all() {
     _aim->set_rect({{0, 0}, size()});
     _mitt->set_rect(_layout.mitt);
     _call->set_rect({_layout.call_card, CallCard::SIZE});
+    const float room = _at(block).rect().position.y - _layout.call_card.y;  // less of it on a small window
+    _call->set_scale(Vec2(clamp(room / CallCard::SIZE.y, 0.7f, 1.0f)), {0, 0});
     const float top = 0.32f * whole.size.y;
     _stick->set_rect({whole.position.x, whole.position.y + top, 0.43f * whole.size.x, whole.size.y - top});
     _stick->rest = _layout.stick;

@@ -83,8 +83,10 @@ void Maker::place_buttons() {
 void Maker::place_panels() {
     const float w = size.x, h = size.y;
     layout.score = {{28, 24}, glm::max(Vec2(468, 84), Vec2(260, 48) * pixel)};
+    layout.pitcher_line = {28, layout.score.end().y + 8, 0, 15 + std::max(15.0f, std::ceil(11 * pixel))};
+    layout.call_card = {28, std::max(176.0f, layout.pitcher_line.end().y + 8)};
     layout.pause_panel = {w / 2 - 280, h / 2 - 190, 560, 430};
-    layout.on_base = {28, 124, 176, 42};
+    layout.on_base = {28, layout.score.end().y + 16, 176, 42};
     layout.pitcher_card = {648, h - 136, 238, 58};
     layout.mitt = {w - 325, h - 335, 270, 270};
     layout.throw_panel = {w - 488, h - 556, 456, 132};

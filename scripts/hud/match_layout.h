@@ -19,8 +19,9 @@ struct MatchLayout {
     Place ask_catching, throw_catching, tag;          // where these buttons stand in other roles
     const Place& of(MatchButton button, const MatchView& view) const;  // now
 
-    engine::Rect score, pause_panel, on_base, pitcher_card, mitt, throw_panel, throw_panel_catching, status;
-    engine::Vec2 call_card{28, 176};                  // its corner
+    engine::Rect score, pitcher_line, pause_panel, on_base, pitcher_card, mitt, throw_panel, throw_panel_catching;
+    engine::Rect status;
+    engine::Vec2 call_card;                           // its corner
 
     // size: of the screen. pixel: units a window pixel, for what must stay legible and be hit by a thumb.
     static MatchLayout make(const engine::Vec2& size, float pixel, const ControlPreferences& preferences);

@@ -93,7 +93,8 @@ std::optional<MatchView::Way> way_of_runner(const DemoMatch& match) {
         return MatchView::Way{.to = match.runner->dugout_navigation_target(),
                               .distance = match.runner->dugout_distance()};
     }
-    const RunnerRecord* man = match.rules.runner(match.runners->human_runner_id);
+    const RunnerRecord* man =
+        match.rules.runner(match.home_duel->active() ? match.plate.batter : match.runners->human_runner_id);
     if (!man || man->out || man->scored) return {};
     const auto route = match.awards->routes.find(man->id);
     const bool awarded = route != match.awards->routes.end() && !route->second.empty();
@@ -162,7 +163,9 @@ void read_call(MatchView& view, const DemoMatch& match) {
     call.shown = match.pitchcom->reminder();
 }
 
-Timing swing_timing(const BattingSwing& swing) {
+Timing swing_timing(const Batting& rig) {
+    const BattingSwing& swing = rig.stroke;
+    if (rig.told_late()) return Timing::late;
     return swing.batter.timed && swing.swung && swing.swing_age <= SWING_WORD ? swing.timing() : Timing::none;
 }
 
@@ -203,7 +206,7 @@ MatchView match_view(const DemoMatch& match) {
     view.duel = match.home_duel->active();
     view.can_reach = match.controls->can_home_control();
     if (match.controls->home_control_held()) view.hand = match.controls->home_control.x;
-    if (view.mode == batting || view.mode == running) view.swing = swing_timing(match.stage.batting.stroke);
+    if (view.mode == batting || view.mode == running) view.swing = swing_timing(match.stage.batting);
     if (view.mode == bench && match.user_position == slots::PITCHER && match.user_team_bats()) {
         view.pitcher.stamina = match.pitcher_book->stamina;
         view.recovered = match.pitcher_book->recovery.half_recovered;

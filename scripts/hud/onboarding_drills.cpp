@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "engine/core/text.h"
+#include "scripts/fielding/border_mark.h"
 #include "scripts/platform/game_ui.h"
 #include "scripts/platform/i18n.h"
 #include "scripts/profile/demo_profile.h"
@@ -142,8 +143,8 @@ void OnboardingDrills::input(InputEvent& event) {
 
 std::string OnboardingDrills::_instruction() const {
     const std::string told(_drill().told(_used.keys()));
-    if (!_drill().countdown) return told;
-    return format("%s  ·  %d초", told.c_str(), std::max(0, int(std::ceil(_drill().countdown()))));
+    const std::optional<double> left = _drill().countdown ? _drill().countdown() : std::nullopt;
+    return left ? format("%s  ·  %d초", told.c_str(), std::max(0, int(std::ceil(*left)))) : told;
 }
 
 void OnboardingDrills::refresh() {
@@ -163,6 +164,15 @@ void OnboardingDrills::refresh() {
     again->show({.shown = runs});
     stick->set_visible(runs);
     view_pad->set_visible(runs);
+}
+
+void OnboardingDrills::draw(Canvas& canvas) {
+    const Camera* const eye = camera();
+    if (!eye || passed || !_drill().goal) return;
+    const Vec3 goal = _drill().goal(), way = goal - eye->eye().origin;
+    const BorderMark mark = border_mark::of(goal + Vec3(0, 0.5f, 0), *eye, *this, 40);
+    const long left = std::lround(std::hypot(way.x, way.z));
+    if (mark.inside) border_mark::pin(canvas, mark.point, format("%ld m", left), ui_kit::STRIKE);
 }
 
 void OnboardingDrills::place_all() {

@@ -4,6 +4,7 @@
 #pragma once
 
 #include <functional>
+#include <optional>
 #include <string_view>
 #include <vector>
 
@@ -18,7 +19,8 @@ struct CourseDrill {
     std::function<std::string_view(bool keys)> told;  // what to do now, for who plays by keys or by touch
     std::function<void()> begin, end;              // its practice takes the field; what it leaves behind goes
     std::function<bool(double dt)> done;           // asked each frame; also throws the next pitch when it is time
-    std::function<double()> countdown;             // s shown behind the instruction; none: no such
+    std::function<std::optional<double>()> countdown;  // s shown behind the instruction; none: no such now
+    std::function<engine::Vec3()> goal;            // marked, with the way there; world
     std::function<void(float share)> make_room;    // of the height, for the course's band over the practice's screen
     std::function<void(bool on)> leave_mouse;      // free for the course's buttons
     // Where the course itself has stick, view and slide button.
@@ -50,6 +52,8 @@ public:
 
     PlayButton *next, *later, *slide, *again;
     MoveStick* stick;
+
+    void draw(engine::Canvas& canvas) override;
 
 protected:
     void place_all() override;

@@ -54,7 +54,8 @@ private:
     float _height;
 };
 
-void name_field(PageSheet& form, const char* name, std::string& draft, const char* placeholder, const Rect& place) {
+TextField& name_field(PageSheet& form, const char* name, std::string& draft, const char* placeholder,
+                      const Rect& place) {
     TextField& field = form.paper.make<TextField>(name, draft);
     field.accessible_name = placeholder;
     field.set_rect(place);
@@ -62,6 +63,7 @@ void name_field(PageSheet& form, const char* name, std::string& draft, const cha
     field.set_max_length(LONGEST_NAME);
     field.set_placeholder(placeholder);
     field.text_changed.connect([&draft](const std::string& text) { draft = text; });
+    return field;
 }
 
 void chooser(PageSheet& form, std::span<const Choice> choices, std::string& draft, const Rect& place) {
@@ -117,8 +119,10 @@ void lobby_pages::identity(PageSheet& page) {
 
     form.label("선수 닉네임", {0, 0, half, 44}, 26);
     form.label("팀 이름", {right, 0, half, 44}, 26);
-    name_field(form, "Nickname", draft.name, "닉네임", {0, 52, half, 76});
-    name_field(form, "Team", draft.team, "팀 이름", {right, 52, half, 76});
+    TextField& nickname = name_field(form, "Nickname", draft.name, "닉네임", {0, 52, half, 76});
+    TextField& team = name_field(form, "Team", draft.team, "팀 이름", {right, 52, half, 76});
+    nickname.submitted.connect([&team](const std::string&) { team.take_focus(); });
+    team.submitted.connect([&menu](const std::string&) { save(menu); });
     form.muted("최대 12자", {0, 134, half, 32}, 20);
     form.muted("최대 12자", {right, 134, half, 32}, 20);
     form.label("국가", {0, 196, half, 44}, 26);

@@ -4,6 +4,7 @@
 #include "scripts/lobby/demo_menu.h"
 #include "scripts/lobby/lobby_pages.h"
 #include "scripts/lobby/page_sheet.h"
+#include "scripts/platform/play_screen.h"
 #include "scripts/profile/season_progress.h"
 
 using namespace engine;
@@ -128,10 +129,17 @@ void lobby_pages::home_duel(PageSheet& page) {
     struct Side {
         const char *title, *how[3], *go, *id;
     };
-    constexpr Side sides[] = {
-        {"태그 피하기", {"홈 앞에서 슬라이딩하세요.", "손 패드를 좌우로 밀면 손이 바뀝니다.", "위로 밀면 더 멀리 뻗습니다."},
+    const bool keys = PlayScreen::has_keyboard();
+    const Side sides[] = {
+        {"태그 피하기",
+         {keys ? "홈 앞에서 C로 슬라이딩하세요." : "홈 앞에서 슬라이딩하세요.",
+          keys ? "C를 누른 채 마우스를 좌우로 밀면 손이 바뀝니다." : "손 패드를 좌우로 밀면 손이 바뀝니다.",
+          "위로 밀면 더 멀리 뻗습니다."},
          "주자로 도전", "home_escape"},
-        {"직접 태그", {"송구를 받은 뒤 태그 패드를 누르세요.", "끌어서 글러브를 움직입니다.", "홈에 닿기 전에 주자를 태그하세요."},
+        {"직접 태그",
+         {keys ? "송구를 받은 뒤 C를 누르고 계세요." : "송구를 받은 뒤 태그 패드를 누르세요.",
+          keys ? "그대로 마우스로 글러브를 움직입니다." : "끌어서 글러브를 움직입니다.",
+          "홈에 닿기 전에 주자를 태그하세요."},
          "포수로 도전", "home_tag"}};
     subtitle(page, "손이 빠를까, 글러브가 빠를까.");
     const float width = (page.w - 152) / 2, high = page.h - 320;
@@ -147,7 +155,7 @@ void lobby_pages::home_duel(PageSheet& page) {
         enter(page, side.go, {x + 40, 210 + high - 124, width - 80, 84}, situation(side.id), "primary");
         x += width + 24;
     }
-    page.muted("드래그로 시선, 왼쪽 스틱으로 이동", {64, page.h - 84, page.w - 128, 44}, 22, Align::middle);
+    page.muted(keys ? "마우스로 시선, W A S D로 이동" : "드래그로 시선, 왼쪽 스틱으로 이동", {64, page.h - 84, page.w - 128, 44}, 22, Align::middle);
 }
 
 void lobby_pages::tutorials(PageSheet& page) {

@@ -1,8 +1,11 @@
 #include "scripts/match/match_pace.h"
 
+#include <algorithm>
+
 #include "scripts/ball/flat.h"
 #include "scripts/characters/player.h"
 #include "scripts/match/bench.h"
+#include "scripts/match/caster.h"
 #include "scripts/match/demo_match.h"
 #include "scripts/match/plate_cycle.h"
 #include "scripts/practice/batting.h"
@@ -15,6 +18,7 @@ namespace {
 constexpr double FASTEST = 4;               // in the field
 constexpr double GAINS = 12, LOSES = 24;    // a second
 constexpr double CALL = 0.2;                // s of a break in which he hears what the umpire calls
+constexpr double HEARS_OUT = 6;              // s, at most: two lines
 constexpr double SEES_PITCH = 0.45;         // s before the ball leaves the pitcher's hand
 constexpr double STANDS = 0.3;              // m/s
 constexpr double NEAR = 20, SPRINT = 9;     // m, m/s: nobody so near may seem to run faster
@@ -23,14 +27,14 @@ constexpr double NEAR = 20, SPRINT = 9;     // m, m/s: nobody so near may seem t
 
 void MatchPace::begin_match() {
     _speed = 1;
-    _due = 0;
+    _due = _heard = 0;
 }
 
 double MatchPace::speed() const { return _match.bench->skipping ? Bench::FAST_STEPS : _speed; }
 
 int MatchPace::advance(double dt) {
     _match.bench->update_skipping(dt);
-    if (_waits_in_field()) {
+    if (!_hears_caster(dt) && _waits_in_field()) {
         const double wanted = _seemly();
         _speed = move_toward(_speed, wanted, (wanted > _speed ? GAINS : LOSES) * dt);
     } else {
@@ -41,6 +45,16 @@ int MatchPace::advance(double dt) {
     const int steps = int(_due + 1e-6);
     _due -= steps;
     return steps;
+}
+
+// At the change of sides the commentator says his sentence to its end.
+bool MatchPace::_hears_caster(double dt) {
+    const MatchRules& rules = _match.rules;
+    const bool nothing_yet = rules.outs + rules.balls + rules.strikes == 0 &&
+                             std::ranges::all_of(rules.bases, [](int runner) { return runner < 0; });
+    const bool sides_change = rules.outs >= 3 || nothing_yet;
+    _heard = sides_change && !_match.caster->text.empty() ? _heard + dt : 0;
+    return _heard > 0 && _heard < HEARS_OUT;
 }
 
 // Who runs past him must not look like a film that is wound on.

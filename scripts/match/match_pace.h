@@ -13,8 +13,10 @@ public:
 
 private:
     bool _waits_in_field() const;
+    bool _hears_caster(double dt);
     double _seemly() const;
     DemoMatch& _match;
     double _speed = 1;             // in the field
+    double _heard = 0;             // s that the commentator has spoken at this change of sides
     double _due = 0;               // share of a step that was not played yet
 };

@@ -5,6 +5,7 @@
 #include <numeric>
 
 #include "engine/core/text.h"
+#include "scripts/match/caster.h"
 #include "scripts/match/demo_match.h"
 #include "scripts/match/match_pace.h"
 #include "scripts/match/match_watch.h"
@@ -110,7 +111,9 @@ Report play(DemoMatch& match, const Order& order) {
     match.start_match(order.role);
     ScriptedPlayer player(match, order.seed, order.skill);
     while (match.phase != MatchPhase::finished && !watch.stuck) {
-        match.pace->advance(order.step / match.pace->speed());
+        const double felt = order.step / match.pace->speed();
+        match.pace->advance(felt);
+        match.caster->frame_step(felt);
         if (match.user_position >= 0) player.step(order.step);
         match.advance(order.step);
         watch.after_step(order.step);

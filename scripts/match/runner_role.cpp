@@ -65,25 +65,27 @@ void RunnerRole::_follow_swing() {
 
 void RunnerRole::advance(double dt) {
     _body.local_keys = can_walk();
+    if (!_is_contested()) _body.slide_hold = false;  // nothing keeps him down: the others wait for him
     if (!can_walk() || _is_led()) _go_on();
     _body.advance(dt);
     _follow_swing();
-    if (!_body.sliding || returning_to_dugout || !can_walk()) {  // a slide ends on the bag, whoever stands there
-        const Vec3 feet = _body.world_position(), eye = _body.camera->world_position();
-        const Vec3 aside = elbow_room(*_match.field, feet, eye, _body.velocity, dt);
-        if (aside != Vec3(0.0f)) _body.set_world_position(feet + aside);
+    const bool on_his_feet = !_body.sliding || returning_to_dugout || !can_walk();
+    if (on_his_feet || _body.home_sliding) {  // feet first, a slide ends on the bag, whoever stands there
+        const Vec3 at = _body.world_position(), eye = _body.camera->world_position();
+        const Vec3 aside = elbow_room(*_match.field, on_his_feet ? at : eye, eye, _body.velocity, dt);
+        if (aside != Vec3(0.0f)) _body.set_world_position(at + aside);
     }
     _body.update_camera(dt);
     if (returning_to_dugout) _walk_on(dt);
     else if (_home_at) _enjoy();
-    else if (_match.phase == MatchPhase::pitch || _match.phase == MatchPhase::live) _report();
+    else if (_is_contested()) _report();
 }
 
 void RunnerRole::_touched(int base) {
     const int id = _match.runners->human_runner_id;
     if (id < 0) return;
     if (_match.phase == MatchPhase::award) return _match.awards->touch(id, base);
-    if (_match.phase != MatchPhase::pitch && _match.phase != MatchPhase::live) return;
+    if (!_is_contested()) return;
     _match.facts.report({.kind = FieldFact::Kind::touch,
                          .time = _match.instant(_body.base_event_fraction),
                          .runner = id,
@@ -93,7 +95,7 @@ void RunnerRole::_touched(int base) {
 
 void RunnerRole::_left(int) {
     const int id = _match.runners->human_runner_id;
-    if (id < 0 || (_match.phase != MatchPhase::pitch && _match.phase != MatchPhase::live)) return;
+    if (id < 0 || !_is_contested()) return;
     _match.facts.report(
         {.kind = FieldFact::Kind::leave, .time = _match.instant(_body.base_event_fraction), .runner = id});
 }
@@ -114,6 +116,10 @@ void RunnerRole::_report() {
                          .is_protected = _body.first_base_overrun_protected});
     if (!man->on_base || _body.active_base >= 0 || _match.facts.leaving(man->id)) return;
     _match.facts.report({.kind = FieldFact::Kind::leave, .time = _match.age, .runner = man->id});
+}
+
+bool RunnerRole::_is_contested() const {
+    return _match.phase == MatchPhase::pitch || _match.phase == MatchPhase::live;
 }
 
 // Everybody waits for him, and he does nothing, or strolls about without end.
@@ -222,7 +228,7 @@ void RunnerRole::move(const Vec2& stick) {
 
 bool RunnerRole::can_walk() const {
     if (_match.mode == UserMode::dugout) return returning_to_dugout;
-    return _match.phase == MatchPhase::pitch || _match.phase == MatchPhase::live || _match.phase == MatchPhase::award;
+    return _is_contested() || _match.phase == MatchPhase::award;
 }
 
 void RunnerRole::set_view(const Vec3& rotation) {

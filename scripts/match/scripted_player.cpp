@@ -268,12 +268,12 @@ bool ScriptedPlayer::_look_at(const Vec3& point, double dt) {
     return std::abs(aside) < 0.05 && std::abs(up) < 0.1;
 }
 
-void ScriptedPlayer::_walk_to(const Vec3& point, double within) {
+void ScriptedPlayer::_walk_to(const Vec3& point, double within, float slows_from) {
     const Vec3 way = flat(point - _place_now());
     const float distance = glm::length(way);
     if (distance <= within) return _hands->walk(Vec2(0.0f));
     const Basis& eye = _match.role()->camera()->world_transform().basis;
     const Vec3 right = normalized_or(flat(eye[0]), {1, 0, 0}), back(-right.z, 0, right.x);
-    const Vec3 stick = way / distance * clamp(distance / 0.5f, 0.35f, 1.0f);
+    const Vec3 stick = way / distance * clamp(distance / slows_from, 0.175f / slows_from, 1.0f);
     _hands->walk({glm::dot(stick, right), glm::dot(stick, back)});
 }

@@ -19,6 +19,7 @@ constexpr double BUNTS = 0.03, GUESSES = 0.3, STEALS = 0.06;  // of the pitches
 constexpr double STEAL_AT = 0.65;                          // s of the windup
 constexpr double RUN = 8;                                  // m/s
 constexpr double SURE = 0.5;                               // s that he wants to be there before the ball
+constexpr float BRAKES = 2.5f;                             // m before the bag where he stays
 constexpr float LOOKS_AHEAD = 2.5f;                        // m
 constexpr float ON_HIS_WAY = 2;                            // m
 constexpr float SLIDES_FROM = 4.2f, DIVES_HOME_FROM = 5.8f, PAST_FIRST = 2.5f;  // m
@@ -73,7 +74,7 @@ void ScriptedPlayer::_run(double dt) {
     const float left = flat_distance(_place_now(), bag(goal));
     if (stays) _look_at(_match.active_ball->world_position() + Vec3(0, 0.5f, 0), dt);
     else if (left > LOOKS_AHEAD) _look_at(target + Vec3(0, 0.3f, 0), dt);
-    _walk_to(target, 0.15);
+    _walk_to(target, 0.15, goal == HOME ? 0.5f : BRAKES);
     if (_match.phase != MatchPhase::live) return;
 
     MatchControls& controls = *_match.controls;

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "engine/os/device.h"
 #include "engine/scene/tree.h"
 #include "engine/visual/view.h"
 #include "scripts/platform/ui_kit.h"
@@ -42,7 +43,7 @@ void FittedScreen::leave_room_above(float share) {
 Rect FittedScreen::whole_view() const { return {to_local({0, 0}), view_size(*this) / scale()}; }
 
 float FittedScreen::pixel() const {
-    return tree()->view_size.y / std::max(1.0f, tree()->window_size.y) / scale().y;
+    return float(device().fineness) * tree()->view_size.y / std::max(1.0f, tree()->window_size.y) / scale().y;
 }
 
 const Camera* FittedScreen::camera() const {

@@ -52,6 +52,14 @@ std::shared_ptr<Material> hair() {
     return made;
 }
 
+// Hair that lies in locks; where they end, the skin shows between them.
+static std::shared_ptr<Material> locks(bool ends) {
+    const auto made = hair();
+    dynamic_cast<ShaderMaterial&>(*made).set("locks", true);
+    if (ends) made->blend = Blend::alpha;
+    return made;
+}
+
 namespace {
 
 std::shared_ptr<Texture> leather_normal() { return Texture::load("assets/surfaces/leather_normal.jpg", false); }
@@ -130,6 +138,7 @@ std::shared_ptr<Material> prepared(const StandardMaterial& own, bool first_perso
     if (name == "Uniform_cloth") return garment(own, Vec3(0.9f, 0.9f, 0.88f), first_person);
     if (std::ranges::find(SMALL_PARTS, name) != std::end(SMALL_PARTS)) return small_part(own);
     if (name == "Hair_dark") return hair();
+    if (name == "Hair_full" || name == "Hair_ends") return locks(name == "Hair_ends");
     if (name == "Uniform_ivory" || name == "Undershirt_navy") return plain_cloth(own, first_person);
     return nullptr;
 }

@@ -20,6 +20,7 @@ constexpr double MITT_REGION = 0.42, PASSED = 1.9;  // z
 constexpr double LOST = 0.008, LOST_IN_DIRT = 0.12;  // chance that a pitch he reaches gets away, and one that bounced
 constexpr double STOPPED = 0.15, GRAZED = 0.6;     // of its speed that such a ball keeps: all but held, hardly touched
 constexpr double NEAR = -2.2, BEHIND = 0.7;     // z between which the ball may meet bat or body
+constexpr double LATE_PRESS = 0.7, LATE_TOLD = 1.6;  // s after the pitch was past; that it is told
 constexpr double BUNT_START = PitchPose::RELEASE - 0.55;  // s of the clock
 
 }  // namespace
@@ -387,7 +388,17 @@ bool Batting::can_swing() const {
     return active && !frozen && !stroke.swung && (phase == Phase::windup || phase == Phase::incoming);
 }
 
+bool Batting::just_past() const {
+    return active && !frozen && _timed() && phase == Phase::result && !stroke.swung && !pitch.contact &&
+           clock - _ended_at < LATE_PRESS;
+}
+
+bool Batting::told_late() const {
+    return phase == Phase::result && clock >= pitch.pressed_late && clock - pitch.pressed_late < LATE_TOLD;
+}
+
 bool Batting::swing() {
+    if (just_past()) pitch.pressed_late = std::min(pitch.pressed_late, clock);
     if (!can_swing()) return false;
     bunt_armed = false;
     ++swings;

@@ -56,7 +56,8 @@ void BattingHud::refresh() {
     const bool bunts = _rig.bunt_armed || _rig.stroke.bunt_active;
     const bool can_bunt =
         !_rig.stroke.swung && _rig.phase != Batting::Phase::batted && _rig.phase != Batting::Phase::result;
-    swing->show({.shown = idle_swing || !may_choose, .enabled = _rig.can_swing()});
+    const bool past = _rig.just_past();
+    swing->show({.shown = idle_swing || !may_choose || past, .enabled = _rig.can_swing() || past});
     bunt->show({.shown = true, .enabled = can_bunt, .tint = bunts ? BLUE : Color()});
     grip->show({.shown = may_choose, .text = _rig.grip_mode == "short" ? "짧게 잡기" : ""});
 
@@ -110,7 +111,8 @@ void BattingHud::_place_guesses(float bottom) {
     constexpr float GAP = 4, INSET = 8;
     const bool low = size().y / pixel() < 560;        // window pixels
     const int columns = low ? 4 : 3, rows = (int(kinds.size()) + columns - 1) / columns;
-    const Vec2 cell(140, std::max(44.0f, std::min(44 * pixel(), (bottom - 130 - 2 * INSET) / float(rows) - GAP)));
+    const float above = 100 + std::max(46.0f, FINGER * pixel());  // a row of choices, or the score
+    const Vec2 cell(132, std::max(44.0f, std::min(44 * pixel(), (bottom - above - 2 * INSET) / float(rows) - GAP)));
     const Vec2 whole = Vec2(columns, rows) * (cell + GAP) - GAP + 2 * INSET;
     _guess_panel = {{EDGE, bottom - whole.y}, whole};
     for (int i = 0; i < int(kinds.size()); ++i) {

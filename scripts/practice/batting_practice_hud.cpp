@@ -41,7 +41,7 @@ BattingPracticeHud::BattingPracticeHud(BattingPractice& practice, PerformancePro
     exit->pressed.connect(*this, [this] { _practice.exit_requested.emit(); });
     next = &add_button("투구 시작", "primary");
     next->pressed.connect(*this, [this] { _practice.next_pitch(); });
-    key_rules = {{Key::enter, {next}}};
+    key_rules = {{Key::enter, {next}}, {Key::space, {next}}};
 }
 
 void BattingPracticeHud::refresh() {
@@ -57,11 +57,11 @@ void BattingPracticeHud::refresh() {
     pace->show({.shown = true, .enabled = ready, .text = _practice.game_pace ? "구속:실전" : ""});
     course->show({.shown = true, .enabled = ready, .text = _practice.practice_center ? "" : "코스:혼합"});
     next_quality->show({.shown = true, .text = _quality.quality_text()});
-    next->show({.shown = ready, .text = rig.phase == Batting::Phase::ready ? "" : "다음 공"});
+    next->show({.shown = ready && !rig.just_past(), .text = rig.phase == Batting::Phase::ready ? "" : "다음 공"});
 
     const bool waits = _practice.result == PlayResult::none && ready;
     _status->set_text(waits ? "타석에 들어섰습니다" : words_for(_practice.result));
-    _hint->set_text(_practice.frozen() ? "일시 정지" : _practice.hint);
+    _hint->set_text(_practice.frozen() ? "일시 정지" : rig.told_late() ? "스윙이 늦었어요" : _practice.hint);
     _stats->set_text(
         format("%d구   컨택 %d   안타 %d   아웃 %d", _practice.total, rig.contacts, _practice.hits, _practice.outs));
 }

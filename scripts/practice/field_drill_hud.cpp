@@ -105,7 +105,8 @@ void FieldDrillHud::place_all() {
     }
     const float above = std::min(places[2].position.y, places[0].position.y) - 16, right = w - EDGE;
     target->put({right - 210, above - pill, 210, pill}, 20);
-    skip->put({right - 210, above - 2 * pill - 10, 210, pill}, 20);
+    const Vec2 next = pill > 90 ? Vec2(220, 0) : Vec2(0, pill + 10);  // beside it where the screen is low
+    skip->put({Vec2(right - 210, above - pill) - next, Vec2(210, pill)}, 20);
 }
 
 // --- what it shows

@@ -82,8 +82,9 @@ std::string FieldPractice::note() const {
 const char* FieldPractice::target_name() const { return TARGETS[size_t(_target)].name; }
 
 std::optional<Vec3> FieldPractice::sent_from() const {
-    if (!relayed() || _ball.sent || phase == Phase::complete) return {};
-    return _feeder->world_position() + Vec3(0, 1.4f, 0);
+    const bool flies = relayed() ? _ball.sent : phase == Phase::receive || phase == Phase::throwing;
+    if (flies || phase == Phase::complete) return {};
+    return (relayed() ? _feeder->world_position() : _fungo.coach->world_position()) + Vec3(0, 1.4f, 0);
 }
 
 // --- in and out
@@ -207,7 +208,10 @@ void FieldPractice::advance(double dt) {
     // The coach never begins by himself.
     _fungo.running = _fungo.phase == Fungo::Phase::live || _fungo.throw_goes_on();
     if (phase == Phase::prepare) _walker.stand(Player::Stance::ready);
-    if (phase == Phase::feed && _fungo.phase == Fungo::Phase::live) phase = Phase::receive;
+    if (phase == Phase::feed && _fungo.phase == Fungo::Phase::live) {
+        phase = Phase::receive;
+        if (_pressed) _walker.hold_catch(CatchKind::plain);  // since he asked for the ball
+    }
     if (phase == Phase::receive && _fungo.ball_live()) _watch();
     if ((phase == Phase::receive || phase == Phase::throwing) && _fungo.phase == Fungo::Phase::idle) _next_ball();
 }
@@ -256,6 +260,7 @@ std::string FieldPractice::_throw_told(bool delivered) const {
 
 bool FieldPractice::press() {
     if (frozen() || phase == Phase::complete) return false;
+    _pressed = true;
     if (phase == Phase::prepare) {
         phase = Phase::countdown;
         _ball.age = 0;
@@ -269,6 +274,7 @@ bool FieldPractice::press() {
 }
 
 void FieldPractice::release() {
+    _pressed = false;
     if (!_fungo.charging) return _walker.release_catch();
     const Vec2 off = _fungo.aim_offset();
     _ball.power = _fungo.power();
@@ -279,6 +285,7 @@ void FieldPractice::release() {
 }
 
 void FieldPractice::cancel() {
+    _pressed = false;
     _fungo.cancel_throw();
     _walker.release_catch();
 }

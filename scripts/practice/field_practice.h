@@ -24,7 +24,7 @@ public:
     std::string position = "SS", drill = "mixed";
     bool relayed() const { return drill == "relay"; }    // sent in by an outfielder, not by the coach
     const char* target_name() const;                     // of the base to throw to
-    std::optional<engine::Vec3> sent_from() const;       // where the next relay comes from, until it flies; world
+    std::optional<engine::Vec3> sent_from() const;       // where the next ball comes from, until it flies; world
 
     struct Run {                                         // begun anew with each start
         int limit = 0;                                   // balls; 0: endless
@@ -92,6 +92,7 @@ private:
     const DemoProfile& _profile;
     FirstBaseman* _feeder = nullptr;
     int _limit = 0, _target = 0;
+    bool _pressed = false;                               // the button is held
     std::string _status, _feedback;
     double _feedback_left = 0, _feeder_clock = 0;        // s
 };

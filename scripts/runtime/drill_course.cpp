@@ -24,9 +24,6 @@ std::function<void(float)> room_on(Stadium& stadium, SkillPractice& practice) {
     };
 }
 
-std::function<std::string_view(bool)> always(std::string_view by_touch, std::string_view by_keys) {
-    return [=](bool keys) { return keys ? by_keys : by_touch; };
-}
 
 std::string_view how_to_field(const FieldPractice& practice, const PlayScreen& screen, bool keys) {
     using enum FieldPractice::Phase;
@@ -44,6 +41,26 @@ std::string_view how_to_field(const FieldPractice& practice, const PlayScreen& s
             return keys ? "공을 보며 E를 누르고 계세요. 공이 옆으로 가면 W A S D로 따라갑니다."
                         : "공을 보며 포구를 누르고 계세요. 공이 옆으로 가면 왼쪽 스틱으로 따라갑니다.";
     }
+}
+
+std::string_view how_to_bat(bool waits, bool keys) {
+    if (!waits) {
+        return keys ? "공이 옵니다! 내 앞에 올 때 Space를 누르세요." : "공이 옵니다! 내 앞에 올 때 스윙을 누르세요.";
+    }
+    return keys ? "4초 뒤에 공이 옵니다. Space로 스윙하세요. 오른쪽 아래 막대를 강타로 밀면 멀리 가지만 맞히기 어렵습니다."
+                : "4초 뒤에 공이 옵니다. 보고 스윙하세요. 오른쪽 아래 막대를 강타로 밀면 멀리 가지만 맞히기 어렵습니다.";
+}
+
+std::string_view how_to_catch(const CatchingPractice& practice, bool keys) {
+    using enum Catching::Phase;
+    if (practice.ready()) {
+        return keys ? "4초 뒤에 공이 옵니다. 마우스를 누른 채 끌어 미트를 공에 맞추세요."
+                    : "4초 뒤에 공이 옵니다. 화면 오른쪽을 끌어 미트를 공에 맞추세요.";
+    }
+    const Catching::Phase phase = practice.rig.phase;
+    if (phase != windup && phase != incoming) return "공이 빠졌습니다. 곧 다음 공이 옵니다.";
+    return keys ? "공이 옵니다! 마우스를 누른 채 끌어 미트를 공에 맞추세요."
+                : "공이 옵니다! 화면 오른쪽을 끌어 미트를 공에 맞추세요.";
 }
 
 CourseDrill field(Stadium& stadium) {
@@ -70,6 +87,10 @@ constexpr DVec2 MIDDLE(0, 0.875);                  // of the zone, m
 // Asks for a pitch whenever he has been ready for long enough.
 struct PitchClock {
     double waited = 0;                             // s
+    std::optional<double> left(bool ready) const {
+        if (!ready) return {};
+        return BETWEEN_PITCHES - waited;
+    }
     template <class Pitch> void step(double dt, bool ready, const Pitch& pitch) {
         waited = ready ? waited + dt : 0;
         if (waited >= BETWEEN_PITCHES && pitch()) waited = 0;
@@ -85,8 +106,7 @@ CourseDrill bat(Stadium& stadium) {
     return {
         .key = "drill_bat",
         .title = "타격 · 공을 맞혀 보기",
-        .told = always("4초 뒤에 공이 옵니다. 보고 스윙하세요. 오른쪽 아래 막대를 강타로 밀면 멀리 가지만 맞히기 어렵습니다.",
-                       "4초 뒤에 공이 옵니다. Space로 스윙하세요. 오른쪽 아래 막대를 강타로 밀면 멀리 가지만 맞히기 어렵습니다."),
+        .told = [ready](bool keys) { return how_to_bat(ready(), keys); },
         .begin =
             [&stadium, clock] {
                 *clock = {};
@@ -98,7 +118,7 @@ CourseDrill bat(Stadium& stadium) {
                 clock->step(dt, ready(), [&] { return practice.next_pitch(MIDDLE); });
                 return practice.rig.phase == Batting::Phase::batted;
             },
-        .countdown = [clock, ready] { return ready() ? BETWEEN_PITCHES - clock->waited : 0; },
+        .countdown = [clock, ready] { return clock->left(ready()); },
         .make_room = room_on(stadium, practice),
         .leave_mouse = [&practice](bool on) { practice.leave_mouse(on); },
     };
@@ -110,8 +130,7 @@ CourseDrill receive(Stadium& stadium) {
     return {
         .key = "drill_catcher",
         .title = "포수 · 미트로 공 받기",
-        .told = always("4초 뒤에 공이 옵니다. 화면 오른쪽을 끌어 미트를 공에 맞추세요.",
-                       "4초 뒤에 공이 옵니다. 마우스를 누른 채 끌어 미트를 공에 맞추세요."),
+        .told = [&practice](bool keys) { return how_to_catch(practice, keys); },
         .begin =
             [&stadium, &practice, clock] {
                 *clock = {};
@@ -126,7 +145,7 @@ CourseDrill receive(Stadium& stadium) {
                 clock->step(dt, practice.ready(), [&] { return practice.next_pitch(DVec2(aside, MIDDLE.y)); });
                 return practice.rig.phase == Catching::Phase::held;
             },
-        .countdown = [clock, &practice] { return practice.ready() ? BETWEEN_PITCHES - clock->waited : 0; },
+        .countdown = [clock, &practice] { return clock->left(practice.ready()); },
         .make_room = room_on(stadium, practice),
         .leave_mouse = [&practice](bool on) { practice.leave_mouse(on); },
     };
@@ -134,7 +153,7 @@ CourseDrill receive(Stadium& stadium) {
 
 // From ahead of second base to it, feet first, and there he stays for a moment.
 CourseDrill run(Stadium& stadium) {
-    constexpr double RUN_UP = 10, HELD = 0.6;      // m, s
+    constexpr double RUN_UP = 10, PAST = 1.5, HELD = 0.6;  // m, m, s
     struct Run {
         Handle<FpRunner> body;
         double held = 0;                           // s on the bag, sliding
@@ -152,8 +171,13 @@ CourseDrill run(Stadium& stadium) {
     return {
         .key = "drill_run",
         .title = "주루 · 슬라이딩 유지",
-        .told = always("앞으로 달리다 2루 4m 앞에서 슬라이딩을 누르고, 베이스에 닿을 때까지 놓지 마세요.",
-                       "W로 달리다 2루 4m 앞에서 Space를 누르고, 베이스에 닿을 때까지 놓지 마세요."),
+        .told =
+            [run](bool keys) -> std::string_view {
+                const bool past = run->body && run->body->world_position().z < BAGS[2].z - PAST;
+                if (past) return "2루를 지나쳤습니다. 주루 다시를 누르세요.";
+                return keys ? "W로 달리다 2루 4m 앞에서 Space를 누르고, 베이스에 닿을 때까지 놓지 마세요."
+                            : "앞으로 달리다 2루 4m 앞에서 슬라이딩을 누르고, 베이스에 닿을 때까지 놓지 마세요.";
+            },
         .begin =
             [&stadium, reset] {
                 stadium.routes.empty_field();
@@ -167,6 +191,7 @@ CourseDrill run(Stadium& stadium) {
                 run->held = stays ? run->held + dt : 0;
                 return run->held >= HELD;
             },
+        .goal = [] { return Vec3(BAGS[2]); },
         .hands = {.move = [run](const Vec2& stick) { run->body->set_move(stick); },
                   .look = [run](const Vec2& by) { run->body->drag_look(by); },
                   .slide =

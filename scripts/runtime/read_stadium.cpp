@@ -53,6 +53,7 @@ std::optional<HandsSeen> read_hands(const Stadium& root) {
         match.mode == UserMode::batting || match.mode == UserMode::catching || match.mode == UserMode::pitching;
     now.on_foot = !plate;
     now.bats = match.mode == UserMode::batting;
+    now.waits = match.mode == UserMode::bench;
     now.fields = match.mode == UserMode::fielding || match.mode == UserMode::catching;
     if (match.mode == UserMode::catching) now.catching = root.catching->block_pressed;
     if (match.human_batting()) now.swings = root.batting->swings;

@@ -1,5 +1,6 @@
 """A real browser without a window, driven through its DevTools over a pipe. Every wait has an end."""
 import base64
+import contextlib
 import fcntl
 import json
 import os
@@ -16,6 +17,16 @@ FLAGS = ["--headless=new", "--remote-debugging-pipe", "--use-gl=angle", "--use-a
          "--enable-unsafe-swiftshader", "--ignore-gpu-blocklist", "--no-first-run", "--disable-background-networking",
          "--disable-component-update", "--disable-sync", "--disable-quic", "--mute-audio", "--hide-scrollbars",
          "--lang=ko", "--accept-lang=ko-KR"]
+
+
+# All that the page plays goes through a meter, too.
+METER = """{
+    const connect = AudioNode.prototype.connect;
+    AudioNode.prototype.connect = function(to, ...rest) {
+        if (to === this.context.destination) connect.call(this, self.meter = this.context.createAnalyser());
+        return connect.call(this, to, ...rest);
+    };
+}"""
 
 
 class Failed(Exception):
@@ -108,8 +119,8 @@ class Page:
 
     def size(self, width, height):
         held = {"type": "portraitPrimary", "angle": 0} if height > width else {"type": "landscapePrimary", "angle": 90}
-        self.ask("Emulation.setDeviceMetricsOverride", width=width, height=height, deviceScaleFactor=1,
-                 mobile=self._touch, screenOrientation=held)
+        self.ask("Emulation.setDeviceMetricsOverride", width=width, height=height, mobile=self._touch,
+                 deviceScaleFactor=2 if self._touch else 1, screenOrientation=held)
 
     def start_with(self, *switches):
         """The game's own switches, for all that is opened from now on."""
@@ -121,6 +132,28 @@ class Page:
 
     def open(self, address):
         self.ask("Page.navigate", url=address)
+
+    def listen(self):
+        """Measures the sound of all that is opened from now on."""
+        self.ask("Page.addScriptToEvaluateOnNewDocument", source=METER)
+
+    def loudness(self):
+        """Of this moment, 0 to 1; none while the page is silent because the browser or it keeps its sound off."""
+        return self.value("""(() => {
+            if (!self.meter || meter.context.state !== 'running') return null;
+            const wave = new Float32Array(meter.fftSize);
+            meter.getFloatTimeDomainData(wave);
+            return Math.max(...wave.map(Math.abs));
+        })()""")
+
+    @contextlib.contextmanager
+    def covered(self):
+        """By another tab, for so long."""
+        other = self._browser.ask("Target.createTarget", url="about:blank")["targetId"]
+        self._browser.ask("Target.activateTarget", targetId=other)
+        yield
+        self._browser.ask("Target.activateTarget", targetId=self._target)
+        self._browser.ask("Target.closeTarget", targetId=other)
 
     def value(self, expression, timeout=300):  # a busy machine draws a first picture for long
         answer = self.ask("Runtime.evaluate", timeout, expression=expression, awaitPromise=True, returnByValue=True)
@@ -204,7 +237,7 @@ class Page:
     def key(self, key, code, number):
         about = {"key": key, "code": code, "windowsVirtualKeyCode": number}
         self.ask("Input.dispatchKeyEvent", type="rawKeyDown", **about)
-        time.sleep(0.15)
+        self.settle()
         self.ask("Input.dispatchKeyEvent", type="keyUp", **about)
 
     def compose(self, steps):

@@ -27,6 +27,13 @@ def check(holds, what):
     print("ok:", what, flush=True)
 
 
+def check_soon(holds, what, seconds=120):
+    end = time.monotonic() + seconds
+    while not (held := holds()) and time.monotonic() < end:
+        time.sleep(0.2)
+    check(held, what)
+
+
 class Server:
     def __init__(self, page):
         self._data = tempfile.TemporaryDirectory(prefix="page_check_")
@@ -79,8 +86,10 @@ def newcomer(browser, link):
     page = visit.page
     page.start_with("--", "--skip-warmup")
     page.block("*/later_*")
+    page.listen()
     page.open(link)
     page.wait("닉네임", START)
+    check(page.loudness() is None, "it is silent until something is pressed")
     came = page.value("performance.getEntriesByType('resource').reduce((sum, one) => sum + one.encodedBodySize, 0)")
     check(10e6 < came < MOST, f"{came / 1e6:.1f} MB are loaded until the lobby")
     page.enter_field("닉네임")
@@ -97,6 +106,7 @@ def newcomer(browser, link):
     page.wait("게임 시작   ›")
     visit.look("lobby")
     the_rest_comes(visit)
+    music_plays(page)
     first_pitch(visit)
     visit.leave()
 
@@ -113,12 +123,36 @@ def the_rest_comes(visit):
     page.wait("게임 시작   ›")
 
 
+def music_plays(page):
+    check_soon(lambda: (page.loudness() or 0) > 0.01, "music is heard in the lobby")
+    with page.covered():
+        check_soon(lambda: page.loudness() is None, "not while another tab is seen")
+    check_soon(lambda: (page.loudness() or 0) > 0.01, "and then again")
+
+
+def mouse_looks(page):
+    """In the drills before a first match, which are played from one's own eyes."""
+    def captured():
+        return page.value("document.pointerLockElement !== null")
+
+    def clicked():
+        page.touch(WINDOW[0] / 2, WINDOW[1] / 2)
+        return captured()
+
+    page.wait("나중에", START)
+    for what in ("a click captures the mouse", "another click takes it again"):
+        check_soon(clicked, what)
+        page.key("Escape", "Escape", 27)
+        check_soon(lambda: not captured(), "Esc frees it")
+
+
 def first_pitch(visit):
     """He pitches himself: only who does, or who catches, reads how many pitches there were."""
     page = visit.page
     for text in ("게임 시작   ›", "단판 경기", "투수", "경기 입장", "경기 시작"):
         page.press(text)
-    page.press("나중에")                        # the drills of a first match
+    mouse_looks(page)
+    page.press("나중에")
     page.wait("투구 0 .*", START)
     before = visit.look("match")
     lawn = grass(before)
@@ -129,7 +163,7 @@ def first_pitch(visit):
 
 
 def on_a_phone(browser, link):
-    visit = Visit(browser, "phone", PHONE, touch=True)
+    visit = Visit(browser, "phone", PHONE, touch=True)  # with two pixels a point
     page = visit.page
     page.start_with("--", "--skip-warmup")
     page.open(link)
@@ -140,12 +174,26 @@ def on_a_phone(browser, link):
     page.wait("타격")
     visit.look("training")
     check(True, "a finger leads from page to page")
+    page.press("뒤로")
+    match_goes_on(visit)
     shown = "getComputedStyle(document.getElementById('upright')).display"
     lying = page.value(shown)
     page.size(*reversed(PHONE))
     check((lying, page.value(shown)) == ("none", "block"), "held upright it asks to be turned")
     visit.look("upright")
     visit.leave()
+
+
+def match_goes_on(visit):
+    """The one that was left, by touch."""
+    page = visit.page
+    page.press("경기 이어하기")
+    pitches = int(page.wait(r"투구 \d+ .*", START).split()[1])
+    button = page.find("투구")
+    visit.look("match")
+    page.wait(f"투구 {pitches + 1} .*", START, meanwhile=lambda: page.touch(button["x"], button["y"]))
+    visit.look("pitch")
+    check(True, "his match goes on, and a finger throws the next pitch")
 
 
 def main(folder):

@@ -21,6 +21,7 @@ static constexpr double SMALLEST = 0.85, LARGEST = 1.15;  // size of buttons tha
 static const std::vector<Shape> SHAPES = {
     {.name = "desk", .pixels = {1600, 900}, .safe = {}, .touch = false, .finger = 30},
     {.name = "phone", .pixels = {2400, 1080}, .safe = {100, 0, 2300, 1080}, .touch = true, .finger = 48},
+    {.name = "page", .pixels = {720, 332}, .safe = {}, .touch = true, .finger = 15},  // a phone's, in points
     {.name = "tablet", .pixels = {1600, 1200}, .safe = {}, .touch = true, .finger = 48},
     {.name = "window", .pixels = {960, 540}, .safe = {}, .touch = false, .finger = 20},
 };

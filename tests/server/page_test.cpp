@@ -59,7 +59,7 @@ TEST(Page, KeepsForGoodOnlyWhatNeverChanges) {
 TEST(Page, SendsLongFilesWholeAndPacked) {
     const TemporaryFolder folder;
     std::string text;
-    for (int i = 0; text.size() < 3'000'000; ++i) text += std::to_string(i * 7919) + " ";
+    for (uint64_t i = 0; text.size() < 3'000'000; ++i) text += std::to_string(i * 7919) + " ";
     lay(folder.path / "index.html", "page");
     lay(folder.path / "b1" / "assets.pack", text);
     lay(folder.path / "b1" / "game.wasm", text);

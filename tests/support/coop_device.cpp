@@ -146,7 +146,7 @@ const CoopStatus& CoopDevice::step(const std::string& code) {
     else if (!idle) _play();
     visitor.step();
     _status.held = match().active && match().frozen;
-    if (now && now->playing()) _count();
+    if (session() && session()->playing()) _count();  // the step may have ended the one from before
     return _status;
 }
 

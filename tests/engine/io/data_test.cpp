@@ -1,6 +1,6 @@
 // What is written comes back the same; what is damaged is refused.
-#include <chrono>
 #include <cmath>
+#include <ctime>
 #include <limits>
 
 #include <gtest/gtest.h>
@@ -68,10 +68,9 @@ TEST(Json, Reads_a_long_record_as_fast_as_a_long_list) {
     std::string text = "{";
     for (int i = 0; i < 200'000; ++i) text += "\"match-" + std::to_string(i) + "\":1,";
     text.back() = '}';
-    const auto start = std::chrono::steady_clock::now();
+    const std::clock_t start = std::clock();  // the processor's time: the machine may have other work
     EXPECT_EQ(json::parse(text)->size(), 200'000u);
-    EXPECT_LT(std::chrono::steady_clock::now() - start,
-              std::chrono::seconds(5));  // a minute, were each member looked for among the others
+    EXPECT_LT(std::clock() - start, 5 * CLOCKS_PER_SEC);  // a minute, were each member looked for among the others
 }
 
 TEST(Json, Writes_what_any_reader_takes) {

@@ -60,10 +60,11 @@ SCENE(athletes) {
         men.push_back(&man(stage, {}, "Idle", 0.35, {x, 0, 0}, 0.3));
         character_shape::apply(men.back(), kind);
         stage.view.size = {800, 800};
-        stage.look({x, 1.7f, 0.8f}, {x, 1.67f, 0}, 34);
-        stage.save(kind + "_face");
-        stage.look({x + 0.7f, 1.7f, 0.1f}, {x, 1.67f, 0}, 34);
-        stage.save(kind + "_side");
+        for (const auto& [name, from] :
+             {std::pair("_face", Vec3(0, 1.7f, 0.8f)), {"_side", {0.7f, 1.7f, 0.1f}}, {"_behind", {-0.5f, 1.72f, -0.6f}}}) {
+            stage.look(from + Vec3(x, 0, 0), {x, 1.67f, 0}, 34);
+            stage.save(kind + name);
+        }
     }
     stage.view.size = {1600, 900};
     stage.look({0, 1.3f, 4}, {0, 0.95f, 0}, 32);

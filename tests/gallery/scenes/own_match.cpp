@@ -60,10 +60,17 @@ struct OwnMatch {
     void start(const char* position, int seed) {
         match.seed = seed;
         if (const char* athlete = std::getenv("ATHLETE")) bare.become(athlete);  // "power_slugger"
+        char level[16] = "average", swing[16] = "balanced";
+        int difficulty = 1;
+        if (const char* wanted = std::getenv("SKILL"))
+            std::sscanf(wanted, "%15s %d %15s", level, &difficulty, swing);
+        match.stage.profile.set_difficulty(difficulty);
         match.start_match(position);
         match.set_physics_steps(false);
         match.set_frame_steps(false);
-        player = std::make_unique<ScriptedPlayer>(match, seed, ScriptedPlayer::Skill{});
+        ScriptedPlayer::Skill skill = ScriptedPlayer::skill_at(level);
+        skill.strength = std::string_view(swing) == "power" ? 1 : 0.65;
+        player = std::make_unique<ScriptedPlayer>(match, seed, skill);
     }
     void step() {
         player->step(DT);
@@ -149,6 +156,7 @@ struct OwnMatch {
 
 // MOMENT="CF wall": the first such play, from any seed on. Or PLAY="SS 4 4.5 7.5": position, seed, from, to.
 // SHOT="6 400 225": steps between pictures, their size. FELT=1: steps of his own time.
+// SKILL="expert 0 balanced": his level, difficulty and swing, as play_matches has them.
 SCENE(own_match) {
     build_park(stage);
     OwnMatch own{stage};

@@ -3,7 +3,12 @@
 #include <gtest/gtest.h>
 
 #include "scripts/match/baserunning.h"
+#include "scripts/match/match_controls.h"
+#include "scripts/match/runner_role.h"
 #include "support/bare_match.h"
+#include "support/patience.h"
+
+using namespace engine;
 
 namespace {
 
@@ -85,4 +90,28 @@ TEST_F(BaseAwardsTest, AFoulSendsWhoHadLeftBack) {
     EXPECT_GT(walk_through(), 1);
     EXPECT_TRUE(match.runners->on_bag(runner, 1));
     EXPECT_EQ(match.rules.bases[0], runner);
+}
+
+// He slides into first, keeps the button down and looks at something else.
+TEST_F(BaseAwardsTest, WaitForNobodyWhoLiesOnABag) {
+    match.leave();
+    match.seed = 1;
+    match.start_match("SS");
+    for (Patience wait; wait(!match.human_batting() || match.phase != MatchPhase::pitch);) match.advance(1.0 / 60);
+    match.rules.start_live_ball();
+    match.runner->run();
+    match.rules.home_run(match.age);
+    match.awards->begin(PlayResult::home_run);
+    FpRunner& man = *match.runners->runner;
+    const auto left = [&] { return glm::distance(man.world_position(), Vec3(BAGS[1])); };
+    for (Patience wait; wait(!man.sliding);) {
+        const Vec3 way = Vec3(BAGS[1]) - man.world_position();
+        match.runner->set_view({0, float(yaw_of(way.x, way.z)), 0});
+        match.runner->move({0, -1});
+        if (left() < 3) match.controls->slide_press();
+        match.advance(1.0 / 60);
+    }
+    match.runner->move({0, 0});
+    EXPECT_LT(walk_through(), 50);
+    EXPECT_EQ(match.rules.score[MatchScene::TEAM], 1);
 }

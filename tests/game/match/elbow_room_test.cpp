@@ -4,6 +4,7 @@
 
 #include "scripts/ball/flat.h"
 #include "scripts/defence/match_field.h"
+#include "scripts/defence/support_plan.h"
 #include "scripts/match/runner_role.h"
 #include "scripts/referee/slots.h"
 #include "support/bare_match.h"
@@ -41,4 +42,26 @@ TEST(ElbowRoom, IsKeptByWhoLiesThereAndIsOut) {
     other.set_world_position(flat(eye.world_position()) + Vec3(0.05f, 0, 0));
     for (int i = 0; i < 30; ++i) match.runner->advance(DT);
     EXPECT_GT(flat_distance(eye.world_position(), other.world_position()), 0.45);
+}
+
+// Who gave way to the catcher ran past the plate, and slid into him on his way back.
+TEST(ElbowRoom, IsLeftByACatcherWhoWaitsForNoBall) {
+    constexpr Vec3 PLATE{0, 0, -0.216f};
+    BareMatch bare;
+    DemoMatch& match = bare.match();
+    match.start_match("SS");
+    SupportScene around;
+    for (const MatchFielder* fielder : match.field->actors)
+        around.positions[size_t(fielder->slot)] = DVec3(fielder->world_position());
+    around.holder = slots::SECOND;
+    constexpr std::array BASES{HOME};
+    around.threatened = BASES;
+    const SupportPlan plan = support_plan::plan(around);
+    ASSERT_EQ(plan.covers[HOME], slots::CATCHER);
+    match.field->actors[slots::CATCHER]->set_world_position(Vec3(plan.duties[slots::CATCHER].goal));
+    const Vec3 way = glm::normalize(PLATE - Vec3(BAGS[3]));
+    for (float left = 3; left > -0.5f; left -= 0.1f) {
+        const Vec3 feet = PLATE - way * left, eye = feet + way * 0.28f + Vec3(0, 1.7f, 0);
+        EXPECT_EQ(elbow_room(*match.field, feet, eye, way * 8.2f, 1.0 / 60), Vec3(0.0f)) << left;
+    }
 }

@@ -4,6 +4,7 @@
 #include <gtest/gtest.h>
 
 #include "scripts/match/bench.h"
+#include "scripts/match/caster.h"
 #include "scripts/match/match_controls.h"
 #include "scripts/match/scripted_player.h"
 #include "scripts/practice/batting.h"
@@ -61,4 +62,25 @@ TEST(MatchPace, WhoMovesSeesTheMatchInItsOwnTime) {
     match.controls->set_move({1, 0});
     for (int i = 0; i < 12; ++i) match.physics_step(STEP);
     EXPECT_EQ(match.pace->speed(), 1);
+}
+
+TEST(MatchPace, LetsTheCasterSayWhoseTurnItIs) {
+    BareMatch bare;
+    DemoMatch& match = bare.match();
+    match.seed = 2;
+    match.start_match("CF");
+    ScriptedPlayer user(match, 2, {});
+    const Caster& caster = *match.caster;
+    int said = 0;
+    double left = 0;  // s, of a line that says so
+    while (match.phase != MatchPhase::finished) {
+        user.step(STEP);
+        match.physics_step(STEP);
+        const bool says = caster.last_key.starts_with("inning_") && !caster.text.empty();
+        EXPECT_TRUE(says || left < 0.1) << match.age;
+        said += says && left <= 0;
+        match.caster->frame_step(STEP);
+        left = says ? caster.time_left : 0;
+    }
+    EXPECT_GE(said, 3);
 }

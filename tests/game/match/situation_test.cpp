@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include "scripts/characters/fp_runner.h"
+#include "scripts/hud/match_view.h"
 #include "scripts/match/home_duel.h"
 #include "scripts/match/match_controls.h"
 #include "scripts/match/match_situation.h"
@@ -28,6 +29,8 @@ struct SetPieces : testing::Test {
     // Straight home, head first from so far out; a hand as the stick says.
     void run_home(double slides_from, const Vec2& hand) {
         ASSERT_TRUE(match.start_situation("home_escape"));
+        ASSERT_TRUE(match_view(match).way);
+        EXPECT_EQ(match_view(match).way->base, 4) << "he is shown the way home";
         FpRunner& man = *match.runners->runner;
         while (!summary && match.age < 12) {
             const Vec3 at = man.world_position(),

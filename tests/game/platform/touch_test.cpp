@@ -40,15 +40,17 @@ TEST(Safe_area, Counts_in_view_units) {
     EXPECT_EQ(ui_safe_area::from_pixels(view, {0, 0}, {0, 0, 10, 10}), whole);
 }
 
-TEST(Safe_area, Is_the_whole_view_but_on_Android) {
+TEST(Safe_area, Is_the_whole_view_on_a_computer) {
     Tree tree;
     tree.view_size = {1920, 864};
     tree.window_size = {2400, 1080};
     const Control& control = tree.root().make<Control>("Any");
     device().safe_area = {80, 0, 2240, 1080};
     EXPECT_EQ(ui_safe_area::rect(control), Rect(0, 0, 1920, 864));
-    device().build = Device::Build::android;
-    EXPECT_EQ(ui_safe_area::rect(control), Rect(64, 0, 1792, 864));
+    for (const Device::Build build : {Device::Build::android, Device::Build::web}) {
+        device().build = build;
+        EXPECT_EQ(ui_safe_area::rect(control), Rect(64, 0, 1792, 864));
+    }
     device() = {};
 }
 

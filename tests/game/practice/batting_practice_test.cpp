@@ -70,6 +70,26 @@ TEST_F(BattingPark, AFoulOffTheSideWallStaysOne) {
     EXPECT_EQ(practice->result, PlayResult::foul);
 }
 
+// By a beginner the ball is past already. His press neither vanishes nor brings the next ball before he has seen that.
+TEST_F(BattingPark, WhoPressesTooLateIsTold) {
+    constexpr int A_SECOND = 60;
+    const auto press = [&] {
+        key(Key::space, true);
+        key(Key::space, false);
+        step();
+    };
+    pitch({});
+    const int total = practice->total;
+    EXPECT_FALSE(practice->rig.told_late());
+    press();
+    EXPECT_TRUE(practice->rig.told_late());
+    EXPECT_EQ(practice->total, total);
+    step(A_SECOND);
+    press();
+    EXPECT_EQ(practice->total, total + 1);
+    EXPECT_FALSE(practice->rig.told_late());
+}
+
 TEST_F(BattingPark, FingerMouseAndKeysPlayAPitch) {
     auto& screen = *practice->find_first<BattingPracticeHud>();
     auto& bat = *practice->find_first<BattingHud>();

@@ -90,6 +90,7 @@ TEST_F(FieldDrill, TellsWhatWentWrongAndGoesOn) {
     player->catches = false;
     ASSERT_TRUE(until([&] { return practice->run.balls == 1 && practice->phase == Phase::prepare; }));
     EXPECT_EQ(practice->note(), "포구 버튼을 누른 채 받아 보세요");
+    EXPECT_TRUE(practice->sent_from()) << "he may look elsewhere, and finds the coach by this";
     player->catches = true;
     ASSERT_TRUE(until([&] { return practice->throws(); }));
     const auto lent = fungo->first_baseman->position();

@@ -45,7 +45,7 @@ struct Officials : testing::Test {
 }  // namespace
 
 TEST_F(Officials, ShowEachVerdictInItsTurnAndPlace) {
-    game.match.emplace();
+    game.match = UmpireDirector::Match{};
     run(0.1);
     call(Verdict::strike, 0);
     call(Verdict::strikeout, 0);
@@ -69,7 +69,7 @@ TEST_F(Officials, ShowEachVerdictInItsTurnAndPlace) {
 }
 
 TEST_F(Officials, CatchUpWithAMissedVerdictButNotWithTheLastMatch) {
-    game.match.emplace();
+    game.match = UmpireDirector::Match{};
     game.match->last_call = {Verdict::out, 0, 40};
     run(0.2);
     EXPECT_EQ(director->plate->call_kind, Verdict::none);

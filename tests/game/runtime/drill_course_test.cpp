@@ -82,7 +82,7 @@ TEST_F(Course, FingersMouseAndKeysPassEveryDrill) {
 
 // He neither walks nor looks: that comes once he has caught something.
 TEST_F(Course, TheFirstBallsComeToWhoOnlyHoldsTheButton) {
-    constexpr int BALLS = 8;
+    constexpr int BALLS = 9;
     stadium->demo_profile->tutorials_seen.clear();
     course().bypassed = false;
     ask_for_a_match();
@@ -90,10 +90,12 @@ TEST_F(Course, TheFirstBallsComeToWhoOnlyHoldsTheButton) {
     FieldPractice& practice = *stadium->field_practice;
     for (int ball = 0; ball < BALLS; ++ball) {
         practice.press();
-        practice.release();
-        const bool early = ball % 2 == 1;  // before the ball is hit
-        for (Patience wait; !early && wait(practice.phase != FieldPractice::Phase::receive);) step();
-        practice.press();
+        if (ball % 3 != 0) {                   // else he holds it since he asked for the ball
+            practice.release();
+            const bool early = ball % 3 == 1;  // before the ball is hit
+            for (Patience wait; !early && wait(practice.phase != FieldPractice::Phase::receive);) step();
+            practice.press();
+        }
         for (Patience wait; wait(practice.phase != FieldPractice::Phase::receive);) step();
         for (Patience wait; wait(practice.phase == FieldPractice::Phase::receive);) step();
         practice.release();

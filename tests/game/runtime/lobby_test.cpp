@@ -69,6 +69,21 @@ struct Lobby : testing::Test, Visitor {
     }
 };
 
+TEST(Registration, IsDoneByKeysAlone) {
+    Visitor he;
+    const auto enter = [&he] {
+        InputEvent key = InputEvent::key_press(Key::enter);
+        he.tree.send(key);
+        he.step(2);
+    };
+    he.write("닉네임", "한결");
+    enter();
+    Ui::of(he.tree).type("바람골");
+    enter();
+    EXPECT_EQ(he.page(), "home");
+    EXPECT_EQ(he.stadium->demo_profile->team_name, "바람골");
+}
+
 TEST_F(Lobby, LeadsThroughAMatchAndBack) {
     DemoMatch& match = *stadium->demo_match;
     match.seed = 3;
