@@ -190,10 +190,10 @@ MatchFaces match_faces(const MatchView& now, std::string_view quality) {
     show(jump_catch, now.can_jump, !now.jumping);
     show(bare_hand, now.can_barehand);
     show(glove_toss, now.can_toss);
-    const bool may_end = now.mode == fielding && now.can_call_time;
-    show(call_time, may_end);
 
     const bool fields = now.mode == fielding || now.mode == catching, duel = now.duel && now.mode == catching;
+    const bool may_end = fields && now.can_call_time;
+    show(call_time, may_end);
     show(ask_for_ball, fields && !duel && !may_end, now.request == MatchView::Request::possible,
          asked ? "요청 중" : "");
     const char* release = now.mode == catching ? (now.steal ? "도루\n저지" : "") : now.throwing.loading ? "놓기" : "";
