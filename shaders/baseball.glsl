@@ -1,4 +1,5 @@
-// The ball: white leather, and one seam sewn with two rows of red thread, drawn from the direction out of the ball's middle.
+// The ball: white leather, and one seam sewn with two rows of red thread, drawn from the direction out of the ball's
+// middle.
 #define ALWAYS_LIT               // also where lamps hardly reach: it must never be lost
 #include "lib/frame.glsl"
 
@@ -76,7 +77,8 @@ void main() {
     albedo *= 1.0 - 0.62 * furrow - 0.55 * hole;
 
     // relief, mm: the welt beside the seam, the furrow, the threads
-    float height = (0.30 * exp(-pow((off - 1.3) / 1.5, 2.0)) - 0.45 * furrow + 0.42 * round - 0.30 * hole) * near * 0.001;
+    float height = 0.30 * exp(-pow((off - 1.3) / 1.5, 2.0)) - 0.45 * furrow + 0.42 * round - 0.30 * hole;
+    height *= near * 0.001;
     vec3 normal = normalize(side), right = dFdx(place), down = dFdy(place);
     vec3 across_right = cross(down, normal), across_down = cross(normal, right);
     float area = dot(right, across_right);

@@ -21,10 +21,13 @@ void main() {
         form = (1.0 - smoothstep(0.25, 0.5, abs(at.x))) * (1.0 - smoothstep(0.2, 0.5, abs(at.y))) * furrows * 0.7;
     } else {
         // A sole: ball, waist and heel, with the pits of nine studs.
-        float sole = max(max(oval(at, vec2(0.0, 0.2), vec2(0.42, 0.3)), oval(at, vec2(0.0, -0.33), vec2(0.33, 0.17))), oval(at, vec2(0.0, -0.08), vec2(0.25, 0.3)));
+        float sole = max(max(oval(at, vec2(0.0, 0.2), vec2(0.42, 0.3)), oval(at, vec2(0.0, -0.33), vec2(0.33, 0.17))),
+                         oval(at, vec2(0.0, -0.08), vec2(0.25, 0.3)));
         vec2 cell = vec2(abs(at.x), at.y);
-        float studs = max(max(oval(cell, vec2(0.24, 0.30), vec2(0.09, 0.045)), oval(cell, vec2(0.27, 0.12), vec2(0.09, 0.045))),
-                          max(oval(cell, vec2(0.18, -0.30), vec2(0.09, 0.045)), max(oval(cell, vec2(0.17, -0.40), vec2(0.09, 0.04)), oval(cell, vec2(0.0, 0.42), vec2(0.09, 0.04)))));
+        const vec2 STUD = vec2(0.09, 0.045), SMALL = vec2(0.09, 0.04);
+        float ball = max(oval(cell, vec2(0.24, 0.30), STUD), oval(cell, vec2(0.27, 0.12), STUD));
+        float heel = max(oval(cell, vec2(0.18, -0.30), STUD), oval(cell, vec2(0.17, -0.40), SMALL));
+        float studs = max(max(ball, heel), oval(cell, vec2(0.0, 0.42), SMALL));
         form = sole * 0.38 + studs * 0.45;
     }
     pixel_colour = vec4(with_fog(vec3(0.060, 0.026, 0.012), place), form * depth * object[3].x);

@@ -1,5 +1,5 @@
-// From light to display values: exposure, glow, tone curve, colour. Alpha stays clean: colours are taken off their edge before
-// the curve and multiplied back after it.
+// From light to display values: exposure, glow, tone curve, colour. Alpha stays clean: colours are taken off their edge
+// before the curve and multiplied back after it.
 #include "lib/whole_picture.glsl"
 
 #ifdef FRAGMENT
@@ -8,7 +8,7 @@ uniform sampler2D glow_picture;
 uniform vec4 picture_part;       // scale to the part of the texture in use, its last texel's middle
 uniform vec4 glow_part;
 uniform float glow;              // 0: none
-uniform vec4 tone;               // kind (0 linear, 1 filmic, 2 photographic), exposure, constants of the photographic curve
+uniform vec4 tone;               // kind (0 linear, 1 filmic, 2 photographic), exposure, constants of the third curve
 uniform vec4 adjustment;         // brightness, contrast, saturation
 uniform bool clear_background;
 in vec2 at;

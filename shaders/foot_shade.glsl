@@ -1,5 +1,5 @@
-// What a far player's foot takes from the light of the ground round it. It begins where the drawn shadows end, or is there at
-// any distance (mark.y) for who throws none.
+// What a far player's foot takes from the light of the ground round it. It begins where the drawn shadows end, or is
+// there at any distance (mark.y) for who throws none.
 #include "lib/spot.glsl"
 
 #ifdef FRAGMENT

@@ -10,7 +10,8 @@ uniform sampler2D digits_tex;    // ten side by side; alpha gives the form
 uniform float number;            // default -1
 uniform vec3 number_color;
 
-// How much of the pixel the number covers. The digits keep their size on every build: they are laid on from straight behind.
+// How much of the pixel the number covers. The digits keep their size on every build: they are laid on from straight
+// behind.
 float number_cover() {
     const vec2 DIGIT = vec2(0.132, 0.235);                             // m, with the room round it
     vec2 at = vec2(-rest.x, 1.415 - rest.y) / DIGIT;
@@ -18,7 +19,8 @@ float number_cover() {
     float across = at.x + digits * 0.5, place = clamp(floor(across), 0.0, digits - 1.0);
     float digit = mod(floor(number / (place < digits - 1.0 ? 10.0 : 1.0)), 10.0);
     vec2 texel = vec2(0.1, 1.0);
-    float form = textureGrad(digits_tex, vec2(digit + across - place, at.y) * texel, dFdx(at) * texel, dFdy(at) * texel).a;
+    vec2 there = vec2(digit + across - place, at.y) * texel;
+    float form = textureGrad(digits_tex, there, dFdx(at) * texel, dFdy(at) * texel).a;
     bool on_back = rest.z < 0.0 && clamp(across, 0.0, digits) == across && clamp(at.y, 0.0, 1.0) == at.y;
     return on_back ? form : 0.0;
 }

@@ -18,6 +18,7 @@ void main() {
     float point = 1.0 - smoothstep(0.05, 0.09, off);
     float bright = max(max(steady, running), point);
     float alpha = max(bright * 0.95, dark);
-    pixel_colour = vec4(mix(vec3(0.02, 0.03, 0.05), vec3(1.0, 0.78, 0.12), bright / max(alpha, 1e-3)), alpha * object[3].x);
+    vec3 colour = mix(vec3(0.02, 0.03, 0.05), vec3(1.0, 0.78, 0.12), bright / max(alpha, 1e-3));
+    pixel_colour = vec4(colour, alpha * object[3].x);
 }
 #endif

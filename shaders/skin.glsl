@@ -9,7 +9,8 @@ uniform vec3 tint;               // default 1 1 1
 void main() {
     vec3 albedo = texture(albedo_tex, uv, -1.0).rgb * tint;  // a mouth is a thin line
 #ifndef FIRST_PERSON
-    // From some way off, lips and cheeks need more colour than before one's own eyes: darker and lighter than bare skin alike.
+    // From some way off, lips and cheeks need more colour than before one's own eyes: darker and lighter than bare skin
+    // alike.
     albedo = pow(albedo, vec3(1.4)) * vec3(1.22, 1.52, 1.83);
 #endif
     vec3 form = texture(form_normal, uv).xyz;

@@ -17,10 +17,11 @@ void main() {
     float away = 1.0 - acos(clamp(abs(d.y), 0.0, 1.0)) / 1.5707963;   // 0 at the horizon, 1 overhead
     float share = clamp(1.0 - pow(1.0 - away, 1.0 / max(curve, 0.01)), 0.0, 1.0);
     vec3 above = mix(horizon, top, share), below = mix(ground_horizon, ground_bottom, share);
-    vec3 colour = d.y >= 0.0 ? above : mix(below, horizon, smoothstep(-0.07, 0.0, d.y));   // haze hides where the ground ends
+    vec3 colour = d.y >= 0.0 ? above : mix(below, horizon, smoothstep(-0.07, 0.0, d.y));  // hides the ground's end
     if (sun_size > 0.0 && d.y > 0.0) {
         float off = acos(clamp(dot(d, sun_direction.xyz), -1.0, 1.0));
-        colour += sun_light.rgb * (4.0 * (1.0 - smoothstep(0.004, 0.012, off)) + 0.35 * pow(max(1.0 - off / sun_size, 0.0), 3.0));
+        float disc = 1.0 - smoothstep(0.004, 0.012, off), glow = pow(max(1.0 - off / sun_size, 0.0), 3.0);
+        colour += sun_light.rgb * (4.0 * disc + 0.35 * glow);
     }
     pixel_colour = vec4(colour, 1.0);
 }

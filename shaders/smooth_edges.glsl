@@ -1,5 +1,5 @@
-// Smooths the stairs of slanted edges in display values, each by the length of its steps. Level and upright edges, their
-// corners and small squares stay as sharp as they were drawn. Picture and result have the same size.
+// Smooths the stairs of slanted edges in display values, each by the length of its steps. Level and upright edges,
+// their corners and small squares stay as sharp as they were drawn. Picture and result have the same size.
 #include "lib/whole_picture.glsl"
 
 #ifdef FRAGMENT
@@ -20,8 +20,8 @@ float level(vec2 off) {
     return dot(c.rgb, vec3(0.299, 0.587, 0.114)) + c.a * 0.5;
 }
 
-// An edge lies between this pixel and the one beside it. How many pixels on does it leave its row, and does it go on in this
-// pixel's own row, so that the other side takes a part of it? A corner goes on in neither.
+// An edge lies between this pixel and the one beside it. How many pixels on does it leave its row, and does it go on in
+// this pixel's own row, so that the other side takes a part of it? A corner goes on in neither.
 vec2 end_of_step(vec2 beside, vec2 along, float here, float there) {
     for (int i = 1; i <= REACH; ++i) {
         float mine = level(along * float(i)), other = level(along * float(i) + beside);
@@ -52,11 +52,13 @@ void main() {
     pixel_colour = colour;
     if (max(high, here) - min(low, here) < least) return;
 
-    float nw = level(vec2(-1.0, -1.0)), ne = level(vec2(1.0, -1.0)), sw = level(vec2(-1.0, 1.0)), se = level(vec2(1.0, 1.0));
+    float nw = level(vec2(-1.0, -1.0)), ne = level(vec2(1.0, -1.0));
+    float sw = level(vec2(-1.0, 1.0)), se = level(vec2(1.0, 1.0));
     low = min(low, min(min(nw, ne), min(sw, se))), high = max(high, max(max(nw, ne), max(sw, se)));
     if (here > high + least || here < low - least) {
         // A speck smaller than a pixel, which would come and go with each move of the eye.
-        pixel_colour = mix(colour, (read(vec2(0.0, -1.0)) + read(vec2(0.0, 1.0)) + read(vec2(-1.0, 0.0)) + read(vec2(1.0, 0.0))) * 0.25, 0.85);
+        vec4 around = read(vec2(0.0, -1.0)) + read(vec2(0.0, 1.0)) + read(vec2(-1.0, 0.0)) + read(vec2(1.0, 0.0));
+        pixel_colour = mix(colour, around * 0.25, 0.85);
         return;
     }
     float level_edge = abs(nw + sw - 2.0 * w) + 2.0 * abs(n + s - 2.0 * here) + abs(ne + se - 2.0 * e);

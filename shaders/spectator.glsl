@@ -1,5 +1,5 @@
-// Someone far off in the stands, on an upright sheet of metres from the tread that he sits on. His outline is never sharper than
-// a pixel: thousands of such small people would glitter as the eye moves.
+// Someone far off in the stands, on an upright sheet of metres from the tread that he sits on. His outline is never
+// sharper than a pixel: thousands of such small people would glitter as the eye moves.
 #include "lib/frame.glsl"
 
 #ifdef VERTEX

@@ -48,10 +48,12 @@ void main() {
         pixel_colour = vec4(with_fog(colour.rgb + emission, place), colour.a * object[3].x);
         return;
     }
-    vec3 normal = surface.w > 0.0 ? mapped_normal(texture(normal_texture, uv).xyz, surface.w, side, along) : normalize(side);
+    vec3 normal = normalize(side);
+    if (surface.w > 0.0) normal = mapped_normal(texture(normal_texture, uv).xyz, surface.w, side, along);
     vec3 worn = texture(roughness_texture, uv).rgb;  // roughness in green, metal in blue
     float roughness = clamp(surface.x * worn.g, 0.05, 1.0);
-    vec3 light = lit(colour.rgb, roughness, surface.y * worn.b, surface.z, normal, place) + emission * texture(emission_texture, uv).rgb;
+    vec3 light = lit(colour.rgb, roughness, surface.y * worn.b, surface.z, normal, place);
+    light += emission * texture(emission_texture, uv).rgb;
     pixel_colour = vec4(with_fog(light, place), colour.a * object[3].x);
 }
 #endif

@@ -13,10 +13,12 @@ void main() {
     vec3 albedo = team_color;
     float covered = 1.0;
     if (solid_marking) {
-        // Sharp near by; further off, where strokes are thinner than a pixel, by how much of it they cover. Dark ones would fade.
+        // Sharp near by; further off, where strokes are thinner than a pixel, by how much of it they cover. Dark ones
+        // would fade.
         float texels = length(fwidth(uv) * vec2(textureSize(albedo_tex, 0)));
         float sharp = clamp((picture.a - 0.5) / max(fwidth(picture.a), 0.001) + 0.5, 0.0, 1.0);
-        covered = mix(sharp, picture.a * (1.0 + (1.0 - picture.a) * (1.0 - team_color.g)), smoothstep(10.0, 24.0, texels));
+        float far = picture.a * (1.0 + (1.0 - picture.a) * (1.0 - team_color.g));
+        covered = mix(sharp, far, smoothstep(10.0, 24.0, texels));
     } else {
         // The cloth's own light and dark, whatever its hue was.
         float level = max(picture.r, max(picture.g, picture.b)), palest = min(picture.r, min(picture.g, picture.b));

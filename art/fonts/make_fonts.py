@@ -1,8 +1,9 @@
 #!/usr/bin/python3
-"""Cuts the game's typefaces out of Debian's Noto CJK, League Spartan and DejaVu packages (tools/install_packages --art).
+"""Cuts the game's typefaces out of Debian's packages of Noto CJK, League Spartan and DejaVu
+(tools/install_packages --art).
 
-Run from anywhere: art/fonts/make_fonts.py. Writes assets/ui_*.otf|ttf, assets/locale/cjk_fallback.otf, the licence texts, and
-engine/text/built_in_font.ttf, which is compiled into the program and holds the signs that the others lack.
+Run from anywhere: art/fonts/make_fonts.py. Writes assets/ui_*.otf|ttf, assets/locale/cjk_fallback.otf, the licence
+texts, and engine/text/built_in_font.ttf, which is compiled into the program and holds the signs that the others lack.
 """
 import sys
 from pathlib import Path
@@ -36,8 +37,8 @@ def characters_of(codec, lead, trail):
 
 
 def keep_forms(font, wanted):
-    """Chinese characters look different from country to country. Keeps other countries' forms for the characters that each one
-    writes; wanted: language system -> characters."""
+    """Chinese characters look different from country to country. Keeps other countries' forms for the characters that
+    each one writes; wanted: language system -> characters."""
     table = font["GSUB"].table
     codes = font.getBestCmap()
     for script in table.ScriptList.ScriptRecord:
@@ -75,14 +76,16 @@ def cut(font, characters, path, features=("kern", "ccmp")):
 
 def face(collection, name):
     fonts = TTCollection(NOTO / collection, lazy=True).fonts
-    return next(f for f in fonts if f["name"].getDebugName(1).startswith(name) and "Mono" not in f["name"].getDebugName(1))
+    return next(f for f in fonts if f["name"].getDebugName(1).startswith(name)
+                and "Mono" not in f["name"].getDebugName(1))
 
 
 def dots_on_the_line(font):
     """Korean puts "…" on the baseline and narrow; the face keeps that form behind a feature."""
     wide = font.getBestCmap()[0x2026]
     substitutions = font["GSUB"].table
-    lookups = {i for f in substitutions.FeatureList.FeatureRecord if f.FeatureTag == "pwid" for i in f.Feature.LookupListIndex}
+    lookups = {i for f in substitutions.FeatureList.FeatureRecord if f.FeatureTag == "pwid"
+               for i in f.Feature.LookupListIndex}
     tables = [getattr(t, "ExtSubTable", t) for i in lookups for t in substitutions.LookupList.Lookup[i].SubTable]
     narrow = next(t.mapping[wide] for t in tables if wide in getattr(t, "mapping", {}))
     for table in font["cmap"].tables:
@@ -119,9 +122,11 @@ def add_drawn_signs(font):
                   [(330, 940), (840, 330), (690, 940)],
                   [(810, 940), (980, 250), (1150, 940)],
                   [(1270, 940), (1120, 330), (1630, 940)])
-    lock = glyph([(300, 900), (420, 900), (420, 1120), (500, 1330), (680, 1450), (920, 1450), (1100, 1330), (1180, 1120),
+    lock = glyph([(300, 900), (420, 900), (420, 1120), (500, 1330), (680, 1450), (920, 1450), (1100, 1330),
+                  (1180, 1120),
                   (1180, 900), (1300, 900), (1300, 0), (300, 0)],
-                 [(600, 900), (1000, 900), (1000, 1100), (950, 1210), (860, 1270), (740, 1270), (650, 1210), (600, 1100)],
+                 [(600, 900), (1000, 900), (1000, 1100), (950, 1210), (860, 1270), (740, 1270), (650, 1210),
+                  (600, 1100)],
                  [(740, 600), (740, 260), (860, 260), (860, 600)])
     order = font.getGlyphOrder()
     for name, code, shape, width in (("gem", 0x1F48E, stone, 1960), ("lock", 0x1F512, lock, 1600)):
@@ -178,7 +183,8 @@ def main():
     simplified, japanese = characters_of("gb2312", both, both), characters_of("euc_jp", both, both)
     traditional = characters_of("big5", range(0xA1, 0xC7), list(range(0x40, 0x7F)) + list(both))
     far_east = keep_forms(face("NotoSansCJK-Bold.ttc", CHINESE), {"JAN": japanese, "ZHT": traditional})
-    cut(far_east, (simplified | japanese | traditional) - own, ROOT / "assets/locale/cjk_fallback.otf", ("locl", "ccmp"))
+    cut(far_east, (simplified | japanese | traditional) - own, ROOT / "assets/locale/cjk_fallback.otf",
+        ("locl", "ccmp"))
 
     # Titles and figures. Its signs come from the heavy face behind it.
     titles = enlarged(TTFont(SPARTAN / "LeagueSpartan-Black.otf"), 1.1)

@@ -46,7 +46,8 @@ def helmet_shell(x, y, z):
     s = skull(x, y, z)
     hole = np.where(z > -.01, window(x, y), .2)
     lip = .0045 * np.exp(-((hole - .006) / .006) ** 2)
-    ridge = .0035 * smooth(.020, .008, np.abs(x)) * smooth(.05, .09, y) + .003 * smooth(.004, .0, np.abs(np.abs(x) - .052) - .006) * smooth(.04, .08, y)
+    ridge = (.0035 * smooth(.020, .008, np.abs(x)) * smooth(.05, .09, y)
+             + .003 * smooth(.004, .0, np.abs(np.abs(x) - .052) - .006) * smooth(.04, .08, y))
     ear = .004 * np.exp(-(np.hypot(y + .015, z + .035) / .026) ** 4) * (np.abs(x) > .07)
     seam = .0022 * np.exp(-((y + .030 - .25 * (z + .05)) / .0030) ** 2) * (z < .02)
     d = np.maximum(s - lip - ridge - ear + seam, -(s + .0065))
@@ -73,7 +74,8 @@ def helmet_pads(x, y, z):
 
 def cage(a, b, out=0.0):
     """The bars lie on an egg before the face: a sideways, b upwards."""
-    return np.stack([(.12 + out) * np.sin(a) * np.cos(b), -.015 + (.15 + out) * np.sin(b), -.004 + (.158 + out) * np.cos(a) * np.cos(b)], -1)
+    return np.stack([(.12 + out) * np.sin(a) * np.cos(b), -.015 + (.15 + out) * np.sin(b),
+                     -.004 + (.158 + out) * np.cos(a) * np.cos(b)], -1)
 
 
 def mount(a, b, deep=.002):
@@ -88,7 +90,8 @@ def bar(part, a, b, r, ends='ab'):
     """One bar along the egg; `ends` tells which of them turn back to the shell."""
     a, b = np.broadcast_arrays(np.asarray(a, float), b)
     p = cage(a, b)
-    out = lambda k, n: mount(a[k] + .42 * (a[k] - a[n]) / max(abs(a[k] - a[n]), 1e-6) * (a[k] != a[n]), b[k] + .35 * np.sign(b[k] - b[n]) * (a[k] == a[n]))
+    out = lambda k, n: mount(a[k] + .42 * (a[k] - a[n]) / max(abs(a[k] - a[n]), 1e-6) * (a[k] != a[n]),
+                             b[k] + .35 * np.sign(b[k] - b[n]) * (a[k] == a[n]))
     if 'a' in ends:
         p = np.vstack([out(0, 1), p])
     if 'b' in ends:
@@ -116,7 +119,8 @@ def helmet():
     p.look('Padding', PAD, .9)
     p.solid(helmet_pads, low, high, .0026, 2100)
     # throat guard, hung from the lowest bar
-    p.solid(lambda x, y, z: smax(box(x, y, z - .085 + x * x * 2.2, (0, -.168, 0), (.036 + .25 * (y + .168), .030, .0045), .004), -(y + .205), .004),
+    p.solid(lambda x, y, z: smax(box(x, y, z - .085 + x * x * 2.2, (0, -.168, 0),
+                                     (.036 + .25 * (y + .168), .030, .0045), .004), -(y + .205), .004),
             (-.06, -.21, .03), (.06, -.125, .11), .0022, 260)
     # elastic harness over the hair
     straps = Part('Straps')
@@ -124,12 +128,14 @@ def helmet():
     for s in (-1, 1):
         for y0, y1 in ((.070, .034), (-.026, .006)):
             r = np.interp(a, [.2, 1.2, np.pi / 2], [.095, .096, .1005])
-            path = np.stack([s * r * np.sin(a), np.interp(-a, [-np.pi / 2, -.2], [y0, y1]), -.052 - .113 * np.cos(a)], 1)
+            path = np.stack([s * r * np.sin(a), np.interp(-a, [-np.pi / 2, -.2], [y0, y1]), -.052 - .113 * np.cos(a)],
+                            1)
             straps.sweep(path, slab(.020, .0030, 2, .001), up=np.stack([s * np.sin(a), 0 * a, -np.cos(a)], 1))
     top = np.array([(0, .1555, -.060), (0, .1500, -.090), (0, .1290, -.125), (0, .0900, -.155), (0, .0450, -.166)])
     straps.sweep(spline(top, 3), slab(.022, .0030, 2, .001), up=spline(top - (0, .02, -.05), 3))
     p.look('Straps', STRAP, .9).parts(straps)
-    p.solid(lambda x, y, z: box(x, y, z + .1665 - x * x * 4, (0, .022, 0), (.034, .032, .0055), .005), (-.045, -.02, -.18), (.045, .065, -.145), .0022, 160)
+    p.solid(lambda x, y, z: box(x, y, z + .1665 - x * x * 4, (0, .022, 0), (.034, .032, .0055), .005),
+            (-.045, -.02, -.18), (.045, .065, -.145), .0022, 160)
     return p
 
 
@@ -137,7 +143,8 @@ def helmet():
 
 CHEST = np.array([0, 1.30, .04])
 # Its sides end where the thighs of a crouching man come up; between them it goes on.
-EDGE = np.array([(.052, 1.425), (.080, 1.436), (.118, 1.438), (.150, 1.415), (.148, 1.37), (.153, 1.32), (.176, 1.27), (.184, 1.21), (.178, 1.155),
+EDGE = np.array([(.052, 1.425), (.080, 1.436), (.118, 1.438), (.150, 1.415), (.148, 1.37), (.153, 1.32), (.176, 1.27),
+                 (.184, 1.21), (.178, 1.155),
                  (.155, 1.110), (.120, 1.080), (.086, 1.052), (.064, 1.010), (.050, .965), (.028, .940), (.0, .936)])
 EDGE = np.vstack([[(0, 1.392), (.030, 1.400)], EDGE])
 
@@ -195,9 +202,12 @@ def chest():
     p.look('Binding', PAD, .85).parts(bound)
     straps = Part('Straps')
     for s in (-1, 1):
-        over = [on_trunk(s * .100, 1.425, True, .012), (s * .100, 1.462, .100), (s * .099, 1.487, .070), (s * .098, 1.510, .034), (s * .096, 1.523, .0),
-                (s * .093, 1.523, -.040), (s * .088, 1.508, -.078), (s * .080, 1.470, -.112), (s * .066, 1.41, -.142), (s * .042, 1.355, -.146), (s * .012, 1.30, -.140)]
-        t = np.interp(np.arange((len(over) - 1) * 4 + 1) / 4, [0, 2, 4, 6, 8, 10], np.radians([10, 35, 85, 130, 172, 180]))
+        over = [on_trunk(s * .100, 1.425, True, .012), (s * .100, 1.462, .100), (s * .099, 1.487, .070),
+                (s * .098, 1.510, .034), (s * .096, 1.523, .0),
+                (s * .093, 1.523, -.040), (s * .088, 1.508, -.078), (s * .080, 1.470, -.112), (s * .066, 1.41, -.142),
+                (s * .042, 1.355, -.146), (s * .012, 1.30, -.140)]
+        t = np.interp(np.arange((len(over) - 1) * 4 + 1) / 4, [0, 2, 4, 6, 8, 10],
+                      np.radians([10, 35, 85, 130, 172, 180]))
         harness(straps, over, np.stack([0 * t, np.sin(t), np.cos(t)], 1))
         a = np.linspace(np.pi - .08, 1.02, 17)
         y = np.interp(a, [1.02, 1.6, np.pi], [1.165, 1.175, 1.29])
@@ -208,14 +218,16 @@ def chest():
         q = np.stack([s * r * np.sin(a), y, r * np.cos(a)], 1)
         straps.sweep(q, slab(.030, .0030, 2, .001), up=np.stack([s * np.sin(a), 0 * a, np.cos(a)], 1))
     p.look('Straps', STRAP, .9).parts(straps)
-    p.solid(lambda x, y, z: box(x, y, z + .137, (0, 1.30, 0), (.034, .030, .007), .006), (-.05, 1.25, -.155), (.05, 1.35, -.115), .0025, 160)
+    p.solid(lambda x, y, z: box(x, y, z + .137, (0, 1.30, 0), (.034, .030, .007), .006), (-.05, 1.25, -.155),
+            (.05, 1.35, -.115), .0025, 160)
     return p
 
 
 # ---- leg guard: knee at the origin, shin down -y -------------------------------------------
 
 SHIN = .441
-LEG = table([(-.47, .060, .085, .072), (-.44, .062, .080, .078), (-.40, .064, .068, .074), (-.34, .064, .061, .070), (-.26, .064, .057, .076), (-.16, .069, .058, .085),
+LEG = table([(-.47, .060, .085, .072), (-.44, .062, .080, .078), (-.40, .064, .068, .074), (-.34, .064, .061, .070),
+             (-.26, .064, .057, .076), (-.16, .069, .058, .085),
              (-.08, .073, .064, .086), (0, .074, .071, .078), (.06, .077, .072, .086), (.12, .081, .073, .095)])
 
 
@@ -239,8 +251,10 @@ def guard_shell(x, y, z):
     t = leg(x, y, z)
     turn = np.abs(np.arctan2(x, z))
     knee = smooth(-.085, -.060, y)
-    step = np.where(y > -.075, lames(y, (-.070, -.018, .034), .052) + .010 * np.exp(-(np.hypot(x, y - .008) / .038) ** 4), 0)
-    shin = .006 * smooth(.020, .009, np.abs(x)) + .0040 * np.exp(-((np.abs(x) - .040) / .006) ** 2) - .002 * np.exp(-((np.abs(x) - .024) / .003) ** 2)
+    step = np.where(y > -.075, lames(y, (-.070, -.018, .034), .052)
+                    + .010 * np.exp(-(np.hypot(x, y - .008) / .038) ** 4), 0)
+    shin = (.006 * smooth(.020, .009, np.abs(x)) + .0040 * np.exp(-((np.abs(x) - .040) / .006) ** 2)
+            - .002 * np.exp(-((np.abs(x) - .024) / .003) ** 2))
     cross = .0030 * np.exp(-((y + .175) / .006) ** 2) + .0030 * np.exp(-((y + .275) / .006) ** 2)
     thick = .011 + step + (1 - knee) * (shin - cross)
     d = np.maximum(t - .004 - thick, .006 - t)
@@ -268,14 +282,16 @@ def legs(s):
         t = leg(x, y, z)
         turn = np.abs(np.arctan2(x, z))
         d = np.maximum(t - .0075, .001 - t)
-        reach = np.interp(y, [-.43, -.38, -.25, -.12, -.07, -.03, .05, .095], [.90, 1.30, 1.42, 1.42, 1.30, 1.55, 1.42, 1.0])
+        reach = np.interp(y, [-.43, -.38, -.25, -.12, -.07, -.03, .05, .095],
+                          [.90, 1.30, 1.42, 1.42, 1.30, 1.55, 1.42, 1.0])
         return smax(smax(d, (turn - reach) * .065, .003), np.maximum(y - .098 + x * x * 4, -.430 - y), .003)
     p.solid(lining, (-.10, -.45, -.05), (.10, .11, .105), .0026, 900)
     belts = Part('Straps')
     a = np.linspace(1.25, 2 * np.pi - 1.25, 15)
     for y, drop in ((-.045, .012), (-.150, .0), (-.255, .0), (-.365, .010)):
         w, f, b = LEG(np.full(15, y))
-        r = 1 / np.sqrt((np.sin(a) / w) ** 2 + (np.cos(a) / np.where(np.cos(a) > 0, f, b)) ** 2) + np.interp(a, [1.25, 1.6, 4.7, 5.03], [.010, .0035, .0035, .010])
+        r = (1 / np.sqrt((np.sin(a) / w) ** 2 + (np.cos(a) / np.where(np.cos(a) > 0, f, b)) ** 2)
+             + np.interp(a, [1.25, 1.6, 4.7, 5.03], [.010, .0035, .0035, .010]))
         path = np.stack([r * np.sin(a), y + drop * np.sin((a - 1.25) / 3.78 * np.pi), r * np.cos(a)], 1)
         out = np.stack([np.sin(a), 0 * a, np.cos(a)], 1)
         belts.sweep(path, slab(.024, .0030, 2, .001), up=out)

@@ -94,7 +94,8 @@ class Piece:
                 ob.data.materials[k] = material(title, pics, (colours or {}).get(title, colour), rough, metal)
             select(ob)
             path = files.asset(target)
-            export(path, {title: dict(roughnessFactor=rough, metallicFactor=metal) for title, _, rough, metal in self.looks}, export_tangents=bool(pics))
+            looks = {title: dict(roughnessFactor=rough, metallicFactor=metal) for title, _, rough, metal in self.looks}
+            export(path, looks, export_tangents=bool(pics))
             print('%s: %d triangles, %d kB' % (target, len(ob.data.polygons), os.path.getsize(path) // 1000))
 
     def bake(self, ob, fine, size, target):
@@ -103,7 +104,8 @@ class Piece:
         sc.render.engine, sc.cycles.use_denoising, sc.cycles.samples = 'CYCLES', False, 4
         sc.world = sc.world or bpy.data.worlds.new('w')
         select(fine, ob)
-        n = bake_into(ob, bake_image('n', size), type='NORMAL', use_selected_to_active=True, cage_extrusion=0.004, max_ray_distance=0.010, margin=8) * 2 - 1
+        n = (bake_into(ob, bake_image('n', size), type='NORMAL', use_selected_to_active=True, cage_extrusion=0.004,
+                       max_ray_distance=0.010, margin=8) * 2 - 1)
         bpy.data.objects.remove(fine)
         n[(np.linalg.norm(n, axis=-1) < 0.5) | (n[..., 2] < 0.05)] = (0, 0, 1)
         sc.cycles.samples, sc.world.light_settings.distance = 32, 0.06
@@ -111,7 +113,8 @@ class Piece:
         ao = blur(np.kron(bake_into(ob, bake_image('ao', size // 2), type='AO', margin=8)[..., 0], np.ones((2, 2))), 1)
         out = {}
         stem = target.replace('/', '_')[:-4]
-        for k, a in (('normal', n * 0.5 + 0.5), ('orm', np.stack([0.2 + 0.8 * np.clip(ao * 1.1, 0, 1), np.ones_like(ao), np.ones_like(ao)], -1))):
+        orm = np.stack([0.2 + 0.8 * np.clip(ao * 1.1, 0, 1), np.ones_like(ao), np.ones_like(ao)], -1)
+        for k, a in (('normal', n * 0.5 + 0.5), ('orm', orm)):
             out[k] = files.scratch('%s_%s.jpg' % (stem, k))
             files.save(out[k], a if k == 'normal' else files.shrink(a, 2), 85)
         return out

@@ -18,7 +18,8 @@ BLACK, TAN, STEEL = (.016, .016, .018), (.36, .19, .085), (.055, .056, .060)
 def wire(part, a, b, r=.0030, out=0.0, steps=2):
     """Bar on an egg before the face, head centre at the origin."""
     a, b = np.broadcast_arrays(np.asarray(a, float), b)
-    p = np.stack([(.103 + out) * np.sin(a) * np.cos(b), -.012 + (.125 + out) * np.sin(b), .022 + (.118 + out) * np.cos(a) * np.cos(b)], -1)
+    p = np.stack([(.103 + out) * np.sin(a) * np.cos(b), -.012 + (.125 + out) * np.sin(b),
+                  .022 + (.118 + out) * np.cos(a) * np.cos(b)], -1)
     part.sweep(spline(p, steps), rod(r, 6), up=(0.02, 0.05, 1), caps=True)
     return p
 
@@ -51,9 +52,11 @@ def mask():
 
     def pads(x, y, z):
         fold = .0016 * np.exp(-((np.abs(x) - .030) / .0022) ** 2) * (y > 0)
-        brow = chain(x, y * .8 + .0130, z, [(-.078, .055, .020), (-.045, .061, .052), (0, .063, .063), (.045, .061, .052), (.078, .055, .020)], .0125) + fold
+        brow = (chain(x, y * .8 + .0130, z, [(-.078, .055, .020), (-.045, .061, .052), (0, .063, .063),
+                                             (.045, .061, .052), (.078, .055, .020)], .0125) + fold)
         x = np.abs(x)
-        cheek = chain(x, y, z, [(.083, .022, .022), (.079, -.020, .030), (.068, -.062, .036), (.048, -.090, .044)], .0120)
+        cheek = chain(x, y, z, [(.083, .022, .022), (.079, -.020, .030), (.068, -.062, .036), (.048, -.090, .044)],
+                      .0120)
         chin = chain(x, y, z, [(.050, -.093, .044), (.026, -.106, .058), (0, -.110, .062)], .0120)
         seam = .0015 * np.exp(-((y + .020) / .002) ** 2) + .0015 * np.exp(-((y + .075) / .002) ** 2)
         return smin(brow, np.minimum(cheek + seam, chin + seam), .003)
@@ -61,11 +64,14 @@ def mask():
     straps = Part('Straps')
     for s in (-1, 1):
         for y, drop in ((.035, .030), (-.025, -.020)):
-            q = np.array([(s * .094, y, .040), (s * .100, y + drop * .1, -.005), (s * .101, y + drop * .3, -.055), (s * .088, y + drop * .6, -.115), (s * .052, y + drop * .8, -.162), (s * .012, .012 + drop * .9, -.175)])
+            q = np.array([(s * .094, y, .040), (s * .100, y + drop * .1, -.005), (s * .101, y + drop * .3, -.055),
+                          (s * .088, y + drop * .6, -.115), (s * .052, y + drop * .8, -.162),
+                          (s * .012, .012 + drop * .9, -.175)])
             up = spline(q, 3) * (1, 0, 1) + (0, 0, .06)
             straps.sweep(spline(q, 3), slab(.018, .0024, 2, .0008), up=up / np.linalg.norm(up, axis=1)[:, None])
     p.look('Straps', BLACK, .9).parts(straps)
-    p.solid(lambda x, y, z: box(x, y, z, (0, .010, -.1765), (.024, .048, .0055), .005), (-.032, -.045, -.19), (.032, .065, -.165), .0025, 120)
+    p.solid(lambda x, y, z: box(x, y, z, (0, .010, -.1765), (.024, .048, .0055), .005), (-.032, -.045, -.19),
+            (.032, .065, -.165), .0025, 120)
     p.save('zentrofal/Umpire_Mask.glb', lambda q: q / .9)
 
 
@@ -88,11 +94,13 @@ def pouch():
     p.solid(lambda x, y, z: box(x - .30 * (y + .010), y, np.abs(z) - .042, (.044, .014, 0), (.0035, .036, .015), .003),
             (.025, -.030, -.064), (.068, .056, .064), .0022, 240)
     p.look('Snap', (.45, .40, .28), .35, .9)
-    p.solid(lambda x, y, z: ellipsoid(x, y, z, (-.0415, -.066, 0), (.0035, .0065, .0065)), (-.048, -.076, -.010), (-.036, -.056, .010), .0012, 60, 0)
+    p.solid(lambda x, y, z: ellipsoid(x, y, z, (-.0415, -.066, 0), (.0035, .0065, .0065)), (-.048, -.076, -.010),
+            (-.036, -.056, .010), .0012, 60, 0)
     p.save('zentrofal/Ball_Pouch.glb')
 
 
-NECK = table([(1.50, .076, .049, .073), (1.515, .073, .040, .0725), (1.53, .066, .038, .0725), (1.545, .0605, .039, .0735), (1.56, .057, .045, .0735), (1.58, .053, .050, .072)])
+NECK = table([(1.50, .076, .049, .073), (1.515, .073, .040, .0725), (1.53, .066, .038, .0725),
+              (1.545, .0605, .039, .0735), (1.56, .057, .045, .0735), (1.58, .053, .050, .072)])
 
 
 def necklace():
@@ -116,7 +124,8 @@ def necklace():
         cord.sweep(q, rod(.0014, 5), up=up)
     p.parts(cord)
     p.look('Clasp', (.50, .51, .54), .30, .9)
-    p.solid(lambda x, y, z: capsule(x, y, z, (-.006, path[0, 1], path[0, 2] + .0008), (.006, path[0, 1], path[0, 2] + .0008), .0031),
+    p.solid(lambda x, y, z: capsule(x, y, z, (-.006, path[0, 1], path[0, 2] + .0008),
+                                    (.006, path[0, 1], path[0, 2] + .0008), .0031),
             (-.012, path[0, 1] - .006, path[0, 2] - .006), (.012, path[0, 1] + .006, path[0, 2] + .007), .0010, 90, 1)
     p.save('zentrofal/Necklace.glb', relief=False)
 

@@ -26,10 +26,15 @@ PLACES = {
     'sunglasses': Matrix.Translation((0, 1.71, .089 + .026)),
 }
 VIEWS = {  # eye, looked at, angle
-    'front': ((.5, 1.35, 2.3), (0, 1.0, 0), 45), 'back': ((-.8, 1.5, -2.2), (0, 1.0, 0), 45), 'left': ((2.3, 1.3, .2), (0, 1.0, 0), 45),
-    'head': ((.45, 1.75, .75), (0, 1.68, 0), 32), 'face': ((0, 1.70, .95), (0, 1.68, 0), 28), 'nape': ((-.5, 1.8, -.8), (0, 1.68, 0), 32),
-    'chest': ((.5, 1.45, 1.1), (0, 1.22, 0), 40), 'legs': ((.6, .75, 1.3), (0, .30, .05), 42), 'calves': ((.5, .7, -1.3), (0, .30, 0), 42),
-    'hips': ((-1.0, 1.2, .5), (-.1, 1.0, 0), 35), 'neck': ((.1, 1.62, .6), (0, 1.5, 0), 30), 'hand': ((-.2, 1.3, .9), (-.58, 1.03, .2), 28), 'elbow': ((.9, 1.5, -.7), (.45, 1.18, .05), 28), 'foot': ((.75, .45, .75), (.2, .12, .08), 28),
+    'front': ((.5, 1.35, 2.3), (0, 1.0, 0), 45), 'back': ((-.8, 1.5, -2.2), (0, 1.0, 0), 45),
+    'left': ((2.3, 1.3, .2), (0, 1.0, 0), 45),
+    'head': ((.45, 1.75, .75), (0, 1.68, 0), 32), 'face': ((0, 1.70, .95), (0, 1.68, 0), 28),
+    'nape': ((-.5, 1.8, -.8), (0, 1.68, 0), 32),
+    'chest': ((.5, 1.45, 1.1), (0, 1.22, 0), 40), 'legs': ((.6, .75, 1.3), (0, .30, .05), 42),
+    'calves': ((.5, .7, -1.3), (0, .30, 0), 42),
+    'hips': ((-1.0, 1.2, .5), (-.1, 1.0, 0), 35), 'neck': ((.1, 1.62, .6), (0, 1.5, 0), 30),
+    'hand': ((-.2, 1.3, .9), (-.58, 1.03, .2), 28), 'elbow': ((.9, 1.5, -.7), (.45, 1.18, .05), 28),
+    'foot': ((.75, .45, .75), (.2, .12, .08), 28),
 }
 HIDDEN = {'catcher_helmet_mobile': ('Cap', 'Head_'), 'cleats_low': ('Cleat',), 'cleats_mid': ('Cleat',)}
 
@@ -82,7 +87,8 @@ def main(picture, view, pieces):
         for o in list(bpy.data.objects):
             if o.type == 'ARMATURE':
                 o.data.pose_position = 'REST'
-            if o.name.startswith(('Glove', 'FungoBat', 'Icosphere')) or any(o.name.startswith(HIDDEN.get(s, ())) for s in stems if HIDDEN.get(s)):
+            if o.name.startswith(('Glove', 'FungoBat', 'Icosphere')) or any(o.name.startswith(HIDDEN.get(s, ()))
+                                                                            for s in stems if HIDDEN.get(s)):
                 o.hide_render = True
     for p, stem in zip(pieces, stems):
         old = set(bpy.data.objects)

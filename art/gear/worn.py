@@ -39,7 +39,8 @@ def barrel(x, y, z, half, swell=.0, r=WRIST, edge=.006):
 
 def band(name, half, swell, knit):
     p = fresh().look('Band_Dye', DYE, .95)
-    p.solid(lambda x, y, z: barrel(x, y, z, half, swell + knit(np.arctan2(z, x - WRIST[0]), y)), (-.045, -half - .006, -.052), (.057, half + .006, .052), .0013, 900, 1)
+    p.solid(lambda x, y, z: barrel(x, y, z, half, swell + knit(np.arctan2(z, x - WRIST[0]), y)),
+            (-.045, -half - .006, -.052), (.057, half + .006, .052), .0013, 900, 1)
     save(p, name)
 
 
@@ -66,14 +67,16 @@ def wrist_tape():
 def glove_details():
     p = fresh().look('Cuff_Dye', DYE, .80)
     stitch = lambda y: -.0008 * np.exp(-((np.abs(y) - .0155) / .0011) ** 2)
-    p.solid(lambda x, y, z: barrel(x, y + .009, z, .026, .0030 + .0015 * smooth(0, .016, y) + stitch(y + .014), edge=.003), (-.044, -.042, -.048), (.057, .024, .048), .0014, 700, 1)
+    p.solid(lambda x, y, z: barrel(x, y + .009, z, .026, .0030 + .0015 * smooth(0, .016, y) + stitch(y + .014),
+                                   edge=.003), (-.044, -.042, -.048), (.057, .024, .048), .0014, 700, 1)
     strap = Part('Strap')
     a = np.linspace(0, 2 * np.pi + .12, 46)          # its end lies over its beginning
     path = np.stack([WRIST[0] + np.cos(a) * (WRIST[1] + .0050), -.014 + 0 * a, np.sin(a) * (WRIST[2] + .0050)], 1)
     strap.sweep(path, slab(.021, .0022, 2, .0008), up=np.stack([np.cos(a), 0 * a, np.sin(a)], 1))
     p.look('Strap', BLACK, .85).parts(strap)
     for s in (-1, 1):
-        p.solid(lambda x, y, z: box(x, y, z, (WRIST[0] + .002, -.014, s * (WRIST[2] + .0056)), (.016, .0115, .0022), .002),
+        p.solid(lambda x, y, z: box(x, y, z, (WRIST[0] + .002, -.014, s * (WRIST[2] + .0056)), (.016, .0115, .0022),
+                                    .002),
                 (-.014, -.030, s * .041 - .006), (.030, .002, s * .041 + .006), .0012, 60, 1)
     save(p, 'glove_details')
 
@@ -95,7 +98,8 @@ def sliding_mitt():
     strap = Part('Strap')
     a = np.linspace(0, 2 * np.pi, 29)
     r = (np.abs(np.cos(a) / .0475) ** 2.7 + np.abs(np.sin(a) / .0385) ** 2.7) ** (-1 / 2.7)
-    strap.sweep(np.stack([.006 + np.cos(a) * r, .004 + 0 * a, np.sin(a) * r], 1), slab(.026, .0028, 2, .001), up=np.stack([np.cos(a), 0 * a, np.sin(a)], 1))
+    strap.sweep(np.stack([.006 + np.cos(a) * r, .004 + 0 * a, np.sin(a) * r], 1), slab(.026, .0028, 2, .001),
+                up=np.stack([np.cos(a), 0 * a, np.sin(a)], 1))
     p.look('Strap', BLACK, .85).parts(strap)
     save(p, 'sliding_mitt')
 
@@ -106,14 +110,16 @@ def elbow(name, low, high, thick, belts, lames):
     p = fresh().look('Guard_Dye', DYE, .45)
 
     def arm(x, y, z):
-        w, d = np.interp(y, [-.06, .02, .10, .16], [.0440, .0425, .0350, .0285]), np.interp(y, [-.06, .02, .10, .16], [.0500, .0490, .0400, .0330])
+        w = np.interp(y, [-.06, .02, .10, .16], [.0440, .0425, .0350, .0285])
+        d = np.interp(y, [-.06, .02, .10, .16], [.0500, .0490, .0400, .0330])
         return (np.sqrt((x / w) ** 2 + (z / d) ** 2) - 1) * np.minimum(w, d)
 
     def shell(off, deep, grow):
         def field(x, y, z):
             t = arm(x, y, z)
             turn = np.abs(np.arctan2(x, -z))
-            step = sum(.0035 * np.clip((k + .030 - y) / .030, 0, 1) * (y > k) for k in lames) + .003 * np.exp(-(turn / .16) ** 2) if grow == 0 else 0
+            step = (sum(.0035 * np.clip((k + .030 - y) / .030, 0, 1) * (y > k) for k in lames)
+                    + .003 * np.exp(-(turn / .16) ** 2) if grow == 0 else 0)
             d = np.maximum(t - off - deep - step, off - t)
             reach = (1.75 if grow else 1.60) - .35 * np.abs((y - (low + high) / 2) / (high - low) * 2) ** 3
             d = smax(d, (turn - reach) * .045, .004)
@@ -125,9 +131,11 @@ def elbow(name, low, high, thick, belts, lames):
     straps = Part('Strap')
     a = np.linspace(-1.75, 1.75, 17)
     for y in belts:
-        w, d = np.interp(y, [-.06, .02, .10, .16], [.0440, .0425, .0350, .0285]), np.interp(y, [-.06, .02, .10, .16], [.0500, .0490, .0400, .0330])
+        w = np.interp(y, [-.06, .02, .10, .16], [.0440, .0425, .0350, .0285])
+        d = np.interp(y, [-.06, .02, .10, .16], [.0500, .0490, .0400, .0330])
         off = np.interp(np.abs(a), [0, 1.3, 1.75], [.0025, .0030, .0105])
-        straps.sweep(np.stack([np.sin(a) * (w + off), y + 0 * a, np.cos(a) * (d + off)], 1), slab(.022, .0024, 2, .0008), up=np.stack([np.sin(a), 0 * a, np.cos(a)], 1))
+        straps.sweep(np.stack([np.sin(a) * (w + off), y + 0 * a, np.cos(a) * (d + off)], 1),
+                     slab(.022, .0024, 2, .0008), up=np.stack([np.sin(a), 0 * a, np.cos(a)], 1))
     p.look('Strap', BLACK, .9).parts(straps)
     save(p, name)
 
@@ -148,24 +156,31 @@ def elbow_wrap():
 def sunglasses():
     """Wrap-around pair; the origin lies between the lenses."""
     p = fresh()
-    bow = lambda t: np.stack([.0775 * np.sin(t) / np.sin(1.12), .0015 + 0 * t, -.052 * (1 - np.cos(t)) / (1 - np.cos(1.12))], 1)
+    bow = lambda t: np.stack([.0775 * np.sin(t) / np.sin(1.12), .0015 + 0 * t,
+                              -.052 * (1 - np.cos(t)) / (1 - np.cos(1.12))], 1)
     out = lambda t: np.stack([np.sin(t * .9), 0 * t, np.cos(t * .9)], 1)
     frame, lens = Part('Frame_Dye'), Part('Lens')
     t = np.linspace(-1.12, 1.12, 25)
-    frame.sweep(bow(t) + (0, .0175, .0006), slab(.0058, .0042, 1, .0014), up=out(t), taper=np.interp(np.abs(t), [0, 1.12], [1, 1.25]))
+    frame.sweep(bow(t) + (0, .0175, .0006), slab(.0058, .0042, 1, .0014), up=out(t),
+                taper=np.interp(np.abs(t), [0, 1.12], [1, 1.25]))
     for s in (-1, 1):
         k = s * np.linspace(.085, 1.10, 13)[::s]
         size = np.interp(np.abs(k), [.085, .16, .30, .70, .95, 1.10], [.30, .66, .92, 1.0, .80, .50])
         high = .039 * size
-        lens.sweep(bow(k) + np.stack([0 * k, .0165 - high / 2, 0 * k], 1), slab(.039, .0016, 3, .0006), up=out(k), taper=size, caps=True)
-        side = spline(np.array([(s * .0775, .0185, -.051), (s * .0825, .0165, -.075), (s * .0865, .0125, -.110), (s * .0870, .0070, -.132), (s * .0850, -.0100, -.147)]), 3)
-        frame.sweep(side, slab(.0062, .0030, 1, .001), up=(s, 0, .05), taper=np.interp(np.linspace(0, 1, len(side)), [0, .2, 1], [1.3, 1, .8]), caps=True)
-        frame.sweep(spline(np.array([(s * .0045, .0155, .0012), (s * .0075, .0040, -.0010), (s * .0105, -.0050, -.0050)]), 2), rod(.0017, 5), up=(0, 0, 1), caps=True)
+        lens.sweep(bow(k) + np.stack([0 * k, .0165 - high / 2, 0 * k], 1), slab(.039, .0016, 3, .0006), up=out(k),
+                   taper=size, caps=True)
+        side = spline(np.array([(s * .0775, .0185, -.051), (s * .0825, .0165, -.075), (s * .0865, .0125, -.110),
+                                (s * .0870, .0070, -.132), (s * .0850, -.0100, -.147)]), 3)
+        frame.sweep(side, slab(.0062, .0030, 1, .001), up=(s, 0, .05),
+                    taper=np.interp(np.linspace(0, 1, len(side)), [0, .2, 1], [1.3, 1, .8]), caps=True)
+        frame.sweep(spline(np.array([(s * .0045, .0155, .0012), (s * .0075, .0040, -.0010),
+                                     (s * .0105, -.0050, -.0050)]), 2), rod(.0017, 5), up=(0, 0, 1), caps=True)
     p.look('Frame_Dye', DYE, .35).parts(frame).look('Lens', (.010, .012, .015), .10).parts(lens)
     save(p, 'sunglasses', relief=False)
 
 
-SHOE = table([(-.150, .006, .040), (-.145, .018, .070), (-.130, .031, .104), (-.105, .0375, .122), (-.045, .0385, .124), (-.020, .0405, .113), (.010, .0440, .101), (.040, .0485, .090),
+SHOE = table([(-.150, .006, .040), (-.145, .018, .070), (-.130, .031, .104), (-.105, .0375, .122), (-.045, .0385, .124),
+              (-.020, .0405, .113), (.010, .0440, .101), (.040, .0485, .090),
               (.070, .0500, .078), (.100, .0475, .066), (.125, .0400, .056), (.142, .0270, .046), (.153, .0080, .030)])
 
 
@@ -191,7 +206,8 @@ def cleats(name, collar):
         z = -.036 + .0155 * k
         top = SHOE(z)[1]
         x = np.linspace(-1, 1, 7) * .0175
-        laces.sweep(np.stack([x, top + .0026 - (x / .0175) ** 2 * .0048, z + .004 * x / .0175 * (-1) ** k], 1), rod(.0021, 5, .7), up=(0, 1, .3))
+        laces.sweep(np.stack([x, top + .0026 - (x / .0175) ** 2 * .0048, z + .004 * x / .0175 * (-1) ** k], 1),
+                    rod(.0021, 5, .7), up=(0, 1, .3))
     p.look('Laces', WHITE, .85).parts(laces)
 
     def guard(x, y, z):
@@ -209,8 +225,10 @@ def cleats(name, collar):
         return smax(smax(d, np.abs(z - .0015) - .1545, .010), np.abs(y - .0150) - .0055, .002)
     p.look('Sole', WHITE, .7).solid(sole, (-.057, .005, -.158), (.057, .025, .160), .0020, 620, 1)
     studs = Part('Studs')
-    for x, z in ((-.027, .045), (.027, .045), (-.026, .090), (.026, .090), (0, .122), (0, .020), (-.021, -.075), (.021, -.075), (0, -.118)):
-        studs.sweep([(x - .0075, .0052, z), (x, .0052, z), (x + .0075, .0052, z)], slab(.0104, .0022, 1, .0006), up=(0, 0, 1), caps=True)
+    for x, z in ((-.027, .045), (.027, .045), (-.026, .090), (.026, .090), (0, .122), (0, .020), (-.021, -.075),
+                 (.021, -.075), (0, -.118)):
+        studs.sweep([(x - .0075, .0052, z), (x, .0052, z), (x + .0075, .0052, z)], slab(.0104, .0022, 1, .0006),
+                    up=(0, 0, 1), caps=True)
     p.look('Studs', STEEL, .35, .9).parts(studs)
     save(p, name, 1024)
 
@@ -228,7 +246,8 @@ def cleats_mid():
 @piece
 def ankle_sock():
     p = fresh().look('Sock', (.70, .70, .68), .95)
-    p.solid(lambda x, y, z: smax((np.sqrt((x / .0350) ** 2 + ((z + .012) / .0430) ** 2) - 1) * .036 + .0006 * np.cos(np.arctan2(x, z + .012) * 44), np.abs(y - .115) - .060, .004),
+    p.solid(lambda x, y, z: smax((np.sqrt((x / .0350) ** 2 + ((z + .012) / .0430) ** 2) - 1) * .036
+                                 + .0006 * np.cos(np.arctan2(x, z + .012) * 44), np.abs(y - .115) - .060, .004),
             (-.040, .050, -.060), (.040, .180, .036), .0016, 700, 1)
     save(p, 'ankle_sock')
 
@@ -245,7 +264,8 @@ def shin_guard():
     def shell(off, deep, grow):
         def field(x, y, z):
             t, turn = leg(x, z), np.abs(np.arctan2(x, z))
-            rib = .0055 * smooth(.020, .008, np.abs(x)) + .0030 * np.exp(-((np.abs(x) - .038) / .005) ** 2) - .0025 * np.exp(-((np.abs(y - .02) - .062) / .003) ** 2) if grow == 0 else 0
+            rib = (.0055 * smooth(.020, .008, np.abs(x)) + .0030 * np.exp(-((np.abs(x) - .038) / .005) ** 2)
+                   - .0025 * np.exp(-((np.abs(y - .02) - .062) / .003) ** 2) if grow == 0 else 0)
             d = np.maximum(t - off - deep - rib, off - t)
             reach = 1.18 - .30 * np.clip(np.abs(y) / .15, 0, 1) ** 3
             d = smax(d, (turn - reach - grow * 12) * .066, .005)
@@ -260,7 +280,8 @@ def shin_guard():
         off = np.interp(a, [1.05, 1.5, 4.78, 5.23], [.013, .004, .004, .013])
         d = np.where(np.cos(a) > 0, .064, .088)
         r = 1 / np.sqrt((np.sin(a) / np.interp(y, [-.085, .080], [.0665, .0715])) ** 2 + (np.cos(a) / d) ** 2) + off
-        straps.sweep(np.stack([r * np.sin(a), y + 0 * a, r * np.cos(a)], 1), slab(.030, .0026, 2, .001), up=np.stack([np.sin(a), 0 * a, np.cos(a)], 1))
+        straps.sweep(np.stack([r * np.sin(a), y + 0 * a, r * np.cos(a)], 1), slab(.030, .0026, 2, .001),
+                     up=np.stack([np.sin(a), 0 * a, np.cos(a)], 1))
     p.look('Strap', BLACK, .9).parts(straps)
     save(p, 'shin_guard')
 
@@ -272,7 +293,8 @@ def foot_guard():
 
     def plate(lift, thick, grow):
         def field(x, y, z):
-            s = .026 + .42 * y + 1.2 * y * y - 9 * x * x + lift + (.0022 * np.cos(y * 260) + .003 * smooth(.016, .008, np.abs(x)) if grow == 0 else 0)
+            s = (.026 + .42 * y + 1.2 * y * y - 9 * x * x + lift
+                 + (.0022 * np.cos(y * 260) + .003 * smooth(.016, .008, np.abs(x)) if grow == 0 else 0))
             d = (np.abs(z - s) - thick) * .86
             wide = np.interp(y, [-.075, -.03, .03, .06], [.030, .043, .040, .030]) + grow
             return smax(smax(d, np.abs(x) - wide, .004), np.maximum(y - .058, -.072 - y) - grow, .005)
@@ -291,7 +313,8 @@ def arm_sleeve():
     def tube(x, y, z):
         r = np.interp(y, [-.225, -.12, .0, .10, .225], [.030, .038, .044, .046, .056])
         d = np.sqrt(x * x + (z / .86) ** 2) - r
-        seam = .0012 * np.exp(-((x - .35 * r) / .0012) ** 2) * (z > 0) - .0012 * np.exp(-((np.abs(y) - .212) / .002) ** 2)
+        seam = (.0012 * np.exp(-((x - .35 * r) / .0012) ** 2) * (z > 0)
+                - .0012 * np.exp(-((np.abs(y) - .212) / .002) ** 2))
         d = np.maximum(d + seam, -(d + .0035))
         return smax(d, np.abs(y) - .225, .002)
     p.solid(tube, (-.062, -.232, -.056), (.062, .232, .056), .0019, 1300, 1)

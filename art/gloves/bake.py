@@ -28,7 +28,8 @@ def relax(v, q, rounds, share=0.7):
     e = np.vstack([q[:, [0, 1]], q[:, [1, 2]], q[:, [2, 3]], q[:, [3, 0]]])
     n = np.bincount(e.ravel(), minlength=len(v))[:, None]
     for _ in range(rounds):
-        a = np.stack([np.bincount(e[:, 0], p[e[:, 1], k], len(v)) + np.bincount(e[:, 1], p[e[:, 0], k], len(v)) for k in range(3)], 1)
+        a = np.stack([np.bincount(e[:, 0], p[e[:, 1], k], len(v)) + np.bincount(e[:, 1], p[e[:, 0], k], len(v))
+                      for k in range(3)], 1)
         p = (1 - share) * p + share * a / n
     return p
 
@@ -77,7 +78,8 @@ def patch_glb(path, change):
     js = json.dumps(doc, separators=(',', ':')).encode()
     js += b' ' * (-len(js) % 4)
     with open(path, 'wb') as f:
-        f.write(struct.pack('<III', 0x46546C67, 2, 20 + len(js) + len(rest)) + struct.pack('<II', len(js), 0x4E4F534A) + js + rest)
+        f.write(struct.pack('<III', 0x46546C67, 2, 20 + len(js) + len(rest)) + struct.pack('<II', len(js), 0x4E4F534A)
+                + js + rest)
 
 
 def material(name, pics, colour=(1, 1, 1), rough=0.5, metal=0.0):
@@ -113,7 +115,8 @@ def material(name, pics, colour=(1, 1, 1), rough=0.5, metal=0.0):
 def export(path, factors=None, **more):
     """Writes what is selected. `factors` gives, by material name, what the exporter cannot say of a pictured
     surface: the values its pictures are multiplied by."""
-    bpy.ops.export_scene.gltf(filepath=path, export_format='GLB', use_selection=True, export_yup=True, export_animations=False,
+    bpy.ops.export_scene.gltf(filepath=path, export_format='GLB', use_selection=True, export_yup=True,
+                              export_animations=False,
                               export_colors=False, **more)
 
     def finish(doc):

@@ -95,9 +95,11 @@ def main():
         red = np.array([0.62, 0.045, 0.05]) * (0.75 + 0.35 * th[..., None])
         white = np.array([0.93, 0.915, 0.88]) + 0.012 * np.tanh(g)[..., None]
         scuff = np.clip(leather.noise(FACE, 1, 60, 50 + k, slope=1.1) - 0.9, 0, 2)[..., None] * 0.030
-        dark = (0.28 * np.exp(-(d / 0.45) ** 2) + 0.12 * np.exp(-((np.abs(d) - 3) / 2.0) ** 2) * (1 - th) + 0.45 * hole)[..., None]
+        dark = (0.28 * np.exp(-(d / 0.45) ** 2) + 0.12 * np.exp(-((np.abs(d) - 3) / 2.0) ** 2) * (1 - th)
+                + 0.45 * hole)[..., None]
         m = np.clip(th * 2.2, 0, 1)[..., None]
-        colour[sl] = (white - scuff * np.array([0.6, 0.8, 1.0])) * (1 - dark * np.array([0.8, 1, 1.05])) * (1 - m) + red * m
+        colour[sl] = ((white - scuff * np.array([0.6, 0.8, 1.0])) * (1 - dark * np.array([0.8, 1, 1.05])) * (1 - m)
+                      + red * m)
         orm[sl] = np.stack([1 - dark[..., 0], 0.46 + 0.25 * m[..., 0] + scuff[..., 0], 0 * d], -1)
         o = len(verts)
         c = np.linspace(-1, 1, CELLS + 1)
@@ -130,7 +132,8 @@ def save(ob, kind, path, colour, normal, orm):
     ob.data.materials.append(bake.material(kind, pics))
     bake.select(ob)
     bake.export(path, export_tangents=True)
-    print('%s: %d triangles, %d kB' % (path, sum(len(p.vertices) - 2 for p in ob.data.polygons), os.path.getsize(path) // 1000))
+    print('%s: %d triangles, %d kB' % (path, sum(len(p.vertices) - 2 for p in ob.data.polygons),
+                                       os.path.getsize(path) // 1000))
 
 
 if __name__ == '__main__':

@@ -21,11 +21,17 @@ WOODS = {  # light wood, dark ring, roughness of the lacquer, then what sets a b
     'natural': ('zentrofal/Baseball_Bat_Natural', (.80, .61, .40), (.60, .40, .22), .30, {}),
     'orange': ('zentrofal/Baseball_Bat_Orange', (.78, .38, .12), (.50, .19, .05), .26, {}),
     'brown': ('zentrofal/Baseball_Bat_Brown', (.36, .20, .11), (.19, .09, .045), .28, dict(ink=GOLD)),
-    'maple': ('equipment_0320/bat_maple_01', (.86, .70, .50), (.74, .54, .34), .24, dict(ring=1.7, ink=(.10, .10, .12))),
-    'ash': ('equipment_0320/bat_ash_02', (.085, .080, .078), (.030, .028, .028), .34, dict(ring=4.6, ink=(.80, .80, .78), handle=.93)),
-    'birch': ('equipment_0320/bat_birch_03', (.50, .40, .31), (.30, .22, .16), .36, dict(ring=2.6, knob=1.06, stain=(.30, (.20, .15, .12), (.10, .07, .055)))),
-    'walnut': ('equipment_0320/bat_walnut_04', (.66, .50, .34), (.47, .32, .19), .26, dict(ring=3.0, stain=(.47, (.20, .105, .060), (.095, .045, .025)), tape=(.07, .05, .04))),
-    'royal': ('equipment_0320/bat_royal_05', (.87, .83, .73), (.79, .73, .61), .18, dict(ring=2.2, ink=GOLD, stain=(.50, (.022, .021, .024), (.012, .012, .014)), brass=(.480, .488, .496, .812, .820))),
+    'maple': ('equipment_0320/bat_maple_01', (.86, .70, .50), (.74, .54, .34), .24,
+              dict(ring=1.7, ink=(.10, .10, .12))),
+    'ash': ('equipment_0320/bat_ash_02', (.085, .080, .078), (.030, .028, .028), .34,
+            dict(ring=4.6, ink=(.80, .80, .78), handle=.93)),
+    'birch': ('equipment_0320/bat_birch_03', (.50, .40, .31), (.30, .22, .16), .36,
+              dict(ring=2.6, knob=1.06, stain=(.30, (.20, .15, .12), (.10, .07, .055)))),
+    'walnut': ('equipment_0320/bat_walnut_04', (.66, .50, .34), (.47, .32, .19), .26,
+               dict(ring=3.0, stain=(.47, (.20, .105, .060), (.095, .045, .025)), tape=(.07, .05, .04))),
+    'royal': ('equipment_0320/bat_royal_05', (.87, .83, .73), (.79, .73, .61), .18,
+              dict(ring=2.2, ink=GOLD, stain=(.50, (.022, .021, .024), (.012, .012, .014)),
+                   brass=(.480, .488, .496, .812, .820))),
 }
 
 
@@ -49,8 +55,10 @@ def main(kind):
     file, light, dark, gloss, extra = WOODS[kind]
     form = extra.get('handle', 1.0), extra.get('knob', 1.0)
     # rings close together where the profile turns quickly
-    y = np.unique(np.r_[0, 0.0006, 0.002, 0.0045, 0.0085, 0.0125, 0.0165, 0.0190, 0.0212, 0.024, 0.029, 0.036, 0.05, 0.09,
-                        np.linspace(0.15, 0.60, 13), 0.70, 0.79, LENGTH - 0.022, LENGTH - 0.015, LENGTH - 0.009, LENGTH - 0.0045, LENGTH - 0.0015, LENGTH])
+    y = np.unique(np.r_[0, 0.0006, 0.002, 0.0045, 0.0085, 0.0125, 0.0165, 0.0190, 0.0212, 0.024, 0.029, 0.036, 0.05,
+                        0.09,
+                        np.linspace(0.15, 0.60, 13), 0.70, 0.79, LENGTH - 0.022, LENGTH - 0.015, LENGTH - 0.009,
+                        LENGTH - 0.0045, LENGTH - 0.0015, LENGTH])
     r = radius(y / LENGTH, *form)
     n = 28
     a = np.linspace(0, 2 * np.pi, n + 1) - np.pi / 2          # the mark, in the picture's middle, looks to +z
@@ -67,7 +75,8 @@ def main(kind):
             uvs.append([(j / n, v[i]), (j / n, v[i + 1]), ((j + 1) / n, v[i + 1]), ((j + 1) / n, v[i])])
     P = verts.reshape(-1, 3)
     dr, dy = np.gradient(r), np.gradient(y)
-    nn = np.stack([np.cos(a)[None] * dy[:, None], np.repeat(-dr[:, None], n + 1, 1), np.sin(a)[None] * dy[:, None]], -1).reshape(-1, 3)
+    nn = np.stack([np.cos(a)[None] * dy[:, None], np.repeat(-dr[:, None], n + 1, 1), np.sin(a)[None] * dy[:, None]],
+                  -1).reshape(-1, 3)
     nn[:n + 1], nn[-(n + 1):] = (0, -1, 0), (0, 1, 0)
     nn /= np.linalg.norm(nn, axis=1)[:, None]
     me = bpy.data.meshes.new(os.path.basename(file))
@@ -141,7 +150,8 @@ def main(kind):
         wound = np.clip((yy - 0.030) / 0.0008, 0, 1)[:, None] * np.clip((0.285 - yy) / 0.0008, 0, 1)[:, None]
         lap = np.exp(-((turn % 1 - 0.5) / 0.10) ** 2)
         cloth = leather.noise(2048, 200, 600, 11, slope=0.0)[:H, :W]
-        colour = colour * (1 - wound[..., None]) + (np.array(extra['tape']) * (1 + 0.18 * cloth + 0.5 * lap)[..., None]) * wound[..., None]
+        colour = (colour * (1 - wound[..., None])
+                  + (np.array(extra['tape']) * (1 + 0.18 * cloth + 0.5 * lap)[..., None]) * wound[..., None])
         rough = rough * (1 - wound) + 0.88 * wound
         height = height * (1 - wound) + (0.55 * lap + 0.04 * cloth) * wound
     if 'brass' in extra:
@@ -150,7 +160,8 @@ def main(kind):
         colour = colour * (1 - inlay[..., None]) + np.array([0.80, 0.58, 0.28]) * inlay[..., None]
         metal, rough, height = inlay, rough * (1 - inlay) + 0.30 * inlay, height - 0.25 * inlay
     normal = leather.normal(height, 4.0)
-    save(ob, 'bat_' + kind, files.asset(file + '.glb'), colour, normal, np.stack([np.ones_like(rough), np.clip(rough, 0.12, 0.9), metal], -1))
+    save(ob, 'bat_' + kind, files.asset(file + '.glb'), colour, normal,
+         np.stack([np.ones_like(rough), np.clip(rough, 0.12, 0.9), metal], -1))
 
 
 if __name__ == '__main__':

@@ -113,7 +113,8 @@ def mitt(f, path):
 
 def wood(f, path):
     p, _, _ = shape(f, Model(path), LARGE)
-    f.expect(abs(p[:, 1].min()) < 1e-4 and abs(p[:, 1].max() - 0.86) < 1e-4, 'length from %.4f to %.4f', p[:, 1].min(), p[:, 1].max())
+    f.expect(abs(p[:, 1].min()) < 1e-4 and abs(p[:, 1].max() - 0.86) < 1e-4, 'length from %.4f to %.4f', p[:, 1].min(),
+             p[:, 1].max())
     y, r = p[:, 1] / 0.86, np.hypot(p[:, 0], p[:, 2])
     f.expect(abs(r[y < 0.03].max() - 0.025) < 0.0025, 'knob of radius %.4f', r[y < 0.03].max())
     grip, barrel = r[(y > 0.08) & (y < 0.28)], r[(y > 0.66) & (y < 0.95)]
@@ -139,7 +140,8 @@ def on_the_skeleton(*wanted):
         f.expect(m.size <= SMALL, 'weighs %d kB', m.size // 1000)
         pieces = dict(m.nodes())
         f.expect(set(wanted) == set(pieces), 'holds %s', sorted(pieces))
-        f.expect({b['name'] for b in BONES} <= {n.get('name') for n in m.doc['nodes']}, 'joints differ from the common skeleton')
+        f.expect({b['name'] for b in BONES} <= {n.get('name') for n in m.doc['nodes']},
+                 'joints differ from the common skeleton')
         for name, node in pieces.items():
             f.expect(('skin' in node) != (name == 'Equipment_Glove'), '%s: everything but the glove wants a skin', name)
         if 'Equipment_Glove' in pieces:
@@ -158,7 +160,8 @@ def hit(shortest, longest):
     """One short sound, loud from the start."""
     def look(f, path):
         with wave.open(path) as w:
-            f.expect((w.getnchannels(), w.getsampwidth(), w.getframerate()) == (1, 2, 44100), 'not 44.1 kHz, 16 bit, mono')
+            f.expect((w.getnchannels(), w.getsampwidth(), w.getframerate()) == (1, 2, 44100),
+                     'not 44.1 kHz, 16 bit, mono')
             x = np.frombuffer(w.readframes(w.getnframes()), '<i2') / 32768
         f.expect(shortest <= len(x) / 44100 <= longest, 'lasts %.2f s', len(x) / 44100)
         peak = 20 * np.log10(np.abs(x).max() + 1e-9)
@@ -223,29 +226,41 @@ WANTED = {
 }
 
 
-for glove, size in (('sand_01', 0.96), ('choco_02', 1.02), ('black_03', 0.99), ('navy_04', 1.0), ('burgundy_05', 1.035)):
+for glove, size in (('sand_01', 0.96), ('choco_02', 1.02), ('black_03', 0.99), ('navy_04', 1.0),
+                    ('burgundy_05', 1.035)):
     WANTED['equipment_0320/glove_%s.glb' % glove] = shop_glove(size)
 for name, low, high, first in (
-        ('wrist_short', (-0.033, -0.025, -0.039), (0.045, 0.025, 0.039), 'Band_Dye'), ('wrist_long', (-0.033, -0.045, -0.039), (0.045, 0.045, 0.039), 'Band_Dye'),
-        ('wrist_tape', (-0.033, -0.0225, -0.039), (0.045, 0.0225, 0.039), 'Band_Dye'), ('glove_details', (-0.035, -0.035, -0.042), (0.045, 0.017, 0.042), 'Cuff_Dye'),
-        ('sliding_mitt', (-0.058, -0.018, -0.045), (0.070, 0.222, 0.045), 'Mitt_Dye'), ('elbow_compact', (-0.060, -0.054, -0.066), (0.060, 0.059, 0.053), 'Guard_Dye'),
-        ('elbow_wrap', (-0.060, -0.059, -0.066), (0.060, 0.134, 0.053), 'Guard_Dye'), ('sunglasses', (-0.088, -0.022, -0.148), (0.088, 0.021, 0.002), 'Frame_Dye'),
-        ('cleats_low', (-0.052, 0.0, -0.152), (0.052, 0.12, 0.156), 'Shoe_Dye'), ('cleats_mid', (-0.052, 0.0, -0.152), (0.052, 0.15, 0.156), 'Shoe_Dye'),
-        ('ankle_sock', (-0.036, 0.055, -0.056), (0.036, 0.175, 0.032), 'Sock'), ('shin_guard', (-0.085, -0.15, -0.093), (0.085, 0.15, 0.084), 'Guard_Dye'),
-        ('foot_guard', (-0.046, -0.077, -0.016), (0.046, 0.063, 0.066), 'Guard_Dye'), ('arm_sleeve', (-0.056, -0.225, -0.048), (0.056, 0.225, 0.048), 'Sleeve_Dye')):
+        ('wrist_short', (-0.033, -0.025, -0.039), (0.045, 0.025, 0.039), 'Band_Dye'),
+        ('wrist_long', (-0.033, -0.045, -0.039), (0.045, 0.045, 0.039), 'Band_Dye'),
+        ('wrist_tape', (-0.033, -0.0225, -0.039), (0.045, 0.0225, 0.039), 'Band_Dye'),
+        ('glove_details', (-0.035, -0.035, -0.042), (0.045, 0.017, 0.042), 'Cuff_Dye'),
+        ('sliding_mitt', (-0.058, -0.018, -0.045), (0.070, 0.222, 0.045), 'Mitt_Dye'),
+        ('elbow_compact', (-0.060, -0.054, -0.066), (0.060, 0.059, 0.053), 'Guard_Dye'),
+        ('elbow_wrap', (-0.060, -0.059, -0.066), (0.060, 0.134, 0.053), 'Guard_Dye'),
+        ('sunglasses', (-0.088, -0.022, -0.148), (0.088, 0.021, 0.002), 'Frame_Dye'),
+        ('cleats_low', (-0.052, 0.0, -0.152), (0.052, 0.12, 0.156), 'Shoe_Dye'),
+        ('cleats_mid', (-0.052, 0.0, -0.152), (0.052, 0.15, 0.156), 'Shoe_Dye'),
+        ('ankle_sock', (-0.036, 0.055, -0.056), (0.036, 0.175, 0.032), 'Sock'),
+        ('shin_guard', (-0.085, -0.15, -0.093), (0.085, 0.15, 0.084), 'Guard_Dye'),
+        ('foot_guard', (-0.046, -0.077, -0.016), (0.046, 0.063, 0.066), 'Guard_Dye'),
+        ('arm_sleeve', (-0.056, -0.225, -0.048), (0.056, 0.225, 0.048), 'Sleeve_Dye')):
     WANTED['equipment_0240/%s.glb' % name] = worn(low, high, first, 0.008)
 for bat in ('maple_01', 'ash_02', 'birch_03', 'walnut_04', 'royal_05'):
     WANTED['equipment_0320/bat_%s.glb' % bat] = wood
 # a catcher's pieces look to -z; the shop's blue set has the same forms
 for folder in ('catcher_modern_v3', 'catcher_rare'):
     WANTED['player/%s/catcher_helmet_mobile.glb' % folder] = worn((-0.12, -0.21, -0.165), (0.12, 0.165, 0.18), 'Shell')
-    WANTED['player/%s/chest_protector_mobile.glb' % folder] = worn((-0.195, -0.37, -0.14), (0.195, 0.23, 0.20), 'Shell', 0.02)
-    WANTED['player/%s/leg_guard_left_mobile.glb' % folder] = worn((-0.1, -0.467, -0.18), (0.1, 0.09, 0.09), 'Shell', 0.02)
-    WANTED['player/%s/leg_guard_right_mobile.glb' % folder] = worn((-0.1, -0.467, -0.18), (0.1, 0.09, 0.09), 'Shell', 0.02)
+    WANTED['player/%s/chest_protector_mobile.glb' % folder] = worn((-0.195, -0.37, -0.14), (0.195, 0.23, 0.20), 'Shell',
+                                                                   0.02)
+    WANTED['player/%s/leg_guard_left_mobile.glb' % folder] = worn((-0.1, -0.467, -0.18), (0.1, 0.09, 0.09), 'Shell',
+                                                                  0.02)
+    WANTED['player/%s/leg_guard_right_mobile.glb' % folder] = worn((-0.1, -0.467, -0.18), (0.1, 0.09, 0.09), 'Shell',
+                                                                   0.02)
 WANTED.update({
     'player/catcher_modern_v2/catcher_mask_view_hockey.jpg': mask_view,
     'player/branded_glove.glb': on_the_skeleton('Equipment_Glove'),
-    'player/wardrobe.glb': on_the_skeleton('Skin_Jersey', 'Skin_Pants', 'Skin_Feet', 'Belt', 'Hair_five_tool', 'Hair_power_slugger', 'Hair_veteran_catcher'),
+    'player/wardrobe.glb': on_the_skeleton('Skin_Jersey', 'Skin_Pants', 'Skin_Feet', 'Belt', 'Hair_five_tool',
+                                           'Hair_power_slugger', 'Hair_veteran_catcher'),
     'zentrofal/Umpire_Mask.glb': worn((-0.12, -0.15, -0.20), (0.12, 0.09, 0.165), 'Frame'),
     'zentrofal/Ball_Pouch.glb': worn((-0.045, -0.14, -0.09), (0.062, 0.045, 0.09), 'Pouch'),
     'zentrofal/Necklace.glb': worn((-0.055, 0.01, -0.085), (0.055, 0.05, 0.045), 'Necklace_Dye'),

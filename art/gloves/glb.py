@@ -38,7 +38,8 @@ class Model:
         for p in self.doc['meshes'][node['mesh']]['primitives']:
             a = {k: self.values(i) for k, i in p['attributes'].items()}
             shapes = [{k: self.values(i) for k, i in t.items()} for t in p.get('targets', [])]
-            out.append((self.doc['materials'][p['material']]['name'], a, self.values(p['indices']).reshape(-1, 3), shapes))
+            out.append((self.doc['materials'][p['material']]['name'], a, self.values(p['indices']).reshape(-1, 3),
+                        shapes))
         return out
 
 

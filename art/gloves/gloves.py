@@ -21,15 +21,24 @@ import sculpt
 from bake import bake_image, bake_into, blur, export, material, mesh_object, relax, select
 
 LOOKS = {  # file, pattern, web; linear colours of body, details, laces, lining; for the shop's gloves also their size
-    'fielder': dict(file='zentrofal/Fielder_Glove_Game.glb', web='i', body=(.48, .185, .070), details=(.19, .060, .026), laces=(.84, .48, .215), lining=(.31, .235, .16)),
-    'pitcher': dict(file='zentrofal/Pitcher_Glove_Game.glb', web='basket', body=(.060, .052, .050), details=(.30, .10, .035), laces=(.62, .33, .13), lining=(.25, .18, .12)),
-    'first_base': dict(file='zentrofal/FirstBase_Mitt_Game.glb', shape='first_base', body=(.74, .36, .145), details=(.25, .085, .035), laces=(.33, .125, .05), lining=(.31, .235, .16)),
-    'catcher': dict(file='player/catcher_modern_v3/catcher_mitt_modern.glb', shape='catcher', body=(.33, .105, .038), details=(.055, .047, .045), laces=(.80, .46, .21), lining=(.25, .18, .12)),
-    'sand': dict(file='equipment_0320/glove_sand_01.glb', web='i', size=.96, body=(.80, .53, .28), details=(.62, .36, .17), laces=(.40, .19, .08), lining=(.35, .29, .21)),
-    'choco': dict(file='equipment_0320/glove_choco_02.glb', web='h', size=1.02, body=(.115, .040, .019), details=(.075, .026, .014), laces=(.58, .32, .14), lining=(.225, .15, .09)),
-    'black': dict(file='equipment_0320/glove_black_03.glb', web='basket', size=.99, body=(.024, .023, .025), details=(.016, .016, .017), laces=(.46, .44, .40), lining=(.11, .1, .095)),
-    'navy': dict(file='equipment_0320/glove_navy_04.glb', web='cross', size=1.0, body=(.020, .045, .125), details=(.66, .36, .15), laces=(.70, .42, .19), lining=(.31, .235, .16)),
-    'burgundy': dict(file='equipment_0320/glove_burgundy_05.glb', web='trapeze', size=1.035, body=(.200, .018, .022), details=(.105, .012, .015), laces=(.82, .60, .32), lining=(.275, .19, .13)),
+    'fielder': dict(file='zentrofal/Fielder_Glove_Game.glb', web='i', body=(.48, .185, .070), details=(.19, .060, .026),
+                    laces=(.84, .48, .215), lining=(.31, .235, .16)),
+    'pitcher': dict(file='zentrofal/Pitcher_Glove_Game.glb', web='basket', body=(.060, .052, .050),
+                    details=(.30, .10, .035), laces=(.62, .33, .13), lining=(.25, .18, .12)),
+    'first_base': dict(file='zentrofal/FirstBase_Mitt_Game.glb', shape='first_base', body=(.74, .36, .145),
+                       details=(.25, .085, .035), laces=(.33, .125, .05), lining=(.31, .235, .16)),
+    'catcher': dict(file='player/catcher_modern_v3/catcher_mitt_modern.glb', shape='catcher', body=(.33, .105, .038),
+                    details=(.055, .047, .045), laces=(.80, .46, .21), lining=(.25, .18, .12)),
+    'sand': dict(file='equipment_0320/glove_sand_01.glb', web='i', size=.96, body=(.80, .53, .28),
+                 details=(.62, .36, .17), laces=(.40, .19, .08), lining=(.35, .29, .21)),
+    'choco': dict(file='equipment_0320/glove_choco_02.glb', web='h', size=1.02, body=(.115, .040, .019),
+                  details=(.075, .026, .014), laces=(.58, .32, .14), lining=(.225, .15, .09)),
+    'black': dict(file='equipment_0320/glove_black_03.glb', web='basket', size=.99, body=(.024, .023, .025),
+                  details=(.016, .016, .017), laces=(.46, .44, .40), lining=(.11, .1, .095)),
+    'navy': dict(file='equipment_0320/glove_navy_04.glb', web='cross', size=1.0, body=(.020, .045, .125),
+                 details=(.66, .36, .15), laces=(.70, .42, .19), lining=(.31, .235, .16)),
+    'burgundy': dict(file='equipment_0320/glove_burgundy_05.glb', web='trapeze', size=1.035, body=(.200, .018, .022),
+                     details=(.105, .012, .015), laces=(.82, .60, .32), lining=(.275, .19, .13)),
 }
 SURFACES = ['body', 'details', 'laces', 'lining']
 SIZE = 2048
@@ -72,7 +81,8 @@ def stitches(paths, bend, pitch=4.4, long=3.1, r=0.55):
                     verts.append(c + (s * np.cos(g) + n * np.sin(g)) * r * k)
             for i in range(4):
                 for j in range(6):
-                    faces.append((o + i * 6 + j, o + i * 6 + (j + 1) % 6, o + i * 6 + 6 + (j + 1) % 6, o + i * 6 + 6 + j))
+                    faces.append((o + i * 6 + j, o + i * 6 + (j + 1) % 6, o + i * 6 + 6 + (j + 1) % 6,
+                                  o + i * 6 + 6 + j))
     return np.array(verts) * 0.001, faces
 
 
@@ -107,7 +117,8 @@ def fine_detail(s, v, q):
     """Presses seams in and adds the soft wrinkles of used leather."""
     n = fine_normals(v, q)
     tile = 512
-    at = lambda a, mm, off: a[(v[:, 1] * tile / mm).astype(int) % tile, (v[:, 0] * tile / mm + (v[:, 2] > 0) * off).astype(int) % tile]
+    at = lambda a, mm, off: a[(v[:, 1] * tile / mm).astype(int) % tile,
+                              (v[:, 0] * tile / mm + (v[:, 2] > 0) * off).astype(int) % tile]
     fold = np.exp(-(leather.noise(tile, 2, 12, 21, stretch=2.2, slope=1.6) / 0.16) ** 2)
     some = np.clip(leather.noise(tile, 1, 6, 23), 0, 1.2)
     d = 0.24 * at(leather.noise(tile, 2, 9, 22), 220, 77) - 0.30 * at(fold, 230, 133) * at(some, 260, 45)
@@ -307,7 +318,8 @@ def strap_stitches(size, px, charts):
                 m = np.clip((0.62 - d) / 0.25, 0, 1)
                 sl = (slice(yy[0, 0], yy[-1, 0] + 1), slice(xx[0, 0], xx[0, -1] + 1))
                 M[sl] = np.maximum(M[sl], m)
-                H[sl] = H[sl] - 0.25 * np.exp(-(d / 1.3) ** 2) * (m < 0.01) + 0.55 * np.sqrt(np.clip(1 - (d / 0.62) ** 2, 0, 1))
+                H[sl] = (H[sl] - 0.25 * np.exp(-(d / 1.3) ** 2) * (m < 0.01)
+                         + 0.55 * np.sqrt(np.clip(1 - (d / 0.62) ** 2, 0, 1)))
     return H, M, K
 
 
@@ -397,11 +409,13 @@ def paint(normal, marks, ao, px, straps):
     dirt = 0.62 + 0.38 * np.clip(shade * 1.25, 0, 1) ** np.array([0.8, 1.0, 1.15])
     ridge = np.clip((marks[..., 2:] - 0.5) * 2, -1, 1) * (1 - thread)
     polish = marks[..., 1:2] * (1 + 4 * worn)
-    colour = leather.tone(1024)[yy, xx] * (0.80 + worn) * dirt * (1 + 0.34 * np.clip(ridge, 0, 1) + 0.50 * np.clip(ridge, -0.6, 0))
+    colour = (leather.tone(1024)[yy, xx] * (0.80 + worn) * dirt
+              * (1 + 0.34 * np.clip(ridge, 0, 1) + 0.50 * np.clip(ridge, -0.6, 0)))
     colour = colour * (1 - polish * np.array([0.20, 0.25, 0.30]))
     colour = colour * (1 - thread) + np.array([1.0, 0.985, 0.95]) * (0.7 + 0.3 * shade) * thread
     colour = colour * (1 - 0.86 * woven[..., None])
-    rough = (0.50 + 0.05 * leather.noise(SIZE, 4, 60, 32) - 0.05 * np.tanh(grain[yy, xx]) + 0.10 * (1 - shade[..., 0]) + 0.25 * thread[..., 0]
+    rough = (0.50 + 0.05 * leather.noise(SIZE, 4, 60, 32) - 0.05 * np.tanh(grain[yy, xx]) + 0.10 * (1 - shade[..., 0])
+             + 0.25 * thread[..., 0]
              - 0.10 * polish[..., 0] - 0.12 * np.clip(ridge[..., 0], 0, 1))
     orm = np.stack([0.25 + 0.75 * np.clip(ao * 1.1, 0, 1), np.clip(rough, 0.3, 0.95), np.zeros_like(rough)], -1)
     return dict(colour=colour, normal=normal * 0.5 + 0.5, orm=files.shrink(orm, 2))
@@ -456,9 +470,11 @@ def main(kind):
     bm.free()
     finish(kind, glove, pattern, s)
     path = files.asset(look['file'])
-    export(path, {n: dict(baseColorFactor=[*look[n], 1]) for n in SURFACES}, export_tangents=True, export_skins=True, export_morph=True,
+    export(path, {n: dict(baseColorFactor=[*look[n], 1]) for n in SURFACES}, export_tangents=True, export_skins=True,
+           export_morph=True,
            export_morph_normal=True, export_def_bones=False)
-    print('%s: %d triangles, %d kB, %.0f s' % (look['file'], len(glove.data.polygons), os.path.getsize(path) // 1000, time.time() - t0))
+    print('%s: %d triangles, %d kB, %.0f s' % (look['file'], len(glove.data.polygons), os.path.getsize(path) // 1000,
+                                               time.time() - t0))
 
 
 def finish(kind, glove, pat, s):

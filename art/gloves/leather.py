@@ -63,7 +63,8 @@ def normal(h, strength):
 
 def tone(n=1024):
     h, pore = grain(n)
-    t = 0.90 + 0.035 * np.tanh(h) + 0.030 * np.clip(noise(n, 1, 7, 8), -2, 2) / 2 + 0.012 * noise(n, 20, 200, 9, slope=0.5)
+    t = (0.90 + 0.035 * np.tanh(h) + 0.030 * np.clip(noise(n, 1, 7, 8), -2, 2) / 2
+         + 0.012 * noise(n, 20, 200, 9, slope=0.5))
     warm = 0.004 * noise(n, 1, 8, 10)
     return np.clip(np.stack([t + 0.012 + warm, t, t - 0.028 - warm], -1), 0, 1)
 
@@ -71,4 +72,5 @@ def tone(n=1024):
 if __name__ == '__main__':
     h, _ = grain()
     files.save(files.asset('surfaces/leather_tone.jpg'), files.shrink(tone(), 2))
-    files.save(files.asset('surfaces/leather_normal.jpg'), files.shrink(normal(h, 2.6), 2) * 0.5 + 0.5, whole_colours=True)
+    files.save(files.asset('surfaces/leather_normal.jpg'), files.shrink(normal(h, 2.6), 2) * 0.5 + 0.5,
+               whole_colours=True)

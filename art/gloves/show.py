@@ -72,7 +72,8 @@ def forearm(up):
     rows = [(0.015 - 0.001 * i * i, 0.029 * np.sqrt(1 - ((4 - i) / 4) ** 2)) for i in range(5)] + [(-0.25, 0.042)]
     a = np.arange(40) * np.pi / 20
     verts = [(np.cos(k) * r, y, np.sin(k) * r) for y, r in rows for k in a]
-    o.data.from_pydata(verts, [], [(i * 40 + j, i * 40 + (j + 1) % 40, i * 40 + 40 + (j + 1) % 40, i * 40 + 40 + j) for i in range(5) for j in range(40)])
+    o.data.from_pydata(verts, [], [(i * 40 + j, i * 40 + (j + 1) % 40, i * 40 + 40 + (j + 1) % 40, i * 40 + 40 + j)
+                                   for i in range(5) for j in range(40)])
     bpy.ops.object.shade_smooth()
     o.data.use_auto_smooth = True
     o.matrix_world = up
@@ -151,7 +152,8 @@ def main(path, prefix, views):
         for i, k in enumerate('xyz'):
             m.col[i] = Vector((*rig.to_blender(b[k]), 0))
         m.col[3] = Vector((*rig.to_blender(b['origin']), 1))
-        place = Matrix.Translation((-0.035, -0.006, -0.002)) @ Matrix.Scale(0.94, 4) @ Matrix.Rotation(np.radians(-3), 4, 'Z')
+        place = Matrix.Translation((-0.035, -0.006, -0.002)) @ Matrix.Scale(0.94, 4) @ Matrix.Rotation(np.radians(-3),
+                                                                                                       4, 'Z')
         arm.matrix_world = up @ place @ m.inverted()
         # the closed rotations are whole local ones: take the rest rotation off
         hand = np.array([b[k] for k in 'xyz']).T
@@ -194,7 +196,9 @@ def main(path, prefix, views):
             aim(sun, view @ Vector((-0.5, 0.9, 0.5)), view @ Vector((0, 0, 0)), (0, 0.1, 1))
             grass.matrix_world = view @ Matrix.Translation((0, -1.6, 0)) @ Matrix.Rotation(-np.pi / 2, 4, 'X')
             sc.render.use_border = sc.render.use_crop_to_border = True
-            sc.render.border_min_x, sc.render.border_max_x, sc.render.border_min_y, sc.render.border_max_y = FRAMES[name.partition('_')[0]]
+            left, right, low, high = FRAMES[name.partition('_')[0]]
+            sc.render.border_min_x, sc.render.border_max_x = left, right
+            sc.render.border_min_y, sc.render.border_max_y = low, high
             shots.append(shoot(sc, prefix, name))
             sc.render.use_border = False
             continue

@@ -50,7 +50,8 @@ class Web:
         up = t[:2] - self.at(a, .7)[:2]
         up = np.array([*(up / np.linalg.norm(up)), 0])
         z = np.array([0, 0, 1.0])
-        path = spline(np.array([self.at(a, low), self.at(a, .36), self.at(a, .70), t - up * 19 + z * 4.6, t + up * 3 + z * 4.8, t + up * 17,
+        path = spline(np.array([self.at(a, low), self.at(a, .36), self.at(a, .70), t - up * 19 + z * 4.6,
+                                t + up * 3 + z * 4.8, t + up * 17,
                                 t + up * 4 - z * 5.4, t - up * 17 - z * 6.0]), 3)
         d = np.gradient(path, axis=0)
         out = np.stack([0 * d[:, 0], -d[:, 2], d[:, 1]], 1)
@@ -106,9 +107,11 @@ def weave(part, at, rows, cols, width):
     """Strips over and under each other; at(a, b, w) as in a web."""
     for i in range(cols):
         a = (i + .5) / cols
-        part.sweep([at(a, b, 1.5 * (-1) ** i * np.cos(np.pi * (b * rows - .5))) for b in np.linspace(0, 1, rows * 2 + 1)], slab(width[0], 2.2, 1, .9))
+        part.sweep([at(a, b, 1.5 * (-1) ** i * np.cos(np.pi * (b * rows - .5)))
+                    for b in np.linspace(0, 1, rows * 2 + 1)], slab(width[0], 2.2, 1, .9))
     for j in range(rows):
         b = (j + .5) / rows
-        part.sweep([at(a, b, -1.5 * (-1) ** j * np.cos(np.pi * (a * cols - .5))) for a in np.linspace(-.12, 1.12, cols * 2 + 3)], slab(width[1], 2.2, 1, .9))
+        part.sweep([at(a, b, -1.5 * (-1) ** j * np.cos(np.pi * (a * cols - .5)))
+                    for a in np.linspace(-.12, 1.12, cols * 2 + 3)], slab(width[1], 2.2, 1, .9))
     for a in np.arange(1, cols) / cols:                       # what shines through the corners is leather too
         part.sweep([at(a, b, 0) for b in np.linspace(0, 1, 7)], slab(8, .8, 1, .3))

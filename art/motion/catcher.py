@@ -4,7 +4,8 @@ from rig import Clip, Dir, Hand
 
 A = np.array
 EL, ER = (.8, -.5, -.2), (-.9, .1, -.4)
-TOES = 12                                       # only a little out: the ruled crouch, into which the clips fade, turns them in
+# only a little out: the ruled crouch, into which the clips fade, turns them in
+TOES = 12
 REST_HAND = Hand((-.30, .50, .16), ER, (.1, -.75, .6), (.9, .1, -.1))
 
 

@@ -1,6 +1,6 @@
-"""Plans how two hands hold one bat through a swing. Hands do not slide round a handle: the fingers of both point the same
-way about it, and that way may turn only as the arms roll the bat. Of all such ways the plan takes the one that asks least
-of wrists and elbows over the whole clip."""
+"""Plans how two hands hold one bat through a swing. Hands do not slide round a handle: the fingers of both point the
+same way about it, and that way may turn only as the arms roll the bat. Of all such ways the plan takes the one that
+asks least of wrists and elbows over the whole clip."""
 import numpy as np
 from rig import FORE, REST, SK, UPPER, Pose, arc, rot, soften, sstep, unit
 

@@ -23,11 +23,12 @@ OWN_COPIES = [{"name": "Emscripten", "parts": [
     {"license": "SunPro", "holders": ["1993, 2004 by Sun Microsystems, Inc. All rights reserved."]},
 ]}]
 # What stands in a source package and never in the library: packaging, build tools, demos, tests, documents.
-ASIDE = re.compile(r"^(debian|builds?|cmake|docs?|doc-.*|demos?|ft2demos|examples?|tests?|perf|packages|src/tools|tools?|"
-                   r"contrib|utils|m4|acinclude|scripts|projects|java|simd/.*\.inc|Xcode.*|VisualC.*|android.*|benchmarks?|"
-                   r"third_party|js|gltf|extern|external|mac|win32|wasm|subprojects|src/video/haiku|Alc/backends/opensl\.c)(/|$)|"
-                   r"\.(m4|cmake|make|sh|py|pl|1|3|md|txt|am|in|ac)$|configure|install-sh|missing|depcomp|ltmain|config\.(guess|sub)|"
-                   r"compile$|ar-lib|test-driver|Makefile", re.I)
+ASIDE = re.compile(r"^(debian|builds?|cmake|docs?|doc-.*|demos?|ft2demos|examples?|tests?|perf|packages|src/tools|"
+                   r"tools?|contrib|utils|m4|acinclude|scripts|projects|java|simd/.*\.inc|Xcode.*|VisualC.*|android.*|"
+                   r"benchmarks?|third_party|js|gltf|extern|external|mac|win32|wasm|subprojects|src/video/haiku|"
+                   r"Alc/backends/opensl\.c)(/|$)|"
+                   r"\.(m4|cmake|make|sh|py|pl|1|3|md|txt|am|in|ac)$|configure|install-sh|missing|depcomp|ltmain|"
+                   r"config\.(guess|sub)|compile$|ar-lib|test-driver|Makefile", re.I)
 
 
 def blocks(text):
@@ -65,7 +66,8 @@ def read(package, texts):
 
 def whole(name, text):
     """Debian's files point at the long licences instead of holding them."""
-    named = re.findall(r"/usr/share/common-licenses/([A-Za-z]+-?[\d.]*\d)", text) or re.findall(r"^L?GPL-[\d.]*\d", name)
+    named = re.findall(r"/usr/share/common-licenses/([A-Za-z]+-?[\d.]*\d)", text) or re.findall(r"^L?GPL-[\d.]*\d",
+                                                                                                name)
     for name in dict.fromkeys(named):
         text += "\n\n" + pathlib.Path("/usr/share/common-licenses", name).read_text().strip("\n")
     return text
@@ -78,14 +80,15 @@ def main():
     notices = {
         "name": "Mirenthal Engine",
         "version": version,
-        "text": "This engine was written for this game and is a part of it. The libraries that both are built on belong to "
-                "their own authors; they are listed under the engine's components.",
+        "text": "This engine was written for this game and is a part of it. The libraries that both are built on "
+                "belong to their own authors; they are listed under the engine's components.",
         "components": components,
         "texts": {name: whole(name, text) for name, text in texts.items()},
     }
     path = ROOT / "assets/licenses.json"
     path.write_text(json.dumps(notices, ensure_ascii=False, indent=1) + "\n")
-    print(f"{path.name}: {len(components)} components, {len(notices['texts'])} licences, {path.stat().st_size // 1024} KB")
+    print(f"{path.name}: {len(components)} components, {len(notices['texts'])} licences, "
+          f"{path.stat().st_size // 1024} KB")
 
 
 if __name__ == "__main__":

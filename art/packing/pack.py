@@ -101,7 +101,8 @@ class Packer:
         """Packs them and yields what it changed."""
         doc = self.glb.doc
         colours = {doc['textures'][m[k]['index']]['source'] for n in doc.get('materials', ())
-                   for m in (n, n.get('pbrMetallicRoughness', {})) for k in ('baseColorTexture', 'emissiveTexture') if k in m}
+                   for m in (n, n.get('pbrMetallicRoughness', {})) for k in ('baseColorTexture', 'emissiveTexture')
+                   if k in m}
         for i, image in enumerate(doc.get('images', ())):
             side = longest_side(self.model, image.get('name', ''))
             file = self.glb.view(image['bufferView'])

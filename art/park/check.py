@@ -110,7 +110,8 @@ def check_model(name, path):
             turned = np.cross(corners[:, 1] - corners[:, 0], corners[:, 2] - corners[:, 0])
             facing = (turned * model.values(has['NORMAL'])[faces].mean(1)).sum(1)
             if (facing < -1e-7).mean() > 0.02:
-                yield 'surface %s has %d %% of its triangles inside out' % (material.get('name'), 100 * (facing < -1e-7).mean())
+                yield 'surface %s has %d %% of its triangles inside out' % (material.get('name'),
+                                                                            100 * (facing < -1e-7).mean())
             uv = model.values(has['TEXCOORD_0'])
             if not np.isfinite(uv).all() or not tiled and (uv.min() < -0.001 or uv.max() > 1.001):
                 yield 'surface %s: texture coordinates from %.3f to %.3f' % (material.get('name'), uv.min(), uv.max())
@@ -132,7 +133,8 @@ def check_screen(model):
     parts = model.tree['meshes'][node['mesh']]['primitives']
     points, uv = (model.values(parts[0]['attributes'][k]) for k in ('POSITION', 'TEXCOORD_0'))
     size = np.ptp(points, 0)
-    if len(parts) != 1 or size[2] > 1e-4 or abs(size[0] / size[1] - 16 / 9) > 0.01 or np.abs(points.mean(0)).max() > 1e-3:
+    if len(parts) != 1 or size[2] > 1e-4 or abs(size[0] / size[1]
+                                                - 16 / 9) > 0.01 or np.abs(points.mean(0)).max() > 1e-3:
         yield 'TV_Screen is not one flat 16:9 surface round its origin'
     if not np.allclose(uv, np.stack([points[:, 0] / size[0] + 0.5, 0.5 - points[:, 1] / size[1]], 1), atol=0.01):
         yield 'TV_Screen does not show its picture upright'

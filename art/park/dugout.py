@@ -115,7 +115,8 @@ def helmet(p, at, turn, shell, pad, scale=1.0):
         return Vector((math.sin(a) * 0.103 * ring * flare, height, math.cos(a) * 0.122 * ring * flare - 0.004))
     p.sheet(surface, around, down, shell, closed=True, flip=True, place=place, grain='y')
     # Padding closes the bottom, a little inside.
-    p.sheet(lambda u, v: surface(u, 0.97) * (1 - 0.9 * v) * 0.985 + Vector((0, 0.02 * v, 0)), around, 1, pad, closed=True,
+    p.sheet(lambda u, v: surface(u, 0.97) * (1 - 0.9 * v) * 0.985 + Vector((0, 0.02 * v, 0)), around, 1, pad,
+            closed=True,
             place=place @ Matrix.Translation((0, 0.004, 0)))
 
     def bill(u, v):
@@ -162,7 +163,8 @@ def helmet_shelf():
         (-0.08, 0.05, 0), (0.0, 0.09, 0), (0.07, 0.03, 0), (-0.02, 0.01, 0), (0.02, 0.055, 0.052))]
     leather = f.baseballs('balls', balls, r)
     for at in balls:
-        p.lathe([(r * math.sin(math.pi * k / 7), -r * math.cos(math.pi * k / 7)) for k in range(8)], at, leather, sides=12)
+        p.lathe([(r * math.sin(math.pi * k / 7), -r * math.cos(math.pi * k / 7)) for k in range(8)], at, leather,
+                sides=12)
     return [p], dict(size=2048, normal_size=1024)
 
 
@@ -213,18 +215,21 @@ def water_cooler():
     # Tap over the table's edge.
     p.lathe([(0.026, 0.0), (0.026, 0.010), (0.015, 0.014), (0.015, 0.045), (0.0, 0.046)], (x, 0.105, z + 0.184), white,
             sides=12, turn=turned(x=90))
-    p.lathe([(0.0, -0.045), (0.009, -0.045), (0.0125, -0.012), (0.0125, 0.018), (0.0, 0.02)], (x, 0.105, z + 0.224), white,
+    p.lathe([(0.0, -0.045), (0.009, -0.045), (0.0125, -0.012), (0.0125, 0.018), (0.0, 0.02)], (x, 0.105, z + 0.224),
+            white,
             sides=10)
     p.box((x, 0.130, z + 0.226), (0.022, 0.012, 0.030), red, bevel=0.004)
     p.box((x, 0.008, z + 0.245), (0.150, 0.014, 0.120), FOOT, bevel=0.004)
     # Cup tube with its stack, cups on the table.
     tube_x, tube_z = 0.225, -0.12
-    p.lathe([(0.043, 0.10), (0.046, 0.10), (0.046, 0.52), (0.043, 0.53), (0.0, 0.535)], (tube_x, 0, tube_z), clear, sides=14)
+    p.lathe([(0.043, 0.10), (0.046, 0.10), (0.046, 0.52), (0.043, 0.53), (0.0, 0.535)], (tube_x, 0, tube_z), clear,
+            sides=14)
     p.tube([(tube_x, 0.0, tube_z - 0.055), (tube_x, 0.50, tube_z - 0.055)], 0.009, FRAME, sides=6)
     p.lathe([(0.0, 0.030), (0.026, 0.030), (0.037, 0.104)], (tube_x, 0, tube_z), cup, sides=12)
 
     def one_cup(at, turn=None, stack=1):
-        rim = [(0.0, 0.002), (0.025, 0.0), (0.0365, 0.088), (0.0385, 0.090), (0.0355, 0.089), (0.0245, 0.006), (0, 0.006)]
+        rim = [(0.0, 0.002), (0.025, 0.0), (0.0365, 0.088), (0.0385, 0.090), (0.0355, 0.089), (0.0245, 0.006),
+               (0, 0.006)]
         p.lathe(rim, at, cup, sides=12, turn=turn)
         for k in range(1, stack):
             p.lathe([(0.0352, 0.080), (0.0365, 0.0845), (0.0385, 0.088), (0.0355, 0.090)],
@@ -259,7 +264,8 @@ def television():
     for x in (-0.2, 0.2):
         p.box((x, 0, -0.080), (0.036, 0.44, 0.028), FRAME, bevel=0.003)
     p.box((0, 0, -0.107), (0.52, 0.22, 0.026), FRAME, bevel=0.003)
-    p.box((0.47, -high / 2 - rim * 0.55, 0.0005), (0.012, 0.004, 0.002), f.plastic('lamp', '#d0301c', gloss=0.2), bevel=0)
+    p.box((0.47, -high / 2 - rim * 0.55, 0.0005), (0.012, 0.004, 0.002), f.plastic('lamp', '#d0301c', gloss=0.2),
+          bevel=0)
 
     mesh = bpy.data.meshes.new('TV_Screen')
     flat = bmesh.new()

@@ -50,7 +50,8 @@ def foul_pole():
     low, high, reach = 3.9, top - 0.35, 0.66
     for i in range(8):
         t = 2 * math.pi * (i + 0.5) / 8
-        p.lathe([(0.014, 0.025), (0.014, 0.045), (0.0, 0.047)], (0.155 * math.cos(t), 0, 0.155 * math.sin(t)), yellow, sides=6)
+        p.lathe([(0.014, 0.025), (0.014, 0.045), (0.0, 0.047)], (0.155 * math.cos(t), 0, 0.155 * math.sin(t)), yellow,
+                sides=6)
     p.tube([(0.06, low, 0), (reach, low, 0), (reach, high, 0), (0.06, high, 0)], 0.024, yellow, sides=8)
     bays = 6
     for i in range(1, bays):
@@ -74,7 +75,8 @@ def backstop():
     twine = ready('net', roughness=0.9, **surfaces.net('net', '#15181a', 32, 3.4))
     high, squeeze = 7.0, 0.47
     for s in (-1, 1):
-        p.lathe([(0.0, 0.0), (0.032, 0.0), (0.032, high - 0.05), (0.026, high), (0.0, high + 0.004)], (s * 2.93, 0, 0), steel,
+        p.lathe([(0.0, 0.0), (0.032, 0.0), (0.032, high - 0.05), (0.026, high), (0.0, high + 0.004)], (s * 2.93, 0, 0),
+                steel,
                 sides=10, scale=(1 / squeeze, 1, 1))
         p.box((s * 2.90, 0.01, 0), (0.19, 0.02, 0.13), steel, bevel=0.003)
         for y in (0.10, 2.4, 4.7, high - 0.08):
@@ -85,7 +87,8 @@ def backstop():
     part = bmesh.new()
     columns, rows = 6, 6
     grid = [[part.verts.new((-2.93 + 5.86 * i / columns, 0.02 + (high - 0.1) * j / rows,
-                             -0.02 - 0.05 * math.sin(math.pi * i / columns) * math.sin(math.pi * (j * 3 / rows % 1 or 0)) ** 2))
+                             -0.02 - 0.05 * math.sin(math.pi * i / columns)
+                             * math.sin(math.pi * (j * 3 / rows % 1 or 0)) ** 2))
              for i in range(columns + 1)] for j in range(rows + 1)]
     for j in range(rows):
         for i in range(columns):
@@ -122,13 +125,15 @@ def grandstand():
     slope = math.atan2(rise, tread)
     for x in (-half + 0.06, -0.8, 0.8, half - 0.06):
         long = math.hypot(rows * tread, rows * rise)
-        p.box((x, (first + top) / 2 - 0.30, (front + back) / 2), (0.07, 0.16, long), steel, bevel=0, turn=turned(x=math.degrees(slope)))
+        p.box((x, (first + top) / 2 - 0.30, (front + back) / 2), (0.07, 0.16, long), steel, bevel=0,
+              turn=turned(x=math.degrees(slope)))
         for z in (3.85, front - 0.1, 0.2, -2.4, back + 0.12):
             y = first - 0.05 if z > front - 0.2 else first + (front - z) / tread * rise - 0.38
             p.box((x, y / 2, z), (0.07, y, 0.07), steel, bevel=0)
     for x in (-half + 0.06, half - 0.06):
         for z0, z1 in ((0.2, -2.4), (-2.4, back + 0.12)):
-            p.tube([(x, 0.15, z0), (x, first + (front - z1) / tread * rise - 0.5, z1)], 0.022, steel, sides=4, caps=False)
+            p.tube([(x, 0.15, z0), (x, first + (front - z1) / tread * rise - 0.5, z1)], 0.022, steel, sides=4,
+                   caps=False)
 
     def fence(a, b, posts):
         a, b = Vector(a), Vector(b)

@@ -61,7 +61,8 @@ def home_plate():
             out.append((b.x + move.x, y, b.y + move.y))
         return out
     part = bmesh.new()
-    rings = [[part.verts.new(v) for v in ring(*r)] for r in ((-0.0015, 0.0), (0.0, -0.0008), (0.008, -0.016), (0.009, -0.04))]
+    rings = [[part.verts.new(v) for v in ring(*r)]
+             for r in ((-0.0015, 0.0), (0.0, -0.0008), (0.008, -0.016), (0.009, -0.04))]
     top = part.faces.new(rings[0])
     top.normal_update()
     if top.normal.y < 0:

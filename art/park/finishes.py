@@ -154,7 +154,7 @@ def wood(name, light, dark, gloss=0.5, wear=0.5, lift=0.00035, dirt=0.6, low=0.0
         colour = n.mix(rub, colour, bare)
         nick = n.step(n.noise(n.stretch(bent, 16.0, 70.0, 1.0), 1.0, 2.0), 0.735, 0.78)
         colour = n.mix(n.times(nick, 0.5), colour, tuple(c * 0.35 for c in dark))
-        # Where years of hands and trousers have taken the varnish the wood is grey and dull; drinks leave rings of brown.
+        # Where years of hands and trousers have taken the varnish the wood is grey and dull; drinks leave brown rings.
         years = n.step(n.add(n.noise(n.stretch(bent, 2.2, 9.0, 1.0), 1.0, 5.0, 0.65), n.times(n.less(spot, 0.5), 0.4)),
                        0.52, 0.70)
         years = n.times(years, wear)
@@ -246,7 +246,8 @@ def baseballs(name, centres, radius):
         seam = 0.0
         for i, (x, y, z) in enumerate(centres):
             at = n.node('VectorMath', {0: n.place, 1: (x, -z, y)}, operation='SUBTRACT')
-            at = n.node('VectorRotate', {'Vector': at, 'Rotation': (1.3 * i, 0.9 * i, 2.1 * i)}, rotation_type='EULER_XYZ')
+            at = n.node('VectorRotate', {'Vector': at, 'Rotation': (1.3 * i, 0.9 * i, 2.1 * i)},
+                        rotation_type='EULER_XYZ')
             at = n.node('VectorMath', {0: at, 'Scale': 1.0 / radius}, operation='SCALE')
             x1, y1, z1 = (n.node('SeparateXYZ', {0: at}, out=k) for k in range(3))
             # The seam follows the saddle x^2 - y^2 = 1.1 z on the sphere.

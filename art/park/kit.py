@@ -155,8 +155,8 @@ class Piece:
         self.add(part, material, Matrix.Translation(base) @ (turn or Matrix.Identity(3)).to_4x4(), **more)
 
     def sheet(self, surface, across, down, material, thickness=0.0, closed=False, flip=False, **more):
-        """A grid over surface(u, v), u and v from 0 to 1; with a thickness it gets a back and an edge. Its front is where u
-        runs to the right and v upwards; `flip` turns it round."""
+        """A grid over surface(u, v), u and v from 0 to 1; with a thickness it gets a back and an edge. Its front is
+        where u runs to the right and v upwards; `flip` turns it round."""
         part = bmesh.new()
         last = across if closed else across + 1
         rows = [[part.verts.new(surface(i / across, j / down)) for i in range(last)] for j in range(down + 1)]

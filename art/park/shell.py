@@ -76,7 +76,8 @@ def dugout_shell():
     block((-6.79, CEILING - 0.028, 2.95), (6.79, CEILING + 0.01, 3.02), vinyl, lambda at, n: (at.x, at.z), 0)
     for i in range(8):
         x = -6.80 + 1.70 * i
-        block((x + 0.004, CEILING - 0.035, 2.94), (x + 1.696, 2.60, 3.04), vinyl, lambda at, n: (at.x, at.y + at.z), 0.022)
+        block((x + 0.004, CEILING - 0.035, 2.94), (x + 1.696, 2.60, 3.04), vinyl, lambda at, n: (at.x, at.y + at.z),
+              0.022)
 
     # A ledge over the boards, a plank with hooks, beams under the roof.
     def along_x(at, n):
@@ -110,8 +111,10 @@ def dugout_shell():
         u0, v0, u1, v1 = piece
         part_at = Matrix.Translation((x, y, BACK + 0.024)) @ turned(z=turn).to_4x4()
         part = bmesh.new()
-        part.faces.new([part.verts.new((a * wide / 2, b * high / 2, 0.0)) for a, b in ((-1, -1), (1, -1), (1, 1), (-1, 1))])
-        p.add(part, cards, part_at, uv=lambda at, n: (u0 + (at.x / wide + 0.5) * (u1 - u0), v0 + (at.y / high + 0.5) * (v1 - v0)),
+        part.faces.new([part.verts.new((a * wide / 2, b * high / 2, 0.0)) for a,
+                        b in ((-1, -1), (1, -1), (1, 1), (-1, 1))])
+        p.add(part, cards, part_at, uv=lambda at,
+              n: (u0 + (at.x / wide + 0.5) * (u1 - u0), v0 + (at.y / high + 0.5) * (v1 - v0)),
               smooth=False)
     p.box((1.22, 1.62, BACK + 0.011), (0.46, 0.66, 0.020), board, bevel=0.004)
     card(1.22, 1.615, 0.29, 0.58, (0.0, 0.0, 0.5, 1.0), 0.8)
@@ -127,9 +130,11 @@ def dugout_shell():
 
 def hook(p, at):
     p.box(at + Vector((0, 0, 0.002)), (0.022, 0.060, 0.004), BOLT, bevel=0)
-    p.tube([at + Vector(v) for v in ((0, 0.012, 0.004), (0, 0.010, 0.040), (0, 0.020, 0.055), (0, 0.040, 0.058))], 0.0045,
+    p.tube([at + Vector(v) for v in ((0, 0.012, 0.004), (0, 0.010, 0.040), (0, 0.020, 0.055), (0, 0.040, 0.058))],
+           0.0045,
            BOLT, sides=5)
-    p.tube([at + Vector(v) for v in ((0, -0.015, 0.004), (0, -0.030, 0.024), (0, -0.022, 0.038))], 0.0040, BOLT, sides=5)
+    p.tube([at + Vector(v) for v in ((0, -0.015, 0.004), (0, -0.030, 0.024), (0, -0.022, 0.038))], 0.0040, BOLT,
+           sides=5)
 
 
 def towel(p, top, material, long):
@@ -137,7 +142,8 @@ def towel(p, top, material, long):
         spread = 0.035 + 0.085 * min(1.0, v * 2.2) ** 0.7
         fold = math.sin(u * 15 + 1.3 * v) * (0.010 + 0.012 * v)
         sag = 0.05 * (1 - math.cos((u - 0.5) * 3.0)) * (1 - v)
-        return top + Vector(((u - 0.5) * 2 * spread, 0.02 - v * long - sag - 0.02 * math.sin(u * 3), fold + 0.012 * (1 - v)))
+        return (top + Vector(((u - 0.5) * 2 * spread, 0.02 - v * long - sag - 0.02 * math.sin(u * 3),
+                              fold + 0.012 * (1 - v))))
     p.sheet(surface, 12, 8, material, thickness=0.006)
 
 

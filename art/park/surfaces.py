@@ -122,7 +122,8 @@ def dugout_wall():
     rough = np.where(skirting, 0.85 + 0 * rough, rough)
     dust = smooth(0.26, 0.0, y + 0.06 * cloud + 0.035 * speck)
     colour = lay(colour, DUST, 0.36 * dust)
-    shade = 1 - 0.30 * smooth(0.05, 0.0, np.abs(y - 0.1) + 0 * x) - 0.20 * smooth(0.10, 0.0, y - 1.05 + 0 * x) * (y > 1.05)
+    shade = (1 - 0.30 * smooth(0.05, 0.0, np.abs(y - 0.1) + 0 * x)
+             - 0.20 * smooth(0.10, 0.0, y - 1.05 + 0 * x) * (y > 1.05))
     return save('wall', colour * shade[..., None], rough.clip(0.3, 1), height, metres)
 
 
@@ -264,7 +265,8 @@ def cards():
     draw.line([(768, 968), (621, 621)], fill='#e6e2d4', width=5)
     draw.line([(768, 968), (915, 621)], fill='#e6e2d4', width=5)
     draw.line([(768, 968), (838, 866), (768, 764), (698, 866), (768, 968)], fill='#e6e2d4', width=5)
-    for x, y in ((768, 870), (768, 946), (846, 838), (812, 768), (690, 838), (726, 764), (668, 690), (768, 640), (866, 690)):
+    for x, y in ((768, 870), (768, 946), (846, 838), (812, 768), (690, 838), (726, 764), (668, 690), (768, 640),
+                 (866, 690)):
         draw.ellipse((x - 13, y - 13, x + 13, y + 13), fill='#c23a2b' if rng.random() < 0.7 else '#e0b23c')
     draw.line([(866, 690), (900, 730), (890, 716)], fill='#e6e2d4', width=4)
     linear = np.asarray(sheet, np.float32) / 255
@@ -319,7 +321,8 @@ def scuffs(shape, metres, seed, count, long, wide):
         px, py, turn = rng.uniform(0, metres[0]), rng.uniform(0, metres[1]), rng.uniform(0, np.pi)
         u = (x - px) * np.cos(turn) + (y - py) * np.sin(turn)
         v = (y - py) * np.cos(turn) - (x - px) * np.sin(turn) + rng.normal(0, 4) * u * u
-        stroke = smooth(1.2, 0.3, np.hypot(u / (long * rng.uniform(0.4, 1.3)), v / (wide * rng.uniform(0.5, 1.4))) + 0.35 * rough)
+        stroke = smooth(1.2, 0.3, np.hypot(u / (long * rng.uniform(0.4, 1.3)), v / (wide * rng.uniform(0.5, 1.4)))
+                        + 0.35 * rough)
         out = np.maximum(out, stroke * rng.uniform(0.35, 1))
     return out
 
@@ -355,7 +358,8 @@ def base_bag(number):
     colour = lay(colour, hex_linear('#a5724b'), (0.30 + 0.32 * used) * dusty)
     smear = scuffs(shape, metres, seed + 3, int(34 * used), 0.085, 0.016)
     colour = lay(colour, hex_linear('#a06c46'), 0.50 * used * smear * (0.75 + 0.25 * weave.clip(-1, 1)))
-    colour = lay(colour, hex_linear('#3e3a34'), 0.45 * used * scuffs(shape, metres, seed + 5, int(24 * used), 0.035, 0.0020))
+    colour = lay(colour, hex_linear('#3e3a34'),
+                 0.45 * used * scuffs(shape, metres, seed + 5, int(24 * used), 0.035, 0.0020))
     height = 0.00004 * weave + 0.0004 * seams - 0.0016 * pull + 0.0009 * noise(shape, seed + 7, 5, 22)
     return save('base', colour, (0.80 + 0.04 * speck).clip(0, 1), height, metres, quality=86)
 

@@ -202,7 +202,8 @@ def phrase(text, mood, rng, base, pace, much, size, rough, weights=None):
     for g, syl in enumerate(groups):
         want += list(tones(syl, g == len(groups) - 1, mood, rng) - .9 * g)
     owner = np.array(owner + [owner[-1]])
-    goal = np.array(want)[np.minimum(owner[np.searchsorted(out_t, np.arange(m) * HOP, "right").clip(1) - 1], len(want) - 1)]
+    goal = np.array(want)[np.minimum(owner[np.searchsorted(out_t, np.arange(m) * HOP, "right").clip(1) - 1],
+                                     len(want) - 1)]
     if weights:                                                     # a call: up, hold, let fall
         goal = np.interp(np.arange(m) * HOP / out_t[-1], [0, .28, .65, 1], [2, 8, 7, -1])
     elif mood == "!":                                                 # the last vowel lets go

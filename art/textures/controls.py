@@ -49,7 +49,8 @@ def keyboard(b, left, top):
                     if len(lines) > 1:
                         tall = 20
                     for i, line in enumerate(lines):
-                        words(b, line, x + wide / 2, y + 62 + (i - (len(lines) - 1) / 2) * 24 + 3 * (len(lines) - 1), tall, TEXT)
+                        words(b, line, x + wide / 2, y + 62 + (i - (len(lines) - 1) / 2) * 24 + 3 * (len(lines) - 1),
+                              tall, TEXT)
                 else:
                     words(b, label, x + 14, y + 25, 25, '#3d4b59', 'condensed', 'left')
             x += wide + GAP

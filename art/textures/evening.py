@@ -20,7 +20,8 @@ def main(source, path):
     lamps = np.clip(linear.min(-1) - 0.80, 0, 1)[..., None] * 5
     lamps = lamps * (np.arange(SIZE[1]) < SIZE[1] * 0.45)[:, None, None]
     for radius, gain in ((5, 1.2), (22, 2.6), (90, 8.0)):
-        linear = linear + gain * np.stack([gaussian_filter(lamps[..., 0], radius)] * 3, -1) * np.array([1.0, 0.95, 0.86])
+        linear = (linear + gain * np.stack([gaussian_filter(lamps[..., 0], radius)] * 3, -1)
+                  * np.array([1.0, 0.95, 0.86]))
     x = np.linspace(0, 1, SIZE[0])[None, :, None]
     y = np.linspace(0, 1, SIZE[1])[:, None, None]
     grey = linear @ np.array([0.2126, 0.7152, 0.0722])

@@ -1,4 +1,5 @@
-"""Leaves of a broad crown, 3 x 3 m: tufts that stand out of their own shade, with gaps between. Grey; the game gives the green."""
+"""Leaves of a broad crown, 3 x 3 m: tufts that stand out of their own shade, with gaps between. Grey; the game
+gives the green."""
 import sys
 
 import numpy as np

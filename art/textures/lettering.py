@@ -29,7 +29,8 @@ class Board:
         self.draw.rounded_rectangle([v * SCALE for v in (x0, y0, x1, y1)], radius * SCALE, fill=fill)
 
     def disc(self, x, y, r, fill=None, outline=None, width=0):
-        self.draw.ellipse([v * SCALE for v in (x - r, y - r, x + r, y + r)], fill=fill, outline=outline, width=width * SCALE)
+        self.draw.ellipse([v * SCALE for v in (x - r, y - r, x + r, y + r)], fill=fill, outline=outline,
+                          width=width * SCALE)
 
     def line(self, points, fill, width):
         self.draw.line([(x * SCALE, y * SCALE) for x, y in points], fill=fill, width=int(width * SCALE), joint='curve')
@@ -76,7 +77,9 @@ class Board:
                                                                                   y + np.sin(a + lean) * r * 1.10)]
                     pen.line([(u * SCALE, v * SCALE) for u, v in p], fill=255, width=max(1, int(r * 0.04 * SCALE)))
         inside = Image.new('L', self.image.size)
-        ImageDraw.Draw(inside).ellipse([v * SCALE for v in (x - r * 0.985, y - r * 0.985, x + r * 0.985, y + r * 0.985)], fill=255)
+        ImageDraw.Draw(inside).ellipse([v * SCALE
+                                        for v in (x - r * 0.985, y - r * 0.985, x + r * 0.985, y + r * 0.985)],
+                                        fill=255)
         self.image.paste(seam, (0, 0), ImageChops.multiply(layer, inside))
 
     def finished(self):

@@ -1,5 +1,6 @@
-"""Makes the menu's pictures of the parks out of what the game shows: first build/dev/tests/gallery park_classic park_community
-park_dome park_urban_night, then park_pictures.py. Writes assets/menu/parks/ and assets/menu/stadium_evening.jpg."""
+"""Makes the menu's pictures of the parks out of what the game shows: first build/dev/tests/gallery park_classic
+park_community park_dome park_urban_night, then park_pictures.py. Writes assets/menu/parks/ and
+assets/menu/stadium_evening.jpg."""
 import os
 
 import numpy as np
@@ -33,12 +34,14 @@ def main():
     folder = os.path.join(ROOT, 'assets', 'menu', 'parks')
     os.makedirs(folder, exist_ok=True)
     for park in ('classic', 'community', 'dome', 'urban_night'):
-        shot = Image.open(os.path.join(SHOTS, 'park_%s_menu.png' % park)).convert('RGB').resize((SIZE, SIZE), Image.LANCZOS)
+        shot = Image.open(os.path.join(SHOTS, 'park_%s_menu.png' % park)).convert('RGB').resize((SIZE, SIZE),
+                                                                                                Image.LANCZOS)
         picture = graded(np.asarray(shot, np.float32) / 255, park in ('dome', 'urban_night'))
         path = os.path.join(folder, park + '.jpg')
         Image.fromarray(np.clip(picture * 255 + 0.5, 0, 255).astype(np.uint8)).save(path, quality=87, optimize=True)
         print(park, os.path.getsize(path) // 1000, 'kB')
-    evening.main(os.path.join(SHOTS, 'park_urban_night_evening.png'), os.path.join(ROOT, 'assets', 'menu', 'stadium_evening.jpg'))
+    evening.main(os.path.join(SHOTS, 'park_urban_night_evening.png'),
+                 os.path.join(ROOT, 'assets', 'menu', 'stadium_evening.jpg'))
 
 
 if __name__ == '__main__':

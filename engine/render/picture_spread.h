@@ -10,8 +10,8 @@ namespace engine {
 
 class PictureSpread {
 public:
-    // In shares of the picture's side, where the form is nearest to the eye and the picture is stretched the most. 0: any
-    // size may be needed. Infinite: the form shows a single point of it.
+    // In shares of the picture's side, where the form is nearest to the eye and the picture is stretched the most. 0:
+    // any size may be needed. Infinite: the form shows a single point of it.
     float under_a_pixel(const DrawItem& item);
 
 private:

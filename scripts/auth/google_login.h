@@ -45,7 +45,9 @@ public:
 
 private:
     // From `challenge` on, in the order of a sign-in; `session` asks whether a kept one still holds.
-    enum class Phase : uint8_t { not_configured, unavailable, signed_out, challenge, native, verify, session, signed_in };
+    enum class Phase : uint8_t {
+        not_configured, unavailable, signed_out, challenge, native, verify, session, signed_in
+    };
     bool _busy() const { return _phase >= Phase::challenge && _phase <= Phase::session; }
     void _send(Phase operation, const engine::Json& fields);
     void _judge(const engine::HttpReply& reply);

@@ -58,13 +58,13 @@ Vec3 Ballpark::dugout_center(bool away) const { return at_edge(away ? DUGOUT_AWA
 
 static int ring_steps(double a0, double a1) { return std::max(1, int(std::ceil(std::abs(a1 - a0) / 1.5))); }
 
-void Ballpark::add_ring(std::string_view key, double a0, double a1, double offset0, double offset1, double y0, double y1,
-                     Vec3 normal, const Color& tint) {
+void Ballpark::add_ring(std::string_view key, double a0, double a1, double offset0, double offset1, double y0,
+                         double y1, Vec3 normal, const Color& tint) {
     const int steps = ring_steps(a0, a1);
     for (int i = 0; i < steps; ++i) {
         const double l = lerp(a0, a1, double(i) / steps), r = lerp(a0, a1, double(i + 1) / steps);
-        build->quad(key, at_edge(l, offset0, y0), at_edge(r, offset0, y0), at_edge(r, offset1, y1), at_edge(l, offset1, y1),
-                    normal, tint);
+        build->quad(key, at_edge(l, offset0, y0), at_edge(r, offset0, y0), at_edge(r, offset1, y1),
+                    at_edge(l, offset1, y1), normal, tint);
     }
 }
 

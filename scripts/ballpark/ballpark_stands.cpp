@@ -264,7 +264,8 @@ std::shared_ptr<Mesh> human_mid_mesh(const MaterialTable& materials, const Color
 
 std::shared_ptr<Mesh> human_far_mesh(const std::shared_ptr<Material>& drawn, const Color& shirt) {
     MeshBuilder person(nullptr);
-    person.quad("person", {-0.28f, 0.45f, 0}, {-0.28f, 1.45f, 0}, {0.28f, 1.45f, 0}, {0.28f, 0.45f, 0}, {0, 0, 1}, shirt);
+    person.quad("person", {-0.28f, 0.45f, 0}, {-0.28f, 1.45f, 0}, {0.28f, 1.45f, 0}, {0.28f, 0.45f, 0}, {0, 0, 1},
+                shirt);
     auto mesh = person.as_mesh();
     mesh->surfaces[0].material = drawn;
     return mesh;

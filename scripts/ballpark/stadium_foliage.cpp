@@ -16,8 +16,8 @@ void crown(MeshBuilder& build, const Vec3& base, double height, float wide, cons
         std::array<Bough, TUFTS + 1> made{{{{0, 0.58f, 0}, 0.5f}}};
         for (int i = 0; i < TUFTS; ++i) {  // round the first, evenly over its head
             const double up = 1 - 1.75 * (i + 0.5) / TUFTS, out = std::sqrt(1 - up * up), around = 2.39996 * i;
-            made[size_t(i) + 1] = {Vec3(0, 0.56f, 0) + Vec3(DVec3(0.24 * out * std::cos(around), 0.33 * up, 0.24 * out * std::sin(around))),
-                                   0.27f};
+            const DVec3 way(0.24 * out * std::cos(around), 0.33 * up, 0.24 * out * std::sin(around));
+            made[size_t(i) + 1] = {Vec3(0, 0.56f, 0) + Vec3(way), 0.27f};
         }
         return made;
     }();

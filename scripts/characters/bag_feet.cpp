@@ -18,7 +18,7 @@ void time_stride(Locomotion& gait, const Vec3& at, const Vec3& velocity, double 
     if (speed < 3 || dt <= 0) return;
     const Vec3 way = velocity / float(speed), right(-way.z, 0, way.x);
     for (int base = 1; base <= 4; ++base) {
-        const Vec3 to = Vec3(BAGS[size_t(base)]) - Vec3(0, 0, base == 4 ? 0.216 : 0) - at;
+        const Vec3 to = Vec3(BAGS[size_t(base)]) - Vec3(0, 0, base == HOME ? 0.216 : 0) - at;
         const double ahead = glm::dot(to, way) - LANDS, aside = glm::dot(to, right);
         if (ahead <= 0 || ahead > SEEN || std::abs(aside) > BESIDE) continue;
         const double time = ahead / speed, there = gait.phase + stride_rate * time - LANDS_AT;

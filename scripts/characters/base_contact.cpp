@@ -4,6 +4,7 @@
 #include <limits>
 
 #include "engine/visual/visual_nodes.h"
+#include "scripts/ball/bags.h"
 #include "scripts/players/surface_parts.h"
 
 using namespace engine;
@@ -102,10 +103,10 @@ std::vector<Vec3> points(const Skeleton& skeleton, std::span<const Marker> marke
 std::optional<Interval> interval(const Vec3& from, const Vec3& to, const Vec3& bag, int number) {
     if (!is_finite(from) || !is_finite(to) || number < 1 || number > 4) return {};
     static const Basis square = turn_y(-PI / 4);  // a bag's sides look along the foul lines
-    const Vec3 a = number == 4 ? from - bag : square * (from - bag);
-    const Vec3 way = (number == 4 ? to - bag : square * (to - bag)) - a;
+    const Vec3 a = number == HOME ? from - bag : square * (from - bag);
+    const Vec3 way = (number == HOME ? to - bag : square * (to - bag)) - a;
     double enter = 0, exit = 1;
-    for (const HalfSpace& side : number == 4 ? std::span<const HalfSpace>(PLATE) : std::span<const HalfSpace>(BAG)) {
+    for (const HalfSpace& side : number == HOME ? std::span<const HalfSpace>(PLATE) : std::span<const HalfSpace>(BAG)) {
         const double outside = glm::dot(side.normal, a) - side.limit, speed = glm::dot(side.normal, way);
         if (std::abs(speed) < 0.000001) {
             if (outside > 0) return {};

@@ -31,7 +31,8 @@ void FootShades::frame_step(double) {
         const float strength = 1 - clamp((foot.y - ground - ANKLE) / GONE, 0.0f, 1.0f);
         if (strength <= 0) return;
         const Basis size(Vec3(SIZE, 0, 0), Vec3(0, 1, 0), Vec3(0, 0, SIZE));
-        spots.push_back({Transform(size, {foot.x, ground + 0.03f, foot.z}), Vec4(1), Vec4(strength, throws_shadow ? 0 : 1, 0, 0)});
+        spots.push_back({Transform(size, {foot.x, ground + 0.03f, foot.z}), Vec4(1),
+                         Vec4(strength, throws_shadow ? 0 : 1, 0, 0)});
     };
     for (const Node* node : tree()->group("players")) {
         const auto& body = static_cast<const ComputerBody&>(*node);

@@ -111,7 +111,7 @@ void FpRunner::begin_on_base(int base) {
     last_touched_base = active_base = base;
     _on_base[size_t(base)] = true;
     _first_base_next = first_base_overrun_protected = false;
-    _home_ignored = base == 4;
+    _home_ignored = base == HOME;
 }
 
 void FpRunner::stop() {

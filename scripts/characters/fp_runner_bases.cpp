@@ -55,7 +55,7 @@ void FpRunner::_watch_first_base(const Vec3& wish) {
 void FpRunner::_touch_bases() {
     const std::vector<Vec3> points = contact_points();
     const Vec3 at = world_position();
-    if (away_from(at, 4) > AT_HOME) _home_ignored = false;
+    if (away_from(at, HOME) > AT_HOME) _home_ignored = false;
     if (points.size() != _points_before.size()) _points_before = points;  // a slide began or ended: others are asked
     const std::vector<Vec3> before = std::exchange(_points_before, points);
 
@@ -68,7 +68,7 @@ void FpRunner::_touch_bases() {
     for (int base = 1; base <= 4; ++base) {
         const Vec3 bag(BAGS[size_t(base)]);
         const bool was_on = std::exchange(_on_base[size_t(base)], false);
-        if (base == 4 && _home_ignored) continue;
+        if (base == HOME && _home_ignored) continue;
         Passage& passage = passages[size_t(base)];
         const auto contacts = base_contact::contacts(before, points, bag, base);
         for (const auto& contact : contacts) {

@@ -2,6 +2,7 @@
 
 #include <limits>
 
+#include "scripts/ball/bags.h"
 #include "scripts/characters/base_contact.h"
 
 using namespace engine;
@@ -67,7 +68,7 @@ double tag_fraction(const Vec3& glove_before, const Vec3& glove_after, std::span
 
 double plate_fraction(std::span<const Vec3> before, std::span<const Vec3> after) {
     double earliest = NEVER;
-    for (const base_contact::Contact& contact : base_contact::contacts(before, after, Vec3(0.0f), 4)) {
+    for (const base_contact::Contact& contact : base_contact::contacts(before, after, Vec3(0.0f), HOME)) {
         earliest = std::min(earliest, contact.enter);
     }
     return earliest;

@@ -60,7 +60,6 @@ private:
     void _enter_room(bool make_it);
     void _copy_code();
     void _network_changed();
-    void _show_failure(const std::string& message);
     bool _compatible(const DeviceRecord& record) const;
     std::string _compatibility_message() const;
     DeviceRecord _self() const;

@@ -26,6 +26,14 @@ double flight_time(const Vec3& from, const Vec3& to, double speed) {
     return engine::clamp(glm::distance(from, to) / std::max(speed, 8.0), 0.16, 4.0);
 }
 
+// A person who is still on his way to the bag when the ball comes gets it there, so far before the bag.
+Vec3 short_of(const Vec3& over, const Vec3& self, const Vec3& velocity, double time) {
+    constexpr float RUNS = 2;  // m/s
+    const Vec3 way = towards(self, over);
+    const float speed = glm::dot(velocity, way), left = float(flat_distance(self, over)) - speed * float(time);
+    return speed > RUNS && left > 0 ? way * -left : Vec3(0.0f);
+}
+
 }  // namespace
 
 // --- the holder
@@ -185,8 +193,12 @@ void FieldThrows::launch_throw(const Throw& thrown) {
     _note_bases();
     const Vec3 over = bag(thrown.base), feet = thrown.feet.value_or(cover_places::feet(thrown.base));
     Vec3 target = over + Vec3(0.1f, 1.32f, -0.25f);
-    if (thrown.target) target = *thrown.target;
-    else if (thrown.receiver >= 0 && !_field.person(thrown.receiver)) {
+    if (thrown.target) {
+        target = *thrown.target;
+    } else if (_field.person(thrown.receiver)) {
+        target += short_of(over, _field.position(thrown.receiver), _actor(thrown.receiver).velocity,
+                           flight_time(thrown.from, target, thrown.speed));
+    } else if (thrown.receiver >= 0) {
         target = _meeting(thrown.receiver, feet, thrown.from, thrown.speed) + thrown.off;
     }
     if (thrown.receiver >= 0) _actor(thrown.receiver).drop_throw();  // he is wanted again

@@ -1,6 +1,7 @@
 #include "scripts/hud/match_buttons.h"
 
 #include "engine/core/text.h"
+#include "scripts/ball/bags.h"
 #include "scripts/ball/pitch_physics.h"
 #include "scripts/match/demo_match.h"
 #include "scripts/match/match_controls.h"
@@ -104,7 +105,7 @@ std::vector<MatchButtonRow> make_rows() {
         {.button = to_first, .text = "1루", .look = "pill", .tap = calls(&C::select_throw_base, 1)},
         {.button = to_second, .text = "2루", .look = "pill", .tap = calls(&C::select_throw_base, 2)},
         {.button = to_third, .text = "3루", .look = "pill", .tap = calls(&C::select_throw_base, 3)},
-        {.button = to_home, .text = "홈", .look = "pill", .tap = calls(&C::select_throw_base, 4)},
+        {.button = to_home, .text = "홈", .look = "pill", .tap = calls(&C::select_throw_base, HOME)},
 
         {.button = pitch, .text = "투구", .look = "hero", .down = pitches, .up = end_pitch},
         {.button = pitch_kind, .text = "직구", .look = "round"},
@@ -192,10 +193,10 @@ MatchFaces match_faces(const MatchView& now, std::string_view quality) {
     show(jump_catch, now.can_jump, !now.jumping);
     show(bare_hand, now.can_barehand);
     show(glove_toss, now.can_toss);
-    const bool may_end = now.mode == fielding && now.can_call_time;
-    show(call_time, may_end);
 
     const bool fields = now.mode == fielding || now.mode == catching, duel = now.duel && now.mode == catching;
+    const bool may_end = fields && now.can_call_time;
+    show(call_time, may_end);
     show(ask_for_ball, fields && !duel && !may_end, now.request == MatchView::Request::possible,
          asked ? "요청 중" : "");
     const char* release = now.mode == catching ? (now.steal ? "도루\n저지" : "") : now.throwing.loading ? "놓기" : "";
@@ -206,7 +207,8 @@ MatchFaces match_faces(const MatchView& now, std::string_view quality) {
             now.throwing.chosen_base == base;
 
     show(pitch, now.mode == pitching, now.can_pitch, now.pitcher.now ? "지금!" : ready ? "" : "…");
-    show(pitch_kind, now.mode == pitching, ready && !now.with_friend, "구종 ◎\n" + std::string(pitch_physics::TYPES[size_t(now.kind)].name));
+    show(pitch_kind, now.mode == pitching, ready && !now.with_friend,
+         "구종 ◎\n" + std::string(pitch_physics::TYPES[size_t(now.kind)].name));
     show(full_effort, now.mode == pitching, ready, now.at_full_effort ? "전력\n▲" : "");
     if (now.at_full_effort) faces[full_effort].tint = {1, 0.86f, 0.55f};
     for (int base = 1; base <= 3; ++base)

@@ -1,5 +1,6 @@
 // Where things are that a player on the field does not see, or would look for: bags, the falling ball, the dugout.
 #include "engine/core/text.h"
+#include "scripts/ball/bags.h"
 #include "scripts/fielding/border_mark.h"
 #include "scripts/fielding/catch_ring.h"
 #include "scripts/hud/match_ink.h"
@@ -22,7 +23,7 @@ void on_base_tag(const MatchPicture& picture) {
     Rect tag = picture.layout.on_base;
     tag.position.y = std::max(tag.position.y, (above.has_area() ? above : picture.layout.score).end().y + GAP);
     picture.canvas.rounded(tag, glass(0.78f), 8, ui_kit::BALL.with_alpha(0.65f), 1);
-    Line(base == 4 ? "홈 밟는 중" : format("%d루 밟는 중", base), 18)
+    Line(base == HOME ? "홈 밟는 중" : format("%d루 밟는 중", base), 18)
         .fit(tag.size.x - 20)
         .draw_in(picture.canvas, tag, white(1));
 }
@@ -36,7 +37,7 @@ static Vec2 compass(const Camera& camera, const Vec3& to) {
     return glm::length(flat) > 0.001f ? glm::normalize(flat) : Vec2(0, -1);
 }
 
-static std::string base_name(int base) { return base == 4 ? "홈" : format("%d루", base); }
+static std::string base_name(int base) { return base == HOME ? "홈" : format("%d루", base); }
 
 // Where he has to turn first.
 static const char* turn_to(const Vec2& way) {

@@ -151,7 +151,7 @@ void MatchHud::refresh() {
     if (_view.mode != before) _follow_mode(before);
     _faces = match_faces(_view, _quality ? PerformanceProfile::NAMES[size_t(_quality->level)] : "");
     for (size_t i = 0; i < _buttons.size(); ++i) _buttons[i]->show(_faces.buttons[i]);
-    for (const MatchButton moved : {ask_for_ball, throw_ball, reach_home}) _put(moved);
+    for (const MatchButton moved : {ask_for_ball, call_time, throw_ball, reach_home}) _put(moved);
 
     const bool pitches = _view.mode == UserMode::pitching, catches = _view.mode == UserMode::catching;
     const bool waits = _view.phase == MatchPhase::ready || _view.phase == MatchPhase::pitch;

@@ -159,7 +159,7 @@ MatchLayout MatchLayout::make(const Vec2& size, float pixel, const ControlPrefer
 
 const MatchLayout::Place& MatchLayout::of(MatchButton button, const MatchView& view) const {
     const bool catches = view.mode == UserMode::catching;
-    if (button == ask_for_ball && catches) return ask_catching;
+    if ((button == ask_for_ball || button == call_time) && catches) return ask_catching;
     if (button == throw_ball && catches) return throw_catching;
     if (button == reach_home) return view.mode == UserMode::running || view.duel ? buttons[size_t(slide_to_base)] : tag;
     return buttons[size_t(button)];

@@ -18,8 +18,8 @@ ClubPanel* shown_panel(const DemoMenu& menu);
 
 // Whether he has as much beside what he is already spending, and his purse can be written. Tells him when not.
 bool can_afford(DemoMenu& menu, int64_t price, const std::string& too_poor);
-// The server has done its part: enters what it brought (or cost, below zero). What cannot be saved now is entered as soon
-// as it can.
+// The server has done its part: enters what it brought (or cost, below zero). What cannot be saved now is entered as
+// soon as it can.
 void settle(DemoMenu& menu, int64_t diamonds, const std::string& message);
 
 }  // namespace club_office

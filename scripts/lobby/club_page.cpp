@@ -80,7 +80,8 @@ void without_club(PageSheet& page, ClubApi& api, float x, float y, float width) 
     name.set_placeholder("구단 이름");
     name.set_font_size(26);
     name.set_rect({x, y + 60, 0.6f * width, 60});
-    page.button(format("창설 (다이아 %d)", int(ClubApi::CREATE_COST)), {x + 0.6f * width + 16, y + 60, 0.4f * width - 16, 60},
+    page.button(format("창설 (다이아 %d)", int(ClubApi::CREATE_COST)),
+                {x + 0.6f * width + 16, y + 60, 0.4f * width - 16, 60},
                 [&menu, &name] { found_club(menu, name.text()); }, "primary");
     const bool listed = api.state->in_draft;
     page.button(listed ? "드래프트 취소" : "드래프트 등록", {x, y + 144, 0.5f * width, 56}, [&api, listed] {

@@ -1,6 +1,6 @@
-// Where clubs meet before a match: found or join one, take a position in a room, agree, write and speak. It lies over the
-// lobby, writes itself anew whenever the lobby server tells something, and keeps its connection while it is closed. Made by
-// the lobby's club pages where a lobby server is configured.
+// Where clubs meet before a match: found or join one, take a position in a room, agree, write and speak. It lies over
+// the lobby, writes itself anew whenever the lobby server tells something, and keeps its connection while it is closed.
+// Made by the lobby's club pages where a lobby server is configured.
 #pragma once
 
 #include <deque>

@@ -44,7 +44,8 @@ struct SideOfRoom {
     }
     const Json* at(std::string_view position) const {
         if (role == position) return &own;
-        const auto found = std::ranges::find_if(mates, [&](const Json& mate) { return text_at(mate, "role") == position; });
+        const auto found =
+            std::ranges::find_if(mates, [&](const Json& mate) { return text_at(mate, "role") == position; });
         return found == mates.end() ? nullptr : &*found;
     }
 };

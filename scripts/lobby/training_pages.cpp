@@ -155,7 +155,8 @@ void lobby_pages::home_duel(PageSheet& page) {
         enter(page, side.go, {x + 40, 210 + high - 124, width - 80, 84}, situation(side.id), "primary");
         x += width + 24;
     }
-    page.muted(keys ? "마우스로 시선, W A S D로 이동" : "드래그로 시선, 왼쪽 스틱으로 이동", {64, page.h - 84, page.w - 128, 44}, 22, Align::middle);
+    page.muted(keys ? "마우스로 시선, W A S D로 이동" : "드래그로 시선, 왼쪽 스틱으로 이동",
+               {64, page.h - 84, page.w - 128, 44}, 22, Align::middle);
 }
 
 void lobby_pages::tutorials(PageSheet& page) {

@@ -54,7 +54,8 @@ bool BallReturn::_person_holds() {
 void BallReturn::advance_toss(double dt) {
     if (!_toss) return;
     const FieldPlay& defence = _match.field->play;
-    if (defence.possession != _toss->holder || defence.throwing || _match.facts.danger()) return _toss.reset();
+    if (defence.possession != _toss->holder || defence.throwing) return _toss.reset();
+    if (_toss->flight <= 0 && _match.facts.danger()) return _toss.reset();
     _toss->age += dt;
     if (_toss->flight <= 0) {
         _match.field->actors[size_t(_toss->holder)]->turn_to(_match.field->pocket(slots::PITCHER), dt);
@@ -70,6 +71,7 @@ void BallReturn::_release(Toss& toss) {
     toss.released_at = toss.age;
     const double distance = glm::distance(toss.from, _match.field->pocket(slots::PITCHER));
     toss.flight = std::clamp(distance / TOSS_SPEED, 0.45, 1.7);
+    _match.field->play.gather = -toss.flight;  // he has nothing to throw, whatever happens meanwhile
     _match.active_ball->hold([this, toss, distance] {
         const double share = _toss ? std::min(1.0, (_toss->age - toss.released_at) / toss.flight) : 1;
         return lob(toss.from, _match.field->pocket(slots::PITCHER), share, 0.1 * distance);

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "engine/core/text.h"
+#include "scripts/ball/bags.h"
 #include "scripts/ball/ball_physics.h"
 #include "scripts/characters/player.h"
 #include "scripts/match/bench.h"
@@ -117,7 +118,7 @@ void Commentary::out(const RuledFact& ruled) {
         _say("out_me", 2);
     } else if (_match.rules.outs - _match.play.outs_before >= 2) {
         _say("double_play", 3, 3.0);
-    } else if (base == 4) {
+    } else if (base == HOME) {
         _say("out_home", 2);
     } else if (base > 0) {
         _say(format("ground_out_%d", base), 1, Caster::LASTS, {{"pos", title_of(ruled.fact.fielder)}});

@@ -26,7 +26,8 @@ Vec3 elbow_room(const MatchField& field, const Vec3& feet, const Vec3& eye, cons
         if (fielder->visible) avoid(fielder->world_position(), fielder->velocity);
     }
     for (const auto& [id, runner] : field.runners.ai_runners) {
-        if (runner.body->visible && !runner.body->slides()) avoid(runner.body->world_position(), runner.body->velocity());
+        const MatchRunner& body = *runner.body;
+        if (body.visible && !body.slides()) avoid(body.world_position(), body.velocity());
     }
     return limit_length(aside, (STEPS_ASIDE + pace) * dt);  // nobody runs into another
 }

@@ -26,7 +26,10 @@ LiveScoreboard::LiveScoreboard(DemoMatch& match) : _match(match) {
     text.set_pixel_size(0.024f);
     text.set_position({0, 0, 0.04f});
     _text = text;
-    match.rules.recorded.connect(*this, [this](const RulesEvent&) { refresh(); });
+    match.rules.recorded.connect(*this, [this](const RulesEvent& event) {
+        // A thief leaves while the pitch flies: what it is, the batter sees for himself.
+        if (event.event != Ruling::base_left && event.event != Ruling::retouch) refresh();
+    });
 }
 
 LiveScoreboard::~LiveScoreboard() {

@@ -90,7 +90,8 @@ std::string table(const Tally& t) {
                            t.cut_idle, t.cut_long);
     text += rate("outs in play", t.outs);
     if (std::isfinite(t.nearest)) {
-        text += engine::format("  nearest body %.2f m from the user's eye, %d times too near\n", t.nearest, t.in_the_eye);
+        text +=
+            engine::format("  nearest body %.2f m from the user's eye, %d times too near\n", t.nearest, t.in_the_eye);
     }
     text += engine::format("  runs %d : %d, faults %d\n", t.runs[0], t.runs[1], t.faults);
     if (t.user_bats == 0) return text;

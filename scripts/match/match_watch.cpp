@@ -19,6 +19,8 @@ using namespace engine;
 namespace {
 
 constexpr double FASTEST = 18;          // m/s that anybody can move: 0.3 m in a sixtieth
+constexpr double HARDEST = 60;          // m/s of a ball
+constexpr double INTO_A_GLOVE = 1.5;    // m that it may change its place beside, from hand to glove or off a bat
 constexpr double LONGEST_PHASE = 90;    // s,
 constexpr double LONGEST_TURN = 600;    // s where the pitch is the user's: he may even stroll about
 constexpr double LONGEST_STILL = 8;     // s that a runner may stand on his way, or everybody around a loose ball
@@ -340,7 +342,10 @@ void MatchWatch::_check_standing(double dt) {
                                                                 _match.mode == UserMode::catching);
     const auto runs = [](const auto& entry) { return glm::length(entry.second.body->velocity()) > MOVES; };
     const auto fields = [](const MatchFielder* fielder) { return fielder->speed() > MOVES; };
-    const bool moves = glm::length(ball) > MOVES * dt || _match.runners->runner->speed > MOVES ||
+    const double leap = glm::length(ball);
+    if (_match.phase == MatchPhase::live && _phase == MatchPhase::live && leap > HARDEST * dt + INTO_A_GLOVE)
+        _fault(format("leap of the ball: %.1f m in a step, %s", leap, _play.text.c_str()));
+    const bool moves = leap > MOVES * dt || _match.runners->runner->speed > MOVES ||
                        std::ranges::any_of(_match.runners->ai_runners, runs) ||
                        std::ranges::any_of(_match.field->actors, fields);
     _standing = moves || his_turn || _match.phase == MatchPhase::finished ? 0 : _standing + dt;
@@ -376,14 +381,19 @@ void MatchWatch::_check_eye() {
         _in_eye = {nearest, format("%s %d came to %.2f m of the user's eye at %.2f, phase %d, user %d%s", what, who,
                                    nearest, _match.age, int(_match.phase), int(_match.mode), lies ? " lies" : "")};
     } else if (nearest >= IN_THE_EYE && !_in_eye.what.empty()) {
-        ++report.tally.in_the_eye;
-        if (_order.told) _order.told(_in_eye.what);
-        _in_eye = {};
+        _leaves_eye();
     }
+}
+
+void MatchWatch::_leaves_eye() {
+    ++report.tally.in_the_eye;
+    if (_order.told) _order.told(_in_eye.what);
+    _in_eye = {};
 }
 
 void MatchWatch::finish() {
     match_run::Tally& tally = report.tally;
+    if (!_in_eye.what.empty()) _leaves_eye();
     const MatchRules& rules = _match.rules;
     tally.matches = 1;
     tally.halves = rules.half_serial + 1;

@@ -49,6 +49,7 @@ private:
     void _check_score();
     void _check_standing(double dt);
     void _check_eye();
+    void _leaves_eye();
     void _fault(const std::string& what);
 
     DemoMatch& _match;

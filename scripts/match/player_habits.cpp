@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 
+#include "scripts/ball/bags.h"
 #include "scripts/ball/pitch_physics.h"
 
 using namespace engine;
@@ -70,7 +71,7 @@ void PlayerHabits::_press_anything(PlayerHands& hands, UserMode mode) {
         case 2: return hands.look(anywhere(900));
         case 3: return hands.let_go(button, _random.uniform() < 0.3);
         case 4: return hands.dive(anywhere(1));
-        case 5: return hands.choose_base(int(_random.integer(1, 4)));
+        case 5: return hands.choose_base(int(_random.integer(1, HOME)));
         case 6: return hands.reach_home(anywhere(1));
         case 7: return hands.call_pitch(int(_random.integer(0, pitch_physics::KINDS - 1)), DVec2(anywhere(1)));
         case 8: return hands.push_mitt(anywhere(200));

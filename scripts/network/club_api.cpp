@@ -93,7 +93,8 @@ int64_t ClubApi::promised() const {
 }
 
 void ClubApi::register_player(const std::string& name) {
-    call_op("register", {{"name", first_characters(name, 16)}}, [this](const Json& reply) { _take_registration(reply); });
+    call_op("register", {{"name", first_characters(name, 16)}},
+            [this](const Json& reply) { _take_registration(reply); });
 }
 
 void ClubApi::_take_registration(const Json& reply) {

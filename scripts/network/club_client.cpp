@@ -178,7 +178,10 @@ ClubClient::Takes ClubClient::_handle(const Json& packet) {
 }
 
 bool ClubClient::_welcome(const Json& packet) {
-    if (authenticated || json::whole(json::at(packet, "protocol")) != PROTOCOL) return _fail("protocol_mismatch"), false;
+    if (authenticated || json::whole(json::at(packet, "protocol")) != PROTOCOL) {
+        _fail("protocol_mismatch");
+        return false;
+    }
     player_id = json::text(json::at(packet, "player_id"));
     const std::string token = json::text(json::at(packet, "token"));
     if (player_id.empty() || token.empty()) return _fail("invalid_packet"), false;

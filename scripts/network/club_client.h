@@ -1,5 +1,6 @@
-// One connection to a club lobby server: a line of JSON each way at a time. It introduces the player, keeps club and room
-// as the server pushes them, and drops what is silent, damaged or too much. Made by the club lobby panel, as its child.
+// One connection to a club lobby server: a line of JSON each way at a time. It introduces the player, keeps club and
+// room as the server pushes them, and drops what is silent, damaged or too much. Made by the club lobby panel, as its
+// child.
 #pragma once
 
 #include <filesystem>

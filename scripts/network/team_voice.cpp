@@ -31,7 +31,8 @@ void TeamVoice::setup(ClubClient& transport) {
         _remove_all();
     });
     transport.request_failed.connect(*this, [this](const std::string& code) {
-        constexpr std::array<std::string_view, 4> ours = {"voice_not_started", "invalid_voice", "rate_limited", "send_backlog"};
+        constexpr std::array<std::string_view, 4> ours = {"voice_not_started", "invalid_voice", "rate_limited",
+                                                          "send_backlog"};
         if (!_capturing || std::ranges::find(ours, code) == ours.end()) return;
         stop_talking();
         notice.emit("음성 연결을 확인해 주세요");

@@ -1,5 +1,5 @@
-// Lets the players of a club room speak to each other while a button is held, over their lobby connection. Late sound is
-// thrown away, never sent later. Made by the club lobby panel, as its child.
+// Lets the players of a club room speak to each other while a button is held, over their lobby connection. Late sound
+// is thrown away, never sent later. Made by the club lobby panel, as its child.
 #pragma once
 
 #include <map>

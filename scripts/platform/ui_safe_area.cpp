@@ -17,7 +17,8 @@ Rect rect(const engine::Control& control) {
     const engine::View* const view = engine::View::of(control);
     const Vec2 size = view ? view->view_units() : tree->view_size;
     const engine::Device& device = engine::device();
-    return device.is_android() || device.is_web() ? from_pixels(size, tree->window_size, device.safe_area) : Rect({0, 0}, size);
+    return device.is_android() || device.is_web() ? from_pixels(size, tree->window_size, device.safe_area)
+                                                  : Rect({0, 0}, size);
 }
 
 Rect from_pixels(const Vec2& view, const Vec2& window, const Rect& safe) {

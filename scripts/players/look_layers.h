@@ -12,7 +12,9 @@
 namespace look_layers {
 
 // Later ones lie over earlier ones.
-enum class Layer : uint8_t { prepared, complexion, role_glove, shape, personal, shop_glove, wardrobe, gear, team, number, count };
+enum class Layer : uint8_t {
+    prepared, complexion, role_glove, shape, personal, shop_glove, wardrobe, gear, team, number, count
+};
 
 // Another material for a surface that shows `base` and came with `own`; none leaves it.
 using Dye = std::function<std::shared_ptr<engine::Material>(const engine::Material& base, const engine::Material& own,

@@ -41,8 +41,9 @@ struct Man {
 };
 
 Man man_of(int number) {
-    static const std::array<Vec3, 7> SKINS{{{1.06f, 1.05f, 1.05f}, {0.95f, 0.91f, 0.87f}, {1, 1, 1}, {0.88f, 0.81f, 0.75f},
-                                            {1.03f, 1, 0.97f}, {0.55f, 0.45f, 0.38f}, {0.8f, 0.71f, 0.63f}}};
+    static const std::array<Vec3, 7> SKINS{{{1.06f, 1.05f, 1.05f}, {0.95f, 0.91f, 0.87f}, {1, 1, 1},
+                                            {0.88f, 0.81f, 0.75f}, {1.03f, 1, 0.97f}, {0.55f, 0.45f, 0.38f},
+                                            {0.8f, 0.71f, 0.63f}}};
     // All near black: so is the shaded skin from which hair grows.
     static const std::array<Vec3, 3> HAIRS{
         {{0.007f, 0.007f, 0.007f}, {0.015f, 0.011f, 0.008f}, {0.0097f, 0.0097f, 0.008f}}};
@@ -81,7 +82,9 @@ void wear(Node* body, int number) {
             give_colours(*instance, number);
             return true;
         }
-        const auto with_number = [number](const Material& base, const Material&, size_t) { return numbered(base, number); };
+        const auto with_number = [number](const Material& base, const Material&, size_t) {
+            return numbered(base, number);
+        };
         look_layers::put_on(*instance, Layer::number, {.dye = with_number});
         return true;
     });

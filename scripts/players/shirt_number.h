@@ -1,5 +1,5 @@
-// The number on the back of a player's shirt, over whatever colours he wears, and with it the man: each has skin and hair
-// of his own. Who plays has a number, no two in a team the same; umpires and coaches have none.
+// The number on the back of a player's shirt, over whatever colours he wears, and with it the man: each has skin and
+// hair of his own. Who plays has a number, no two in a team the same; umpires and coaches have none.
 #pragma once
 
 #include "engine/scene/node.h"

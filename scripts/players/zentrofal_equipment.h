@@ -39,8 +39,8 @@ std::shared_ptr<engine::Skin> fitted_skin(const GloveRow& row, const engine::Ske
                                           const std::string& key);
 // The glove that goes with the position: "P", "1B", any other the fielder's. Nothing happens where it is already on.
 void set_glove(engine::Node* root, std::string_view role);
-// While the game starts, those of pitcher and first baseman may wait: nobody in the lobby wears them. With false, all who
-// were to have one put it on.
+// While the game starts, those of pitcher and first baseman may wait: nobody in the lobby wears them. With false, all
+// who were to have one put it on.
 void let_gloves_wait(bool wait);
 
 // --- bats, from knob to tip; thickness does not stretch

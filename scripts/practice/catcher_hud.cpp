@@ -128,7 +128,8 @@ void CatcherHud::place_all() {
     _row->set_rect({EDGE + 400, 12, w - 2 * EDGE - 400, finger});
     for (Control* const one : std::initializer_list<Control*>{_title, _note, _row}) one->set_visible(!guided());
     _stats->set_visible(!guided());
-    const float wide = guided() ? w - 2 * (EDGE + COLUMN) : 840, told = guided() ? h - 92 : finger + 16;  // clear of the pitcher
+    const float wide = guided() ? w - 2 * (EDGE + COLUMN) : 840;
+    const float told = guided() ? h - 92 : finger + 16;  // clear of the pitcher
     _result->set_rect({(w - wide) / 2, told, wide, 46});
     _hint->set_rect({(w - wide) / 2, told + 44, wide, 28});
     _stats->set_rect({EDGE, h - 44, 620, 30});

@@ -118,7 +118,10 @@ void Catching::_turn(double dt) {
 void Catching::_pose(double dt) {
     const bool bends = phase == Phase::recover, threw = _threw;
     _threw = throws();
-    if ((_threw || bends) && body->throw_pose_time < 0) _fade.clear();  // the action takes him from where he is
+    if ((_threw || bends) && body->throw_pose_time < 0) {  // the action takes him from where he is
+        _fade.clear();
+        home_tag.reset();
+    }
     if (_threw) {
         catcher_actions::throw_pose(*body, snap.sample, snap.from);
     } else if (bends) {

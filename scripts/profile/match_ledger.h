@@ -1,5 +1,5 @@
-// Enters a finished match in all that the player keeps: his profile, his career as a pitcher, league and ladder. Each of
-// them refuses a match that it has, so one may be entered until all have it; only then does its checkpoint go.
+// Enters a finished match in all that the player keeps: his profile, his career as a pitcher, league and ladder. Each
+// of them refuses a match that it has, so one may be entered until all have it; only then does its checkpoint go.
 #pragma once
 
 #include <optional>

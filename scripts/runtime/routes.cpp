@@ -177,7 +177,8 @@ MatchLedger Routes::_ledger() const { return {*_stadium.demo_profile, _stadium.s
 void Routes::match_finished(MatchSummary summary) {
     if (summary.practice.empty()) {
         _ledger().enter(summary);
-        if (auto* const club = _stadium.demo_menu->find_first<ClubApi>()) club->report(summary, _stadium.season.level());
+        if (auto* const club = _stadium.demo_menu->find_first<ClubApi>())
+            club->report(summary, _stadium.season.level());
     } else {
         _stadium.season.record_challenge(summary);
     }

@@ -11,7 +11,8 @@ void main() {
     side = v.normal;
     vec3 drawn = place;
 #ifdef POWDER
-    // Its mesh floats, to be told from the ground from afar. It is seen where it would lie, and only just before the ground.
+    // Its mesh floats, to be told from the ground from afar. It is seen where it would lie, and only just before the
+    // ground.
     if (place.y < POWDER) {
         place.y = 0.0;
         drawn = mix(place, eye.xyz, clamp(0.006 / max(eye.y, 0.012), 0.0, 0.5));

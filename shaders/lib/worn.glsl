@@ -39,7 +39,8 @@ float noise(vec3 p) {
     vec3 w = fract(p);
     w = w * w * (3.0 - 2.0 * w);
     vec4 low = vec4(lattice(i), lattice(i + ivec3(1, 0, 0)), lattice(i + ivec3(0, 1, 0)), lattice(i + ivec3(1, 1, 0)));
-    vec4 high = vec4(lattice(i + ivec3(0, 0, 1)), lattice(i + ivec3(1, 0, 1)), lattice(i + ivec3(0, 1, 1)), lattice(i + ivec3(1, 1, 1)));
+    vec4 high = vec4(lattice(i + ivec3(0, 0, 1)), lattice(i + ivec3(1, 0, 1)),
+                     lattice(i + ivec3(0, 1, 1)), lattice(i + ivec3(1, 1, 1)));
     vec4 layer = mix(low, high, w.z);
     vec2 row = mix(layer.xy, layer.zw, w.y);
     return mix(row.x, row.y, w.x);

@@ -153,17 +153,18 @@ int main(int count, char** arguments) {
         table[delay] =
             match_program::play_shares<Tally>(options.jobs, [&](int share) { return play_share(at_it, share); });
     }
-    std::printf("\n%5s %8s %7s %9s %9s %13s %9s %5s %9s %9s %9s %8s %6s %7s\n", "delay", "matches", "plates", "pictures",
-                "caught", "out+back/all", "at home", "tags", "late", "up", "down", "largest", "leaps", "faults");
+    std::printf("\n%5s %8s %7s %9s %9s %13s %9s %5s %9s %9s %9s %8s %6s %7s\n", "delay", "matches", "plates",
+                "pictures", "caught", "out+back/all", "at home", "tags", "late", "up", "down",
+                "largest", "leaps", "faults");
     int faults = 0;
     for (const auto& [delay, all] : table) {
         const double late = 1000 * all.late / double(std::max<int64_t>(1, all.watched));
         const double kilobytes = 1 / std::max(all.seconds, 1.0) / 1000;
-        std::printf("%5d %8d %7d %9d %4d/%-4d %4d+%d/%-6d %4d/%-4d %5d %6.0f ms %4.1f KB/s %4.1f KB/s %5.1f KB %6d %7d\n",
+        std::printf("%5d %8d %7d %9d %4d/%-4d %4d+%d/%-6d %4d/%-4d %5d %6.0f ms "
+                    "%4.1f KB/s %4.1f KB/s %5.1f KB %6d %7d\n",
                     delay, all.matches, all.plates, all.pictures, all.caught, all.met, all.thrown_out, all.sent_back,
                     all.thieves, all.out_at_home, all.thrown_home, all.tags, late, double(all.bytes_up) * kilobytes,
-                    double(all.bytes_down) * kilobytes,
-                    double(all.largest) / 1000, all.leaps, all.faults);
+                    double(all.bytes_down) * kilobytes, double(all.largest) / 1000, all.leaps, all.faults);
         faults += all.faults;
     }
     return faults > 0;

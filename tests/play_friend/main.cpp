@@ -1,5 +1,5 @@
-// A friend to play with: a whole game of its own, used by a scripted player, over a server that runs. He makes a room or
-// joins yours, and plays one match as slowly as people do.
+// A friend to play with: a whole game of its own, used by a scripted player, over a server that runs. He makes a room
+// or joins yours, and plays one match as slowly as people do.
 #include <chrono>
 #include <cstdio>
 #include <thread>

@@ -14,7 +14,8 @@ TEST(Lines, AreReadHoweverTheyAreCutUpAndUpToTheirLimit) {
     Peer peer(server.lobby_port());
     for (const char letter : HELLO + "\n") peer.send(std::string(1, letter));
     EXPECT_TRUE(peer.read_line().starts_with(R"({"type":"welcome")"));
-    const std::string ping = R"({"op":"ping","request_id":"1"})", longest = ping + std::string(16384 - ping.size(), ' ');
+    const std::string ping = R"({"op":"ping","request_id":"1"})";
+    const std::string longest = ping + std::string(16384 - ping.size(), ' ');
     peer.send(ping + "\n" + longest + "\n" + ping);
     const std::string pong = R"({"type":"ok","op":"ping","request_id":"1","result":{}})";
     EXPECT_EQ(peer.read_line(), pong);

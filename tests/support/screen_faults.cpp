@@ -110,7 +110,8 @@ private:
             }
             if (seen.clip) rect = rect.intersected(*seen.clip);  // the rest is scrolled away
             const auto* button = dynamic_cast<const Button*>(&control);
-            if (rect.has_area()) _pressed.push_back({&control, button && !button->text().empty() ? button->text() : control.name, rect});
+            const bool named = button && !button->text().empty();
+            if (rect.has_area()) _pressed.push_back({&control, named ? button->text() : control.name, rect});
         }
         for (const Drawing::Piece& piece : seen.drawing->pieces) {
             if (piece.text) _take_text(seen, piece);

@@ -1,4 +1,5 @@
-# What Emscripten's driver reads first (EM_CONFIG): Debian's driver, C library and JavaScript, with a clang that knows C++20.
+# What Emscripten's driver reads first (EM_CONFIG): Debian's driver, C library and JavaScript, with a clang that knows
+# C++20.
 EMSCRIPTEN_ROOT = '/usr/share/emscripten'
 BINARYEN_ROOT = '/usr'
 LLVM_ROOT = '/usr/lib/llvm-19/bin'

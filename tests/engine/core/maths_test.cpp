@@ -1,4 +1,5 @@
-// sin, pow and the like decide plays, and must be engine/maths in every build, not what the system or the compiler brings.
+// sin, pow and the like decide plays, and must be engine/maths in every build, not what the system or the compiler
+// brings.
 #include <cmath>
 #include <cstring>
 #include <vector>

@@ -314,7 +314,8 @@ TEST_P(RendererTest, DrawsFewerTrianglesFromAfarAndNoOthersClose) {
 TEST_P(RendererTest, KeepsNothingOfMeshesThatAreGone) {
     const auto held = [] {
         int count = 0;
-        for (GLuint name = 1; name < 4000; ++name) count += glIsBuffer(name) + glIsTexture(name) + glIsVertexArray(name);
+        for (GLuint name = 1; name < 4000; ++name)
+            count += glIsBuffer(name) + glIsTexture(name) + glIsVertexArray(name);
         return count;
     };
     const auto settle = [&] {

@@ -78,7 +78,8 @@ TEST(Damage, NoPictureFileBringsTheProgramDown) {
     ASSERT_EQ(Image::decode(jpeg, image), Error::ok);
     const Bytes png = linear_gradient(24, 24, {{0, {1, 0, 0}}, {1, {0, 0, 1, 0.5f}}}, true).encode_png();
     const std::string icon =
-        R"(<svg viewBox="0 0 9 9"><g fill="#123"><path d="M1 1c1 2 3 4 5 6s-2-2-3 1q1 1 2 2t3 1a2 3 20 1 0 4 4z"/></g><rect x="1" y="1" width="5" height="4" rx="1"/></svg>)";
+        R"(<svg viewBox="0 0 9 9"><g fill="#123"><path d="M1 1c1 2 3 4 5 6s-2-2-3 1q1 1 2 2t3 1a2 3 20 1 0 4 4z"/></g>)"
+        R"(<rect x="1" y="1" width="5" height="4" rx="1"/></svg>)";
     Random random(8);
     for (int i = 0; i < rounds() * 20; ++i) {
         for (const Bytes& whole : {jpeg, png}) {

@@ -34,7 +34,8 @@ Bytes triangle(const char* nodes = R"({"name":"Shin.L","children":[1]},{"name":"
                const char* view = R"("byteLength":36)", const char* extra = "") {
     const std::string text =
         std::string(R"({"asset":{"version":"2.0"},"scene":0,"scenes":[{"nodes":[0]}],"nodes":[)") + nodes +
-        R"(],"meshes":[{"name":"M","primitives":[{"attributes":{"POSITION":0},"material":0}]}],"accessors":[{"bufferView":0,)" +
+        R"(],"meshes":[{"name":"M","primitives":[{"attributes":{"POSITION":0},"material":0}]}],)" +
+        R"("accessors":[{"bufferView":0,)" +
         accessor + R"(}],"bufferViews":[{"buffer":0,)" + view +
         R"(},{"buffer":0,"byteOffset":30,"byteLength":4000000}],"buffers":[{"byteLength":36}])" + extra + "}";
     return glb(text, {0, 0, 0, 1, 0, 0, 0, 1, 0});
@@ -74,7 +75,8 @@ TEST_F(Models, DamagedFilesGiveNothingAndOneLine) {
         {"a picture beyond its buffer",
          triangle(
              R"({"mesh":0})", R"("count":3,"type":"VEC3","componentType":5126)", R"("byteLength":36)",
-             R"(,"images":[{"bufferView":1,"mimeType":"image/png"}],"textures":[{"source":0}],"materials":[{"normalTexture":{"index":0}}])")},
+             R"(,"images":[{"bufferView":1,"mimeType":"image/png"}],"textures":[{"source":0}],)"
+             R"("materials":[{"normalTexture":{"index":0}}])")},
         {"a skin without bones", triangle(R"({"mesh":0,"skin":0})", R"("count":3,"type":"VEC3","componentType":5126)",
                                           R"("byteLength":36)", R"(,"skins":[{"joints":[]}])")},
     };

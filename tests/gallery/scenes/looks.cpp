@@ -82,7 +82,8 @@ SCENE(looks_men) {
     stage.view.size = {1800, 900};
     for (const bool opponent : {false, true}) {
         for (int place = 0; place < 9; ++place) {
-            Node3D& man = dressed(stage, {float(place - 4) * 0.62f, opponent ? 0.75f : 0.0f, opponent ? -1.2f : 0.0f}, 0);
+            const Vec3 at(float(place - 4) * 0.62f, opponent ? 0.75f : 0.0f, opponent ? -1.2f : 0.0f);
+            Node3D& man = dressed(stage, at, 0);
             team_appearance::apply(&man, opponent);
             shirt_number::wear(&man, shirt_number::of(opponent, place));
         }

@@ -45,7 +45,8 @@ struct OwnPlays {
         fielder.set_view(SHORTSTOP, HOME);
         while (fungo.phase != Fungo::Phase::live) {
             step();
-            if (held && fungo.phase == Fungo::Phase::swing && !fielder.catching().held) fielder.hold_catch(CatchKind::plain);
+            if (held && fungo.phase == Fungo::Phase::swing && !fielder.catching().held)
+                fielder.hold_catch(CatchKind::plain);
         }
         std::vector<Image> shots;
         for (int frame = 0; fungo.outcome.empty(); ++frame) {

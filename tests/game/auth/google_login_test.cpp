@@ -26,10 +26,10 @@ struct Phone : GoogleLoginPlugin {
     std::string read_session() override { return stored; }
     void sign_in(const std::string& client, const std::string& nonce) override {
         if (cancels) return login_failed.emit("cancelled", "");
-        id_token_received.emit(!id_token.empty() ? id_token
-                                                 : google.token({{"iss", "https://accounts.google.com"}, {"aud", client},
-                                                                 {"sub", "117"}, {"name", "김선수"}, {"nonce", nonce},
-                                                                 {"exp", int64_t(clocks::unix_seconds()) + 3600}}));
+        if (!id_token.empty()) return id_token_received.emit(id_token);
+        id_token_received.emit(google.token({{"iss", "https://accounts.google.com"}, {"aud", client}, {"sub", "117"},
+                                             {"name", "김선수"}, {"nonce", nonce},
+                                             {"exp", int64_t(clocks::unix_seconds()) + 3600}}));
     }
     void store_session(const std::string& session) override { stored = session; }
     void clear_session() override { stored.clear(); }

@@ -1,4 +1,5 @@
-// What crosses the line between two friends: it arrives as it was, and nothing that somebody else makes of it does harm.
+// What crosses the line between two friends: it arrives as it was, and nothing that somebody else makes of it does
+// harm.
 #include "scripts/coop/match_snapshot.h"
 
 #include <gtest/gtest.h>

@@ -4,6 +4,7 @@
 
 #include "engine/io/files.h"
 #include "engine/scene/tree.h"
+#include "scripts/ball/flat.h"
 #include "scripts/defence/baserunning_read.h"
 #include "scripts/referee/slots.h"
 #include "support/live_play.h"
@@ -117,6 +118,34 @@ TEST(Throws, TurnADoublePlay) {
         EXPECT_EQ(outs[1].reason, OutReason::batter_before_first);
         EXPECT_EQ(outs[1].fact.time, play.field.play.last_catch.time);  // his foot was on the bag before the ball came
     }
+}
+
+// He covers second from his own place, and may be there a moment after the ball.
+TEST(Throws, AUserOnHisWayToTheBagGetsTheBallThere) {
+    constexpr double STEP = 1.0 / 60;
+    constexpr float RUNS = 5;  // m/s
+    Field field;
+    LivePlay& play = field.play;
+    play.put_on(1);
+    play.hit({0, 0, -1});
+    PosedFielder user;
+    const Vec3 bag(BAGS[2]), from = bag + Vec3(6, 0, 5);
+    play.scene.user_position = SECOND;
+    play.field.take_position(SECOND, &user);
+    play.field.receive(SHORT, false);
+    user.at = from;
+    const auto run = [&](double seconds) {
+        const Vec3 way = bag - user.at;
+        user.at += way * std::min(1.0f, RUNS * float(seconds) / std::max(glm::length(way), 0.01f));
+        user.glove = user.at + Vec3(0, 1.2f, 0);
+    };
+    for (Patience wait; wait(!play.field.play.throwing);) {
+        run(STEP);
+        play.step(STEP);
+    }
+    run(play.field.play.throw_duration);
+    EXPECT_GT(glm::distance(user.at, bag), 0.7f);
+    EXPECT_LT(glm::distance(flat(play.field.play.throw_target), flat(user.at)), 0.4f);
 }
 
 TEST(Throws, AUserGetsTheBallThatHeCallsFor) {

@@ -73,7 +73,8 @@ struct Session {
         look();
     }
     void look() {
-        const std::string when = fungo->current + " " + std::string(catch_facts(fielder->catching().kind).clip) + " at " +
+        const std::string clip(catch_facts(fielder->catching().kind).clip);
+        const std::string when = fungo->current + " " + clip + " at " +
                                  std::to_string(fielder->catching().time) + (fielder->throwing() ? ", throwing" : "");
         std::vector<Vec3> now[4];
         for (const Side side : BOTH_SIDES) {
@@ -104,7 +105,8 @@ struct Session {
         for (const Vec3& point : base_contact::points(*fielder->avatar_skeleton(), soles))
             sunk.see(fielder->world_position().y - point.y, when);
         const std::pair<Skeleton*, const PlayerBones*> bodies[] = {
-            {fielder->fp_arms()->skeleton, &fielder->fp_arms()->bones}, {fielder->avatar_skeleton(), &fielder->bones()}};
+            {fielder->fp_arms()->skeleton, &fielder->fp_arms()->bones},
+            {fielder->avatar_skeleton(), &fielder->bones()}};
         for (const auto& [skeleton, bones] : bodies) {
             for (const Side side : BOTH_SIDES) {
                 const float elbow = skeleton->world_pose(bones->arm[side].lower).origin.y;

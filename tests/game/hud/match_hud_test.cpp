@@ -80,6 +80,8 @@ TEST(MatchFaces, Each_moment_has_its_buttons) {
     MatchView holds{.mode = fielding, .phase = live, .has_ball = true, .throwing = {.possible = true}};
     MatchView ends = holds;
     ends.can_call_time = ends.throwing.loading = true;
+    MatchView catcher_ends = ends;
+    catcher_ends.mode = catching;
     MatchView steal{.mode = catching, .phase = live, .has_ball = true, .throwing = {.possible = true}, .steal = true};
     MatchView pitches{.mode = pitching, .phase = ready, .can_pitch = true, .can_pick_off = {true, false, false}};
     pitches.game.bases = {4, -1, 7};
@@ -93,6 +95,7 @@ TEST(MatchFaces, Each_moment_has_its_buttons) {
         {asked, "포구 (요청 중)"},
         {holds, "(공 요청) 송구 1루 2루 3루 홈"},
         {ends, "타임 놓기 1루 2루 3루 홈"},
+        {catcher_ends, "타임 송구 1루 2루 3루 홈"},
         {steal, "(공 요청) 도루/저지 1루 2루 3루 홈"},
         {{.mode = fielding, .phase = ready}, "포구 (다이빙) (슬라이딩) (공 요청)"},
         {pitches, "투구 구종 ◎/직구 전력 1루/견제 (3루/견제)"},

@@ -19,7 +19,9 @@ namespace {
 struct Manager : LobbyVisit {
     ClubApi& api;
     explicit Manager(const std::string& url) : api((join(url), club_office::api(*menu))) { open(); }
-    explicit Manager(const test_support::RunningServer& server) : api((join(server), club_office::api(*menu))) { open(); }
+    explicit Manager(const test_support::RunningServer& server) : api((join(server), club_office::api(*menu))) {
+        open();
+    }
     void open() {
         menu->open_page("club");
         step(2);

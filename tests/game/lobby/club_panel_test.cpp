@@ -153,7 +153,8 @@ TEST(ClubPanel, IsOfferedOnlyWhereAServerIsNamed) {
     const TemporaryFolder folder;
     for (const auto& [file, offered] : std::initializer_list<std::pair<const char*, bool>>{
              {"[server]\nhost=\" club.example \"\n", true}, {"[server]\nhost=\"club.example\"\nenabled=false\n", false},
-             {"[server]\nhost=\" \"\n", false}, {"[server]\nhost=\"club.example\"\nport=0\n", false}, {"rubbish", false}}) {
+             {"[server]\nhost=\" \"\n", false}, {"[server]\nhost=\"club.example\"\nport=0\n", false},
+              {"rubbish", false}}) {
         files::write_whole(files::user_path("club_endpoint.cfg"), std::string_view(file));
         EXPECT_EQ(ClubPanel::available(), offered) << file;
     }

@@ -102,6 +102,19 @@ TEST_F(Book, TheParksBoardShowsTheScore) {
     match.rules.begin_pitch();
     match.rules.pitch(PitchCall::ball, true, tick());
     EXPECT_EQ(text->text(), "1회 초\nAWAY  0     HOME  0\nB 1    S 0    O 0\n투구수  0");
+    match.rules.end_play();
+
+    // What was thrown stands there once it is over, though somebody leaves his base meanwhile.
+    const int runner = match.rules.start_live_ball();
+    match.rules.touch_base(runner, 1, tick());
+    match.rules.end_play();
+    match.rules.begin_plate();
+    match.rules.begin_pitch();
+    match.pitcher_book->last_pitch = "직구  142 km/h";
+    ASSERT_TRUE(match.rules.leave_base(runner, tick()));
+    EXPECT_TRUE(text->text().ends_with("투구수  0"));
+    match.rules.pitch(PitchCall::strike, true, tick());
+    EXPECT_TRUE(text->text().ends_with("\n직구  142 km/h"));
     match.leave();
     EXPECT_FALSE(dynamic_cast<Node3D*>(board.find("LiveBoardFace"))->visible);
 }

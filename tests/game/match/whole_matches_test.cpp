@@ -1,12 +1,16 @@
 #include <gtest/gtest.h>
 
 #include "engine/core/text.h"
+#include "scripts/ball/bags.h"
+#include "scripts/characters/player.h"
+#include "scripts/match/ball_return.h"
 #include "scripts/match/pitcher_book.h"
 #include "scripts/match/plate_cycle.h"
 #include "scripts/match/runner_role.h"
 #include "scripts/match/scripted_player.h"
 #include "scripts/practice/batting.h"
 #include "scripts/referee/match_checkpoint.h"
+#include "scripts/referee/slots.h"
 #include "support/bare_match.h"
 #include "support/patience.h"
 
@@ -85,6 +89,16 @@ TEST(WholeMatches, GoOnFromAnyMoment) {
     }
 }
 
+// The ball leaves the bat at home in place of a pitch, with so many m/s.
+void hit(DemoMatch& match, const DVec3& velocity) {
+    const DVec3 from(0, 0.9, -0.3);
+    Batting& batting = match.stage.batting;
+    batting.ball->launch(from, velocity);
+    batting.phase = Batting::Phase::batted;
+    batting.moves_ball = false;
+    batting.ball_struck.emit({from, velocity, glm::degrees(std::asin(velocity.y / glm::length(velocity)))});
+}
+
 // What a hit comes to with some men on: outs, and who stands where in the end.
 std::string call_of(BareMatch& bare, int64_t seed, double rate) {
     constexpr double STEP = 1.0 / 60;
@@ -104,21 +118,43 @@ std::string call_of(BareMatch& bare, int64_t seed, double rate) {
 
     const double speed = random.range(22, 43), up = random.range(-0.5, 1), aside = random.range(-0.75, 0.75);
     const DVec3 way(std::cos(up) * std::sin(aside), std::sin(up), -std::cos(up) * std::cos(aside));
-    const DVec3 from(0, 0.9, -0.3), velocity = way * speed;
-    Batting& batting = match.stage.batting;
-    batting.ball->launch(from, velocity);
-    batting.phase = Batting::Phase::batted;
-    batting.moves_ball = false;
     std::string call;
     const Connection log = match.rules.recorded.connect([&](const RulesEvent& event) {
         if (event.event == Ruling::out) call += format("out %d, ", event.runner);
         if (event.event == Ruling::run) call += format("run %d, ", event.runner);
     });
-    batting.ball_struck.emit({from, velocity, glm::degrees(up)});
+    hit(match, way * speed);
     for (Patience wait; wait(match.phase == MatchPhase::live);) match.advance(1 / rate);
     match.rules.recorded.disconnect(log);
     for (const int holder : match.rules.bases) call += format("%d ", holder);
     return call;
+}
+
+// Nobody is at second base when the outfielder throws in, and then somebody is.
+TEST(WholeMatches, ABallThatIsTossedInComesToThePitcher) {
+    constexpr double STEP = 1.0 / 60;
+    BareMatch bare;
+    DemoMatch& match = bare.match();
+    match.seed = 1;
+    match.start_match("2B");
+    for (Patience wait; wait(match.phase != MatchPhase::pitch);) match.advance(STEP);
+    hit(match, {14.5, 12, -34});
+    const int holder = slots::RIGHT;
+    for (Patience wait; wait(!match.ball_return->tosses());) match.advance(STEP);
+    ASSERT_EQ(match.field->play.possession, holder);
+    double leap = 0;
+    bool there = false;
+    Vec3 before = match.active_ball->world_position();
+    for (Patience wait; wait(match.phase == MatchPhase::live);) {
+        const bool flies = glm::distance(before, match.field->pocket(holder)) > 5;
+        if (flies && !std::exchange(there, true)) match.stage.walker.set_world_position(Vec3(BAGS[2]));
+        match.advance(STEP);
+        const Vec3 now = match.active_ball->world_position();
+        leap = std::max(leap, double(glm::distance(now, std::exchange(before, now))));
+    }
+    EXPECT_TRUE(there);
+    EXPECT_LT(leap, 1.5);
+    EXPECT_EQ(match.field->play.throw_count, 0);
 }
 
 TEST(WholeMatches, APlayComesToTheSameAtAnyRate) {

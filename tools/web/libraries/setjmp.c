@@ -1,5 +1,5 @@
-// setjmp as clang-19 asks for it; Debian's Emscripten is older. A buffer notes which call of which function waits, and at
-// which of its setjmps.
+// setjmp as clang-19 asks for it; Debian's Emscripten is older. A buffer notes which call of which function waits, and
+// at which of its setjmps.
 #include <setjmp.h>
 #include <stdint.h>
 
