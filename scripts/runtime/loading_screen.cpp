@@ -100,7 +100,10 @@ void LoadingScreen::_layout() {
 void LoadingScreen::set_progress(double value) {
     progress = std::max(progress, clamp(value, 0.0, 1.0));
     if (error_visible) return;
-    const auto phase = std::find_if(PHASES.rbegin(), PHASES.rend(), [&](const Phase& p) { return progress >= p.from; });
+    const Phase* phase = PHASES.data();
+    for (const Phase& next : PHASES) {
+        if (progress >= next.from) phase = &next;
+    }
     _phase->set_text(phase->text);
 }
 
