@@ -5,6 +5,7 @@
 
 #include "engine/audio/sound_player.h"
 #include "engine/core/log.h"
+#include "engine/io/files.h"
 #include "engine/scene/tree.h"
 
 using namespace engine;
@@ -142,6 +143,7 @@ TEST(Sound, AMissingFileIsSilenceAndOneWarning) {
 
 // The device has a copy of its own; another one hears the same.
 TEST_F(Ear, ASoundFromAFileIsHeldOnce) {
+    files::set_resource_root(SOURCE_DIR);
     const auto sound = Sound::load("assets/audio/umpire/strike.wav");
     const double length = sound->length();
     const auto loudness = [&] {
