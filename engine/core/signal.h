@@ -39,10 +39,6 @@ public:
         }
         _state->drop_dead();
     }
-    bool is_connected(Connection connection) const {
-        return connection != 0 && std::any_of(_state->entries.begin(), _state->entries.end(),
-                                              [&](const Entry& e) { return e.connection == connection && e.lives(); });
-    }
 
     void emit(Args... args) {
         const std::shared_ptr<State> state = _state;

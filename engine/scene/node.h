@@ -102,7 +102,6 @@ public:
     // Raw input, before the controls. Visible nodes of upper layers first, within a layer the last added first.
     virtual void input(InputEvent& event) { (void)event; }
     void set_input(bool on);
-    bool takes_input() const { return _input; }
 
     virtual Node3D* node3d() { return nullptr; }  // this node, if it has a place in space
     const Node3D* node3d() const { return const_cast<Node*>(this)->node3d(); }

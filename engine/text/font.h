@@ -65,8 +65,6 @@ public:
 
     // --- measures in the units of size
     float width(std::string_view text, float size) const;  // of one line
-    float ascent(float size) const { return _ascent * size; }
-    float descent(float size) const { return _descent * size; }
     float line_height(float size) const { return (_ascent + _descent) * size; }
     // Height of capitals; a line looks centred when half of it lies above the middle.
     float cap_height(float size) const { return _cap_height * size; }

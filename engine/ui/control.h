@@ -51,7 +51,6 @@ public:
     void anchor(const Sides& shares, const Sides& offsets = {});
     void fill_parent(float inset = 0) { anchor({0, 0, 1, 1}, {inset, inset, -inset, -inset}); }
     void set_min_size(const Vec2& size);
-    const Vec2& min_size() const { return _min_size; }
     void set_scale(const Vec2& scale, const Vec2& pivot = {0.5f, 0.5f});  // about a point given in shares of the size
     void set_scale(float scale) { set_scale(Vec2(scale)); }
     const Vec2& scale() const { return _scale; }

@@ -32,7 +32,6 @@ public:
     // --- from the window, through the Ui
     void type(std::string_view text);
     void compose(std::string text, int caret);      // unfinished; "" ends it
-    const std::string& composition() const { return _composition; }
     // For a system that edits in a field of its own: the whole text and its selection, as they are there now.
     void edit(std::string text, int from, int to);
 

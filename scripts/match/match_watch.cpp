@@ -179,7 +179,7 @@ void MatchWatch::_begin_play() {
     _play = {.began = _match.age, .outs = _match.play.outs_before};
     ++report.tally.plays;
     std::string on = "---";
-    for (const auto& [id, man] : _match.rules._play_start) {
+    for (const auto& [id, man] : _match.rules.runners_at_start()) {
         if (man.base < 1 || man.base > 3) continue;
         on[size_t(man.base) - 1] = char('0' + man.base);
         if (man.base == 2 && _play.outs == 2) _play.from_second = id;

@@ -133,7 +133,7 @@ void PlayEnding::end_play(PlayResult result) {
     _match.play.result = result;
     _match.rulings->credit_hit();
     _match.pitcher_book->end_plate();
-    const Before before{rules.inning, rules.half, rules.outs, int(rules._pending_runs.size())};
+    const Before before{rules.inning, rules.half, rules.outs, rules.runs_in_play()};
     const RunnerMap runners = rules.runners;
     const PlayEnd end = rules.end_play();
     if (end.runs_scored > 0 && _match.stage.audio) {

@@ -237,6 +237,8 @@ public:
 
     // --- questions
     const RunnerRecord* runner(int id) const;  // nullptr for an unknown one
+    const RunnerMap& runners_at_start() const { return _play_start; }  // of this play
+    int runs_in_play() const { return int(_pending_runs.size()); }     // touched home; may still not count
     int force_target(int id) const;
     bool entitled_to_base(int id) const;
     bool forced_out() const;  // in this play: who reached first by it has no hit
