@@ -68,6 +68,7 @@ void match_frame(benchmark::State& state) {
     stadium.routes.go(destination::Match{"SS"});
     stadium.demo_match->bench->auto_skip = false;  // one step a frame
     std::vector<double> steps, pictures;
+    double draws = 0;
     for (auto _ : state) {
         const double began = processor_time();
         tree.physics_tick(1 / 60.0);
@@ -77,6 +78,7 @@ void match_frame(benchmark::State& state) {
         tree.drawn();
         steps.push_back(stepped - began);
         pictures.push_back(processor_time() - stepped);
+        draws += painter->counts().draws;
     }
     const auto median = [](std::vector<double>& times) {
         std::ranges::nth_element(times, times.begin() + long(times.size() / 2));
@@ -84,6 +86,7 @@ void match_frame(benchmark::State& state) {
     };
     state.counters["step"] = median(steps);
     state.counters["picture"] = median(pictures);
+    state.counters["draws"] = draws / double(pictures.size());
 }
 
 }  // namespace

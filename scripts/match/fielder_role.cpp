@@ -116,9 +116,8 @@ void FielderRole::advance(double dt) {
     _throw_after_dive();
     _body.physics_step(dt);
     _body.frame_step(dt);
-    const bool lies = _body.is_diving();
-    if ((lies && _match.phase == MatchPhase::live) || _body.catching().jump.over_wall) return;
-    const Vec3 eye = camera()->world_position(), feet = lies ? eye : position();
+    if (_body.catching().jump.over_wall) return;
+    const Vec3 eye = camera()->world_position(), feet = _body.is_diving() ? eye : position();
     const Vec3 aside = elbow_room(*_match.field, feet, eye, _body.velocity, dt);
     if (aside != Vec3(0.0f)) _body.set_world_position(position() + aside);
 }
