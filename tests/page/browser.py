@@ -29,6 +29,13 @@ METER = """{
 }"""
 
 
+# Without a graphics card drawing takes nearly all the time. What is only pressed and read does without.
+UNDRAWN = """for (const name of ['drawElements', 'drawArrays', 'drawElementsInstanced', 'drawArraysInstanced']) {
+    const draw = WebGL2RenderingContext.prototype[name];
+    WebGL2RenderingContext.prototype[name] = function(...what) { if (self.drawn) draw.apply(this, what); };
+}"""
+
+
 class Failed(Exception):
     pass
 
@@ -136,6 +143,10 @@ class Page:
         """The game's own switches, for all that is opened from now on."""
         self.ask("Page.addScriptToEvaluateOnNewDocument", source=f"self.switches = {json.dumps(switches)}")
 
+    def leave_undrawn(self):
+        """All that is opened from now on, but for pictures that are asked for."""
+        self.ask("Page.addScriptToEvaluateOnNewDocument", source=UNDRAWN)
+
     def block(self, *patterns):
         """Addresses that cannot be reached from now on, nor by the page's worker."""
         self.ask("Network.setBypassServiceWorker", bypass=bool(patterns))
@@ -174,7 +185,10 @@ class Page:
         return answer["result"].get("value")
 
     def picture(self, file=None):
+        self.value("self.drawn = true")
+        self.settle()
         data = self.ask("Page.captureScreenshot", 300, format="png")["data"]
+        self.value("self.drawn = false")
         if file:
             Path(file).write_bytes(base64.b64decode(data))
         return data

@@ -21,6 +21,7 @@ RESUME = "경기 이어하기"
 def opened(browser, link):
     page = Page(browser, *SIZE)
     page.start_with("--", "--skip-warmup")
+    page.leave_undrawn()
     page.open(link)
     return page
 
