@@ -38,25 +38,28 @@ def goes_on(page, what):
     """From the lobby into the match that was left."""
     page.wait(RESUME, START)
     check(page.find("한결") and page.find("500"), f"{what}: the player and his coins are there")
-    # The loading screen may still lie over the lobby and take what is pressed.
     page.wait(r"투구 \d+ .*", START, meanwhile=lambda: page.find(RESUME) and page.press(RESUME))
     check(True, "and his match goes on")
 
 
-def first_visit(browser, link):
+def registered(browser, link, name):
     page = opened(browser, link)
     page.wait("닉네임", START)
-    page.enter_field("닉네임")
-    page.compose(["한", "한결"])
-    page.wait("한결")
-    page.enter_field("팀 이름")
-    page.compose(["바람골"])
-    page.wait("바람골")
+    for field, text in (("닉네임", name), ("팀 이름", "바람골")):
+        page.enter_field(field)
+        page.compose([text])
+        page.wait(text)
     page.press("선수 등록")
+    return page
+
+
+def first_visit(browser, link):
+    page = registered(browser, link, "한결")
     faults = page.ask("Page.getInstallabilityErrors")["installabilityErrors"] + page.ask("Page.getAppManifest")["errors"]
     check(not faults, f"it can be put on a home screen {faults or ''}")
     check_soon(lambda: kept_build(page), "all of it is kept", START)
-    for text in ("게임 시작   ›", "단판 경기", "투수", "경기 입장", "경기 시작", "나중에"):
+    press_on(page, "게임 시작   ›")  # the loading screen may still take what is pressed
+    for text in ("단판 경기", "투수", "경기 입장", "경기 시작", "나중에"):
         page.press(text, START)
     page.wait("투구 0 .*", START)
     return page
@@ -101,6 +104,55 @@ def new_build(page, new):
     check(new in icon, "the home screen's picture is the new one")
 
 
+def press_on(page, text, over=None):
+    """Until the page has taken it, and what was there is over."""
+    def gone():
+        if page.find(over or text):
+            page.press(text)
+        return not page.find(over or text)
+    page.wait(re.escape(over or text), START)
+    check_soon(gone, f"{text.strip()} leads on", START)
+
+
+def give_sign(page):
+    """The catcher's, for a fastball: the place for it lies on the left of the card, the rest on its right."""
+    card, kind, send = (page.find(text) for text in ("코스 선택", "직구", "사인 보내기"))
+    if card and kind and send:
+        page.touch(kind["x"], kind["y"])
+        page.touch(2 * card["x"] - send["x"], card["y"])
+        page.touch(send["x"], send["y"])
+
+
+def two_friends(browser, link):
+    """One pitches, the other catches, each in a browser of his own."""
+    other = Browser()
+    try:
+        pitcher, catcher = opened(browser, link), registered(other, link, "단비")
+        for page in (pitcher, catcher):
+            press_on(page, "친구", "게임 시작   ›")
+            press_on(page, "친구와 배터리 플레이")
+        pitcher.press("방 만들기  투수")
+        code = pitcher.wait(r"\w{4}-\w{4}-\w{4}")
+        catcher.enter_field("친구의 초대 코드")
+        catcher.compose([code])
+        catcher.press("코드로 참가  포수")
+        press_on(catcher, "준비 완료")
+        pitcher.wait(".*연결됨.*")
+        press_on(pitcher, "협동 경기 시작")
+
+        def play():
+            give_sign(catcher)
+            pitcher.key(" ", "Space", 32)
+        pitcher.wait("투구 2 .*", START, meanwhile=play)
+        catcher.wait("투구 2 .*", START)
+        check(True, "two friends play together: the catcher gives his sign, and sees what the other pitches")
+        pitcher.close()
+        catcher.wait("경기 계속", START)
+        check(True, "when one closes his tab, the other's match waits, with a way out")
+    finally:
+        other.close()
+
+
 def main(folder):
     started = time.monotonic()
     server = browser = None
@@ -109,6 +161,10 @@ def main(folder):
             server, browser = Server(folder), Browser()
             link = server.link
             page = first_visit(browser, link)
+            page.close()
+            two_friends(browser, link)
+            page = opened(browser, link)
+            goes_on(page, "after a match with a friend")
             server.close()
             server = None
             page = leaves_a_match(browser, link, page)
