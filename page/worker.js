@@ -20,5 +20,5 @@ self.addEventListener('fetch', event => {
     if (request.method !== 'GET' || !request.url.startsWith(scope)) return;
     const name = request.url.slice(scope.length);
     if (name.startsWith('build_')) event.respondWith(caches.match(request).then(kept => kept || fetch(request)));
-    else if (request.mode === 'navigate' || name === '' || name === 'game.webmanifest') event.respondWith(newest(request));
+    else if (request.mode === 'navigate' || ['', 'game.webmanifest'].includes(name)) event.respondWith(newest(request));
 });

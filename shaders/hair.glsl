@@ -6,7 +6,8 @@ uniform sampler2D grain_tex;
 uniform vec3 tint;               // default 0.0105 0.0092 0.0080
 uniform bool locks;              // strands run along the picture's height, which tells how far away they end
 
-// How much of the skin is covered `steps` (5.5 mm each) from where the hair ends: each strand ends at a place of its own.
+// How much of the skin is covered `steps` (5.5 mm each) from where the hair ends: each strand ends at a place of its
+// own.
 float covered(vec3 hair, float steps) {
     float tuft = noise(hair * vec3(420.0, 9.0, 1.0)) * 1.5 - 0.1;
     float ends = tuft * 0.6 + noise(hair * vec3(900.0, 12.0, 1.0)) * 0.7 - 0.15;
@@ -32,7 +33,8 @@ void main() {
     float off = dot(way, normalize(viewer + sun_direction.xyz)) + strand * 0.35;
     float band = pow(max(1.0 - off * off, 0.0), 18.0) * max(dot(normal, sun_direction.xyz) + 0.15, 0.0);
     vec3 colour = lit(tint * (1.3 + strand * 1.9), 0.66, 0.0, 0.17, normal, place);
-    colour += sun_light.rgb * (band * sun_reach(place, normal)) * (tint * 2.0 + vec3(0.019, 0.016, 0.013)) * (1.0 + strand);
+    vec3 gloss = tint * 2.0 + vec3(0.019, 0.016, 0.013);
+    colour += sun_light.rgb * (band * sun_reach(place, normal)) * gloss * (1.0 + strand);
     pixel_colour = vec4(with_fog(colour, place), locks ? covered(hair, (1.0 - uv.y) * 7.0) : 1.0);
 }
 #endif

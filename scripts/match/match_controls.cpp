@@ -62,8 +62,8 @@ bool MatchControls::ball_request_pending() const {
 
 bool MatchControls::can_call_time() const {
     const bool defends = _match.mode == UserMode::fielding || _match.mode == UserMode::catching;
-    return defends && _match.phase == MatchPhase::live && _match.batted() &&
-           _match.ordinary() && !_match.coop && _match.user_position != 0 && throwing.can_throw() && !_match.facts.danger() &&
+    return defends && _match.phase == MatchPhase::live && _match.batted() && _match.ordinary() && !_match.coop &&
+           _match.user_position != 0 && throwing.can_throw() && !_match.facts.danger() &&
            (_match.play.fair || _match.play.fly_caught);
 }
 

@@ -18,7 +18,7 @@ namespace {
 constexpr double FASTEST = 4;               // in the field
 constexpr double GAINS = 12, LOSES = 24;    // a second
 constexpr double CALL = 0.2;                // s of a break in which he hears what the umpire calls
-constexpr double HEARS_OUT = 6;              // s, at most: two lines
+constexpr double HEARS_OUT = 6;             // s, at most: two lines
 constexpr double SEES_PITCH = 0.45;         // s before the ball leaves the pitcher's hand
 constexpr double STANDS = 0.3;              // m/s
 constexpr double NEAR = 20, SPRINT = 9;     // m, m/s: nobody so near may seem to run faster

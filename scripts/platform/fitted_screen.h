@@ -17,7 +17,8 @@ public:
     void leave_room_above(float share);  // of the safe part's height, for a guide's band; 0: none
     // The guide says what to do: what only explains or offers a choice hides.
     bool guided() const { return _above > 0; }
-    float pixel() const;              // units a window pixel, or a point where the screen is finer: a finger hits 48 * pixel()
+    // Units a window pixel, or a point where the screen is finer: a finger hits 48 * pixel().
+    float pixel() const;
     // Where a point of the world is seen; none behind the camera.
     std::optional<engine::Vec2> seen_at(const engine::Camera& camera, const engine::Vec3& world) const;
     const engine::Camera* camera() const;  // that the view shows the world through; may be none

@@ -1,6 +1,6 @@
 #!/usr/bin/python3
-"""Uses the game's page for days, as it were: leaves a match by every way there is, plays without a connection, in two tabs
-at once, and gets a new build; the player and his match must outlast all of it.
+"""Uses the game's page for days, as it were: leaves a match by every way there is, plays without a connection, in two
+tabs at once, and gets a new build; the player and his match must outlast all of it.
 
 tests/page/check_use.py [PAGE_FOLDER], after tools/build_web page, tools/build server, tools/install_packages --browser
 """
@@ -55,7 +55,8 @@ def registered(browser, link, name):
 
 def first_visit(browser, link):
     page = registered(browser, link, "한결")
-    faults = page.ask("Page.getInstallabilityErrors")["installabilityErrors"] + page.ask("Page.getAppManifest")["errors"]
+    faults = page.ask("Page.getInstallabilityErrors")["installabilityErrors"]
+    faults += page.ask("Page.getAppManifest")["errors"]
     check(not faults, f"it can be put on a home screen {faults or ''}")
     check_soon(lambda: kept_build(page), "all of it is kept", START)
     press_on(page, "게임 시작   ›")  # the loading screen may still take what is pressed
