@@ -1,6 +1,7 @@
 #include "engine/render/draw_list.h"
 
 #include <algorithm>
+#include <typeinfo>
 #include <unordered_map>
 
 namespace engine {
@@ -105,25 +106,48 @@ bool reaches_eye(const DrawItem& item, const Vec3& eye, FilledCells& filled) {
     });
 }
 
-void collect(Node& node, WorldContents& contents, bool root) {
-    if (!root) {
-        if (!node.visible_self()) return;
-        if (const auto* view = dynamic_cast<const View*>(&node); view && view->own_world) return;
+enum class Shown : uint8_t { nothing, instance, batch, light, environment, other_world };
+
+// By the node's class, which is looked at once: there are thousands of nodes in each frame.
+Shown shown_by(Node& node) {
+    static std::unordered_map<const std::type_info*, Shown> known;
+    const auto [at, fresh] = known.try_emplace(&typeid(node), Shown::nothing);
+    if (fresh) {
+        if (dynamic_cast<MeshInstance*>(&node)) at->second = Shown::instance;
+        else if (dynamic_cast<MultiMesh*>(&node)) at->second = Shown::batch;
+        else if (dynamic_cast<Light*>(&node)) at->second = Shown::light;
+        else if (dynamic_cast<Environment*>(&node)) at->second = Shown::environment;
+        else if (dynamic_cast<View*>(&node)) at->second = Shown::other_world;
     }
-    if (Node3D* place = node.node3d()) {
-        if (auto* visual = dynamic_cast<VisualNode*>(place)) {
-            if (auto* instance = dynamic_cast<MeshInstance*>(visual)) {
-                if (instance->mesh && instance->layers) contents.instances.push_back(instance);
-            } else if (auto* batch = dynamic_cast<MultiMesh*>(visual)) {
-                if (batch->mesh && batch->layers && !batch->instances().empty()) contents.batches.push_back(batch);
+    return at->second;
+}
+
+void collect_below(Node& above, WorldContents& contents) {
+    for (const auto& child : above.children()) {
+        Node& node = *child;
+        if (!node.visible_self()) continue;
+        switch (shown_by(node)) {
+            case Shown::instance: {
+                auto& instance = static_cast<MeshInstance&>(node);
+                if (instance.mesh && instance.layers) contents.instances.push_back(&instance);
+                break;
             }
-        } else if (auto* light = dynamic_cast<Light*>(place)) {
-            contents.lights.push_back(light);
+            case Shown::batch: {
+                auto& batch = static_cast<MultiMesh&>(node);
+                if (batch.mesh && batch.layers && !batch.instances().empty()) contents.batches.push_back(&batch);
+                break;
+            }
+            case Shown::light: contents.lights.push_back(&static_cast<Light&>(node)); break;
+            case Shown::environment:
+                if (!contents.environment) contents.environment = &static_cast<const Environment&>(node);
+                break;
+            case Shown::other_world:
+                if (static_cast<const View&>(node).own_world) continue;
+                break;
+            case Shown::nothing: break;
         }
-    } else if (!contents.environment) {
-        contents.environment = dynamic_cast<const Environment*>(&node);
+        collect_below(node, contents);
     }
-    for (const auto& child : node.children()) collect(*child, contents, false);
 }
 
 // 0 outside the distance band, rising over the fades.
@@ -151,7 +175,7 @@ uint64_t order_of(const Material* material, const Mesh& mesh) {
 
 WorldContents WorldContents::of(Node& world) {
     WorldContents contents;
-    collect(world, contents, true);
+    collect_below(world, contents);
     return contents;
 }
 

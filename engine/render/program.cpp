@@ -68,7 +68,7 @@ std::string first_line(const std::string& text) { return text.substr(0, text.fin
 }  // namespace
 
 Program::Program(GLuint program, const std::string& text) : _program(program) {
-    glUseProgram(program);
+    gl::use_program(program);
     for (const auto& [name, place] : {std::pair("Frame", blocks::frame), std::pair("Bones", blocks::bones)}) {
         const GLuint block = glGetUniformBlockIndex(program, name);
         if (block != GL_INVALID_INDEX) glUniformBlockBinding(program, block, place);
@@ -104,6 +104,8 @@ const Program::Uniform* Program::find(std::string_view name) const {
 }
 
 void Program::put(const Uniform& uniform, const Vec4& value) {
+    if (uniform.sent == value) return;
+    uniform.sent = value;
     switch (uniform.type) {
         case GL_FLOAT: return glUniform1f(uniform.place, value.x);
         case GL_FLOAT_VEC2: return glUniform2f(uniform.place, value.x, value.y);
