@@ -104,6 +104,26 @@ def tell_longest(trace, median):
         print(f"{ms:7.1f} ms at {(begin - trace.frames[0][0]) / 1e6:5.1f} s: {', '.join(busy[:9])}")
 
 
+def start(browser, link, sampled):
+    """As on a newcomer's phone, until his name is asked for."""
+    page = Page(browser, *PHONE, touch=True)
+    page.leave_undrawn()
+    page.ask("Performance.enable", timeDomain="threadTicks")
+    trace = Trace(browser, sampled)
+    page.open(link)
+    page.wait("닉네임", START)
+    trace.end()
+    metrics = {one["name"]: one["value"] for one in page.ask("Performance.getMetrics")["metrics"]}
+    print(f"{metrics['TaskDuration']:.1f} s of the processor until the lobby")
+    page.close()
+    return trace
+
+
+def tell(functions):
+    for name, own, whole in functions:
+        print(f"{whole:6.1%} {own:6.1%}  {name}")
+
+
 def main():
     line = argparse.ArgumentParser()
     line.add_argument("--frames", type=int, default=3000)
@@ -113,6 +133,8 @@ def main():
     asked = line.parse_args()
     server, browser = Server(asked.page), Browser()
     try:
+        trace = start(browser, server.link, asked.functions > 0)
+        tell(trace.functions()[:asked.functions])
         page = Page(browser, *PHONE, touch=True)
         page.leave_undrawn()
         page.ask("Page.addScriptToEvaluateOnNewDocument", source=COUNT_FRAMES)
@@ -127,8 +149,7 @@ def main():
               f"{times[len(times) * 99 // 100]:.1f} in one of a hundred")
         if asked.functions:
             tell_longest(trace, median)
-            for name, own, whole in trace.functions()[:asked.functions]:
-                print(f"{whole:6.1%} {own:6.1%}  {name}")
+            tell(trace.functions()[:asked.functions])
         page.value(COUNT_CALLS)
         count = len(play(browser, page, 300).frames)
         calls = page.value("self.calls")

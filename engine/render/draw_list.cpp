@@ -1,6 +1,7 @@
 #include "engine/render/draw_list.h"
 
 #include <algorithm>
+#include <limits>
 #include <typeinfo>
 #include <unordered_map>
 
@@ -53,9 +54,9 @@ static uint64_t cell_key(int x, int y, int z) {
     return uint64_t(x & 0x1fffff) << 42 | uint64_t(y & 0x1fffff) << 21 | uint64_t(z & 0x1fffff);
 }
 
-FilledCells::Known FilledCells::_fill(const Mesh& mesh) {
+FormFacts::Cells FormFacts::_fill(const Mesh& mesh) {
     constexpr int MOST = 20000;  // cells of one triangle
-    Known found;
+    Cells found;
     found.version = mesh.version();
     for (const Surface& surface : mesh.surfaces) {
         const size_t corners = surface.indices.empty() ? surface.positions.size() : surface.indices.size();
@@ -70,18 +71,36 @@ FilledCells::Known FilledCells::_fill(const Mesh& mesh) {
             else
                 for (int x = low.x; x <= high.x; ++x)
                     for (int y = low.y; y <= high.y; ++y)
-                        for (int z = low.z; z <= high.z; ++z) found.cells.insert(cell_key(x, y, z));
+                        for (int z = low.z; z <= high.z; ++z) found.filled.insert(cell_key(x, y, z));
         }
     }
     return found;
 }
 
-bool FilledCells::any_near(const Mesh& mesh, const Vec3& at) {
-    if (_known.size() > 1024) _known.clear();  // most of them are gone
-    Known& known = _known[mesh.id()];
+bool FormFacts::any_near(const Mesh& mesh, const Vec3& at) {
+    if (_cells.size() > 1024) _cells.clear();  // most of them are gone
+    Cells& known = _cells[mesh.id()];
     if (known.version != mesh.version()) known = _fill(mesh);
     const glm::ivec3 cell = glm::floor(at / CELL);
-    return known.everywhere || known.cells.contains(cell_key(cell.x, cell.y, cell.z));
+    return known.everywhere || known.filled.contains(cell_key(cell.x, cell.y, cell.z));
+}
+
+float FormFacts::area(const Mesh& mesh, size_t surface) {
+    if (_areas.size() > 4096) _areas.clear();
+    Areas& known = _areas[mesh.id()];
+    if (known.version != mesh.version()) {
+        known.version = mesh.version();
+        known.surfaces.clear();
+        for (const Surface& form : mesh.surfaces) {
+            const bool listed = !form.indices.empty();
+            const auto corner = [&](size_t i) { return form.positions[listed ? form.indices[i] : i]; };
+            float area = form.strip ? std::numeric_limits<float>::infinity() : 0;
+            for (size_t i = 0; i + 2 < (listed ? form.indices.size() : form.positions.size()); i += 3)
+                area += glm::length(glm::cross(corner(i + 1) - corner(i), corner(i + 2) - corner(i))) / 2;
+            known.surfaces.push_back(area);
+        }
+    }
+    return known.surfaces[surface];
 }
 
 namespace {
@@ -89,12 +108,12 @@ namespace {
 constexpr float WIDE = 12;  // m: from there on a form's box says little about what is near
 
 // Whether something of what a box holds may reach the near range.
-bool reaches_eye(const DrawItem& item, const Vec3& eye, FilledCells& filled) {
+bool reaches_eye(const DrawItem& item, const Vec3& eye, FormFacts& forms) {
     const Transform& place = item.node->world_transform();
     const Vec3 stretch(glm::length(place.basis[0]), glm::length(place.basis[1]), glm::length(place.basis[2]));
     if (item.size < WIDE || glm::length(stretch - 1.0f) > 0.01f) return true;
     const Vec3 at = place.inverse() * eye;
-    if (item.instance) return item.instance->skin || filled.any_near(*item.mesh, at);
+    if (item.instance) return item.instance->skin || forms.any_near(*item.mesh, at);
     const Aabb& form = item.mesh->bounds();
     const float reach = glm::length(glm::max(glm::abs(form.low), glm::abs(form.high)));
     return std::any_of(item.batch->instances().begin(), item.batch->instances().end(), [&](const auto& one) {
@@ -180,7 +199,7 @@ WorldContents WorldContents::of(Node& world) {
 }
 
 DrawList::DrawList(const WorldContents& world, const Camera& camera, IVec2 picture, bool with_shadows,
-                   uint32_t shadow_layers, float shadow_distance, FilledCells& filled) {
+                   uint32_t shadow_layers, float shadow_distance, FormFacts& forms) {
     const Transform eye = camera.eye();
     const float aspect = float(picture.x) / float(picture.y);
     const glm::mat4 to_eye = eye.inverse().matrix();
@@ -244,7 +263,7 @@ DrawList::DrawList(const WorldContents& world, const Camera& camera, IVec2 pictu
         item.node = &node;
         item.mesh = &mesh;
         item.opacity = opacity;
-        item.near_by = visible && two_ranges && near_range.meets(bounds) && reaches_eye(item, eye.origin, filled);
+        item.near_by = visible && two_ranges && near_range.meets(bounds) && reaches_eye(item, eye.origin, forms);
         if (item.instance && item.instance->skin) item.palette = palette_of(*item.instance);
         for (size_t i = 0; i < mesh.surfaces.size(); ++i) {
             if (mesh.surfaces[i].positions.empty()) continue;
@@ -254,9 +273,12 @@ DrawList::DrawList(const WorldContents& world, const Camera& camera, IVec2 pictu
             const bool see_through =
                 item.material && (item.material->blend == Blend::alpha || item.material->blend == Blend::additive);
             const bool over_all = item.material && !item.material->depth_test;
-            if (visible) (see_through || over_all || opacity < 1 ? blended : solid).push_back(item);
+            // Half of a button's faces look away, and the rest must fill a pixel together.
+            const bool seen_here =
+                visible && (item.palette < 0 || forms.area(mesh, i) > 2 * item.pixel * item.pixel);
+            if (seen_here) (see_through || over_all || opacity < 1 ? blended : solid).push_back(item);
             if (casts && !see_through) add_caster(item, bounds);
-            if (visible && overlay) {
+            if (seen_here && overlay) {
                 DrawItem over = item;
                 over.material = overlay;
                 blended.push_back(over);

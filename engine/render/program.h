@@ -60,12 +60,21 @@ private:
 
 class ShaderLibrary {
 public:
-    explicit ShaderLibrary(bool embedded) : _embedded(embedded) {}
+    explicit ShaderLibrary(bool embedded);
+    ~ShaderLibrary();
     const Program& get(const std::string& name);  // lives as long as the library
 
 private:
-    std::unique_ptr<Program> build(const std::string& name, const std::string& text, std::string& problem) const;
+    struct Begun {  // to be compiled, but not asked for yet
+        GLuint program = 0;
+        std::string text, problem;
+    };
+    Begun& begin(const std::string& name);
+    GLuint compile(const std::string& text) const;
+    static std::unique_ptr<Program> finish(GLuint program, const std::string& text, std::string& problem);
+
     bool _embedded;
+    std::map<std::string, Begun> _begun;
     std::map<std::string, std::shared_ptr<Program>, std::less<>> _programs;
 };
 

@@ -28,7 +28,7 @@ struct Renderer::State {
     SurfacePainter painter{shaders, store};
     FrameBlocks frames;
     ShadowMaps shadow_maps;
-    FilledCells filled;
+    FormFacts forms;
     Air airs;
     Finish finish{targets, painter, store};
     CanvasPainter canvas;
@@ -67,7 +67,7 @@ struct Renderer::State {
         const bool shadowed = sun && sun->shadows;
         std::vector<ShadowSplit> splits;
         if (shadowed) splits = sun_shadow_splits(shadows, camera, aspect, Vec3(frame.sun_direction));
-        const DrawList list(world, camera, size, shadowed, shadowed ? sun->layers : 0, shadows.distance, filled);
+        const DrawList list(world, camera, size, shadowed, shadowed ? sun->layers : 0, shadows.distance, forms);
         counts.seen += list.seen, counts.culled += list.culled;
         painter.fetch_pictures(list, air.sky_material.get(), size.y, at_once);
 

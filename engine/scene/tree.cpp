@@ -95,6 +95,7 @@ void Tree::send(InputEvent& event) {
     if (event.handled) return;
     std::vector<Handle<Node>> takers;
     const auto add = [&takers](const auto& self, Node& node) -> void {  // a finger that moves sends one each frame
+        if (!node.visible_self()) return;
         if (node._input) takers.emplace_back(&node);
         for (const auto& child : node._children) self(self, *child);
     };
