@@ -521,6 +521,9 @@ TEST_P(RendererTest, KeepsPicturesAsLargeAsTheyAreSeen) {
     camera->height = 2;
     for (int i = 0; i < 3000 && held() > whole / 16; ++i) {}
     EXPECT_EQ(held(), far);
+    renderer->change_place();
+    EXPECT_LE(renderer->picture_bytes(), before);
+    EXPECT_EQ(held(), far);  // it is there, too
     quad.visible = false;
     for (int i = 0; i < 3000 && held() > 0; ++i) {}
     EXPECT_EQ(held(), 0u);
