@@ -44,7 +44,7 @@ void BatteryCoop::_make_badge() {
     _badge = &find_child("Layer")->make<Label>("Badge");
     _badge->set_theme(ui_kit::theme());
     _badge->set_font(ui_kit::bold());
-    _badge->set_font_size(16);
+    _badge->set_font_size(BADGE_SIZE);
     _badge->set_text_color(ui_kit::rgb(0xf4efe5));
     _badge->set_outline(Color(0, 0, 0), 6);
     _badge->anchor({BADGE_LEFT, 0, BADGE_LEFT, 0}, {0, BADGE_TOP, 0, BADGE_TOP});

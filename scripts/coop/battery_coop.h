@@ -54,6 +54,7 @@ public:
     const std::string& badge() const { return _badge->text(); }
 
 private:
+    static constexpr float BADGE_SIZE = 16;              // units
     // --- battery_coop.cpp: the room
     void _make_badge();
     void _wire();

@@ -4,6 +4,8 @@
 
 #include "engine/core/text.h"
 #include "engine/io/json.h"
+#include "engine/os/device.h"
+#include "engine/scene/tree.h"
 #include "scripts/ball/stadium_definitions.h"
 #include "scripts/coop/battery_coop.h"
 #include "scripts/coop/coop_panel.h"
@@ -23,6 +25,7 @@ namespace {
 constexpr double BETWEEN_PICTURES = 0.09;                // s
 constexpr size_t MOST_EVENTS = 24;
 constexpr double LEAVES_WITHIN = 1;                      // s: the room is told
+constexpr double REASON_POINTS = 12;                     // of its letters, on the finest phone
 
 }  // namespace
 
@@ -147,6 +150,8 @@ void BatteryCoop::frame_step(double) {
     }
     _hold();
     const std::string reason = _reason(), role = is_host() ? "투수" : "포수";
+    const double point = device().fineness * tree()->view_size.y / std::max(1.0f, tree()->window_size.y);
+    _badge->set_font_size(std::max(BADGE_SIZE, reason.empty() ? 0 : float(REASON_POINTS * point)));
     _badge->set_text(format("협동  %s  %.0f ms%s", role.c_str(), _client->rtt_ms,
                             (reason.empty() ? "" : " · " + reason).c_str()));
     _send();

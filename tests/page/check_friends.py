@@ -1,9 +1,10 @@
 #!/usr/bin/python3
 """Two friends play on the game's page, each in a browser of his own: a whole match from the link to the result and back
 to the lobby; then another one, in which one loses his connection, one looks away, one loads his page anew, and one
-leaves for good. By hand, since it takes a quarter of an hour.
+leaves for good. By hand, since it takes a quarter of an hour on a busy machine.
 
-tests/page/check_friends.py [PAGE_FOLDER], after tools/build_web page, tools/build server, tools/install_packages --browser
+tests/page/check_friends.py [PAGE_FOLDER], after tools/build_web page, tools/build server and
+tools/install_packages --browser
 """
 import re
 import sys
@@ -17,36 +18,27 @@ from check_use import meet, opened, press_on, registered
 HASTE = 3       # times as fast as people play; what a busy machine can do
 MATCH = 2400    # s at most
 PLAYER = (ROOT / "tests/page/friend.js").read_text()
-RESTORING, LOADING, PAUSED = "연결 복구 중", "친구 로딩 중", "친구가 일시정지 중"
+RESTORING, PAUSED = "연결 복구 중", "친구가 일시정지 중"
 
 
 def plays(page, haste=1):
     page.value(f"{PLAYER}; {f'hasten({haste});' if haste != 1 else ''} play({haste})")
 
 
-def badge(page):
-    """Why his match waits; nothing while it does not."""
-    words = [word for one in page.seen() for word in one["texts"]]
-    found = next((word for word in words if word.startswith("협동  ")), "협동 ?")
-    return found.partition(" · ")[2]
+def word(page, begins):
+    return next((text for one in page.seen() for text in one["texts"] if text.startswith(begins)), None)
 
 
-def pitches(page):
-    """That both have seen; he who does not pitch or catch reads none."""
-    words = [word for one in page.seen() for word in one["texts"]]
-    return next((int(word.split()[1]) for word in words if re.match(r"투구 \d+  ·", word)), -1)
+def reason(page):
+    """Why his match waits; "" while it does not, none where there is no match."""
+    badge = word(page, "협동  ")
+    return badge and badge.partition(" · ")[2]
 
 
-def go_on(pitcher, catcher):
-    """Until the catcher sees a further pitch."""
-    before = []
-
-    def further():
-        now = pitches(catcher)
-        if not before and now >= 0:
-            before.append(now)
-        return before and now > before[0]
-    check_soon(further, "they go on", 300)
+def go_on(catcher):
+    """Until he sees a further pitch. While their team bats he reads none."""
+    before = int(catcher.wait(r"투구 \d+  ·.*", 300).split()[1])
+    check_soon(lambda: int((word(catcher, "투구 ") or "투구 -1").split()[1]) > before, "they go on", 300)
 
 
 def whole_match(pitcher, catcher):
@@ -67,26 +59,26 @@ def interrupted_match(pitcher, catcher, link):
     code = meet(pitcher, catcher)
     for page in (pitcher, catcher):
         plays(page)
-    go_on(pitcher, catcher)
+    go_on(catcher)
     for one, other in ((pitcher, catcher), (catcher, pitcher)):
         one.offline(True)
-        check_soon(lambda: badge(one) == badge(other) == RESTORING, "without a connection both wait", 10)
+        check_soon(lambda: reason(one) == reason(other) == RESTORING, "without a connection both wait", 10)
         time.sleep(12)  # longer than the server keeps his seat
         one.offline(False)
-        check_soon(lambda: not badge(one) and not badge(other), "it comes back", 10)
-        go_on(pitcher, catcher)
+        check_soon(lambda: reason(one) == reason(other) == "", "it comes back", 10)
+        go_on(catcher)
         with one.covered():
-            check_soon(lambda: badge(other) == RESTORING, "who looks away is waited for", 10)
+            check_soon(lambda: reason(other) == RESTORING, "who looks away is waited for", 10)
             time.sleep(15)
-        check_soon(lambda: badge(other) == PAUSED, "he finds his match paused", 10)
+        check_soon(lambda: reason(other) == PAUSED, "he finds his match paused", 10)
         one.press("경기 계속")
-        go_on(pitcher, catcher)
+        go_on(catcher)
     catcher.open(link)
-    check_soon(lambda: badge(pitcher) == RESTORING, "the catcher loads his page anew", 10)
+    check_soon(lambda: reason(pitcher) == RESTORING, "the catcher loads his page anew", 10)
     meet(None, catcher, code)
     plays(catcher)
-    check_soon(lambda: not badge(pitcher), "and comes back by the same code", START)
-    go_on(pitcher, catcher)
+    check_soon(lambda: reason(pitcher) == "", "and comes back by the same code", START)
+    go_on(catcher)
     pitcher.close()
     catcher.wait("로비로", START)
     press_on(catcher, "로비로")

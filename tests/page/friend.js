@@ -12,7 +12,7 @@ self.hasten = haste => {
 };
 
 self.play = haste => {
-    let course;  // of the catcher's card; it says where it is until one is chosen
+    let course;  // the middle of it on the catcher's card, which says where it is until one is chosen
     const PACE = 0.1, HELD = 0.25;  // s of the game between two presses, and of one that is held
     const wait = seconds => new Promise(resolve => setTimeout(resolve, 1000 * seconds / haste));
     const KEYS = { ' ': ['Space', 32], f: ['KeyF', 70], e: ['KeyE', 69], r: ['KeyR', 82] };
@@ -33,7 +33,7 @@ self.play = haste => {
         const seen = JSON.parse(UTF8ToString(Module._host_web_seen()));
         const find = text => seen.find(one => one.texts.includes(text));
         const card = find('코스 선택'), kind = find('직구'), send = find('사인 보내기');
-        if (card && send) course = [2 * card.x - send.x, card.y];  // left on it, as far as that button is right
+        if (card && kind && send) course = [kind.x - 2.5 * (send.x - kind.x), card.y];
         if (course && kind && send) {
             await click(kind.x, kind.y);
             await click(...course);

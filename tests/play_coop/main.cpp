@@ -6,7 +6,7 @@
 #include "support/coop_pair.h"
 #include "support/match_program.h"
 
-using test_support::CoopPair;
+using test_support::CoopPair, test_support::SlowLine;
 using match_program::flag, match_program::number;
 using enum CoopPair::Who;
 
@@ -16,6 +16,7 @@ constexpr const char* HELP = R"(play_coop [option ...]    exit code 1 where some
   --count=4        matches at each delay
   --seed=1         of the first; the next ones follow
   --delay=MS       there and back; without it 0, 100, 200 and 300 in turn
+  --jitter=MS      more each way, at most
   --loss=0         percent of the exchanges that break off
   --jobs=1         pairs of games that share the matches
   --real           through the server's own process, as slowly as people play
@@ -24,7 +25,7 @@ constexpr const char* HELP = R"(play_coop [option ...]    exit code 1 where some
 constexpr double LONGEST = 5400;                         // s of the devices' clock, for a match
 
 struct Options {
-    int count = 4, jobs = 1, delay = -1;
+    int count = 4, jobs = 1, delay = -1, jitter = 0;
     int64_t seed = 1;
     double loss = 0;
     bool real = false, verbose = false;
@@ -127,8 +128,8 @@ void play(CoopPair& pair, const Options& options, int64_t seed, Tally& tally) {
 
 Tally play_share(const Options& options, int first) {
     Tally all;
-    CoopPair pair({.seed = options.seed + first, .weather = {.delay = options.delay / 1000.0, .loss = options.loss},
-                   .real_server = options.real, .ahead = true});
+    const SlowLine::Weather weather{options.delay / 1000.0, options.jitter / 1000.0, options.loss};
+    CoopPair pair({.seed = options.seed + first, .weather = weather, .real_server = options.real, .ahead = true});
     for (int i = first; i < options.count; i += options.jobs) {
         if (i != first) pair.again(options.seed + i);
         play(pair, options, options.seed + i, all);
@@ -143,8 +144,8 @@ int main(int count, char** arguments) {
     const auto ended = match_program::read(
         count, arguments, HELP,
         {number("--count", options.count, 1), number("--seed", options.seed, 0), number("--delay", options.delay, 0),
-         number("--loss", options.loss, 0, 0.01), number("--jobs", options.jobs, 1), flag("--real", options.real),
-         flag("--verbose", options.verbose)});
+         number("--jitter", options.jitter, 0), number("--loss", options.loss, 0, 0.01),
+         number("--jobs", options.jobs, 1), flag("--real", options.real), flag("--verbose", options.verbose)});
     if (ended) return *ended;
     std::map<int, Tally> table;
     for (const int delay : options.delay < 0 ? std::vector{0, 100, 200, 300} : std::vector{options.delay}) {

@@ -59,6 +59,10 @@ std::string SlowLine::_take_body(Connection& connection) const {
     return body;
 }
 
+double SlowLine::_one_way() {
+    return weather.delay / 2 + (weather.jitter > 0 ? _random.range(0, weather.jitter) : 0);
+}
+
 bool SlowLine::_work(Connection& connection, double now) {
     if (!_read(connection) || weather.down) return false;
     if (connection.due < 0) {
@@ -67,7 +71,7 @@ bool SlowLine::_work(Connection& connection, double now) {
         const double luck = _random.uniform();
         using enum Connection::Fate;
         connection.fate = luck >= weather.loss ? arrives : luck < weather.loss / 2 ? lost_there : lost_back;
-        connection.due = now + weather.delay / 2;
+        connection.due = now + _one_way();
         connection.asked = false;
     }
     if (!connection.asked && now >= connection.due) {
@@ -79,7 +83,7 @@ bool SlowLine::_work(Connection& connection, double now) {
         bytes_down += int64_t(body.size());
         connection.answer = "HTTP/1.1 " + std::to_string(status) + " .\r\nContent-Type: application/json\r\n" +
                             "Content-Length: " + std::to_string(body.size()) + "\r\n\r\n" + body;
-        connection.due += weather.delay / 2;
+        connection.due += _one_way();
         connection.asked = true;
     }
     if (!connection.asked || now < connection.due) return true;

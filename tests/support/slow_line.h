@@ -16,6 +16,7 @@ public:
     using Relay = std::function<std::pair<int, std::string>(const std::string& body)>;  // status and body
     struct Weather {
         double delay = 0;                                // s there and back
+        double jitter = 0;                               // s more each way, at most
         double loss = 0;                                 // 0..1 of the exchanges that break off
         bool down = false;                               // nobody is reached
     } weather;
@@ -43,6 +44,7 @@ private:
     };
     void _accept();
     bool _work(Connection& connection, double now);      // false: it has ended
+    double _one_way();                                   // s
     bool _read(Connection& connection);
     std::string _take_body(Connection& connection) const;
 
