@@ -141,7 +141,7 @@ def main():
         page.start_with("--fixed-fps=30", "--", "--skip-warmup", f"--match={asked.position}", "--match-seed=1",
                         "--hands=touch")
         page.open(server.link)
-        page.wait("투구.*|스윙|포구", START)
+        page.wait("원정", START)
         trace = play(browser, page, asked.frames, asked.functions > 0)
         times = sorted(ms for _, _, ms in trace.frames)
         median = times[len(times) // 2]
