@@ -104,8 +104,9 @@ def tell_longest(trace, median):
         print(f"{ms:7.1f} ms at {(begin - trace.frames[0][0]) / 1e6:5.1f} s: {', '.join(busy[:9])}")
 
 
-def start(browser, link, sampled):
+def start(link, sampled):
     """As on a newcomer's phone, until his name is asked for."""
+    browser = Browser()
     page = Page(browser, *PHONE, touch=True)
     page.leave_undrawn()
     page.ask("Performance.enable", timeDomain="threadTicks")
@@ -115,7 +116,7 @@ def start(browser, link, sampled):
     trace.end()
     metrics = {one["name"]: one["value"] for one in page.ask("Performance.getMetrics")["metrics"]}
     print(f"{metrics['TaskDuration']:.1f} s of the processor until the lobby")
-    page.close()
+    browser.close()
     return trace
 
 
@@ -131,10 +132,11 @@ def main():
     line.add_argument("--functions", type=int, default=0)
     line.add_argument("page", nargs="?", default=ROOT / "build/web/page")
     asked = line.parse_args()
-    server, browser = Server(asked.page), Browser()
+    server = Server(asked.page)
+    trace = start(server.link, asked.functions > 0)
+    tell(trace.functions()[:asked.functions])
+    browser = Browser()
     try:
-        trace = start(browser, server.link, asked.functions > 0)
-        tell(trace.functions()[:asked.functions])
         page = Page(browser, *PHONE, touch=True)
         page.leave_undrawn()
         page.ask("Page.addScriptToEvaluateOnNewDocument", source=COUNT_FRAMES)
