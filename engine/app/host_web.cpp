@@ -8,14 +8,17 @@
 
 #include <SDL.h>
 #include <emscripten.h>
+#include <emscripten/heap.h>
 #include <emscripten/html5.h>
 
 #include "engine/app/application.h"
 #include "engine/core/text.h"
 #include "engine/io/files.h"
 #include "engine/io/json.h"
+#include "engine/io/kept_resource.h"
 #include "engine/os/arrival.h"
 #include "engine/os/device.h"
+#include "engine/render/renderer.h"
 #include "engine/ui/text_controls.h"
 #include "engine/ui/ui.h"
 
@@ -109,16 +112,19 @@ void offer_services() {
     record.vibrate = [](const Device::Pulse& pulse) { return host_web_vibrate(pulse.milliseconds) != 0; };
 }
 
-// The browser keeps the escape key to itself when it gives the mouse back. For the game it was pressed all the same.
-EM_BOOL lock_changed(int, const EmscriptenPointerlockChangeEvent* change, void*) {
-    if (change->isActive || !SDL_GetRelativeMouseMode() || !device().focused) return EM_FALSE;
+void press(SDL_Scancode code, SDL_Keycode key) {
     for (const bool pressed : {true, false}) {
         SDL_Event event{};
         event.type = pressed ? SDL_KEYDOWN : SDL_KEYUP;
         event.key.state = pressed ? SDL_PRESSED : SDL_RELEASED;
-        event.key.keysym = {SDL_SCANCODE_ESCAPE, SDLK_ESCAPE, KMOD_NONE, 0};
+        event.key.keysym = {code, key, KMOD_NONE, 0};
         SDL_PushEvent(&event);
     }
+}
+
+// The browser keeps the escape key to itself when it gives the mouse back. For the game it was pressed all the same.
+EM_BOOL lock_changed(int, const EmscriptenPointerlockChangeEvent* change, void*) {
+    if (!change->isActive && SDL_GetRelativeMouseMode() && device().focused) press(SDL_SCANCODE_ESCAPE, SDLK_ESCAPE);
     return EM_FALSE;
 }
 
@@ -132,7 +138,6 @@ struct Loop {
 std::unique_ptr<Loop> loop;
 
 void one_frame() {
-    if (host_web_rests() || clocks::seconds() + EARLY < loop->due) return;
     Tree& tree = Application::current()->tree();
     device().fineness = emscripten_get_device_pixel_ratio();
     device().keyboard_height = host_web_keyboard_height();
@@ -151,6 +156,10 @@ void one_frame() {
     loop->due = clocks::seconds() + *wait;
 }
 
+void frame_if_due() {
+    if (!host_web_rests() && clocks::seconds() + EARLY >= loop->due) one_frame();
+}
+
 }  // namespace
 
 void prepare() {
@@ -160,6 +169,7 @@ void prepare() {
     record.web_host = taken(host_web_system());
     record.has_screen_keyboard = record.is_mobile_web();
     arrival::ask = [] { return arrival::State{host_web_arrived(), host_web_interrupted() != 0}; };
+    files::resources_in_memory = true;
     host_web_begin();
 }
 
@@ -181,7 +191,7 @@ void repeat(std::function<std::optional<double>()> turn) {
     offer_services();
     emscripten_set_pointerlockchange_callback(EMSCRIPTEN_EVENT_TARGET_DOCUMENT, nullptr, false, lock_changed);
     loop = std::make_unique<Loop>(std::move(turn));
-    emscripten_set_main_loop(one_frame, 0, false);
+    emscripten_set_main_loop(frame_if_due, 0, false);
 }
 
 }  // namespace engine::host
@@ -199,6 +209,19 @@ extern "C" EMSCRIPTEN_KEEPALIVE int host_web_text_at(float x, float y) {
 }
 
 extern "C" EMSCRIPTEN_KEEPALIVE int host_web_wants_mouse() { return SDL_GetRelativeMouseMode(); }
+
+extern "C" EMSCRIPTEN_KEEPALIVE void host_web_back() { engine::host::press(SDL_SCANCODE_AC_BACK, SDLK_AC_BACK); }
+
+// Whether somebody sees the page. One last frame lets the game put down what is held, pause, and save.
+extern "C" EMSCRIPTEN_KEEPALIVE void host_web_watched(int seen) {
+    using namespace engine;
+    if (!host::loop) return;
+    SDL_Event event{};
+    event.type = SDL_WINDOWEVENT;
+    event.window.event = seen ? SDL_WINDOWEVENT_FOCUS_GAINED : SDL_WINDOWEVENT_FOCUS_LOST;
+    SDL_PushEvent(&event);
+    if (!seen) host::one_frame();
+}
 
 // The texts on the screen, the names of what has one, and where they stand in the page's pixels, as JSON. For checks,
 // which press what they read.
@@ -221,5 +244,20 @@ extern "C" EMSCRIPTEN_KEEPALIVE const char* host_web_seen() {
         }
     }
     text = json::write(all);
+    return text.c_str();
+}
+
+// What the game holds, in bytes, as JSON. For checks.
+extern "C" EMSCRIPTEN_KEEPALIVE const char* host_web_held() {
+    using namespace engine;
+    static std::string text;
+    Json held{{"heap", emscripten_get_heap_size()}};
+    const Application* application = Application::current();
+    if (const Renderer* renderer = application ? application->renderer() : nullptr) {
+        held["pictures"] = renderer->picture_bytes();
+        held["forms"] = renderer->form_bytes();
+        held["targets"] = renderer->target_bytes();
+    }
+    text = json::write(held);
     return text.c_str();
 }

@@ -54,6 +54,8 @@ Error decode_ogg(const Bytes& file, Sound& out) {
     if (!reader) return Error::corrupt;
     out.channels = reader->channels;
     out.rate = reader->rate;
+    // Room for all of it at once: growing would take three times as much. What a damaged file claims is not believed.
+    out.samples.reserve(std::min(reader->length(), file.size() * 32));
     const bool sound = reader->read(MOST_SAMPLES, out.samples);
     out.samples.shrink_to_fit();
     return !sound || out.samples.empty() || out.samples.size() >= MOST_SAMPLES ? Error::corrupt : Error::ok;
@@ -117,7 +119,7 @@ void Sound::fetch_samples() {
 void Sound::let_samples_go() {
     if (_resource.empty() || samples.empty()) return;
     _let_go = samples.size();
-    samples = {};
+    std::vector<int16_t>().swap(samples);
 }
 
 std::shared_ptr<Sound> Sound::of(const std::vector<double>& samples, int rate) {

@@ -43,7 +43,8 @@ void GpuStore::fetch(bool at_once) {
         waits |= at_once || stale || known->halvings > wanted + 1;
     }
     _wanted.clear();
-    accept(waits ? _reader.wait() : _reader.take());
+    accept(_reader.take());
+    while (waits && accept(_reader.wait())) continue;
 }
 
 void GpuStore::ask(GpuTexture& known, const Texture& texture, int halvings) {
@@ -52,7 +53,7 @@ void GpuStore::ask(GpuTexture& known, const Texture& texture, int halvings) {
     _reader.ask({texture.id(), texture.file(), halvings, texture.display_colors});
 }
 
-void GpuStore::accept(std::vector<PictureReader::Done> pictures) {
+bool GpuStore::accept(const std::vector<PictureReader::Done>& pictures) {
     for (const auto& [order, image] : pictures) {
         const auto at = _textures[int(Use::surface)].find(order.texture);
         if (at == _textures[int(Use::surface)].end() || !at->second.original) continue;
@@ -65,6 +66,16 @@ void GpuStore::accept(std::vector<PictureReader::Done> pictures) {
         const Image clear = image.empty() ? Image(1, 1) : Image();  // only its head was sound
         const Image& shown = image.empty() ? clear : image;
         upload(known, texture, shown, Use::surface, IVec2(0, shown.height));
+    }
+    return !pictures.empty();
+}
+
+void GpuStore::drop_pictures() {
+    for (auto& textures : _textures) {
+        std::erase_if(textures, [](const auto& entry) {
+            const Texture* texture = entry.second.original.get();
+            return texture && texture->file();
+        });
     }
 }
 

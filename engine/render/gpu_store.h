@@ -72,6 +72,7 @@ public:
 
     // Now and then: what died, joined forms that were not asked for since the last time, pictures long unseen.
     void drop_dead();
+    void drop_pictures();  // all from files, seen or not
 
 private:
     struct GpuTexture {
@@ -105,7 +106,7 @@ private:
     void set_reading(const Texture& texture, Use use) const;
     void ask(GpuTexture& known, const Texture& texture, int halvings);
     void shrink(GpuTexture& known, const Texture& texture, int halvings);
-    void accept(std::vector<PictureReader::Done> pictures);
+    bool accept(const std::vector<PictureReader::Done>& pictures);  // whether there were any
     void fit_to_sight();
 
     gl::TextureName _white, _clear, _flat_normal;

@@ -213,6 +213,14 @@ void Renderer::draw(View& view) {
     _state->end();
 }
 
+void Renderer::change_place() {
+    _state->store.drop_pictures();
+    _state->store.drop_dead();
+    _state->airs.drop_dead();
+    _state->targets = {};
+    _state->shadow_maps = {};
+}
+
 Image Renderer::read_back(const View& view) {
     IVec2 size(0);
     const GLuint texture = _state->store.known_view_picture(view, size);

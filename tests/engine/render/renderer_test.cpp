@@ -523,6 +523,9 @@ TEST_P(RendererTest, KeepsPicturesAsLargeAsTheyAreSeen) {
     EXPECT_EQ(held(), far);
     const Color grey(0.73f, 0.73f, 0.73f);
     expect_near(pixel({0, 0}), grey, "smaller again");
+    renderer->change_place();
+    EXPECT_LE(renderer->picture_bytes(), before);
+    EXPECT_EQ(held(), far);  // it is there, too
     quad.visible = false;
     for (int i = 0; i < 3000 && held() > 0; ++i) {}
     EXPECT_EQ(held(), 0u);
