@@ -49,7 +49,7 @@ class Trace:
 
     def end(self):
         self._browser.ask("Tracing.end")
-        while self._browser.events[-1]["method"] != "Tracing.tracingComplete":
+        while not any(event["method"] == "Tracing.tracingComplete" for event in self._browser.events):
             self._browser.ask("Browser.getVersion")
         events = [one for event in self._browser.events if event["method"] == "Tracing.dataCollected"
                   for one in event["params"]["value"]]
