@@ -48,7 +48,8 @@ bool OggReader::read(size_t count, std::vector<int16_t>& into) {
     while (into.size() < end) {
         char piece[8192];
         int section = 0;
-        const long got = ov_read(&_stream, piece, int(std::min(sizeof piece, (end - into.size()) * 2)), 0, 2, 1, &section);
+        const size_t bytes = std::min(sizeof piece, (end - into.size()) * 2);
+        const long got = ov_read(&_stream, piece, int(bytes), 0, 2, 1, &section);
         if (got == 0) return true;
         const vorbis_info* now = ov_info(&_stream, -1);  // a chained file may change its kind in the middle
         if (got < 0 || !now || now->channels != channels) return false;
