@@ -49,7 +49,7 @@ class Trace:
 
     def end(self):
         self._browser.ask("Tracing.end")
-        while self._browser.events[-1]["method"] != "Tracing.tracingComplete":
+        while not any(event["method"] == "Tracing.tracingComplete" for event in self._browser.events):
             self._browser.ask("Browser.getVersion")
         events = [one for event in self._browser.events if event["method"] == "Tracing.dataCollected"
                   for one in event["params"]["value"]]
@@ -104,8 +104,9 @@ def tell_longest(trace, median):
         print(f"{ms:7.1f} ms at {(begin - trace.frames[0][0]) / 1e6:5.1f} s: {', '.join(busy[:9])}")
 
 
-def start(browser, link, sampled):
+def start(link, sampled):
     """As on a newcomer's phone, until his name is asked for."""
+    browser = Browser()
     page = Page(browser, *PHONE, touch=True)
     page.leave_undrawn()
     page.ask("Performance.enable", timeDomain="threadTicks")
@@ -115,7 +116,7 @@ def start(browser, link, sampled):
     trace.end()
     metrics = {one["name"]: one["value"] for one in page.ask("Performance.getMetrics")["metrics"]}
     print(f"{metrics['TaskDuration']:.1f} s of the processor until the lobby")
-    page.close()
+    browser.close()
     return trace
 
 
@@ -131,17 +132,18 @@ def main():
     line.add_argument("--functions", type=int, default=0)
     line.add_argument("page", nargs="?", default=ROOT / "build/web/page")
     asked = line.parse_args()
-    server, browser = Server(asked.page), Browser()
+    server = Server(asked.page)
+    trace = start(server.link, asked.functions > 0)
+    tell(trace.functions()[:asked.functions])
+    browser = Browser()
     try:
-        trace = start(browser, server.link, asked.functions > 0)
-        tell(trace.functions()[:asked.functions])
         page = Page(browser, *PHONE, touch=True)
         page.leave_undrawn()
         page.ask("Page.addScriptToEvaluateOnNewDocument", source=COUNT_FRAMES)
         page.start_with("--fixed-fps=30", "--", "--skip-warmup", f"--match={asked.position}", "--match-seed=1",
                         "--hands=touch")
         page.open(server.link)
-        page.wait("투구.*|스윙|포구", START)
+        page.wait("원정", START)
         trace = play(browser, page, asked.frames, asked.functions > 0)
         times = sorted(ms for _, _, ms in trace.frames)
         median = times[len(times) // 2]

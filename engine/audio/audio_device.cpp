@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <functional>
 #include <map>
 #include <utility>
 
@@ -11,12 +12,14 @@
 #include <AL/alext.h>
 #include <AL/efx.h>
 
+#include "engine/audio/ogg_reader.h"
 #include "engine/core/log.h"
 #include "engine/os/device.h"
 
 namespace engine {
 
 constexpr int OUTPUT_RATE = 44100;
+constexpr double PIECE = 0.25;  // s of a long sound that are unpacked at a time
 
 struct AudioDevice::State {
     ALCdevice* device = nullptr;
@@ -25,6 +28,7 @@ struct AudioDevice::State {
     bool filters = false;
     double owed = 0;                          // samples of a fraction left over by the last update
     std::map<uint64_t, std::pair<std::weak_ptr<Sound>, ALuint>> buffers;
+    std::map<const void*, std::function<void()>> refills;  // of the voices that play a long sound
 
     ~State() {
         alcMakeContextCurrent(nullptr);
@@ -97,13 +101,22 @@ void AudioDevice::set_master(double db, bool muted) {
 }
 
 void AudioDevice::update(double dt, std::vector<int16_t>* heard) {
+    const auto refill = [this] {
+        for (const auto& [voice, act] : _state->refills) act();
+    };
+    refill();
     if (!_state->render) return;
     _state->owed += dt * OUTPUT_RATE;
-    const int count = int(std::min(_state->owed, double(OUTPUT_RATE) * 10));
+    int count = int(std::min(_state->owed, double(OUTPUT_RATE) * 10));
     _state->owed -= count;
-    std::vector<int16_t> samples(size_t(count) * 2);
-    if (count > 0) _state->render(_state->device, samples.data(), count);
-    if (heard) heard->insert(heard->end(), samples.begin(), samples.end());
+    while (count > 0) {
+        const int now = std::min(count, int(PIECE * OUTPUT_RATE));
+        std::vector<int16_t> samples(size_t(now) * 2);
+        _state->render(_state->device, samples.data(), now);
+        if (heard) heard->insert(heard->end(), samples.begin(), samples.end());
+        count -= now;
+        refill();
+    }
 }
 
 struct Voice::State {
@@ -119,6 +132,9 @@ struct Voice::State {
     bool paused = false;
     int feed_rate = 0;
     size_t fed = 0;  // samples in the source's queue, played ones among them
+    std::unique_ptr<OggReader> long_one;  // of a sound that is unpacked while it plays
+    double passed = 0;                    // s of it before the queue
+    bool at_end = false;                  // all of it is in the queue
     // Without a device, time alone goes on.
     bool silent = false;
     double silent_since = 0, silent_from = 0;
@@ -129,7 +145,8 @@ struct Voice::State {
             alSourceStop(source);
             ALint queued = 0;
             alGetSourcei(source, AL_BUFFERS_QUEUED, &queued);
-            if (feed_rate) {
+            device.lock()->refills.erase(this);
+            if (feed_rate || long_one) {
                 std::vector<ALuint> buffers(static_cast<size_t>(queued));
                 alSourceUnqueueBuffers(source, queued, buffers.data());
                 alDeleteBuffers(queued, buffers.data());
@@ -138,6 +155,7 @@ struct Voice::State {
             if (filter) alDeleteFilters(1, &filter);
         }
         source = filter = 0;
+        long_one.reset();
         feed_rate = 0;
         fed = 0;
         paused = silent = false;
@@ -157,10 +175,66 @@ struct Voice::State {
         alSourcei(source, AL_SOURCE_RELATIVE, AL_TRUE);
         return true;
     }
+    bool start_long(double from_seconds);  // false: it is played whole
+    void refill();
 };
 
 Voice::Voice() : _state(std::make_unique<State>()) {}
 Voice::~Voice() = default;
+
+// The samples of what has been played, which leaves the queue.
+static size_t drop_played(ALuint source) {
+    ALint done = 0;
+    size_t samples = 0;
+    alGetSourcei(source, AL_BUFFERS_PROCESSED, &done);
+    for (; done > 0; --done) {
+        ALuint old = 0;
+        alSourceUnqueueBuffers(source, 1, &old);
+        ALint bytes = 0;
+        alGetBufferi(old, AL_SIZE, &bytes);
+        samples += size_t(bytes) / 2;
+        alDeleteBuffers(1, &old);
+    }
+    return samples;
+}
+
+static void queue(ALuint source, const int16_t* samples, size_t count, int channels, int rate) {
+    ALuint buffer = 0;
+    alGenBuffers(1, &buffer);
+    alBufferData(buffer, channels == 2 ? AL_FORMAT_STEREO16 : AL_FORMAT_MONO16, samples, ALsizei(count * 2), rate);
+    alSourceQueueBuffers(source, 1, &buffer);
+}
+
+bool Voice::State::start_long(double from_seconds) {
+    const auto* packed = dynamic_cast<const LongSound*>(sound.get());
+    long_one = packed ? OggReader::open(packed->file) : nullptr;
+    if (!long_one) return false;
+    long_one->seek(from_seconds);
+    passed = from_seconds;
+    at_end = false;
+    device.lock()->refills[this] = [this] { refill(); };
+    refill();
+    return true;
+}
+
+void Voice::State::refill() {
+    constexpr int AHEAD = 8, AT_ONCE = 2;  // pieces
+    const auto second = double(long_one->rate * long_one->channels);
+    passed += double(drop_played(source)) / second;
+    ALint queued = 0, now = 0;
+    bool longer = false;
+    alGetSourcei(source, AL_BUFFERS_QUEUED, &queued);
+    for (int i = 0; i < AT_ONCE && queued < AHEAD && !at_end; ++i, ++queued) {
+        std::vector<int16_t> samples;
+        if (!long_one->read(size_t(PIECE * long_one->rate) * size_t(long_one->channels), samples)) samples.clear();
+        if (!samples.empty()) queue(source, samples.data(), samples.size(), long_one->channels, long_one->rate);
+        else if (sound->loop) long_one->seek(0);
+        else at_end = true;
+        longer |= !samples.empty();
+    }
+    alGetSourcei(source, AL_SOURCE_STATE, &now);
+    if (now == AL_STOPPED && longer && !paused) alSourcePlay(source);  // a long frame had let it run dry
+}
 
 void Voice::start(const std::shared_ptr<Sound>& sound, double from_seconds) {
     const bool heard = _state->open();
@@ -171,9 +245,11 @@ void Voice::start(const std::shared_ptr<Sound>& sound, double from_seconds) {
         _state->silent_from = from_seconds;
         return;
     }
-    alSourcei(_state->source, AL_BUFFER, ALint(_state->device.lock()->buffer_of(sound)));
-    alSourcei(_state->source, AL_LOOPING, sound->loop);
-    if (from_seconds > 0) alSourcef(_state->source, AL_SEC_OFFSET, float(std::min(from_seconds, sound->length())));
+    if (!_state->start_long(from_seconds)) {
+        alSourcei(_state->source, AL_BUFFER, ALint(_state->device.lock()->buffer_of(sound)));
+        alSourcei(_state->source, AL_LOOPING, sound->loop);
+        if (from_seconds > 0) alSourcef(_state->source, AL_SEC_OFFSET, float(std::min(from_seconds, sound->length())));
+    }
     apply();
     alSourcePlay(_state->source);
 }
@@ -235,6 +311,7 @@ void Voice::set_low_pass(double share_of_highs) {
 bool Voice::playing() const {
     if (_state->silent) return _state->sound->loop || position() < _state->sound->length();
     if (!_state->source || _state->device.expired()) return false;
+    if (_state->long_one && !_state->at_end) return true;
     ALint now = 0;
     alGetSourcei(_state->source, AL_SOURCE_STATE, &now);
     return now == AL_PLAYING || now == AL_PAUSED;
@@ -248,7 +325,7 @@ double Voice::position() const {
     }
     ALfloat seconds = 0;
     if (_state->source && !_state->device.expired()) alGetSourcef(_state->source, AL_SEC_OFFSET, &seconds);
-    return seconds;
+    return _state->long_one ? positive_mod(_state->passed + seconds, _state->sound->length()) : seconds;
 }
 
 void Voice::start_feed(int rate) {
@@ -259,22 +336,11 @@ void Voice::start_feed(int rate) {
 
 bool Voice::feed(const int16_t* samples, size_t count) {
     if (!_state->feed_rate || _state->device.expired() || count == 0) return false;
-    ALint done = 0, queued = 0;
-    alGetSourcei(_state->source, AL_BUFFERS_PROCESSED, &done);
-    for (; done > 0; --done) {
-        ALuint old = 0;
-        alSourceUnqueueBuffers(_state->source, 1, &old);
-        ALint bytes = 0;
-        alGetBufferi(old, AL_SIZE, &bytes);
-        _state->fed -= size_t(bytes) / 2;
-        alDeleteBuffers(1, &old);
-    }
+    _state->fed -= drop_played(_state->source);
+    ALint queued = 0;
     alGetSourcei(_state->source, AL_BUFFERS_QUEUED, &queued);
     if (queued > 16) return false;
-    ALuint buffer = 0;
-    alGenBuffers(1, &buffer);
-    alBufferData(buffer, AL_FORMAT_MONO16, samples, ALsizei(count * 2), _state->feed_rate);
-    alSourceQueueBuffers(_state->source, 1, &buffer);
+    queue(_state->source, samples, count, 1, _state->feed_rate);
     _state->fed += count;
     ALint now = 0;
     alGetSourcei(_state->source, AL_SOURCE_STATE, &now);

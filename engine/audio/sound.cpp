@@ -6,8 +6,7 @@
 #include <map>
 #include <mutex>
 
-#include <vorbis/vorbisfile.h>
-
+#include "engine/audio/ogg_reader.h"
 #include "engine/core/log.h"
 
 namespace engine {
@@ -15,6 +14,7 @@ namespace engine {
 namespace {
 
 constexpr size_t MOST_SAMPLES = 44100 * 2 * 600;  // ten minutes; longer files are damaged or hostile
+constexpr double LONG = 30;                       // s
 
 template <class T> T little(const uint8_t* at) {
     T value;
@@ -49,61 +49,16 @@ Error decode_wav(const Bytes& file, Sound& out) {
     return Error::corrupt;
 }
 
-struct Reader {
-    const Bytes* file;
-    size_t at = 0;
-};
-
-size_t read_some(void* into, size_t size, size_t count, void* source) {
-    auto& reader = *static_cast<Reader*>(source);
-    const size_t bytes = std::min(size * count, reader.file->size() - reader.at);
-    std::memcpy(into, reader.file->data() + reader.at, bytes);
-    reader.at += bytes;
-    return size ? bytes / size : 0;
-}
-int seek_to(void* source, ogg_int64_t offset, int whence) {
-    auto& reader = *static_cast<Reader*>(source);
-    const int64_t base = whence == SEEK_SET   ? 0
-                         : whence == SEEK_CUR ? int64_t(reader.at)
-                                              : int64_t(reader.file->size());
-    const int64_t to = base + offset;
-    if (to < 0 || to > int64_t(reader.file->size())) return -1;
-    reader.at = size_t(to);
-    return 0;
-}
-long tell(void* source) { return long(static_cast<Reader*>(source)->at); }
-
 Error decode_ogg(const Bytes& file, Sound& out) {
-    Reader reader{&file};
-    OggVorbis_File stream;
-    if (ov_open_callbacks(&reader, &stream, nullptr, 0, {read_some, seek_to, nullptr, tell}) != 0)
-        return Error::corrupt;
-    const vorbis_info* info = ov_info(&stream, -1);
-    out.channels = info ? info->channels : 0;
-    out.rate = info ? int(info->rate) : 0;
-    Error error =
-        out.channels < 1 || out.channels > 2 || out.rate < 4000 || out.rate > 192000 ? Error::corrupt : Error::ok;
+    const auto reader = OggReader::open(file);
+    if (!reader) return Error::corrupt;
+    out.channels = reader->channels;
+    out.rate = reader->rate;
     // Room for all of it at once: growing would take three times as much. What a damaged file claims is not believed.
-    const ogg_int64_t length = ov_pcm_total(&stream, -1);
-    if (error == Error::ok && length > 0)
-        out.samples.reserve(std::min(size_t(length) * size_t(out.channels), file.size() * 32));
-    char piece[8192];
-    int section = 0;
-    while (error == Error::ok) {
-        const long got = ov_read(&stream, piece, sizeof piece, 0, 2, 1, &section);
-        if (got == 0) break;
-        const vorbis_info* now = ov_info(&stream, -1);  // a chained file may change its kind in the middle
-        if (got < 0 || !now || now->channels != out.channels || out.samples.size() > MOST_SAMPLES) {
-            error = Error::corrupt;
-            break;
-        }
-        const size_t old = out.samples.size();
-        out.samples.resize(old + size_t(got) / 2);
-        std::memcpy(&out.samples[old], piece, size_t(got) / 2 * 2);
-    }
-    ov_clear(&stream);
+    out.samples.reserve(std::min(reader->length(), file.size() * 32));
+    const bool sound = reader->read(MOST_SAMPLES, out.samples);
     out.samples.shrink_to_fit();
-    return out.samples.empty() ? Error::corrupt : error;
+    return !sound || out.samples.empty() || out.samples.size() >= MOST_SAMPLES ? Error::corrupt : Error::ok;
 }
 
 }  // namespace
@@ -129,8 +84,20 @@ std::shared_ptr<Sound> Sound::load(const std::string& resource_name) {
         if (const auto at = cache.find(resource_name); at != cache.end()) return at->second;
     }
     auto sound = std::make_shared<Sound>();
-    const auto file = files::read_resource(resource_name);
-    const Error error = file ? decode(*file, *sound) : Error::not_found;
+    auto file = files::read_resource(resource_name);
+    Error error = Error::not_found;
+    if (const auto reader = file && resource_name.ends_with(".ogg") ? OggReader::open(*file) : nullptr;
+        reader && double(reader->length()) > LONG * reader->rate * reader->channels) {
+        const auto packed = std::make_shared<LongSound>();
+        packed->rate = reader->rate;
+        packed->channels = reader->channels;
+        packed->_let_go = reader->length();
+        packed->file = *file;
+        sound = packed;
+        error = Error::ok;
+    } else if (file) {
+        error = decode(*file, *sound);
+    }
     if (error != Error::ok) {
         log_warning("sound " + resource_name + ": " + error_name(error));
         sound->rate = 44100;

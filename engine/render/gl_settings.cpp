@@ -8,8 +8,8 @@ namespace engine::gl {
 
 namespace {
 
-constexpr std::array CAPABILITIES{GLenum(GL_BLEND),        GLenum(GL_CULL_FACE),           GLenum(GL_DEPTH_TEST),
-                                  GLenum(GL_SCISSOR_TEST), GLenum(GL_POLYGON_OFFSET_FILL), GLenum(GL_SAMPLE_ALPHA_TO_COVERAGE)};
+constexpr GLenum CAPABILITIES[] = {GL_BLEND,        GL_CULL_FACE,           GL_DEPTH_TEST,
+                                   GL_SCISSOR_TEST, GL_POLYGON_OFFSET_FILL, GL_SAMPLE_ALPHA_TO_COVERAGE};
 constexpr size_t UNITS = 16;
 
 template <class T>
@@ -26,7 +26,7 @@ private:
 };
 
 struct Settings {
-    std::array<Known<bool>, CAPABILITIES.size()> on;
+    std::array<Known<bool>, std::size(CAPABILITIES)> on;
     Known<bool> depth_writes;
     Known<GLenum> front, culled;
     Known<std::array<GLenum, 4>> blend;
@@ -40,8 +40,8 @@ Settings known;
 void forget_settings() { known = {}; }
 
 void turn(GLenum capability, bool on) {
-    const auto at = std::find(CAPABILITIES.begin(), CAPABILITIES.end(), capability);
-    if (!known.on.at(size_t(at - CAPABILITIES.begin())).becomes(on)) return;
+    const GLenum* at = std::find(std::begin(CAPABILITIES), std::end(CAPABILITIES), capability);
+    if (!known.on.at(size_t(at - CAPABILITIES)).becomes(on)) return;
     if (on) glEnable(capability);
     else glDisable(capability);
 }

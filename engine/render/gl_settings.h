@@ -1,6 +1,6 @@
-// What the driver was told last, so that it hears only of changes: a browser spends as much on one such call as the game
-// on a whole node. All that draws sets these here. Each frame begins with forget_settings(): nothing is kept from
-// another context, nor of names that were given out anew.
+// What the driver was told last, so that it hears only of changes: in a browser each call goes through the page's
+// script. All that draws sets these here. Each frame begins with forget_settings(): nothing is kept from another
+// context, nor of names that were given out anew.
 #pragma once
 
 #include "engine/render/gl.h"

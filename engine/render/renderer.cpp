@@ -22,8 +22,8 @@ bool is_software(const std::string& device) {
 struct Renderer::State {
     std::string name;
     bool embedded;
+    GpuStore store{is_software(name)};  // asks the driver, which would wait for shaders that were begun before
     ShaderLibrary shaders{embedded};
-    GpuStore store{is_software(name)};
     Targets targets;
     SurfacePainter painter{shaders, store};
     FrameBlocks frames;

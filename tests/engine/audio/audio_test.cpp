@@ -160,6 +160,46 @@ TEST_F(Ear, ASoundFromAFileIsHeldOnce) {
     EXPECT_NEAR(loudness(), first, 0.001);
 }
 
+// It lies packed and is unpacked while it plays.
+TEST_F(Ear, ALongSoundGoesRoundFromAnyPlace) {
+    files::set_resource_root(SOURCE_DIR);
+    const auto music = Sound::load("assets/audio/menu/first_pitch.ogg");
+    EXPECT_TRUE(music->samples.empty());
+    EXPECT_NEAR(music->length(), 60, 0.1);
+    Bytes file;
+    const auto whole = std::make_shared<Sound>();
+    ASSERT_EQ(files::read(files::resource_root() / "assets/audio/menu/first_pitch.ogg", file), Error::ok);
+    ASSERT_EQ(Sound::decode(file, *whole), Error::ok);
+    EXPECT_NEAR(whole->length(), music->length(), 0.001);
+
+    music->loop = false;
+    Voice voice;
+    const auto hear_from = [&](const std::shared_ptr<Sound>& sound) {
+        std::vector<int16_t> heard;
+        voice.start(sound, 57);
+        device->update(2, &heard);
+        EXPECT_NEAR(voice.position(), 59, 0.05);
+        return heard;
+    };
+    const std::vector<int16_t> wanted = hear_from(whole), heard = hear_from(music);
+    double differs = 0, loud = 0;
+    for (size_t i = 4410; i < heard.size(); ++i) {  // the beginning glides in
+        differs += std::abs(heard[i] - wanted[i]), loud += std::abs(wanted[i]);
+    }
+    EXPECT_GT(loud, 0);
+    EXPECT_LT(differs, 0.02 * loud);
+    EXPECT_TRUE(voice.playing());
+    device->update(2);
+    device->update(0.1);
+    EXPECT_FALSE(voice.playing());
+
+    music->loop = true;
+    voice.start(music, 59);
+    device->update(3);
+    EXPECT_TRUE(voice.playing());
+    EXPECT_NEAR(voice.position(), 2, 0.1);
+}
+
 TEST(Sound, WithoutADeviceTimeGoesOn) {
     Voice voice;
     voice.start(tone(0.02), 0);

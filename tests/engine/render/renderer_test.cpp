@@ -379,6 +379,35 @@ TEST_P(RendererTest, PosesSkinsAndShapes) {
     }
 }
 
+// Buttons on a shirt: the box around them is as large as the shirt.
+TEST_P(RendererTest, LeavesOutWhatFillsNoPixelOnAFarBody) {
+    Skeleton& skeleton = view->make<Skeleton>("Skeleton");
+    skeleton.add_bone("Root", -1, Transform());
+    Surface buttons = shapes::upright_quad(0.01f, 0.01f);
+    for (const Vec3& corner : {Vec3(0.5f, 0.5f, 0), Vec3(-0.5f, 0.5f, 0), Vec3(0, -0.5f, 0)})
+        buttons.append(shapes::upright_quad(0.01f, 0.01f), Transform(corner));
+    buttons.material = plain(GREEN);
+    buttons.weights_per_vertex = 4;
+    for (size_t i = 0; i < buttons.positions.size() * 4; ++i)
+        buttons.bones.push_back(0), buttons.weights.push_back(i % 4 ? 0.0f : 1.0f);
+    auto instance = std::make_unique<MeshInstance>(Mesh::of(std::move(buttons)));
+    instance->skin = std::make_shared<Skin>();
+    instance->skin->binds = {{"Root", 0, Transform()}};
+    MeshInstance& shown = skeleton.add(std::move(instance));
+    const auto draws = [&](int pixels) {
+        int counted[2];
+        view->size = {pixels, pixels};
+        for (const bool visible : {false, true}) {
+            shown.visible = visible;
+            renderer->draw(*view);
+            counted[visible] = renderer->counts().draws;
+        }
+        return counted[1] - counted[0];
+    };
+    EXPECT_EQ(draws(256), 1);
+    EXPECT_EQ(draws(32), 0);
+}
+
 TEST_P(RendererTest, KeepsClearPicturesCleanAtTheirEdges) {
     view->transparent = view->smooth_edges = true;
     view->samples = 2;
