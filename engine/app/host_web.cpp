@@ -33,6 +33,7 @@ void host_web_over();
 void host_web_copy(const char* text);
 int host_web_vibrate(int milliseconds);
 double host_web_keyboard_height();
+void host_web_keep_above_keyboard(float bottom);
 void host_web_insets(float* sides);
 char* host_web_typed(int* from, int* to);
 int host_web_field(const char* text, int from, int to, float x, float y, float width, float height);
@@ -87,6 +88,12 @@ void show_field(Tree& tree, bool anew) {
     if (host_web_field(now.text.c_str(), now.from, now.to, place.position.x * units.x, place.position.y * units.y,
                        place.size.x * units.x, place.size.y * units.y))
         told = now;
+}
+
+void keep_field_in_sight(Tree& tree) {
+    constexpr float ROOM = 8;  // page's pixels below it
+    const TextArea* field = typing ? field_of(tree) : nullptr;
+    host_web_keep_above_keyboard(field ? field->global_rect().end().y * page_units(tree).y + ROOM : 0);
 }
 
 // --- services of the device
@@ -149,6 +156,7 @@ void one_frame() {
         return host_web_over();
     }
     show_field(tree, typing && !typed_before);
+    keep_field_in_sight(tree);
     if (!std::exchange(loop->shown, true)) host_web_shown();
     loop->due = clocks::seconds() + *wait;
 }

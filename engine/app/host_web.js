@@ -5,7 +5,7 @@
 mergeInto(LibraryManager.library, {
   $host_web: {
     field: null, changed: false, composing: false, keeping: false, again: false, insets: null, seen: true,
-    ways_back: 0,
+    ways_back: 0, lift: 0,
 
     text: function(text) {
       const size = lengthBytesUTF8(text) + 1, at = _malloc(size);
@@ -98,7 +98,7 @@ mergeInto(LibraryManager.library, {
       canvas.addEventListener('touchend', function(event) {
         const touch = event.changedTouches[0];
         const moved = touched ? Math.hypot(touch.clientX - touched.clientX, touch.clientY - touched.clientY) : 0;
-        if (moved < 12 && _host_web_text_at(touch.clientX, touch.clientY)) field.focus({ preventScroll: true });
+        if (moved < 12 && _host_web_text_at(touch.clientX, touch.clientY + host_web.lift)) field.focus({ preventScroll: true });
       });
       ['touchend', 'mouseup', 'keydown'].forEach(function(kind) {
         window.addEventListener(kind, host_web.watch, true);
@@ -151,6 +151,16 @@ mergeInto(LibraryManager.library, {
     if (!seen || !document.activeElement || document.activeElement.id !== 'typing') return 0;
     return Math.max(0, window.innerHeight - seen.height * seen.scale);
   },
+  // What is typed stays above the keyboard: the picture makes way, so far as the game does not. bottom: of the field.
+  host_web_keep_above_keyboard__deps: ['$host_web', 'host_web_keyboard_height'],
+  host_web_keep_above_keyboard: function(bottom) {
+    const keyboard = _host_web_keyboard_height();
+    const lift = keyboard ? Math.max(0, Math.ceil(bottom - (window.innerHeight - keyboard))) : 0;
+    if (lift === host_web.lift) return;
+    host_web.lift = lift;
+    Module.canvas.style.transform = lift ? 'translateY(' + -lift + 'px)' : '';
+  },
+
   // How far notches and round corners reach in: left, top, right, bottom.
   host_web_insets__deps: ['$host_web'],
   host_web_insets: function(sides) {

@@ -24,7 +24,7 @@ namespace {
 
 constexpr double LONGEST = 3600;                      // s of the match clock
 constexpr int SETTLED = 20;                           // frames of a moment until it is shown
-constexpr int DRAWN = 3;                              // the last of them, for pictures that come sharper
+constexpr int DRAWN = 2;                              // the last of them, for pictures that come sharper
 
 class Seat : public Node {                            // before the match in each tick
 public:
