@@ -75,14 +75,15 @@ async function keep_build() {
     }
 }
 
-// A pack: the length of its table, the table as JSON [[name, bytes]], then the files in that order.
+// A pack: the length of its table, the table as JSON [[name, bytes]], then the files in that order. Each gets memory of
+// its own, which is free again once the game has read what it keeps.
 function unpack(pack) {
     const length = new DataView(pack.buffer).getUint32(0, true);
     let at = 4 + length;
     for (const [name, size] of JSON.parse(new TextDecoder().decode(pack.subarray(4, at)))) {
         const path = `/game/${name}`;
         Module.FS.mkdirTree(path.slice(0, path.lastIndexOf('/')));
-        Module.FS.writeFile(path, pack.subarray(at, at + size), { canOwn: true });
+        Module.FS.writeFile(path, pack.slice(at, at + size), { canOwn: true });
         at += size;
     }
 }

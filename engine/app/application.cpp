@@ -123,6 +123,7 @@ void Application::set_size(IVec2 pixels) {
 std::optional<double> Application::turn() {
     if (_restarts) {
         _view->free();
+        if (_renderer) _renderer->change_place();
         _tree->paused = false;
         fill();
     }

@@ -8,14 +8,17 @@
 
 #include <SDL.h>
 #include <emscripten.h>
+#include <emscripten/heap.h>
 #include <emscripten/html5.h>
 
 #include "engine/app/application.h"
 #include "engine/core/text.h"
 #include "engine/io/files.h"
 #include "engine/io/json.h"
+#include "engine/io/kept_resource.h"
 #include "engine/os/arrival.h"
 #include "engine/os/device.h"
+#include "engine/render/renderer.h"
 #include "engine/ui/text_controls.h"
 #include "engine/ui/ui.h"
 
@@ -174,6 +177,7 @@ void prepare() {
     record.web_host = taken(host_web_system());
     record.has_screen_keyboard = record.is_mobile_web();
     arrival::ask = [] { return arrival::State{host_web_arrived(), host_web_interrupted() != 0}; };
+    files::resources_in_memory = true;
     host_web_begin();
 }
 
@@ -248,5 +252,20 @@ extern "C" EMSCRIPTEN_KEEPALIVE const char* host_web_seen() {
         }
     }
     text = json::write(all);
+    return text.c_str();
+}
+
+// What the game holds, in bytes, as JSON. For checks.
+extern "C" EMSCRIPTEN_KEEPALIVE const char* host_web_held() {
+    using namespace engine;
+    static std::string text;
+    Json held{{"heap", emscripten_get_heap_size()}};
+    const Application* application = Application::current();
+    if (const Renderer* renderer = application ? application->renderer() : nullptr) {
+        held["pictures"] = renderer->picture_bytes();
+        held["forms"] = renderer->form_bytes();
+        held["targets"] = renderer->target_bytes();
+    }
+    text = json::write(held);
     return text.c_str();
 }

@@ -83,6 +83,10 @@ Error decode_ogg(const Bytes& file, Sound& out) {
     out.rate = info ? int(info->rate) : 0;
     Error error =
         out.channels < 1 || out.channels > 2 || out.rate < 4000 || out.rate > 192000 ? Error::corrupt : Error::ok;
+    // Room for all of it at once: growing would take three times as much. What a damaged file claims is not believed.
+    const ogg_int64_t length = ov_pcm_total(&stream, -1);
+    if (error == Error::ok && length > 0)
+        out.samples.reserve(std::min(size_t(length) * size_t(out.channels), file.size() * 32));
     char piece[8192];
     int section = 0;
     while (error == Error::ok) {
@@ -148,7 +152,7 @@ void Sound::fetch_samples() {
 void Sound::let_samples_go() {
     if (_resource.empty() || samples.empty()) return;
     _let_go = samples.size();
-    samples = {};
+    std::vector<int16_t>().swap(samples);
 }
 
 std::shared_ptr<Sound> Sound::of(const std::vector<double>& samples, int rate) {

@@ -15,6 +15,7 @@
 
 #include "engine/core/log.h"
 #include "engine/core/text.h"
+#include "engine/io/kept_resource.h"
 
 namespace engine {
 
@@ -277,6 +278,13 @@ static std::optional<Bytes> find_resource(std::string_view name) {
 std::optional<Bytes> read_resource(std::string_view name) {
     auto data = find_resource(name);
     if (data && resource_read) resource_read(name, *data);
+    return data;
+}
+
+std::optional<Bytes> read_to_keep(std::string_view name) {
+    auto data = read_resource(name);
+    std::error_code not_a_file;  // but part of a pack
+    if (data && resources_in_memory) fs::resize_file(resource_folder / fs::path(name), 0, not_a_file);
     return data;
 }
 

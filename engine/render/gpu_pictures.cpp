@@ -43,7 +43,8 @@ void GpuStore::fetch(bool at_once) {
         waits |= at_once || stale || known->halvings > wanted + 1;
     }
     _wanted.clear();
-    accept(waits ? _reader.wait() : _reader.take());
+    accept(_reader.take());
+    while (waits && accept(_reader.wait())) continue;
 }
 
 void GpuStore::ask(GpuTexture& known, const Texture& texture, int halvings) {
@@ -52,7 +53,7 @@ void GpuStore::ask(GpuTexture& known, const Texture& texture, int halvings) {
     _reader.ask({texture.id(), texture.file(), halvings, texture.display_colors});
 }
 
-void GpuStore::accept(std::vector<PictureReader::Done> pictures) {
+bool GpuStore::accept(const std::vector<PictureReader::Done>& pictures) {
     for (const auto& [order, image] : pictures) {
         const auto at = _textures[int(Use::surface)].find(order.texture);
         if (at == _textures[int(Use::surface)].end() || !at->second.original) continue;
@@ -66,6 +67,36 @@ void GpuStore::accept(std::vector<PictureReader::Done> pictures) {
         const Image& shown = image.empty() ? clear : image;
         upload(known, texture, shown, Use::surface, IVec2(0, shown.height));
     }
+    return !pictures.empty();
+}
+
+void GpuStore::drop_pictures() {
+    for (auto& textures : _textures) {
+        std::erase_if(textures, [](const auto& entry) {
+            const Texture* texture = entry.second.original.get();
+            return texture && texture->file();
+        });
+    }
+}
+
+// The smaller copies that lie on the card for the distance become the picture. To unpack it again takes far longer.
+void GpuStore::shrink(GpuTexture& known, const Texture& texture, int halvings) {
+    if (!texture.mipmaps || !texture.smooth) return ask(known, texture, halvings);
+    const int first = halvings - std::exchange(known.halvings, halvings);
+    gl::Framebuffer frame;
+    gl::TextureName smaller;
+    gl::fill_texture(GL_TEXTURE_2D, *smaller);
+    glBindFramebuffer(GL_READ_FRAMEBUFFER, *frame);
+    const auto halved = [&](int times) { return glm::max(known.size >> times, IVec2(1)); };
+    for (int level = first; level == first || halved(level - 1) != IVec2(1); ++level) {
+        const IVec2 size = halved(level);
+        glFramebufferTexture2D(GL_READ_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, GL_TEXTURE_2D, *known.name, level);
+        glCopyTexImage2D(GL_TEXTURE_2D, level - first, format_of(texture, Use::surface), 0, 0, size.x, size.y, 0);
+    }
+    set_reading(texture, Use::surface);
+    known.size = halved(first);
+    known.bytes >>= 2 * first;
+    known.name = std::move(smaller);
 }
 
 // What was not seen for a while goes; what was only seen smaller comes smaller.
@@ -81,7 +112,7 @@ void GpuStore::fit_to_sight() {
                 continue;
             }
             if (from_file && known.halvings < least && known.asked == GpuTexture::NONE)
-                ask(known, *known.original, least);
+                shrink(known, *known.original, least);
             ++at;
         }
     }

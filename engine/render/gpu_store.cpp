@@ -4,6 +4,8 @@
 #include <array>
 #include <cstring>
 
+#include "engine/visual/cover_texture.h"
+
 namespace engine {
 
 namespace {
@@ -141,6 +143,13 @@ void upload_mesh(GpuMesh& to, const std::vector<Surface>& surfaces) {
     glBindVertexArray(0);
 }
 
+bool is_solid(const uint8_t* pixels, size_t bytes) {
+    for (size_t i = 3; i < bytes; i += 4) {
+        if (pixels[i] != 255) return false;
+    }
+    return true;
+}
+
 void fill_one(gl::TextureName& name, std::array<uint8_t, 4> pixel) {
     gl::fill_texture(GL_TEXTURE_2D, *name);
     glTexImage2D(GL_TEXTURE_2D, 0, GL_RGBA8, 1, 1, 0, GL_RGBA, GL_UNSIGNED_BYTE, pixel.data());
@@ -161,10 +170,12 @@ GpuStore::GpuStore(bool software) {
 }
 
 void GpuStore::upload(GpuTexture& to, const Texture& texture, const Image& image, Use use, IVec2 rows) {
-    const size_t row = size_t(image.width) * 4;
-    const uint8_t* pixels = image.pixels.data() + size_t(rows.x) * row;
+    const auto* cover = dynamic_cast<const CoverTexture*>(&texture);
+    const GLenum channels = cover ? GL_RED : GL_RGBA;
+    const size_t row = size_t(image.width) * (cover ? 1 : 4);
+    const uint8_t* pixels = (cover ? cover->cover : image.pixels).data() + size_t(rows.x) * row;
     std::vector<uint8_t> multiplied;
-    if (use == Use::canvas) {
+    if (use == Use::canvas && !cover && !is_solid(pixels, size_t(rows.y - rows.x) * row)) {
         // Multiplied by alpha, clear pixels cannot darken their neighbours.
         multiplied.assign(pixels, pixels + size_t(rows.y - rows.x) * row);
         for (size_t i = 0; i + 3 < multiplied.size(); i += 4) {
@@ -175,15 +186,27 @@ void GpuStore::upload(GpuTexture& to, const Texture& texture, const Image& image
     }
     gl::fill_texture(GL_TEXTURE_2D, *to.name);
     if (rows.y - rows.x < image.height) {
-        glTexSubImage2D(GL_TEXTURE_2D, 0, 0, rows.x, image.width, rows.y - rows.x, GL_RGBA, GL_UNSIGNED_BYTE, pixels);
+        glTexSubImage2D(GL_TEXTURE_2D, 0, 0, rows.x, image.width, rows.y - rows.x, channels, GL_UNSIGNED_BYTE, pixels);
         if (texture.mipmaps && texture.smooth) glGenerateMipmap(GL_TEXTURE_2D);
         return;
     }
-    const GLint format = use == Use::surface && texture.display_colors ? GL_SRGB8_ALPHA8 : GL_RGBA8;
-    glTexImage2D(GL_TEXTURE_2D, 0, format, image.width, image.height, 0, GL_RGBA, GL_UNSIGNED_BYTE, pixels);
+    glTexImage2D(GL_TEXTURE_2D, 0, GLint(format_of(texture, use)), image.width, image.height, 0, channels,
+                 GL_UNSIGNED_BYTE, pixels);
     const bool mipmaps = texture.mipmaps && texture.smooth;
+    to.size = {image.width, image.height};
     to.bytes = row * size_t(image.height) * (mipmaps ? 4 : 3) / 3;
     if (mipmaps) glGenerateMipmap(GL_TEXTURE_2D);
+    set_reading(texture, use);
+}
+
+GLenum GpuStore::format_of(const Texture& texture, Use use) {
+    if (dynamic_cast<const CoverTexture*>(&texture)) return GL_R8;
+    return use == Use::surface && texture.display_colors ? GL_SRGB8_ALPHA8 : GL_RGBA8;
+}
+
+// Of the texture that is being filled.
+void GpuStore::set_reading(const Texture& texture, Use use) const {
+    const bool mipmaps = texture.mipmaps && texture.smooth;
     glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER,
                     mipmaps          ? GL_LINEAR_MIPMAP_LINEAR
                     : texture.smooth ? GL_LINEAR

@@ -72,12 +72,14 @@ public:
 
     // Now and then: what died, joined forms that were not asked for since the last time, pictures long unseen.
     void drop_dead();
+    void drop_pictures();  // all from files, seen or not
 
 private:
     struct GpuTexture {
         Handle<const Texture> original;
         uint32_t version = 0;
         gl::TextureName name;
+        IVec2 size{0};
         size_t bytes = 0;
         // Of a picture from a file: how often its sides are halved.
         static constexpr int NONE = 99;
@@ -100,8 +102,11 @@ private:
         mutable bool used = true;
     };
     void upload(GpuTexture& to, const Texture& texture, const Image& image, Use use, IVec2 rows);
+    static GLenum format_of(const Texture& texture, Use use);
+    void set_reading(const Texture& texture, Use use) const;
     void ask(GpuTexture& known, const Texture& texture, int halvings);
-    void accept(std::vector<PictureReader::Done> pictures);
+    void shrink(GpuTexture& known, const Texture& texture, int halvings);
+    bool accept(const std::vector<PictureReader::Done>& pictures);  // whether there were any
     void fit_to_sight();
 
     gl::TextureName _white, _clear, _flat_normal;

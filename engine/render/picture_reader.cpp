@@ -40,11 +40,11 @@ std::vector<PictureReader::Done> PictureReader::take() {
 
 std::vector<PictureReader::Done> PictureReader::wait() {
     std::unique_lock lock(_mutex);
-    if (_threads.empty()) {
-        for (Order& order : _orders) _done.push_back(unpack(std::move(order)));
-        _orders.clear();
+    if (_threads.empty() && !_orders.empty()) {
+        _done.push_back(unpack(std::move(_orders.front())));
+        _orders.pop_front();
     }
-    _answered.wait(lock, [this] { return _orders.empty() && _under_way == 0; });
+    _answered.wait(lock, [this] { return !_done.empty() || (_orders.empty() && _under_way == 0); });
     return std::exchange(_done, {});
 }
 

@@ -32,7 +32,9 @@ public:
 
     void ask(Order order);
     std::vector<Done> take();  // what is done by now
-    std::vector<Done> wait();  // all that was asked for
+    // Each time some more, as soon as they are done; nothing once all that was asked for has been handed over. Who puts
+    // them on the card one after the other never has all of them unpacked at once.
+    std::vector<Done> wait();
 
 private:
     void work();

@@ -14,6 +14,7 @@
 
 #include "engine/core/log.h"
 #include "engine/core/text.h"
+#include "engine/io/kept_resource.h"
 
 extern const unsigned char built_in_font[];
 extern const size_t built_in_font_size;
@@ -79,7 +80,7 @@ struct Font::Face {
     }
     // Where the file is not there yet, the next one who asks tries again.
     void open_awaited() {
-        std::optional<Bytes> found = files::read_resource(awaited);
+        std::optional<Bytes> found = files::read_to_keep(awaited);
         if (!found) return;
         const std::string name = std::exchange(awaited, {});
         if (!open(std::move(*found))) log_warning("No font: " + name);
@@ -159,7 +160,7 @@ std::shared_ptr<Font> Font::load(const std::string& resource_name) {
         if (at->second && !at->second->_face->awaited.empty()) at->second->_face->open_awaited();
         return at->second && at->second->_face->shaper ? at->second : nullptr;
     }
-    std::optional<Bytes> file = files::read_resource(resource_name);
+    std::optional<Bytes> file = files::read_to_keep(resource_name);
     if (!file) return nullptr;
     return loaded()[resource_name] = read(std::move(*file), resource_name);
 }

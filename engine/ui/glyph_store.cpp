@@ -4,6 +4,8 @@
 #include <climits>
 #include <cmath>
 
+#include "engine/visual/cover_texture.h"
+
 namespace engine {
 
 namespace {
@@ -11,6 +13,10 @@ constexpr int WHITE_CORNER = 3;  // pixels
 constexpr int GAP = 1;           // between glyphs
 constexpr int OUTLINE_PIECE = 340;
 constexpr int LARGE = 44;
+
+uint8_t* row_of(Texture& page, int y) {
+    return static_cast<CoverTexture&>(page).cover.data() + ptrdiff_t(y) * GlyphStore::PAGE_SIDE;
+}
 }  // namespace
 
 void GlyphStore::wipe(int number) {
@@ -23,10 +29,7 @@ void GlyphStore::wipe(int number) {
         return places.empty() || std::any_of(places.begin(), places.end(), is_here);
     });
     // What else stands there is written over letter by letter.
-    Image& image = page.texture->image;
-    for (int y = 0; y < WHITE_CORNER; ++y) {
-        std::fill_n(image.pixels.begin() + std::ptrdiff_t(y) * image.width * 4, WHITE_CORNER * 4, uint8_t(255));
-    }
+    for (int y = 0; y < WHITE_CORNER; ++y) std::fill_n(row_of(*page.texture, y), WHITE_CORNER, uint8_t(255));
     page.shelves = {{0, WHITE_CORNER + GAP, PAGE_SIDE}};
     page.changed = {0, WHITE_CORNER};
 }
@@ -73,11 +76,7 @@ int GlyphStore::room_for(int width, int height, Place& place) {
     }
     if (int(_pages.size()) < MAX_PAGES || oldest->last_picture + 2 > _picture) {
         oldest = &_pages.emplace_back();
-        Image image;
-        image.width = image.height = PAGE_SIDE;
-        image.pixels.resize(size_t(PAGE_SIDE) * PAGE_SIDE * 4);
-        oldest->texture = Texture::of(std::move(image));
-        oldest->texture->repeat = oldest->texture->mipmaps = oldest->texture->display_colors = false;
+        oldest->texture = std::make_shared<CoverTexture>(PAGE_SIDE, PAGE_SIDE);
     }
     const int number = int(oldest - _pages.data());
     oldest->large = large;
@@ -108,18 +107,12 @@ GlyphStore::Place GlyphStore::store(const GlyphPicture& picture) {
     place.left = picture.left;
     place.top = picture.top;
     // With a clear edge around it, so that magnified letters take nothing from their neighbours.
-    Image& image = page.texture->image;
     const int left = std::max(0, place.x - GAP), wide = place.x + place.width + GAP - left;
     for (int y = -GAP; y < picture.height + GAP; ++y) {
-        uint8_t* pixel = image.pixels.data() + (size_t(place.y + y) * size_t(image.width) + size_t(left)) * 4;
-        std::fill_n(pixel, wide * 4, uint8_t(0));
-        if (y < 0 || y >= picture.height) continue;
-        pixel += (place.x - left) * 4;
-        const uint8_t* cover = picture.cover.data() + size_t(y) * size_t(picture.width);
-        for (int x = 0; x < picture.width; ++x, pixel += 4) {
-            pixel[0] = pixel[1] = pixel[2] = cover[x];
-            pixel[3] = 255;
-        }
+        uint8_t* const row = row_of(*page.texture, place.y + y);
+        std::fill_n(row + left, wide, uint8_t(0));
+        if (y >= 0 && y < picture.height)
+            std::copy_n(picture.cover.data() + size_t(y) * size_t(picture.width), picture.width, row + place.x);
     }
     page.last_picture = _picture;
     page.changed = {std::min(page.changed.x, place.y - GAP), std::max(page.changed.y, place.y + place.height + GAP)};

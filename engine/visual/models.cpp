@@ -3,6 +3,7 @@
 #include <set>
 
 #include "engine/core/log.h"
+#include "engine/io/kept_resource.h"
 #include "engine/visual/gltf_reader.h"
 #include "engine/visual/model.h"
 
@@ -126,7 +127,7 @@ const Node3D* original(const std::string& resource_name) {
         if (const auto known = cache().find(resource_name); known != cache().end()) return known->second.get();
     }
     std::unique_ptr<Node3D> model;
-    if (const auto file = files::read_resource(resource_name)) model = read(*file, resource_name);
+    if (const auto file = files::read_to_keep(resource_name)) model = read(*file, resource_name);
     else log_warning("There is no model " + resource_name);
     const std::lock_guard lock(cache_mutex);
     return cache().try_emplace(resource_name, std::move(model)).first->second.get();  // who came first holds

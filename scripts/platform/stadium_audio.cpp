@@ -27,7 +27,8 @@ void StadiumAudio::setup(ReadStadium stadium) {
     _cheer = engine::Sound::load("assets/audio/stadium/cheer.ogg");
     _groan = engine::Sound::load("assets/audio/stadium/groan.ogg");
     bed = &make<engine::SoundPlayer>("BallparkCrowd");
-    bed->sound = engine::Sound::load("assets/audio/stadium/crowd_loop.ogg")->copy(true);
+    bed->sound = engine::Sound::load("assets/audio/stadium/crowd_loop.ogg");  // played by nobody else
+    bed->sound->loop = true;
     for (Answer& answer : _answers) answer.player = &make<engine::SoundPlayer>("CrowdReaction");
     enabled = settings_store::read().boolean("audio", "crowd", true);
     set_frame_steps(true);

@@ -1,5 +1,6 @@
 #include "scripts/runtime/routes.h"
 
+#include "engine/app/application.h"
 #include "engine/os/arrival.h"
 #include "engine/os/device.h"
 #include "engine/scene/tree.h"
@@ -26,6 +27,12 @@ using namespace engine;
 
 static constexpr double RESULT_STANDS = 4, TRY_STANDS = 1.5;  // s, over the field, before its page comes
 
+// Lobby and park show hardly a picture in common: a phone has no room for both.
+static void change_place() {
+    const Application* application = Application::current();
+    if (Renderer* renderer = application ? application->renderer() : nullptr) renderer->change_place();
+}
+
 // --- there
 
 void Routes::from_lobby(const Destination& to) {
@@ -45,6 +52,7 @@ void Routes::empty_field() {
 
 void Routes::go(const Destination& to) {
     empty_field();
+    change_place();
     std::visit([this](const auto& where) { _start(where); }, to);
 }
 
@@ -170,6 +178,7 @@ void Routes::home() {
     _left_roam.reset();
     _stadium.officials->rest();
     _stadium.demo_menu->show_home();
+    change_place();
 }
 
 MatchLedger Routes::_ledger() const { return {*_stadium.demo_profile, _stadium.season, _stadium.career}; }

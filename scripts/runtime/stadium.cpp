@@ -74,6 +74,9 @@ std::string Stadium::_chosen_park() {
 
 // The order is the components' own: who is made later may count on those before him.
 Task<void> Stadium::_create() {
+    // Before its quality is chosen the park would be drawn at its finest, behind the loading screen.
+    const Handle<View> view = View::of(*this);
+    if (view) view->draws_3d = false;
     co_await _loading_step(0.31);
     build_field(_chosen_park());
     co_await _loading_step(0.35);
@@ -93,6 +96,7 @@ Task<void> Stadium::_create() {
     quality->playing = [this] { return runtime_ready && !walker->paused() && !(demo_menu && demo_menu->visible()); };
     quality->chosen.connect(*this, [this] { _follow_quality(); });
     add(std::move(quality));
+    if (view) view->draws_3d = true;
     officials = &add(std::make_unique<UmpireDirector>());
     officials->setup(*walker, *fungo, [this] {
         const SkillPractice* now = practice();

@@ -195,6 +195,9 @@ class Page:
         self.ask("Network.setBypassServiceWorker", bypass=bool(patterns))
         self.ask("Network.setBlockedURLs", urls=patterns)
 
+    def offline(self, on):
+        self.ask("Network.emulateNetworkConditions", offline=on, latency=0, downloadThroughput=-1, uploadThroughput=-1)
+
     def open(self, address):
         self.ask("Page.navigate", url=address)
 

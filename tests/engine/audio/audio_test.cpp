@@ -153,7 +153,7 @@ TEST_F(Ear, ASoundFromAFileIsHeldOnce) {
     };
     const double first = loudness();
     EXPECT_GT(first, 0.001);
-    EXPECT_TRUE(sound->samples.empty());
+    EXPECT_EQ(sound->samples.capacity(), 0u);
     EXPECT_EQ(sound->length(), length);
     device.reset();
     device = AudioDevice::open(AudioDevice::Output::memory);

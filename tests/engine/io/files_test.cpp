@@ -1,4 +1,5 @@
 #include "engine/io/files.h"
+#include "engine/io/kept_resource.h"
 
 #include <fstream>
 
@@ -164,6 +165,21 @@ TEST_F(Packs, Real_files_win_over_packs_and_later_packs_over_earlier) {
     EXPECT_EQ(files::read_resource_text("assets/two"), "b");
     EXPECT_EQ(files::read_resource_text("assets/three"), "a");
     EXPECT_EQ(files::read_resource_text("assets/four"), std::nullopt);
+}
+
+TEST_F(Packs, What_lies_in_memory_and_is_kept_is_emptied) {
+    write_pack(folder.path / "a.zip", {{"assets/packed", "p"}});
+    files::write_whole(folder.path / "resources/assets/real", "r");
+    ASSERT_EQ(files::mount_pack(folder.path / "a.zip"), Error::ok);
+    for (const bool in_memory : {false, true}) {
+        files::resources_in_memory = in_memory;
+        EXPECT_EQ(files::read_to_keep("assets/real"), Bytes{'r'});
+        EXPECT_EQ(files::read_to_keep("assets/packed"), Bytes{'p'});
+        EXPECT_EQ(files::size(folder.path / "resources/assets/real"), in_memory ? 0 : 1);
+    }
+    files::resources_in_memory = false;
+    EXPECT_TRUE(files::resource_exists("assets/real"));
+    EXPECT_EQ(files::read_resource_text("assets/packed"), "p");
 }
 
 TEST_F(Packs, Names_that_lead_elsewhere_do_not_exist) {

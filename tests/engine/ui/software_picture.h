@@ -6,6 +6,7 @@
 #include <cmath>
 
 #include "engine/ui/ui.h"
+#include "engine/visual/cover_texture.h"
 
 namespace engine::testing {
 
@@ -34,14 +35,16 @@ public:
     Image image;
 
 private:
-    static Vec4 texel(const Image& from, int x, int y) {
-        const uint8_t* pixel =
-            from.pixels.data() +
-            (size_t(clamp(y, 0, from.height - 1)) * size_t(from.width) + size_t(clamp(x, 0, from.width - 1))) * 4;
+    static Vec4 texel(const Texture& texture, int x, int y) {
+        const Image& from = texture.pixels();
+        const size_t at =
+            size_t(clamp(y, 0, from.height - 1)) * size_t(from.width) + size_t(clamp(x, 0, from.width - 1));
+        if (from.pixels.empty()) return Vec4(float(static_cast<const CoverTexture&>(texture).cover[at]) / 255.0f);
+        const uint8_t* pixel = from.pixels.data() + at * 4;
         return Vec4(pixel[0], pixel[1], pixel[2], pixel[3]) / 255.0f;
     }
-    static Vec4 sample(const Image& from, const Vec2& uv) {
-        const Vec2 at = uv * Vec2(float(from.width), float(from.height)) - 0.5f;
+    static Vec4 sample(const Texture& from, const Vec2& uv) {
+        const Vec2 at = uv * Vec2(float(from.width()), float(from.height())) - 0.5f;
         const int x = int(std::floor(at.x)), y = int(std::floor(at.y));
         const Vec2 part = at - Vec2(float(x), float(y));
         return glm::mix(glm::mix(texel(from, x, y), texel(from, x + 1, y), part.x),
@@ -81,7 +84,7 @@ private:
                 const auto fa = float(wa / area), fb = float(wb / area), fc = float(wc / area);
                 Vec4 color = a->color.vec4() * fa + b.color.vec4() * fb + c->color.vec4() * fc;
                 if (batch.texture) {
-                    const Vec4 read = sample(batch.texture->pixels(), a->uv * fa + b.uv * fb + c->uv * fc);
+                    const Vec4 read = sample(*batch.texture, a->uv * fa + b.uv * fb + c->uv * fc);
                     color =
                         batch.kind == CanvasBatch::Kind::coverage ? Vec4(Vec3(color), color.w * read.x) : color * read;
                 }

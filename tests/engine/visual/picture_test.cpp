@@ -2,6 +2,7 @@
 
 #include "engine/core/log.h"
 #include "engine/visual/svg.h"
+#include "support/temporary_folder.h"
 
 using namespace engine;
 
@@ -60,6 +61,22 @@ TEST(Picture, DamagedFilesAreErrors) {
     Bytes huge = whole;
     huge[17] = 0xff;  // 16 million pixels wide
     EXPECT_NE(Image::decode(huge, image), Error::ok);
+}
+
+// In a browser a file is emptied once it was read.
+TEST(Picture, IsReadOnceForColoursAndForPlainNumbers) {
+    const TemporaryFolder folder;
+    files::set_resource_root(folder.path);
+    Image(8, 4, {1, 0, 0}).save_png(folder.path / "read_once.png");
+    const auto colours = Texture::load("read_once.png");
+    files::remove(folder.path / "read_once.png");
+    const auto plain = Texture::load("read_once.png", false);
+    files::set_resource_root(SOURCE_DIR);
+    ASSERT_TRUE(colours && plain);
+    EXPECT_TRUE(colours->display_colors);
+    EXPECT_FALSE(plain->display_colors);
+    EXPECT_NE(colours->id(), plain->id());
+    EXPECT_EQ(plain->pixels().at(7, 3).r, 1);
 }
 
 TEST(Picture, WhatIsMissingIsToldOnce) {
