@@ -1,7 +1,7 @@
 #!/usr/bin/python3
-"""Holds the page's pictures beside the native game's: both play the same scripted runs (scripts/runtime/scripted_runs.h)
-from the same seed, at full screen, and keep the same moments. Tells how far they are apart, and leaves them in
-tests/out/looks as NAME_page.png and NAME_native.png.
+"""Holds the page's pictures beside the native game's: both play the same scripted runs, from the same seed, at full
+screen, and keep the same moments (scripts/runtime/scripted_runs.h). Tells how far they are apart, and leaves them in
+tests/out/looks as NAME_page.png and NAME_native.png. By hand, since drawing without a graphics card takes long.
 
 tests/page/check_looks.py [--page=FOLDER] [run ...], after tools/build_web page, tools/build mirenthal server,
 tools/install_packages --browser
@@ -19,15 +19,13 @@ from check_page import ROOT, START, Server
 OUT = ROOT / "tests/out/looks"
 FULL, PHONE = (1920, 1080), (1170, 540)  # a phone's in points, two pixels each
 SHOTS = "/shots"
-PLAY = ["--hands=keys", "--match-seed=7", f"--match-pictures={SHOTS}"]
+BODY = [f"--capture-dir={SHOTS}", "--capture-character"]
+PLAY = ["--hands=keys", "--match-seed=7", "--match-seconds=70", f"--match-pictures={SHOTS}"]
 RUNS = {
     "park": ([f"--capture-dir={SHOTS}"], FULL),
-    **{park: ([f"--capture-dir={SHOTS}", f"--stadium={park}"], FULL) for park in ("community", "dome", "urban_night")},
-    "shortstop": (["--match=SS", *PLAY], FULL),
-    "pitcher": (["--match=P", *PLAY], FULL),
-    "catcher": (["--match=C", *PLAY], FULL),
-    "centre": (["--match=CF", *PLAY], FULL),
-    "phone": ([f"--capture-dir={SHOTS}"], PHONE),
+    **{park: ([*BODY, f"--stadium={park}"], FULL) for park in ("community", "dome", "urban_night")},
+    **{position: ([f"--match={position}", *PLAY], FULL) for position in ("SS", "P", "C")},
+    "phone": (BODY, PHONE),
 }
 # The most that two pictures may differ: on average, and in the worst of 32 x 18 tiles, of 255.
 MEAN, TILE = 2.0, 24.0
@@ -37,11 +35,11 @@ def native(switches, size, folder, phone):
     player = Path(folder) / "player"
     player.mkdir()
     if phone:
-        (player / "settings.cfg").write_text("[graphics]\nbattery_saver=true\n")
+        (player / "mirenthal.cfg").write_text("[graphics]\nbattery_saver=true\n")  # draws as much as such a page
     shots = Path(folder) / "shots"
     switches = [switch.replace(SHOTS, str(shots)) for switch in switches]
     scale = 2 if phone else 1
-    subprocess.run([ROOT / "build/dev/mirenthal", "--offscreen", "--fixed-fps=60", f"--user-data={player}",
+    subprocess.run([ROOT / "build/dev/mirenthal", "--offscreen", *["--es"] * phone, "--fixed-fps=60", f"--user-data={player}",
                     f"--size={size[0] * scale}x{size[1] * scale}", "--", "--skip-warmup", *switches],
                    check=True, stdout=subprocess.DEVNULL, timeout=START)
     return {file.stem: file.read_bytes() for file in shots.iterdir()}

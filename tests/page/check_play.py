@@ -1,7 +1,7 @@
 #!/usr/bin/python3
 """Plays in the game's page: each practice to its result, by mouse and keys; then on a phone, by finger, a match that is
-left by the browser's way back, for a call, and by turning the phone. What was bought and chosen is there when the page is
-loaded anew. The game's frames are stepped, so its clock is the check's.
+left by the browser's way back, for a call, and by turning the phone. What was bought and chosen is there when the page
+is loaded anew. The game's frames are stepped, so its clock is the check's.
 
 tests/page/check_play.py [PAGE_FOLDER], after tools/build_web page, tools/build server, tools/install_packages --browser
 """
