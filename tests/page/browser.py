@@ -252,7 +252,7 @@ class Page:
         return [[tuple(flat[4 * (y * columns + x):][:3]) for x in range(columns)] for y in range(rows)]
 
     def apart(self, one, other):
-        """How far two pictures are apart, 0 to 255: on average, and in the worst of 32 x 18 tiles; and where that is."""
+        """How far two pictures are apart, 0 to 255: on average, in the worst of 32 x 18 tiles, and where that is."""
         return self.value(f"""(async () => {{
             const pixels = async data => {{
                 const image = await createImageBitmap(await (await fetch('data:image/png;base64,' + data)).blob());

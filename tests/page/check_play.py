@@ -179,7 +179,6 @@ def types_above_keyboard(play):
     play.back()
     page.step(2)
     check(page.value("Module.canvas.getBoundingClientRect().top") == 0, "then all is in its place again")
-    play.press("메인으로")
 
 
 def kept(play, link):
@@ -201,7 +200,7 @@ def kept(play, link):
     play.open(link)
     check(play.seen("Play   ›") and play.seen("Continue game"), "the language is kept, and the match that was left")
     check(play.seen("400"), "so is what was paid")
-    play.press("Play   ›", "League")
+    play.press("Play   ›", "리그전")  # its name; what is read there has become English
     check(play.until("Next game"), "and the season")
 
 
