@@ -9,6 +9,7 @@
 #include "engine/scene/tree.h"
 #include "engine/visual/view.h"
 #include "scripts/hud/match_hud.h"
+#include "scripts/match/caster.h"
 #include "scripts/match/demo_match.h"
 #include "scripts/match/match_situation.h"
 #include "scripts/match/scripted_player.h"
@@ -68,7 +69,10 @@ Task<void> match(Stadium& stadium, std::string position) {
     const ScreenHands& told = *own;
     stadium.add(std::make_unique<Seat>(match, seed, position, std::move(own)));
     std::optional<Pictures> pictures;
-    if (!folder.empty()) pictures.emplace(folder);
+    if (!folder.empty()) {
+        pictures.emplace(folder);
+        match.caster->enabled = false;                // chance chooses his words
+    }
     std::map<std::string, int> seen;
     View& window = Application::current()->view();
     const std::string seconds = line.value("--match-seconds");

@@ -1,7 +1,8 @@
 #!/usr/bin/python3
-"""Holds the page's pictures beside the native game's: both play the same scripted runs, from the same seed, at full
-screen, and keep the same moments (scripts/runtime/scripted_runs.h). Tells how far they are apart, and leaves them in
-tests/out/looks as NAME_page.png and NAME_native.png. By hand, since drawing without a graphics card takes long.
+"""Holds the page's pictures beside those of the native game with a page's quality: both play the same scripted runs
+(scripts/runtime/scripted_runs.h), from the same seed, at full screen, and keep the same moments. Tells how far they are
+apart, and leaves them in tests/out/looks as NAME_page.png and NAME_native.png. By hand, since drawing without a graphics
+card takes long.
 
 tests/page/check_looks.py [--page=FOLDER] [run ...], after tools/build_web page, tools/build mirenthal server,
 tools/install_packages --browser
@@ -35,14 +36,14 @@ MEAN, TILE = 3.5, 12.0
 def native(switches, size, folder, phone):
     player = Path(folder) / "player"
     player.mkdir()
-    if phone:
-        (player / "mirenthal.cfg").write_text("[graphics]\nbattery_saver=true\n")  # draws as much as such a page
+    saves = "true" if phone else "false"  # then it draws as many pixels as a phone's page
+    (player / "mirenthal.cfg").write_text(f"[graphics]\nquality_v042=0\nbattery_saver={saves}\n")
     shots = Path(folder) / "shots"
     switches = [switch.replace(SHOTS, str(shots)) for switch in switches]
     scale = 2 if phone else 1
-    subprocess.run([ROOT / "build/dev/mirenthal", "--offscreen", *["--es"] * phone, "--fixed-fps=60",
+    subprocess.run([ROOT / "build/dev/mirenthal", "--offscreen", "--es", "--fixed-fps=60",
                     f"--user-data={player}", f"--size={size[0] * scale}x{size[1] * scale}", "--", "--skip-warmup",
-                    *switches], check=True, stdout=subprocess.DEVNULL, timeout=START)
+                    "--mobile-safe", *switches], check=True, stdout=subprocess.DEVNULL, timeout=START)
     return {file.stem: file.read_bytes() for file in shots.iterdir()}
 
 
