@@ -36,6 +36,7 @@ void host_web_over();
 void host_web_copy(const char* text);
 int host_web_vibrate(int milliseconds);
 double host_web_keyboard_height();
+void host_web_keep_above_keyboard(float bottom);
 void host_web_insets(float* sides);
 char* host_web_typed(int* from, int* to);
 int host_web_field(const char* text, int from, int to, float x, float y, float width, float height);
@@ -92,6 +93,12 @@ void show_field(Tree& tree, bool anew) {
         told = now;
 }
 
+void keep_field_in_sight(Tree& tree) {
+    constexpr float ROOM = 8;  // page's pixels below it
+    const TextArea* field = typing ? field_of(tree) : nullptr;
+    host_web_keep_above_keyboard(field ? field->global_rect().end().y * page_units(tree).y + ROOM : 0);
+}
+
 // --- services of the device
 
 Rect safe_area(const Tree& tree) {
@@ -138,6 +145,7 @@ struct Loop {
 std::unique_ptr<Loop> loop;
 
 void one_frame() {
+    if (host_web_rests() || clocks::seconds() + EARLY < loop->due) return;
     Tree& tree = Application::current()->tree();
     device().fineness = emscripten_get_device_pixel_ratio();
     device().keyboard_height = host_web_keyboard_height();
@@ -152,12 +160,9 @@ void one_frame() {
         return host_web_over();
     }
     show_field(tree, typing && !typed_before);
+    keep_field_in_sight(tree);
     if (!std::exchange(loop->shown, true)) host_web_shown();
     loop->due = clocks::seconds() + *wait;
-}
-
-void frame_if_due() {
-    if (!host_web_rests() && clocks::seconds() + EARLY >= loop->due) one_frame();
 }
 
 }  // namespace
@@ -191,7 +196,7 @@ void repeat(std::function<std::optional<double>()> turn) {
     offer_services();
     emscripten_set_pointerlockchange_callback(EMSCRIPTEN_EVENT_TARGET_DOCUMENT, nullptr, false, lock_changed);
     loop = std::make_unique<Loop>(std::move(turn));
-    emscripten_set_main_loop(frame_if_due, 0, false);
+    emscripten_set_main_loop(one_frame, 0, false);
 }
 
 }  // namespace engine::host
@@ -212,15 +217,12 @@ extern "C" EMSCRIPTEN_KEEPALIVE int host_web_wants_mouse() { return SDL_GetRelat
 
 extern "C" EMSCRIPTEN_KEEPALIVE void host_web_back() { engine::host::press(SDL_SCANCODE_AC_BACK, SDLK_AC_BACK); }
 
-// Whether somebody sees the page. One last frame lets the game put down what is held, pause, and save.
+// Whether somebody sees the page: one that is held upright is not hidden, and yet the player looks away.
 extern "C" EMSCRIPTEN_KEEPALIVE void host_web_watched(int seen) {
-    using namespace engine;
-    if (!host::loop) return;
     SDL_Event event{};
     event.type = SDL_WINDOWEVENT;
     event.window.event = seen ? SDL_WINDOWEVENT_FOCUS_GAINED : SDL_WINDOWEVENT_FOCUS_LOST;
     SDL_PushEvent(&event);
-    if (!seen) host::one_frame();
 }
 
 // The texts on the screen, the names of what has one, and where they stand in the page's pixels, as JSON. For checks,

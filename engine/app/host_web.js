@@ -5,7 +5,7 @@
 mergeInto(LibraryManager.library, {
   $host_web: {
     field: null, changed: false, composing: false, keeping: false, again: false, insets: null, seen: true,
-    ways_back: 0,
+    ways_back: 0, lift: 0,
 
     text: function(text) {
       const size = lengthBytesUTF8(text) + 1, at = _malloc(size);
@@ -35,8 +35,7 @@ mergeInto(LibraryManager.library, {
       });
     },
 
-    // A page that nobody sees gets no frames, and is silent; the game is told before. Browsers keep a page silent until
-    // it is touched, too.
+    // A page that nobody sees gets no frames, and is silent. Browsers keep a page silent until it is touched, too.
     watch: function() {
       const seen = !document.hidden && !Module.host.upright();
       Object.values(AL.contexts).forEach(function(context) {
@@ -48,8 +47,8 @@ mergeInto(LibraryManager.library, {
       _host_web_watched(seen);
     },
 
-    // The browser's way back is the game's, as a phone's key is. It goes through entries that a press lays, for browsers
-    // pass over others; who only goes back, again and again, leaves the page at last.
+    // The browser's way back is the game's, as a phone's key is. It goes through entries that a press lays, since
+    // browsers pass over others; who only goes back, again and again, leaves the page at last.
     offer_ways_back: function() {
       while (host_web.ways_back < 6) history.pushState({ ways_back: ++host_web.ways_back }, '');
     },
@@ -98,7 +97,8 @@ mergeInto(LibraryManager.library, {
       canvas.addEventListener('touchend', function(event) {
         const touch = event.changedTouches[0];
         const moved = touched ? Math.hypot(touch.clientX - touched.clientX, touch.clientY - touched.clientY) : 0;
-        if (moved < 12 && _host_web_text_at(touch.clientX, touch.clientY)) field.focus({ preventScroll: true });
+        const on_text = moved < 12 && _host_web_text_at(touch.clientX, touch.clientY + host_web.lift);
+        if (on_text) field.focus({ preventScroll: true });
       });
       ['touchend', 'mouseup', 'keydown'].forEach(function(kind) {
         window.addEventListener(kind, host_web.watch, true);
@@ -151,6 +151,17 @@ mergeInto(LibraryManager.library, {
     if (!seen || !document.activeElement || document.activeElement.id !== 'typing') return 0;
     return Math.max(0, window.innerHeight - seen.height * seen.scale);
   },
+
+  // What is typed stays above the keyboard: the picture makes way, so far as the game does not. bottom: of the field.
+  host_web_keep_above_keyboard__deps: ['$host_web', 'host_web_keyboard_height'],
+  host_web_keep_above_keyboard: function(bottom) {
+    const keyboard = _host_web_keyboard_height();
+    const lift = keyboard ? Math.max(0, Math.ceil(bottom - (window.innerHeight - keyboard))) : 0;
+    if (lift === host_web.lift) return;
+    host_web.lift = lift;
+    Module.canvas.style.transform = lift ? 'translateY(' + -lift + 'px)' : '';
+  },
+
   // How far notches and round corners reach in: left, top, right, bottom.
   host_web_insets__deps: ['$host_web'],
   host_web_insets: function(sides) {

@@ -9,6 +9,7 @@
 #include "engine/scene/tree.h"
 #include "engine/visual/view.h"
 #include "scripts/hud/match_hud.h"
+#include "scripts/match/caster.h"
 #include "scripts/match/demo_match.h"
 #include "scripts/match/match_situation.h"
 #include "scripts/match/scripted_player.h"
@@ -24,7 +25,7 @@ namespace {
 
 constexpr double LONGEST = 3600;                      // s of the match clock
 constexpr int SETTLED = 20;                           // frames of a moment until it is shown
-constexpr int DRAWN = 3;                              // the last of them, for pictures that come sharper
+constexpr int DRAWN = 2;                              // the last of them, for pictures that come sharper
 
 class Seat : public Node {                            // before the match in each tick
 public:
@@ -68,7 +69,10 @@ Task<void> match(Stadium& stadium, std::string position) {
     const ScreenHands& told = *own;
     stadium.add(std::make_unique<Seat>(match, seed, position, std::move(own)));
     std::optional<Pictures> pictures;
-    if (!folder.empty()) pictures.emplace(folder);
+    if (!folder.empty()) {
+        pictures.emplace(folder);
+        match.caster->enabled = false;                // chance chooses his words
+    }
     std::map<std::string, int> seen;
     View& window = Application::current()->view();
     const std::string seconds = line.value("--match-seconds");

@@ -134,9 +134,9 @@ Task<void> capture(Stadium& stadium, std::filesystem::path folder) {
         stadium.walker->set_frame_steps(true);
         shot.arrange(stadium);
         window.draws_3d = false;  // until the body has settled
-        co_await stadium.tree()->wait_frames(5);
+        co_await stadium.tree()->wait_frames(7);
         window.draws_3d = true;
-        co_await stadium.tree()->wait_frames(3);
+        co_await stadium.tree()->wait_frames(1);
         co_await stadium.tree()->next_drawn();
         log_info(format("CAPTURE %s %d", shot.name, int(pictures.save(shot.name))));
     }

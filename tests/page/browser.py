@@ -30,7 +30,8 @@ METER = """{
 
 
 # Without a graphics card drawing takes nearly all the time. What is only pressed and read does without.
-UNDRAWN = """for (const name of ['drawElements', 'drawArrays', 'drawElementsInstanced', 'drawArraysInstanced', 'clear']) {
+UNDRAWN = """for (const name of ['drawElements', 'drawArrays', 'drawElementsInstanced', 'drawArraysInstanced',
+                                     'clear']) {
     const draw = WebGL2RenderingContext.prototype[name];
     WebGL2RenderingContext.prototype[name] = function(...what) { if (self.drawn) draw.apply(this, what); };
 }"""
@@ -251,7 +252,7 @@ class Page:
         return [[tuple(flat[4 * (y * columns + x):][:3]) for x in range(columns)] for y in range(rows)]
 
     def apart(self, one, other):
-        """How far two pictures are from each other, 0 to 255: on average, and in the worst of 32 x 18 tiles; and where."""
+        """How far two pictures are apart, 0 to 255: on average, in the worst of 32 x 18 tiles, and where that is."""
         return self.value(f"""(async () => {{
             const pixels = async data => {{
                 const image = await createImageBitmap(await (await fetch('data:image/png;base64,' + data)).blob());

@@ -1,7 +1,8 @@
 #!/usr/bin/python3
-"""Holds the page's pictures beside the native game's: both play the same scripted runs (scripts/runtime/scripted_runs.h)
-from the same seed, at full screen, and keep the same moments. Tells how far they are apart, and leaves them in
-tests/out/looks as NAME_page.png and NAME_native.png.
+"""Holds the page's pictures beside those of the native game with a page's quality: both play the same scripted runs
+(scripts/runtime/scripted_runs.h), from the same seed, at full screen, and keep the same moments. Tells how far they are
+apart, and leaves them in tests/out/looks as NAME_page.png and NAME_native.png. By hand, since drawing without a graphics
+card takes long.
 
 tests/page/check_looks.py [--page=FOLDER] [run ...], after tools/build_web page, tools/build mirenthal server,
 tools/install_packages --browser
@@ -19,31 +20,30 @@ from check_page import ROOT, START, Server
 OUT = ROOT / "tests/out/looks"
 FULL, PHONE = (1920, 1080), (1170, 540)  # a phone's in points, two pixels each
 SHOTS = "/shots"
-PLAY = ["--hands=keys", "--match-seed=7", f"--match-pictures={SHOTS}"]
+BODY = [f"--capture-dir={SHOTS}", "--capture-character"]
+PLAY = ["--hands=keys", "--match-seed=7", "--match-seconds=70", f"--match-pictures={SHOTS}"]
 RUNS = {
     "park": ([f"--capture-dir={SHOTS}"], FULL),
-    **{park: ([f"--capture-dir={SHOTS}", f"--stadium={park}"], FULL) for park in ("community", "dome", "urban_night")},
-    "shortstop": (["--match=SS", *PLAY], FULL),
-    "pitcher": (["--match=P", *PLAY], FULL),
-    "catcher": (["--match=C", *PLAY], FULL),
-    "centre": (["--match=CF", *PLAY], FULL),
-    "phone": ([f"--capture-dir={SHOTS}"], PHONE),
+    **{park: ([*BODY, f"--stadium={park}"], FULL) for park in ("community", "dome", "urban_night")},
+    **{position: ([f"--match={position}", *PLAY], FULL) for position in ("SS", "P", "C")},
+    "phone": (BODY, PHONE),
 }
-# The most that two pictures may differ: on average, and in the worst of 32 x 18 tiles, of 255.
-MEAN, TILE = 2.0, 24.0
+# The most that two pictures may differ, of 255: on average, and in the worst tile. Two software drivers that sharpen
+# what is seen aslant in their own ways come to 2.7 and 8.
+MEAN, TILE = 3.5, 12.0
 
 
 def native(switches, size, folder, phone):
     player = Path(folder) / "player"
     player.mkdir()
-    if phone:
-        (player / "settings.cfg").write_text("[graphics]\nbattery_saver=true\n")
+    saves = "true" if phone else "false"  # then it draws as many pixels as a phone's page
+    (player / "mirenthal.cfg").write_text(f"[graphics]\nquality_v042=0\nbattery_saver={saves}\n")
     shots = Path(folder) / "shots"
     switches = [switch.replace(SHOTS, str(shots)) for switch in switches]
     scale = 2 if phone else 1
-    subprocess.run([ROOT / "build/dev/mirenthal", "--offscreen", "--fixed-fps=60", f"--user-data={player}",
-                    f"--size={size[0] * scale}x{size[1] * scale}", "--", "--skip-warmup", *switches],
-                   check=True, stdout=subprocess.DEVNULL, timeout=START)
+    subprocess.run([ROOT / "build/dev/mirenthal", "--offscreen", "--es", "--fixed-fps=60",
+                    f"--user-data={player}", f"--size={size[0] * scale}x{size[1] * scale}", "--", "--skip-warmup",
+                    "--mobile-safe", *switches], check=True, stdout=subprocess.DEVNULL, timeout=START)
     return {file.stem: file.read_bytes() for file in shots.iterdir()}
 
 
@@ -66,40 +66,38 @@ def in_page(page, link, switches):
     }})()""")) for name in names}
 
 
-def main(arguments):
-    folder = ROOT / "build/web/page"
-    asked = []
-    for argument in arguments:
-        if argument.startswith("--page="):
-            folder = Path(argument[7:])
+def far_apart(browser, link, name):
+    """How many moments of that run are."""
+    switches, size = RUNS[name]
+    phone = size == PHONE
+    with tempfile.TemporaryDirectory(prefix="looks_") as data:
+        own = native(switches, size, data, phone)
+    page = Page(browser, *size, touch=phone)
+    there = in_page(page, link, switches)
+    far = 0
+    for moment in sorted(own.keys() | there.keys()):
+        pair = [("native", own.get(moment)), ("page", there.get(moment))]
+        for who, picture in pair:
+            (OUT / f"{name}_{moment}_{who}.png").write_bytes(picture or b"")
+        if all(picture for _, picture in pair):
+            mean, worst, where = page.apart(*(base64.b64encode(picture).decode() for _, picture in pair))
         else:
-            asked.append(argument)
+            mean, worst, where = 255, 255, "all: one of them is missing"
+        ok = mean <= MEAN and worst <= TILE
+        far += not ok
+        print(f"{'ok' if ok else 'FAR'}: {name} {moment}: {mean:.2f} of 255, at most {worst:.1f} at {where}", flush=True)
+    page.close()
+    return far
+
+
+def main(arguments):
+    folders = [Path(one[7:]) for one in arguments if one.startswith("--page=")]
+    runs = [one for one in arguments if not one.startswith("--")] or RUNS
     OUT.mkdir(parents=True, exist_ok=True)
     server = browser = None
-    far = 0
     try:
-        server, browser = Server(folder), Browser()
-        for name in asked or RUNS:
-            switches, size = RUNS[name]
-            phone = size == PHONE
-            with tempfile.TemporaryDirectory(prefix="looks_") as data:
-                own = native(switches, size, data, phone)
-            page = Page(browser, *size, touch=phone)
-            there = in_page(page, server.link, switches)
-            for moment in sorted(own.keys() | there.keys()):
-                for who, pictures in (("native", own), ("page", there)):
-                    if moment in pictures:
-                        (OUT / f"{name}_{moment}_{who}.png").write_bytes(pictures[moment])
-                if not (moment in own and moment in there):
-                    print(f"FAR: {name} {moment} is only in {'the page' if moment in there else 'the native game'}")
-                    far += 1
-                    continue
-                mean, worst, where = page.apart(*(base64.b64encode(one[moment]).decode() for one in (own, there)))
-                too_far = mean > MEAN or worst > TILE
-                far += too_far
-                print(f"{'FAR' if too_far else 'ok'}: {name} {moment}: {mean:.2f} of 255, at most {worst:.1f} at {where}",
-                      flush=True)
-            page.close()
+        server, browser = Server((folders or [ROOT / "build/web/page"])[0]), Browser()
+        return sum([far_apart(browser, server.link, name) for name in runs]) > 0
     except Failed as failure:
         print("FAULT:", failure)
         return 1
@@ -107,7 +105,6 @@ def main(arguments):
         for one in (browser, server):
             if one:
                 one.close()
-    return far > 0
 
 
 if __name__ == "__main__":

@@ -1,7 +1,7 @@
 #!/usr/bin/python3
 """Plays in the game's page: each practice to its result, by mouse and keys; then on a phone, by finger, a match that is
-left by the browser's way back, for a call, and by turning the phone. What was bought and chosen is there when the page is
-loaded anew. The game's frames are stepped, so its clock is the check's.
+left by the browser's way back, for a call, and by turning the phone. What was bought and chosen is there when the page
+is loaded anew. The game's frames are stepped, so its clock is the check's.
 
 tests/page/check_play.py [PAGE_FOLDER], after tools/build_web page, tools/build server, tools/install_packages --browser
 """
@@ -153,13 +153,32 @@ def on_a_phone(browser, link):
         time.sleep(1)
     page.step(2)
     waits(play, "a call")
-    page.size(*reversed(PHONE))
-    page.size(*PHONE)
+    for size in (reversed(PHONE), PHONE):
+        page.value("void (self.turned = new Promise(done => addEventListener('resize', done, { once: true })))")
+        page.size(*size)
+        page.value("self.turned")
     page.step(2)
     waits(play, "the phone was turned")
     play.back()
     play.press("로비로")
+    types_above_keyboard(play)
     kept(play, link)
+
+
+def types_above_keyboard(play):
+    page = play.page
+    play.press("친구", "친구와 배터리 플레이", "친구의 초대 코드")
+    seen = 170  # points that a phone's keyboard leaves
+    page.value(f"void Object.defineProperty(self, 'visualViewport', {{ value: {{ height: {seen}, scale: 1 }} }})")
+    page.step(30)
+    lift = page.value("-Module.canvas.getBoundingClientRect().top")
+    field = page.find("친구의 초대 코드")["y"] - lift
+    check(0 < field < seen, f"what is typed stands above the keyboard: {field:.0f} of {seen}")
+    page.compose(["ABCD"])
+    check(play.until("ABCD"), "and is seen there")
+    play.back()
+    page.step(2)
+    check(page.value("Module.canvas.getBoundingClientRect().top") == 0, "then all is in its place again")
 
 
 def kept(play, link):
@@ -181,7 +200,7 @@ def kept(play, link):
     play.open(link)
     check(play.seen("Play   ›") and play.seen("Continue game"), "the language is kept, and the match that was left")
     check(play.seen("400"), "so is what was paid")
-    play.press("Play   ›", "League")
+    play.press("Play   ›", "리그전")  # its name; what is read there has become English
     check(play.until("Next game"), "and the season")
 
 
