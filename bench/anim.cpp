@@ -25,7 +25,10 @@ struct Body {
     }
     // Every bone's place is read, as drawing does.
     void read() const {
-        for (int bone = 0; bone < skeleton->bone_count(); ++bone) benchmark::DoNotOptimize(skeleton->global_pose(bone));
+        for (int bone = 0; bone < skeleton->bone_count(); ++bone) {
+            Transform pose = skeleton->global_pose(bone);
+            benchmark::DoNotOptimize(pose);
+        }
     }
     std::unique_ptr<Node3D> model;
     Skeleton* skeleton;

@@ -95,13 +95,13 @@ BENCHMARK(whole_frame)->Arg(0)->Arg(14)->Unit(benchmark::kMillisecond);
 // Finding, culling, posing and sorting, without any OpenGL.
 void draw_list(benchmark::State& state) {
     Park park(int(state.range(0)));
-    FilledCells filled;
+    FormFacts forms;
     for (auto _ : state) {
         state.PauseTiming();
         for (AnimationPlayer* player : park.players) player->advance(1 / 60.0);
         state.ResumeTiming();
         const WorldContents world = WorldContents::of(park.view.world());
-        const DrawList list(world, *park.view.camera(), park.view.size, true, ~0u, 42, filled);
+        const DrawList list(world, *park.view.camera(), park.view.size, true, ~0u, 42, forms);
         benchmark::DoNotOptimize(list.solid.data());
     }
 }

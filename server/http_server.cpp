@@ -33,6 +33,11 @@ static constexpr size_t PIECE = 256 * 1024;  // of a long body; each has REQUEST
 
 namespace {
 
+std::string_view field(const Parser::value_type& message, http::field name) {
+    const auto value = message[name];
+    return {value.data(), value.size()};
+}
+
 // A service and its thread, if it needs one. Each connection waits for its answer, so there are never more jobs than
 // connections.
 class ServiceThread {
@@ -145,7 +150,7 @@ struct HttpServer::State {
         if (message.method() != http::verb::get && message.method() != http::verb::post)
             co_return refusal(405, "method");
         request.method = std::string(message.method_string());
-        const std::string_view authorization = message[http::field::authorization];
+        const std::string_view authorization = field(message, http::field::authorization);
         if (authorization.starts_with("Bearer ")) request.bearer = engine::trimmed(authorization.substr(7));
         if (service->is_light()) {
             request.text = std::move(message.body());
@@ -156,7 +161,7 @@ struct HttpServer::State {
         }
         request.connection = connection.id;
         request.address = connection.address;
-        const std::string_view encodings = message[http::field::accept_encoding];
+        const std::string_view encodings = field(message, http::field::accept_encoding);
         request.takes_gzip = encodings.find("gzip") != encodings.npos;
         co_return co_await service->ask(request);
     }

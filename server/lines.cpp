@@ -4,6 +4,7 @@
 
 #include <boost/asio/co_spawn.hpp>
 #include <boost/asio/detached.hpp>
+#include <boost/asio/redirect_error.hpp>
 #include <boost/asio/steady_timer.hpp>
 #include <boost/asio/use_awaitable.hpp>
 
@@ -15,7 +16,7 @@ namespace server {
 using namespace std::chrono_literals;
 
 static constexpr size_t WAITING_LIMIT = 256 * 1024;
-static constexpr auto FIRST_LINE_TIME = 20s, IDLE_TIME = 600s;
+static constexpr auto FIRST_LINE_TIME = 20s, IDLE_TIME = 600s, LAST_LINES_TIME = 5s;
 static constexpr int LINES_A_SECOND = 100;
 
 namespace {
@@ -41,6 +42,15 @@ public:
         if (!std::exchange(_closing, true)) write_on();
     }
     bool closing() const { return _closing; }
+    // After his last line: he may have ended only his half, and still read.
+    awaitable<void> take_leave() {
+        _connection->expire_in(LAST_LINES_TIME);
+        close();
+        while (_writing) {
+            boost::system::error_code written;
+            co_await _written.async_wait(asio::redirect_error(asio::use_awaitable, written));
+        }
+    }
 
 private:
     void write_on() {
@@ -58,9 +68,11 @@ private:
         }
         _writing = false;
         if (_closing) _connection->say_goodbye();
+        _written.cancel();
     }
 
     std::shared_ptr<Connection> _connection;
+    asio::steady_timer _written{_connection->lane().context, Clock::time_point::max()};  // cancelled: all is
     std::string _queue;
     size_t _leaving = 0;
     bool _writing = false, _closing = false;
@@ -96,6 +108,7 @@ awaitable<void> serve(std::shared_ptr<Connection> connection, LineService& servi
         engine::log_error(error.what());
     }
     service.closed(*client);
+    co_await client->take_leave();
 }
 
 awaitable<void> keep_ticking(Lane& lane, LineService& service) {

@@ -7,6 +7,7 @@
 #include <mutex>
 #include <stdexcept>
 #include <thread>
+#include <utility>
 
 #include <boost/asio/co_spawn.hpp>
 #include <boost/asio/detached.hpp>
@@ -338,7 +339,7 @@ int listen(Network& network, int port, Serve serve, Lane* lane) {
         acceptor.bind(endpoint);
         acceptor.listen(4096);
     };
-    const auto number = asio::ip::port_type(port);
+    const auto number = static_cast<uint16_t>(port);
     error_code no_v6;
     if (!state.tls) {
         open({asio::ip::address_v4::loopback(), number});

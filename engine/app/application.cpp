@@ -81,7 +81,9 @@ bool Application::open(const CommandLine& line) {
     record.headless = headless;
     record.locale = host::locale();
     record.renderer = _renderer ? _renderer->name() : "none";
-    record.simple_renderer = _renderer && _renderer->embedded();
+    // A browser has no other OpenGL, though the computer under it may have the better card.
+    const bool page_on_computer = record.is_web() && !record.is_mobile_web();
+    record.simple_renderer = _renderer && _renderer->embedded() && !page_on_computer;
     record.quit = [this](int exit_code) { quit(exit_code); };
     record.set_frame_cap = [this](int rate) { _frame_cap = rate; };
     record.set_physics_rate = [this](int rate) { _physics_rate = clamp(rate, 30, 240); };

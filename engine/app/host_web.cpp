@@ -112,16 +112,19 @@ void offer_services() {
     record.vibrate = [](const Device::Pulse& pulse) { return host_web_vibrate(pulse.milliseconds) != 0; };
 }
 
-// The browser keeps the escape key to itself when it gives the mouse back. For the game it was pressed all the same.
-EM_BOOL lock_changed(int, const EmscriptenPointerlockChangeEvent* change, void*) {
-    if (change->isActive || !SDL_GetRelativeMouseMode() || !device().focused) return EM_FALSE;
+void press(SDL_Scancode code, SDL_Keycode key) {
     for (const bool pressed : {true, false}) {
         SDL_Event event{};
         event.type = pressed ? SDL_KEYDOWN : SDL_KEYUP;
         event.key.state = pressed ? SDL_PRESSED : SDL_RELEASED;
-        event.key.keysym = {SDL_SCANCODE_ESCAPE, SDLK_ESCAPE, KMOD_NONE, 0};
+        event.key.keysym = {code, key, KMOD_NONE, 0};
         SDL_PushEvent(&event);
     }
+}
+
+// The browser keeps the escape key to itself when it gives the mouse back. For the game it was pressed all the same.
+EM_BOOL lock_changed(int, const EmscriptenPointerlockChangeEvent* change, void*) {
+    if (!change->isActive && SDL_GetRelativeMouseMode() && device().focused) press(SDL_SCANCODE_ESCAPE, SDLK_ESCAPE);
     return EM_FALSE;
 }
 
@@ -135,7 +138,6 @@ struct Loop {
 std::unique_ptr<Loop> loop;
 
 void one_frame() {
-    if (host_web_rests() || clocks::seconds() + EARLY < loop->due) return;
     Tree& tree = Application::current()->tree();
     device().fineness = emscripten_get_device_pixel_ratio();
     device().keyboard_height = host_web_keyboard_height();
@@ -152,6 +154,10 @@ void one_frame() {
     show_field(tree, typing && !typed_before);
     if (!std::exchange(loop->shown, true)) host_web_shown();
     loop->due = clocks::seconds() + *wait;
+}
+
+void frame_if_due() {
+    if (!host_web_rests() && clocks::seconds() + EARLY >= loop->due) one_frame();
 }
 
 }  // namespace
@@ -185,7 +191,7 @@ void repeat(std::function<std::optional<double>()> turn) {
     offer_services();
     emscripten_set_pointerlockchange_callback(EMSCRIPTEN_EVENT_TARGET_DOCUMENT, nullptr, false, lock_changed);
     loop = std::make_unique<Loop>(std::move(turn));
-    emscripten_set_main_loop(one_frame, 0, false);
+    emscripten_set_main_loop(frame_if_due, 0, false);
 }
 
 }  // namespace engine::host
@@ -203,6 +209,19 @@ extern "C" EMSCRIPTEN_KEEPALIVE int host_web_text_at(float x, float y) {
 }
 
 extern "C" EMSCRIPTEN_KEEPALIVE int host_web_wants_mouse() { return SDL_GetRelativeMouseMode(); }
+
+extern "C" EMSCRIPTEN_KEEPALIVE void host_web_back() { engine::host::press(SDL_SCANCODE_AC_BACK, SDLK_AC_BACK); }
+
+// Whether somebody sees the page. One last frame lets the game put down what is held, pause, and save.
+extern "C" EMSCRIPTEN_KEEPALIVE void host_web_watched(int seen) {
+    using namespace engine;
+    if (!host::loop) return;
+    SDL_Event event{};
+    event.type = SDL_WINDOWEVENT;
+    event.window.event = seen ? SDL_WINDOWEVENT_FOCUS_GAINED : SDL_WINDOWEVENT_FOCUS_LOST;
+    SDL_PushEvent(&event);
+    if (!seen) host::one_frame();
+}
 
 // The texts on the screen, the names of what has one, and where they stand in the page's pixels, as JSON. For checks,
 // which press what they read.

@@ -4,7 +4,8 @@
 //   shown()     the first picture is there;   over()  the game has ended;   upright()  a phone is held upright
 mergeInto(LibraryManager.library, {
   $host_web: {
-    field: null, changed: false, composing: false, keeping: false, again: false, insets: null,
+    field: null, changed: false, composing: false, keeping: false, again: false, insets: null, seen: true,
+    ways_back: 0,
 
     text: function(text) {
       const size = lengthBytesUTF8(text) + 1, at = _malloc(size);
@@ -34,13 +35,28 @@ mergeInto(LibraryManager.library, {
       });
     },
 
-    // Browsers keep a page silent until it is touched. A hidden or resting one is silent again.
-    sound: function() {
-      const wanted = !document.hidden && !Module.host.upright();
+    // A page that nobody sees gets no frames, and is silent; the game is told before. Browsers keep a page silent until
+    // it is touched, too.
+    watch: function() {
+      const seen = !document.hidden && !Module.host.upright();
       Object.values(AL.contexts).forEach(function(context) {
-        if (wanted) context.audioCtx.resume();
+        if (seen) context.audioCtx.resume();
         else context.audioCtx.suspend();
       });
+      if (seen === host_web.seen) return;
+      host_web.seen = seen;
+      _host_web_watched(seen);
+    },
+
+    // The browser's way back is the game's, as a phone's key is. It goes through entries that a press lays, for browsers
+    // pass over others; who only goes back, again and again, leaves the page at last.
+    offer_ways_back: function() {
+      while (host_web.ways_back < 6) history.pushState({ ways_back: ++host_web.ways_back }, '');
+    },
+    go_back: function(event) {
+      const left = event.state && event.state.ways_back || 0, back = left < host_web.ways_back;
+      host_web.ways_back = left;
+      if (back) _host_web_back();
     },
 
     listen: function() {
@@ -85,13 +101,16 @@ mergeInto(LibraryManager.library, {
         if (moved < 12 && _host_web_text_at(touch.clientX, touch.clientY)) field.focus({ preventScroll: true });
       });
       ['touchend', 'mouseup', 'keydown'].forEach(function(kind) {
-        window.addEventListener(kind, host_web.sound, true);
+        window.addEventListener(kind, host_web.watch, true);
+        window.addEventListener(kind, host_web.offer_ways_back, true);
       });
+      host_web.ways_back = history.state && history.state.ways_back || 0;  // the page was loaded anew
+      window.addEventListener('popstate', host_web.go_back);
       document.addEventListener('visibilitychange', function() {
-        host_web.sound();
+        host_web.watch();
         if (document.hidden) host_web.keep();
       });
-      window.addEventListener('resize', host_web.sound);
+      window.addEventListener('resize', host_web.watch);
       window.addEventListener('pagehide', host_web.keep);
     }
   },

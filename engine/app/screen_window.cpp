@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <utility>
 
 #include "engine/app/window.h"
 #include "engine/core/log.h"
@@ -72,7 +73,9 @@ public:
     void take_events(Application& application) override {
         Tree& tree = application.tree();
         SDL_Event happened;
-        while (SDL_PollEvent(&happened)) take(happened, application, tree);
+        // A hidden page gets no frames, and by the next one the player is back. That one learns that he was away.
+        const bool looked = device().focused;
+        while (device().focused >= looked && SDL_PollEvent(&happened)) take(happened, application, tree);
     }
 
 private:
@@ -132,15 +135,13 @@ private:
         switch (happened.type) {
             case SDL_QUIT: application.quit(); break;
             case SDL_WINDOWEVENT:
-                if (happened.window.event == SDL_WINDOWEVENT_FOCUS_LOST) {
-                    device().focused = false;
-                    tree.release_keys();
-                    tree.focus_lost.emit();
-                } else if (happened.window.event == SDL_WINDOWEVENT_FOCUS_GAINED) {
-                    device().focused = true;
-                    tree.focus_gained.emit();
-                } else if (happened.window.event == SDL_WINDOWEVENT_DISPLAY_CHANGED) {
-                    read_refresh_rate();
+                switch (happened.window.event) {
+                    case SDL_WINDOWEVENT_FOCUS_LOST:
+                    case SDL_WINDOWEVENT_HIDDEN: set_focused(false, tree); break;  // a phone may tell only this
+                    case SDL_WINDOWEVENT_FOCUS_GAINED:
+                    case SDL_WINDOWEVENT_SHOWN: set_focused(true, tree); break;
+                    case SDL_WINDOWEVENT_DISPLAY_CHANGED: read_refresh_rate(); break;
+                    default: break;
                 }
                 break;
             case SDL_KEYDOWN:
@@ -190,6 +191,12 @@ private:
             }
             default: break;
         }
+    }
+
+    static void set_focused(bool on, Tree& tree) {
+        if (std::exchange(device().focused, on) == on) return;
+        if (!on) tree.release_keys();
+        (on ? tree.focus_gained : tree.focus_lost).emit();
     }
 
     template <class Send>

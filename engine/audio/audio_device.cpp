@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <map>
+#include <utility>
 
 #define AL_ALEXT_PROTOTYPES
 #include <AL/al.h>
@@ -111,6 +112,10 @@ struct Voice::State {
     std::shared_ptr<Sound> sound;
     double gain = 1, pitch = 1, highs = 1;
     std::optional<Vec3> direction;
+    struct Heard {  // what the source was told: a browser takes its time over each word
+        float gain = -1, pitch = -1;
+        std::optional<Vec3> at;
+    } heard;
     bool paused = false;
     int feed_rate = 0;
     size_t fed = 0;  // samples in the source's queue, played ones among them
@@ -143,10 +148,14 @@ struct Voice::State {
         AudioDevice* to = AudioDevice::current();
         if (!to) return false;
         device = to->_state;
+        heard = {};
         alGetError();
         alGenSources(1, &source);
         if (alGetError() != AL_NO_ERROR) source = 0;  // more voices than there are ears for
-        return source != 0;
+        if (!source) return false;
+        alSourcef(source, AL_MAX_GAIN, 4.0f);
+        alSourcei(source, AL_SOURCE_RELATIVE, AL_TRUE);
+        return true;
     }
 };
 
@@ -172,12 +181,11 @@ void Voice::start(const std::shared_ptr<Sound>& sound, double from_seconds) {
 void Voice::apply() {
     State& state = *_state;
     if (!state.source || state.device.expired()) return;
-    alSourcef(state.source, AL_GAIN, float(clamp(state.gain, 0.0, 4.0)));
-    alSourcef(state.source, AL_MAX_GAIN, 4.0f);
-    alSourcef(state.source, AL_PITCH, float(clamp(state.pitch, 0.05, 8.0)));
+    const float gain = float(clamp(state.gain, 0.0, 4.0)), pitch = float(clamp(state.pitch, 0.05, 8.0));
     const Vec3 at = state.direction.value_or(Vec3(0.0f));
-    alSourcei(state.source, AL_SOURCE_RELATIVE, AL_TRUE);
-    alSource3f(state.source, AL_POSITION, at.x, at.y, at.z);
+    if (std::exchange(state.heard.gain, gain) != gain) alSourcef(state.source, AL_GAIN, gain);
+    if (std::exchange(state.heard.pitch, pitch) != pitch) alSourcef(state.source, AL_PITCH, pitch);
+    if (std::exchange(state.heard.at, at) != at) alSource3f(state.source, AL_POSITION, at.x, at.y, at.z);
     if ((state.filter || state.highs < 0.999) && state.device.lock()->filters) {
         if (!state.filter) {
             alGenFilters(1, &state.filter);

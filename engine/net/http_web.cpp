@@ -41,12 +41,13 @@ struct HttpConnection::State {
     void drop() {
         if (number) http_web_drop(std::exchange(number, 0));
     }
-    // ok while it may go on.
-    Error judge() {
+    // ok while it may go on. Who asks late, since his page was hidden, still gets what came in time.
+    Error judge(bool over) {
         const auto before = std::exchange(received, int64_t(http_web_received(number)));
         if (received > request.body_limit) return Error::too_large;
         const double time = now();
         if (received > before) last_byte = time;
+        if (over) return Error::ok;
         const bool late = request.timeout > 0 && time - begun > request.timeout;
         const bool idle = request.idle_timeout > 0 && time - last_byte > request.idle_timeout;
         return late || idle ? Error::timed_out : Error::ok;
@@ -73,8 +74,8 @@ std::optional<HttpReply> HttpConnection::poll() {
     State& state = *_state;
     if (!state.number) return {};
     HttpReply reply;
-    reply.error = state.judge();
     const int over = http_web_state(state.number);
+    reply.error = state.judge(over != 0);
     if (reply.error == Error::ok && over == 0) return {};
     if (reply.error == Error::ok && over == 2) reply.error = Error::unavailable;
     reply.status = http_web_status(state.number);

@@ -74,7 +74,7 @@ void Air::draw_sky(const Environment& air, const glm::mat4& rays, bool panorama,
         sky.set("sun_size", glm::radians(air.sky.sun_size));
     }
     sky.set("sky_rays", rays);
-    glDisable(GL_CULL_FACE);
+    gl::turn(GL_CULL_FACE, false);
     painter.draw_whole_picture();
 }
 
@@ -85,10 +85,9 @@ void Air::place(const Environment& air, FrameBlock& frame, SurfacePainter& paint
     const bool panorama = air.sky_material != nullptr;
     const bool none = !air.sky_reflections || (air.background == Environment::Background::color && !panorama);
     const Vec3 even = air.ambient_color.linear() * air.ambient_energy;
-    glDisable(GL_DEPTH_TEST);
-    glDisable(GL_BLEND);
-    glActiveTexture(GL_TEXTURE0 + units::reflections);
-    glBindTexture(GL_TEXTURE_CUBE_MAP, 0);
+    gl::turn(GL_DEPTH_TEST, false);
+    gl::turn(GL_BLEND, false);
+    gl::bind_texture(units::reflections, GL_TEXTURE_CUBE_MAP, 0);
     sky.refresh(looks_of(air, frame), [&](const glm::mat4& rays) {
         if (!none) return draw_sky(air, rays, panorama, painter);
         glClearColor(even.r, even.g, even.b, 1);
@@ -104,8 +103,7 @@ void Air::place(const Environment& air, FrameBlock& frame, SurfacePainter& paint
     const Environment::Floodlight& lamps = air.floodlight;
     frame.floodlight = Vec4(lamps.from, std::max(lamps.to, lamps.from + 0.01f), lamps.spill, 0);
     frame.eye_back.w = float(SkyLight::LEVELS - 1);
-    glActiveTexture(GL_TEXTURE0 + units::reflections);
-    glBindTexture(GL_TEXTURE_CUBE_MAP, sky.reflections());
+    gl::bind_texture(units::reflections, GL_TEXTURE_CUBE_MAP, sky.reflections());
 }
 
 void Air::drop_dead() {

@@ -24,11 +24,11 @@ int CanvasPainter::paint(const CanvasList& list, const Program& program, GpuStor
 
     program.use();
     program.set("units", Vec4(2 / view_units.x, -2 / view_units.y * upside, -1, upside));
-    const auto unit = GLenum(GL_TEXTURE0 + program.unit("picture"));
-    glDisable(GL_DEPTH_TEST);
-    glDisable(GL_CULL_FACE);
-    glEnable(GL_BLEND);
-    glBlendFunc(GL_ONE, GL_ONE_MINUS_SRC_ALPHA);
+    const int unit = program.unit("picture");
+    gl::turn(GL_DEPTH_TEST, false);
+    gl::turn(GL_CULL_FACE, false);
+    gl::turn(GL_BLEND, true);
+    gl::set_blend(GL_ONE, GL_ONE_MINUS_SRC_ALPHA);
     const Vec2 scale = Vec2(pixels) / view_units;
     int draws = 0;
     for (const CanvasBatch& batch : list.batches) {
@@ -37,22 +37,19 @@ int CanvasPainter::paint(const CanvasList& list, const Program& program, GpuStor
             const Vec2 low = batch.clip->position * scale, high = batch.clip->end() * scale;
             const IVec2 from(glm::round(low)), to(glm::round(high));
             if (to.x <= from.x || to.y <= from.y) continue;
-            glEnable(GL_SCISSOR_TEST);
+            gl::turn(GL_SCISSOR_TEST, true);
             glScissor(from.x, upside > 0 ? pixels.y - to.y : from.y, to.x - from.x, to.y - from.y);
         } else {
-            glDisable(GL_SCISSOR_TEST);
+            gl::turn(GL_SCISSOR_TEST, false);
         }
-        const GLuint picture =
-            store.texture(batch.texture.get(), GpuStore::Use::canvas);  // may fill it, on another unit
-        glActiveTexture(unit);
-        glBindTexture(GL_TEXTURE_2D, picture);
+        gl::bind_texture(unit, GL_TEXTURE_2D, store.texture(batch.texture.get(), GpuStore::Use::canvas));
         program.set("coverage", batch.kind == CanvasBatch::Kind::coverage ? 1.0f : 0.0f);
         glDrawElements(GL_TRIANGLES, GLsizei(batch.count), GL_UNSIGNED_INT,
                        reinterpret_cast<const void*>(size_t(batch.first) * sizeof(uint32_t)));
         ++draws;
     }
-    glDisable(GL_SCISSOR_TEST);
-    glDisable(GL_BLEND);
+    gl::turn(GL_SCISSOR_TEST, false);
+    gl::turn(GL_BLEND, false);
     glBindVertexArray(0);
     return draws;
 }

@@ -1,6 +1,8 @@
 #include "engine/render/draw_list.h"
 
 #include <algorithm>
+#include <limits>
+#include <typeinfo>
 #include <unordered_map>
 
 namespace engine {
@@ -52,9 +54,9 @@ static uint64_t cell_key(int x, int y, int z) {
     return uint64_t(x & 0x1fffff) << 42 | uint64_t(y & 0x1fffff) << 21 | uint64_t(z & 0x1fffff);
 }
 
-FilledCells::Known FilledCells::_fill(const Mesh& mesh) {
+FormFacts::Cells FormFacts::_fill(const Mesh& mesh) {
     constexpr int MOST = 20000;  // cells of one triangle
-    Known found;
+    Cells found;
     found.version = mesh.version();
     for (const Surface& surface : mesh.surfaces) {
         const size_t corners = surface.indices.empty() ? surface.positions.size() : surface.indices.size();
@@ -69,18 +71,36 @@ FilledCells::Known FilledCells::_fill(const Mesh& mesh) {
             else
                 for (int x = low.x; x <= high.x; ++x)
                     for (int y = low.y; y <= high.y; ++y)
-                        for (int z = low.z; z <= high.z; ++z) found.cells.insert(cell_key(x, y, z));
+                        for (int z = low.z; z <= high.z; ++z) found.filled.insert(cell_key(x, y, z));
         }
     }
     return found;
 }
 
-bool FilledCells::any_near(const Mesh& mesh, const Vec3& at) {
-    if (_known.size() > 1024) _known.clear();  // most of them are gone
-    Known& known = _known[mesh.id()];
+bool FormFacts::any_near(const Mesh& mesh, const Vec3& at) {
+    if (_cells.size() > 1024) _cells.clear();  // most of them are gone
+    Cells& known = _cells[mesh.id()];
     if (known.version != mesh.version()) known = _fill(mesh);
     const glm::ivec3 cell = glm::floor(at / CELL);
-    return known.everywhere || known.cells.contains(cell_key(cell.x, cell.y, cell.z));
+    return known.everywhere || known.filled.contains(cell_key(cell.x, cell.y, cell.z));
+}
+
+float FormFacts::area(const Mesh& mesh, size_t surface) {
+    if (_areas.size() > 4096) _areas.clear();
+    Areas& known = _areas[mesh.id()];
+    if (known.version != mesh.version()) {
+        known.version = mesh.version();
+        known.surfaces.clear();
+        for (const Surface& form : mesh.surfaces) {
+            const bool listed = !form.indices.empty();
+            const auto corner = [&](size_t i) { return form.positions[listed ? form.indices[i] : i]; };
+            float area = form.strip ? std::numeric_limits<float>::infinity() : 0;
+            for (size_t i = 0; i + 2 < (listed ? form.indices.size() : form.positions.size()); i += 3)
+                area += glm::length(glm::cross(corner(i + 1) - corner(i), corner(i + 2) - corner(i))) / 2;
+            known.surfaces.push_back(area);
+        }
+    }
+    return known.surfaces[surface];
 }
 
 namespace {
@@ -88,12 +108,12 @@ namespace {
 constexpr float WIDE = 12;  // m: from there on a form's box says little about what is near
 
 // Whether something of what a box holds may reach the near range.
-bool reaches_eye(const DrawItem& item, const Vec3& eye, FilledCells& filled) {
+bool reaches_eye(const DrawItem& item, const Vec3& eye, FormFacts& forms) {
     const Transform& place = item.node->world_transform();
     const Vec3 stretch(glm::length(place.basis[0]), glm::length(place.basis[1]), glm::length(place.basis[2]));
     if (item.size < WIDE || glm::length(stretch - 1.0f) > 0.01f) return true;
     const Vec3 at = place.inverse() * eye;
-    if (item.instance) return item.instance->skin || filled.any_near(*item.mesh, at);
+    if (item.instance) return item.instance->skin || forms.any_near(*item.mesh, at);
     const Aabb& form = item.mesh->bounds();
     const float reach = glm::length(glm::max(glm::abs(form.low), glm::abs(form.high)));
     return std::any_of(item.batch->instances().begin(), item.batch->instances().end(), [&](const auto& one) {
@@ -105,25 +125,48 @@ bool reaches_eye(const DrawItem& item, const Vec3& eye, FilledCells& filled) {
     });
 }
 
-void collect(Node& node, WorldContents& contents, bool root) {
-    if (!root) {
-        if (!node.visible_self()) return;
-        if (const auto* view = dynamic_cast<const View*>(&node); view && view->own_world) return;
+enum class Shown : uint8_t { nothing, instance, batch, light, environment, other_world };
+
+// By the node's class, which is looked at once: there are thousands of nodes in each frame.
+Shown shown_by(Node& node) {
+    static std::unordered_map<const std::type_info*, Shown> known;
+    const auto [at, fresh] = known.try_emplace(&typeid(node), Shown::nothing);
+    if (fresh) {
+        if (dynamic_cast<MeshInstance*>(&node)) at->second = Shown::instance;
+        else if (dynamic_cast<MultiMesh*>(&node)) at->second = Shown::batch;
+        else if (dynamic_cast<Light*>(&node)) at->second = Shown::light;
+        else if (dynamic_cast<Environment*>(&node)) at->second = Shown::environment;
+        else if (dynamic_cast<View*>(&node)) at->second = Shown::other_world;
     }
-    if (Node3D* place = node.node3d()) {
-        if (auto* visual = dynamic_cast<VisualNode*>(place)) {
-            if (auto* instance = dynamic_cast<MeshInstance*>(visual)) {
-                if (instance->mesh && instance->layers) contents.instances.push_back(instance);
-            } else if (auto* batch = dynamic_cast<MultiMesh*>(visual)) {
-                if (batch->mesh && batch->layers && !batch->instances().empty()) contents.batches.push_back(batch);
+    return at->second;
+}
+
+void collect_below(Node& above, WorldContents& contents) {
+    for (const auto& child : above.children()) {
+        Node& node = *child;
+        if (!node.visible_self()) continue;
+        switch (shown_by(node)) {
+            case Shown::instance: {
+                auto& instance = static_cast<MeshInstance&>(node);
+                if (instance.mesh && instance.layers) contents.instances.push_back(&instance);
+                break;
             }
-        } else if (auto* light = dynamic_cast<Light*>(place)) {
-            contents.lights.push_back(light);
+            case Shown::batch: {
+                auto& batch = static_cast<MultiMesh&>(node);
+                if (batch.mesh && batch.layers && !batch.instances().empty()) contents.batches.push_back(&batch);
+                break;
+            }
+            case Shown::light: contents.lights.push_back(&static_cast<Light&>(node)); break;
+            case Shown::environment:
+                if (!contents.environment) contents.environment = &static_cast<const Environment&>(node);
+                break;
+            case Shown::other_world:
+                if (static_cast<const View&>(node).own_world) continue;
+                break;
+            case Shown::nothing: break;
         }
-    } else if (!contents.environment) {
-        contents.environment = dynamic_cast<const Environment*>(&node);
+        collect_below(node, contents);
     }
-    for (const auto& child : node.children()) collect(*child, contents, false);
 }
 
 // 0 outside the distance band, rising over the fades.
@@ -151,12 +194,12 @@ uint64_t order_of(const Material* material, const Mesh& mesh) {
 
 WorldContents WorldContents::of(Node& world) {
     WorldContents contents;
-    collect(world, contents, true);
+    collect_below(world, contents);
     return contents;
 }
 
 DrawList::DrawList(const WorldContents& world, const Camera& camera, IVec2 picture, bool with_shadows,
-                   uint32_t shadow_layers, float shadow_distance, FilledCells& filled) {
+                   uint32_t shadow_layers, float shadow_distance, FormFacts& forms) {
     const Transform eye = camera.eye();
     const float aspect = float(picture.x) / float(picture.y);
     const glm::mat4 to_eye = eye.inverse().matrix();
@@ -220,7 +263,7 @@ DrawList::DrawList(const WorldContents& world, const Camera& camera, IVec2 pictu
         item.node = &node;
         item.mesh = &mesh;
         item.opacity = opacity;
-        item.near_by = visible && two_ranges && near_range.meets(bounds) && reaches_eye(item, eye.origin, filled);
+        item.near_by = visible && two_ranges && near_range.meets(bounds) && reaches_eye(item, eye.origin, forms);
         if (item.instance && item.instance->skin) item.palette = palette_of(*item.instance);
         for (size_t i = 0; i < mesh.surfaces.size(); ++i) {
             if (mesh.surfaces[i].positions.empty()) continue;
@@ -230,9 +273,12 @@ DrawList::DrawList(const WorldContents& world, const Camera& camera, IVec2 pictu
             const bool see_through =
                 item.material && (item.material->blend == Blend::alpha || item.material->blend == Blend::additive);
             const bool over_all = item.material && !item.material->depth_test;
-            if (visible) (see_through || over_all || opacity < 1 ? blended : solid).push_back(item);
+            // Half of a button's faces look away, and the rest must fill a pixel together.
+            const bool seen_here =
+                visible && (item.palette < 0 || forms.area(mesh, i) > 2 * item.pixel * item.pixel);
+            if (seen_here) (see_through || over_all || opacity < 1 ? blended : solid).push_back(item);
             if (casts && !see_through) add_caster(item, bounds);
-            if (visible && overlay) {
+            if (seen_here && overlay) {
                 DrawItem over = item;
                 over.material = overlay;
                 blended.push_back(over);

@@ -31,20 +31,28 @@ struct NearRange {
     static glm::mat4 lens_beyond(const Camera& camera, float aspect);  // where none is needed: the camera's own
 };
 
-// Whether a wide still form has anything near a place. A stand's box holds the eye all the time, its steps hardly ever;
-// so the cells that a mesh fills are remembered.
-class FilledCells {
+// What choosing asks of meshes, found out once for each.
+class FormFacts {
 public:
-    bool any_near(const Mesh& mesh, const Vec3& at);  // at: in the mesh's frame
+    // Whether a wide still form has anything near a place in its frame. A stand's box holds the eye all the time, its
+    // steps hardly ever.
+    bool any_near(const Mesh& mesh, const Vec3& at);
+    // m2 of all its triangles. Buttons and laces vanish long before the box around them does.
+    float area(const Mesh& mesh, size_t surface);
 
 private:
-    struct Known {
+    struct Cells {
         uint32_t version = 0;
         bool everywhere = false;
-        std::unordered_set<uint64_t> cells;
+        std::unordered_set<uint64_t> filled;
     };
-    static Known _fill(const Mesh& mesh);
-    std::unordered_map<uint64_t, Known> _known;
+    struct Areas {
+        uint32_t version = 0;
+        std::vector<float> surfaces;
+    };
+    static Cells _fill(const Mesh& mesh);
+    std::unordered_map<uint64_t, Cells> _cells;
+    std::unordered_map<uint64_t, Areas> _areas;
 };
 
 // Everything that stands in a world and is shown.
@@ -97,7 +105,7 @@ struct DrawList {
     int seen = 0, culled = 0;
 
     DrawList(const WorldContents& world, const Camera& camera, IVec2 picture, bool with_shadows, uint32_t shadow_layers,
-             float shadow_distance, FilledCells& filled);
+             float shadow_distance, FormFacts& forms);
 };
 
 }  // namespace engine

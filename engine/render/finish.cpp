@@ -34,10 +34,10 @@ void Finish::draw_glow(const Environment& air) {
         from = &level;
         bright = Vec4(0.0f);
     }
-    glEnable(GL_BLEND);
-    glBlendFunc(GL_ONE, GL_ONE);
+    gl::turn(GL_BLEND, true);
+    gl::set_blend(GL_ONE, GL_ONE);
     for (size_t i = _targets.glow.size() - 1; i > 0; --i) pass(_targets.glow[i], _targets.glow[i - 1], bright);
-    glDisable(GL_BLEND);
+    gl::turn(GL_BLEND, false);
 }
 
 void Finish::set_tone(const Program& pass, const Environment& air) {

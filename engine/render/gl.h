@@ -50,8 +50,11 @@ ENGINE_GL_KIND(Renderbuffer, Renderbuffers)
 
 // Ranges of a uniform buffer begin at multiples of this many bytes.
 inline size_t block_step() {
-    GLint step = 256;
-    glGetIntegerv(GL_UNIFORM_BUFFER_OFFSET_ALIGNMENT, &step);
+    static const GLint step = [] {
+        GLint asked = 256;
+        glGetIntegerv(GL_UNIFORM_BUFFER_OFFSET_ALIGNMENT, &asked);
+        return asked;
+    }();
     return size_t(step);
 }
 

@@ -79,6 +79,26 @@ void GpuStore::drop_pictures() {
     }
 }
 
+// The smaller copies that lie on the card for the distance become the picture. To unpack it again takes far longer.
+void GpuStore::shrink(GpuTexture& known, const Texture& texture, int halvings) {
+    if (!texture.mipmaps || !texture.smooth) return ask(known, texture, halvings);
+    const int first = halvings - std::exchange(known.halvings, halvings);
+    gl::Framebuffer frame;
+    gl::TextureName smaller;
+    gl::fill_texture(GL_TEXTURE_2D, *smaller);
+    glBindFramebuffer(GL_READ_FRAMEBUFFER, *frame);
+    const auto halved = [&](int times) { return glm::max(known.size >> times, IVec2(1)); };
+    for (int level = first; level == first || halved(level - 1) != IVec2(1); ++level) {
+        const IVec2 size = halved(level);
+        glFramebufferTexture2D(GL_READ_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, GL_TEXTURE_2D, *known.name, level);
+        glCopyTexImage2D(GL_TEXTURE_2D, level - first, format_of(texture, Use::surface), 0, 0, size.x, size.y, 0);
+    }
+    set_reading(texture, Use::surface);
+    known.size = halved(first);
+    known.bytes >>= 2 * first;
+    known.name = std::move(smaller);
+}
+
 // What was not seen for a while goes; what was only seen smaller comes smaller.
 void GpuStore::fit_to_sight() {
     for (auto& textures : _textures) {
@@ -92,7 +112,7 @@ void GpuStore::fit_to_sight() {
                 continue;
             }
             if (from_file && known.halvings < least && known.asked == GpuTexture::NONE)
-                ask(known, *known.original, least);
+                shrink(known, *known.original, least);
             ++at;
         }
     }

@@ -190,13 +190,23 @@ void GpuStore::upload(GpuTexture& to, const Texture& texture, const Image& image
         if (texture.mipmaps && texture.smooth) glGenerateMipmap(GL_TEXTURE_2D);
         return;
     }
-    const GLint format = cover                                          ? GL_R8
-                         : use == Use::surface && texture.display_colors ? GL_SRGB8_ALPHA8
-                                                                         : GL_RGBA8;
-    glTexImage2D(GL_TEXTURE_2D, 0, format, image.width, image.height, 0, channels, GL_UNSIGNED_BYTE, pixels);
+    glTexImage2D(GL_TEXTURE_2D, 0, GLint(format_of(texture, use)), image.width, image.height, 0, channels,
+                 GL_UNSIGNED_BYTE, pixels);
     const bool mipmaps = texture.mipmaps && texture.smooth;
+    to.size = {image.width, image.height};
     to.bytes = row * size_t(image.height) * (mipmaps ? 4 : 3) / 3;
     if (mipmaps) glGenerateMipmap(GL_TEXTURE_2D);
+    set_reading(texture, use);
+}
+
+GLenum GpuStore::format_of(const Texture& texture, Use use) {
+    if (dynamic_cast<const CoverTexture*>(&texture)) return GL_R8;
+    return use == Use::surface && texture.display_colors ? GL_SRGB8_ALPHA8 : GL_RGBA8;
+}
+
+// Of the texture that is being filled.
+void GpuStore::set_reading(const Texture& texture, Use use) const {
+    const bool mipmaps = texture.mipmaps && texture.smooth;
     glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER,
                     mipmaps          ? GL_LINEAR_MIPMAP_LINEAR
                     : texture.smooth ? GL_LINEAR

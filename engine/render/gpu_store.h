@@ -79,6 +79,7 @@ private:
         Handle<const Texture> original;
         uint32_t version = 0;
         gl::TextureName name;
+        IVec2 size{0};
         size_t bytes = 0;
         // Of a picture from a file: how often its sides are halved.
         static constexpr int NONE = 99;
@@ -101,7 +102,10 @@ private:
         mutable bool used = true;
     };
     void upload(GpuTexture& to, const Texture& texture, const Image& image, Use use, IVec2 rows);
+    static GLenum format_of(const Texture& texture, Use use);
+    void set_reading(const Texture& texture, Use use) const;
     void ask(GpuTexture& known, const Texture& texture, int halvings);
+    void shrink(GpuTexture& known, const Texture& texture, int halvings);
     bool accept(const std::vector<PictureReader::Done>& pictures);  // whether there were any
     void fit_to_sight();
 

@@ -1,11 +1,14 @@
 #include "engine/render/program.h"
 
 #include <algorithm>
+#include <filesystem>
+#include <utility>
 
 #include "engine/core/log.h"
 #include "engine/core/numbers.h"
 #include "engine/core/text.h"
 #include "engine/io/files.h"
+#include "engine/os/device.h"
 
 namespace engine {
 
@@ -68,7 +71,7 @@ std::string first_line(const std::string& text) { return text.substr(0, text.fin
 }  // namespace
 
 Program::Program(GLuint program, const std::string& text) : _program(program) {
-    glUseProgram(program);
+    gl::use_program(program);
     for (const auto& [name, place] : {std::pair("Frame", blocks::frame), std::pair("Bones", blocks::bones)}) {
         const GLuint block = glGetUniformBlockIndex(program, name);
         if (block != GL_INVALID_INDEX) glUniformBlockBinding(program, block, place);
@@ -104,6 +107,8 @@ const Program::Uniform* Program::find(std::string_view name) const {
 }
 
 void Program::put(const Uniform& uniform, const Vec4& value) {
+    if (uniform.sent == value) return;
+    uniform.sent = value;
     switch (uniform.type) {
         case GL_FLOAT: return glUniform1f(uniform.place, value.x);
         case GL_FLOAT_VEC2: return glUniform2f(uniform.place, value.x, value.y);
@@ -127,11 +132,28 @@ int Program::unit(std::string_view name) const {
     return uniform ? uniform->unit : -1;
 }
 
-std::unique_ptr<Program> ShaderLibrary::build(const std::string& name, const std::string& text,
-                                              std::string& problem) const {
+ShaderLibrary::ShaderLibrary(bool embedded) : _embedded(embedded) {
+    if (!device().is_web()) return;
+    // A browser compiles beside the game, unless it is asked how it went.
+    std::error_code none;
+    for (const auto& file : std::filesystem::directory_iterator(files::resource_root() / "shaders", none)) {
+        if (file.path().extension() == ".glsl") begin(file.path().stem().string());
+    }
+}
+
+ShaderLibrary::~ShaderLibrary() {
+    for (const auto& [name, begun] : _begun) glDeleteProgram(begun.program);
+}
+
+ShaderLibrary::Begun& ShaderLibrary::begin(const std::string& name) {
+    const auto [at, fresh] = _begun.try_emplace(name);
+    Begun& begun = at->second;
+    if (fresh && read_source(name + ".glsl", begun.text, begun.problem)) begun.program = compile(begun.text);
+    return begun;
+}
+
+GLuint ShaderLibrary::compile(const std::string& text) const {
     const GLuint program = glCreateProgram();
-    GLint good = 1;
-    char log[2000] = "";
     for (const GLenum stage : {GL_VERTEX_SHADER, GL_FRAGMENT_SHADER}) {
         const std::string head =
             std::string(
@@ -144,37 +166,47 @@ std::unique_ptr<Program> ShaderLibrary::build(const std::string& name, const std
         const GLuint shader = glCreateShader(stage);
         glShaderSource(shader, 2, parts, nullptr);
         glCompileShader(shader);
-        glGetShaderiv(shader, GL_COMPILE_STATUS, &good);
-        if (good) glAttachShader(program, shader);
-        else glGetShaderInfoLog(shader, sizeof log, nullptr, log);
-        glDeleteShader(shader);
-        if (!good) break;
+        glAttachShader(program, shader);
+        glDeleteShader(shader);  // once the program is
     }
-    if (good) {
-        glLinkProgram(program);
-        glGetProgramiv(program, GL_LINK_STATUS, &good);
-        if (!good) glGetProgramInfoLog(program, sizeof log, nullptr, log);
-    }
+    glLinkProgram(program);
+    return program;
+}
+
+std::unique_ptr<Program> ShaderLibrary::finish(GLuint program, const std::string& text, std::string& problem) {
+    if (!program) return nullptr;
+    GLint good = 0;
+    glGetProgramiv(program, GL_LINK_STATUS, &good);
     if (good) return std::make_unique<Program>(program, text);
+    char log[2000] = "";
+    glGetProgramInfoLog(program, sizeof log, nullptr, log);
+    GLuint shaders[2];
+    GLsizei count = 0;
+    glGetAttachedShaders(program, 2, &count, shaders);
+    for (GLsizei i = 0; i < count; ++i) {
+        glGetShaderiv(shaders[i], GL_COMPILE_STATUS, &good);
+        if (!good) glGetShaderInfoLog(shaders[i], sizeof log, nullptr, log);
+    }
     glDeleteProgram(program);
-    problem = name + ": " + first_line(log);
+    problem = first_line(log);
     return nullptr;
 }
 
 const Program& ShaderLibrary::get(const std::string& name) {
     std::shared_ptr<Program>& program = _programs[name];
     if (program) return *program;
-    std::string text, problem;
-    if (read_source(name + ".glsl", text, problem)) program = build(name, text, problem);
+    Begun& begun = begin(name);
+    program = finish(std::exchange(begun.program, 0), begun.text, begun.problem);
     if (!program) {
-        log_error("A shader cannot be used: " + problem);
+        log_error("A shader cannot be used: " + name + ": " + begun.problem);
         if (name != "standard") {
             get("standard");
             program = _programs["standard"];
         } else {
-            program = build("plain", PLAIN, problem);
+            program = finish(compile(PLAIN), PLAIN, begun.problem);
         }
     }
+    _begun.erase(name);
     return *program;
 }
 

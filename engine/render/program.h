@@ -5,10 +5,11 @@
 
 #include <array>
 #include <map>
+#include <optional>
 #include <string>
 #include <vector>
 
-#include "engine/render/gl.h"
+#include "engine/render/gl_settings.h"
 #include "engine/visual/material.h"
 
 namespace engine {
@@ -30,13 +31,14 @@ public:
         int unit = -1;  // of a texture
         bool at_uv = false;  // that texture is read where the form lays it, nowhere else
         std::array<float, 4> fallback{};
+        mutable std::optional<Vec4> sent;  // the program keeps it
     };
 
     explicit Program(GLuint program, const std::string& text);
     ~Program() { glDeleteProgram(_program); }
     Program(const Program&) = delete;
 
-    void use() const { glUseProgram(_program); }
+    void use() const { gl::use_program(_program); }
     const std::vector<Uniform>& uniforms() const {
         return _uniforms;
     }  // by name; without those that the renderer sets itself
@@ -58,12 +60,21 @@ private:
 
 class ShaderLibrary {
 public:
-    explicit ShaderLibrary(bool embedded) : _embedded(embedded) {}
+    explicit ShaderLibrary(bool embedded);
+    ~ShaderLibrary();
     const Program& get(const std::string& name);  // lives as long as the library
 
 private:
-    std::unique_ptr<Program> build(const std::string& name, const std::string& text, std::string& problem) const;
+    struct Begun {  // to be compiled, but not asked for yet
+        GLuint program = 0;
+        std::string text, problem;
+    };
+    Begun& begin(const std::string& name);
+    GLuint compile(const std::string& text) const;
+    static std::unique_ptr<Program> finish(GLuint program, const std::string& text, std::string& problem);
+
     bool _embedded;
+    std::map<std::string, Begun> _begun;
     std::map<std::string, std::shared_ptr<Program>, std::less<>> _programs;
 };
 

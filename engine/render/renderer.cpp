@@ -28,7 +28,7 @@ struct Renderer::State {
     SurfacePainter painter{shaders, store};
     FrameBlocks frames;
     ShadowMaps shadow_maps;
-    FilledCells filled;
+    FormFacts forms;
     Air airs;
     Finish finish{targets, painter, store};
     CanvasPainter canvas;
@@ -50,6 +50,7 @@ struct Renderer::State {
             shadow_maps.drop_unused();
             airs.drop_dead();
         }
+        gl::forget_settings();
     }
     void end() { counts.draws += painter.draws, counts.triangles = painter.triangles; }
 
@@ -66,7 +67,7 @@ struct Renderer::State {
         const bool shadowed = sun && sun->shadows;
         std::vector<ShadowSplit> splits;
         if (shadowed) splits = sun_shadow_splits(shadows, camera, aspect, Vec3(frame.sun_direction));
-        const DrawList list(world, camera, size, shadowed, shadowed ? sun->layers : 0, shadows.distance, filled);
+        const DrawList list(world, camera, size, shadowed, shadowed ? sun->layers : 0, shadows.distance, forms);
         counts.seen += list.seen, counts.culled += list.culled;
         painter.fetch_pictures(list, air.sky_material.get(), size.y, at_once);
 
@@ -80,8 +81,8 @@ struct Renderer::State {
 
         targets.begin_scene(size, view.samples);
         clear(air, size, view.transparent);
-        glEnable(GL_DEPTH_TEST);
-        glDisable(GL_BLEND);
+        gl::turn(GL_DEPTH_TEST, true);
+        gl::turn(GL_BLEND, false);
         const auto blur = [](const DrawItem& item) { return 0.6f * item.pixel; };
         const bool two_ranges = NearRange::needed(camera);
         if (two_ranges) set_depth_range(NearRange::DEPTH, 1);
@@ -90,7 +91,7 @@ struct Renderer::State {
             Transform still = camera.eye();
             still.origin = Vec3(0.0f);
             const bool panorama = air.background == Environment::Background::panorama && air.sky_material;
-            glDepthMask(GL_FALSE);
+            gl::set_depth_writes(false);
             Air::draw_sky(air, glm::inverse(camera.projection(aspect) * still.inverse().matrix()), panorama, painter);
         }
         const auto near_by = [&](const auto& draw) {
@@ -113,11 +114,11 @@ struct Renderer::State {
         });
 
         set_depth_range(0, 1);
-        glDisable(GL_BLEND);
-        glDisable(GL_CULL_FACE);
-        glDisable(GL_DEPTH_TEST);
-        glDepthMask(GL_TRUE);
-        glFrontFace(GL_CCW);
+        gl::turn(GL_BLEND, false);
+        gl::turn(GL_CULL_FACE, false);
+        gl::turn(GL_DEPTH_TEST, false);
+        gl::set_depth_writes(true);
+        gl::set_front(GL_CCW);
         targets.end_scene();
     }
 
@@ -130,11 +131,11 @@ struct Renderer::State {
         const float alpha = transparent ? air.background_color.a : 1.0f;
         const Vec3 ground = air.background_color.linear() * alpha;
         glClearColor(ground.r, ground.g, ground.b, alpha);
-        glDepthMask(GL_TRUE);
-        glEnable(GL_SCISSOR_TEST);  // only the part in use
+        gl::set_depth_writes(true);
+        gl::turn(GL_SCISSOR_TEST, true);  // only the part in use
         glScissor(0, 0, size.x, size.y);
         glClear(GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT);
-        glDisable(GL_SCISSOR_TEST);
+        gl::turn(GL_SCISSOR_TEST, false);
     }
 
     void draw_view(View& view, GLuint framebuffer, float upside) {

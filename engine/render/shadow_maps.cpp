@@ -39,10 +39,10 @@ void ShadowMaps::draw(const DrawList& list, const std::vector<ShadowSplit>& spli
         _used = true;
         glBindFramebuffer(GL_FRAMEBUFFER, *_frame);
         glViewport(0, 0, _size, _size);
-        glEnable(GL_DEPTH_TEST);
-        glDepthMask(GL_TRUE);
-        glDisable(GL_BLEND);
-        glEnable(GL_POLYGON_OFFSET_FILL);
+        gl::turn(GL_DEPTH_TEST, true);
+        gl::set_depth_writes(true);
+        gl::turn(GL_BLEND, false);
+        gl::turn(GL_POLYGON_OFFSET_FILL, true);
         glPolygonOffset(1.5f, 2.0f);
         for (size_t i = 0; i < splits.size(); ++i) {
             glFramebufferTextureLayer(GL_FRAMEBUFFER, GL_DEPTH_ATTACHMENT, *_map, 0, GLint(i));
@@ -52,11 +52,10 @@ void ShadowMaps::draw(const DrawList& list, const std::vector<ShadowSplit>& spli
             frames.use_split(i);
             draw_split(list, splits[i], painter, store);
         }
-        glDisable(GL_POLYGON_OFFSET_FILL);
+        gl::turn(GL_POLYGON_OFFSET_FILL, false);
         frames.use_eye();
     }
-    glActiveTexture(GL_TEXTURE0 + units::shadow_map);
-    glBindTexture(GL_TEXTURE_2D_ARRAY, *_map);
+    gl::bind_texture(units::shadow_map, GL_TEXTURE_2D_ARRAY, *_map);
 }
 
 void ShadowMaps::drop_unused() {
@@ -68,7 +67,7 @@ void ShadowMaps::draw_split(const DrawList& list, const ShadowSplit& split, Surf
     const Frustum frustum(split.casters, false);
     const Program& caster = painter.use("shadow_caster");
     caster.set("cut_at", -1.0f);
-    glDisable(GL_CULL_FACE);
+    gl::turn(GL_CULL_FACE, false);
     for (const DrawList::Body& body : list.bodies) {
         if (frustum.meets(body.bounds)) painter.draw_body(body, caster);
     }

@@ -65,15 +65,12 @@ void SurfacePainter::send_palettes(const std::vector<BonePalette>& palettes) {
 
 // --- materials
 
-void SurfacePainter::bind_texture(int unit, GLuint texture) {
-    glActiveTexture(GLenum(GL_TEXTURE0 + unit));
-    glBindTexture(GL_TEXTURE_2D, texture);
-}
+void SurfacePainter::bind_texture(int unit, GLuint texture) { gl::bind_texture(unit, GL_TEXTURE_2D, texture); }
 
 const Program& SurfacePainter::use(const std::string& shader) {
     const Program& program = _shaders.get(shader);
     program.use();
-    glDisable(GL_SAMPLE_ALPHA_TO_COVERAGE);
+    gl::turn(GL_SAMPLE_ALPHA_TO_COVERAGE, false);
     _program = nullptr;
     return program;
 }
@@ -157,15 +154,13 @@ void SurfacePainter::set_standard(const Program& to, const StandardMaterial& fro
 
 // A cut-out's edge covers a share of a pixel's samples: letters and leaves end without steps.
 void SurfacePainter::set_edges(const Material* material) {
-    if (material && material->blend == Blend::cut_out) glEnable(GL_SAMPLE_ALPHA_TO_COVERAGE);
-    else glDisable(GL_SAMPLE_ALPHA_TO_COVERAGE);
+    gl::turn(GL_SAMPLE_ALPHA_TO_COVERAGE, material && material->blend == Blend::cut_out);
 }
 
 void SurfacePainter::set_cull(const Material* material) {
     const Cull cull = material ? material->cull : Cull::back;
-    if (cull == Cull::none) return glDisable(GL_CULL_FACE);
-    glEnable(GL_CULL_FACE);
-    glCullFace(cull == Cull::back ? GL_BACK : GL_FRONT);
+    gl::turn(GL_CULL_FACE, cull != Cull::none);
+    gl::set_culled(cull == Cull::front ? GL_FRONT : GL_BACK);
 }
 
 void SurfacePainter::use_material(const Material* wanted) {
@@ -198,7 +193,7 @@ void SurfacePainter::place(const DrawItem& item, const Program& with, float opac
     const bool shadowed = !m || m->receives_shadows, two_sided = m && m->cull == Cull::none;
     object[3] = Vec4(opacity, shadowed ? 1 : 0, two_sided ? 1 : 0, m ? int(m->billboard) : 0);
     glUniform4fv(with.object_place(), 4, &object[0].x);
-    glFrontFace(frame.mirrored() ? GL_CW : GL_CCW);
+    gl::set_front(frame.mirrored() ? GL_CW : GL_CCW);
     if (item.palette >= 0 && item.palette != _palette) {
         _palette = item.palette;
         const auto offset = GLintptr(_palette_offsets[size_t(_palette)]);
@@ -246,31 +241,30 @@ void SurfacePainter::draw_whole_picture() {
 
 void SurfacePainter::draw_solid(const DrawItem& item, float blur) {
     use_material(item.material);
-    glDepthMask(!item.material || item.material->depth_write);
+    gl::set_depth_writes(!item.material || item.material->depth_write);
     draw_form(item, *_program, 1, blur);
 }
 
 void SurfacePainter::draw_blended(const DrawItem& item, float blur) {
-    if (item.material && !item.material->depth_test) glDisable(GL_DEPTH_TEST);
-    else glEnable(GL_DEPTH_TEST);
+    gl::turn(GL_DEPTH_TEST, !item.material || item.material->depth_test);
     const Blend blend = item.material ? item.material->blend : Blend::opaque;
     if (blend == Blend::alpha || blend == Blend::additive) {
         use_material(item.material);
-        glDepthMask(GL_FALSE);
-        glEnable(GL_BLEND);
-        if (blend == Blend::additive) glBlendFuncSeparate(GL_SRC_ALPHA, GL_ONE, GL_ZERO, GL_ONE);
-        else glBlendFuncSeparate(GL_SRC_ALPHA, GL_ONE_MINUS_SRC_ALPHA, GL_ONE, GL_ONE_MINUS_SRC_ALPHA);
+        gl::set_depth_writes(false);
+        gl::turn(GL_BLEND, true);
+        if (blend == Blend::additive) gl::set_blend(GL_SRC_ALPHA, GL_ONE, GL_ZERO, GL_ONE);
+        else gl::set_blend(GL_SRC_ALPHA, GL_ONE_MINUS_SRC_ALPHA, GL_ONE, GL_ONE_MINUS_SRC_ALPHA);
         return draw_form(item, *_program, item.opacity, blur);
     }
-    glDisable(GL_BLEND);
+    gl::turn(GL_BLEND, false);
     if (item.opacity >= 1) return draw_solid(item, blur);
     // A solid thing that fades: its nearest faces first, into the depth alone, so that its inside never shows.
     glColorMask(GL_FALSE, GL_FALSE, GL_FALSE, GL_FALSE);
     draw_solid(item, blur);
     glColorMask(GL_TRUE, GL_TRUE, GL_TRUE, GL_TRUE);
-    glEnable(GL_BLEND);
+    gl::turn(GL_BLEND, true);
     glBlendColor(0, 0, 0, item.opacity);
-    glBlendFunc(GL_CONSTANT_ALPHA, GL_ONE_MINUS_CONSTANT_ALPHA);
+    gl::set_blend(GL_CONSTANT_ALPHA, GL_ONE_MINUS_CONSTANT_ALPHA);
     draw_solid(item, blur);
 }
 

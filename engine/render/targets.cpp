@@ -38,7 +38,7 @@ Vec4 Sheet::part() const { return Vec4(Vec2(_used) / Vec2(_size), (Vec2(_used) -
 
 void Targets::begin_scene(IVec2 size, int samples) {
     GLint most = 1;
-    glGetIntegerv(GL_MAX_SAMPLES, &most);
+    if (samples > 1) glGetIntegerv(GL_MAX_SAMPLES, &most);
     _samples = std::min(samples, int(most));
     light.draw_into(size);
     if (_samples < 2) {

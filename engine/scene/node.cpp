@@ -28,7 +28,8 @@ void Node::adopt(std::unique_ptr<Node> child, int at) {
 
 void Node::enter(Tree& tree) {
     _tree = &tree;
-    tree._frame_nodes.stale = tree._physics_nodes.stale = true;
+    tree._frame_nodes.stale |= _frame_steps;
+    tree._physics_nodes.stale |= _physics_steps;
     const Handle<Node> self(this);
     tree_entered();
     on_enter_tree();

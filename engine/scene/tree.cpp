@@ -94,10 +94,12 @@ void Tree::send(InputEvent& event) {
     if (modal_input) modal_input(event);
     if (event.handled) return;
     std::vector<Handle<Node>> takers;
-    _root->visit([&](Node& node) {
+    const auto add = [&takers](const auto& self, Node& node) -> void {  // a finger that moves sends one each frame
+        if (!node.visible_self()) return;
         if (node._input) takers.emplace_back(&node);
-        return true;
-    });
+        for (const auto& child : node._children) self(self, *child);
+    };
+    add(add, *_root);
     std::reverse(takers.begin(), takers.end());
     std::stable_sort(takers.begin(), takers.end(),
                      [](const Handle<Node>& a, const Handle<Node>& b) { return a->layer() > b->layer(); });

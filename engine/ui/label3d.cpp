@@ -11,18 +11,15 @@ namespace {
 
 constexpr int LARGEST = 2048;  // pixels of a side
 
-// Lays a colour over a picture, as much as the glyph covers.
-void lay(Image& under, const GlyphPicture& glyph, IVec2 at, const Color& color) {
-    for (int y = 0; y < glyph.height; ++y) {
-        for (int x = 0; x < glyph.width; ++x) {
-            const IVec2 to = at + IVec2(glyph.left + x, glyph.top + y);
-            const float share = float(glyph.cover[size_t(y) * size_t(glyph.width) + size_t(x)]) / 255 * color.a;
-            if (share <= 0 || to.x < 0 || to.y < 0 || to.x >= under.width || to.y >= under.height) continue;
-            const Color before = under.at(to.x, to.y);
-            const float alpha = share + before.a * (1 - share), mix = share / alpha;
-            Color after = lerp(before, color, mix);
-            after.a = alpha;
-            under.set(to.x, to.y, after);
+// The picture has the text's colour all over: a glyph makes it seen.
+void lay(Image& under, const GlyphPicture& glyph, IVec2 at, float alpha) {
+    const IVec2 from = at + IVec2(glyph.left, glyph.top);
+    const int right = std::min(glyph.width, under.width - from.x), end = std::min(glyph.height, under.height - from.y);
+    for (int y = std::max(0, -from.y); y < end; ++y) {
+        for (int x = std::max(0, -from.x); x < right; ++x) {
+            const float share = float(glyph.cover[size_t(y) * size_t(glyph.width) + size_t(x)]) / 255 * alpha;
+            uint8_t& seen = under.pixels[(size_t(from.y + y) * size_t(under.width) + size_t(from.x + x)) * 4 + 3];
+            seen = uint8_t(std::lround(float(seen) + float(255 - seen) * share));
         }
     }
 }
@@ -78,7 +75,7 @@ void Label3D::rebuild() {
         for (const ShapedText::Glyph& glyph : shaped->glyphs) {
             const float x = left + glyph.x * size;
             const IVec2 at(int(std::floor(x)), int(std::lround(baseline + glyph.y * size)));
-            lay(picture, glyph.font->draw_glyph(glyph.id, size, x - std::floor(x), 0), at, _color);
+            lay(picture, glyph.font->draw_glyph(glyph.id, size, x - std::floor(x), 0), at, _color.a);
         }
     }
 

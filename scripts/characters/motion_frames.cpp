@@ -95,8 +95,9 @@ static MotionLibrary read_library(const std::string& resource) {
     return library;
 }
 
-const MotionLibrary& motion_library(const std::string& resource) {
-    static std::map<std::string, MotionLibrary> libraries;
+const MotionLibrary& motion_library(std::string_view resource) {
+    static std::map<std::string, MotionLibrary, std::less<>> libraries;
     const auto at = libraries.find(resource);
-    return at != libraries.end() ? at->second : libraries.emplace(resource, read_library(resource)).first->second;
+    if (at != libraries.end()) return at->second;
+    return libraries.emplace(resource, read_library(std::string(resource))).first->second;
 }

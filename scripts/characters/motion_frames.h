@@ -35,4 +35,4 @@ struct MotionFrames {
 // All motions of one resource file by name, read at the first asking. Empty (and one warning) where the file is missing
 // or damaged; a motion with rows of a wrong width is left out.
 using MotionLibrary = std::map<std::string, std::shared_ptr<const MotionFrames>, std::less<>>;
-const MotionLibrary& motion_library(const std::string& resource);
+const MotionLibrary& motion_library(std::string_view resource);

@@ -217,6 +217,7 @@ void BatteryCoop::_packet(const Json& record) {
 }
 
 void BatteryCoop::_take(const HostRecord& record) {
+    _event_serial = std::max(_event_serial, record.ack);  // he may have come back, to a match that knows him
     std::erase_if(_events, [&](const CatcherHands::Event& event) { return event.id <= record.ack; });
     std::optional<MatchSnapshot> picture = decode_snapshot(record.frame);
     const bool ours = picture && picture->gameplay_revision == GAMEPLAY_REVISION &&

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "engine/core/text.h"
+#include "engine/os/device.h"
 #include "engine/scene/tree.h"
 #include "engine/ui/ui.h"
 #include "scripts/coop/play_records.h"
@@ -72,7 +73,12 @@ Button& CoopPanel::_button(Control& row, const char* text, const char* look) {
 
 void CoopPanel::on_enter_tree() {
     FittedScreen::on_enter_tree();
+    set_frame_steps(true);
     open(true);
+}
+
+void CoopPanel::frame_step(double) {
+    if (_keyboard != device().keyboard_height) place_all();
 }
 
 void CoopPanel::open(bool on) {
@@ -98,5 +104,9 @@ void CoopPanel::place_all() {
     const float scale =
         std::min({1.0f, (view.x - ROOM) / WIDTH, (view.y - ROOM) / std::max(needed.y, LEAST_HEIGHT)});
     _panel->set_scale(Vec2(scale), {0, 0});
-    _panel->set_position((view - needed * scale) * 0.5f);
+    _keyboard = device().keyboard_height;
+    const float typed_to = (_rows->position().y + entry->rect().end().y + GAP) * scale;
+    const float above_keyboard = view.y - float(_keyboard) * pixel() - typed_to;
+    const Vec2 middle = (view - needed * scale) * 0.5f;
+    _panel->set_position({middle.x, std::min(middle.y, above_keyboard)});
 }

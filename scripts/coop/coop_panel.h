@@ -12,6 +12,7 @@ class CoopPanel : public FittedScreen {
 public:
     CoopPanel();
     void on_enter_tree() override;
+    void frame_step(double dt) override;
 
     // Made with it.
     engine::Label *code, *status;
@@ -31,4 +32,5 @@ private:
     engine::MarginBox* _panel;
     engine::Column* _rows;
     engine::Row *_ways_in, *_room;
+    double _keyboard = 0;                                 // height for which all is placed
 };

@@ -19,7 +19,7 @@ constexpr double REPORT_EVERY = 10;  // s
 
 // Longer side of the 3D picture, pixels.
 constexpr std::array<double, 4> PIXEL_EDGE{1080, 1440, 1920, 2560}, FLOOR_EDGE{800, 960, 1200, 1440};
-constexpr std::array<double, 4> WEB_EDGE{1080, 1280, 1440, 1600}, WEB_FLOOR_EDGE{720, 900, 1080, 1200};
+constexpr std::array<double, 4> WEB_FLOOR_EDGE{720, 900, 1080, 1200};
 
 struct Tier {
     int splits;
@@ -39,13 +39,9 @@ PerformanceProfile::PerformanceProfile(const ControlPreferences& preferences)
     : Node("PerformanceProfile"), _preferences(preferences) {
     const CommandLine& line = command_line();
     _web_mobile = device().is_mobile_web() || (device().is_web() && line.has("--web-mobile"));
-    _mobile_safe = device().is_web() || device().is_android() || line.has("--mobile-safe");
+    _mobile_safe = _web_mobile || device().is_android() || line.has("--mobile-safe");
     _automated =
         line.engine_has("--script") || line.engine_has("--fixed-fps") || !line.engine_value("--fixed-fps").empty();
-    if (device().is_web()) {
-        level = 0;
-        target_fps = 30;
-    }
     set_frame_steps(true);
 }
 
@@ -128,10 +124,8 @@ void PerformanceProfile::resize_budget() {
     scale_ceiling = share(PIXEL_EDGE[tier]);
     if (battery_saver || _web_mobile) scale_ceiling = std::min(scale_ceiling, share(820));
     scale_floor = std::min(scale_ceiling, share(FLOOR_EDGE[tier]));
-    if (device().is_web()) {
-        scale_ceiling = std::min(scale_ceiling, share(_web_mobile ? 820 : WEB_EDGE[tier]));
-        scale_floor = std::min(scale_ceiling, share(_web_mobile ? 640 : WEB_FLOOR_EDGE[tier]));
-    }
+    // A page on a computer looks as the game does elsewhere, but where that is too much it may fall lower.
+    if (device().is_web()) scale_floor = std::min(scale_ceiling, share(_web_mobile ? 640 : WEB_FLOOR_EDGE[tier]));
     _set_render_scale(scale_ceiling);
     slow_seconds = fast_seconds = 0;
     cooldown = 3;

@@ -16,6 +16,7 @@
 #include "scripts/runtime/content_installer.h"
 #include "scripts/runtime/loading_screen.h"
 #include "scripts/runtime/read_stadium.h"
+#include "scripts/runtime/scripted_runs.h"
 #include "scripts/runtime/stadium.h"
 
 using namespace engine;
@@ -30,6 +31,7 @@ static void show_window(Device::WindowMode mode) {
 
 // Whether already the lobby shows what a browser brings later: the player's own things, or letters of far more kinds.
 static bool lobby_needs_all() {
+    if (scripted_runs::wanted()) return true;  // which play at once
     const std::string_view language = i18n::LOCALES[size_t(i18n::current_index())];
     if (language == "ja" || language.starts_with("zh")) return true;
     std::string text;

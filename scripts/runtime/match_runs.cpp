@@ -24,6 +24,7 @@ namespace {
 
 constexpr double LONGEST = 3600;                      // s of the match clock
 constexpr int SETTLED = 20;                           // frames of a moment until it is shown
+constexpr int DRAWN = 3;                              // the last of them, for pictures that come sharper
 
 class Seat : public Node {                            // before the match in each tick
 public:
@@ -70,13 +71,15 @@ Task<void> match(Stadium& stadium, std::string position) {
     if (!folder.empty()) pictures.emplace(folder);
     std::map<std::string, int> seen;
     View& window = Application::current()->view();
-    while (match.active && match.phase != MatchPhase::finished && match.age < LONGEST) {
+    const std::string seconds = line.value("--match-seconds");
+    const double longest = seconds.empty() ? LONGEST : std::atof(seconds.c_str());
+    while (match.active && match.phase != MatchPhase::finished && match.age < longest) {
         co_await stadium.tree()->next_frame();
         if (!pictures) continue;
         const std::string now = moment(stadium.match_hud->view());
-        const bool shows = ++seen[now] == SETTLED;
-        window.draws_3d = shows;                      // the rest need not be drawn
-        if (!shows) continue;
+        const int frames = ++seen[now];
+        window.draws_3d = frames > SETTLED - DRAWN && frames <= SETTLED;
+        if (frames != SETTLED) continue;
         co_await stadium.tree()->next_drawn();
         pictures->save(now);
     }
@@ -87,7 +90,7 @@ Task<void> match(Stadium& stadium, std::string position) {
                     match.rules.score[0], match.rules.score[1], match.rules.inning, match.age, told.presses));
     if (!finished) log_info("MATCH_STANDS_AT " + moment(stadium.match_hud->view()) + " " + match.message);
     for (const auto& [name, times] : told.missing) log_info(format("MATCH_MISSED %s %d", name.c_str(), times));
-    device().quit(finished ? 0 : 1);
+    device().quit(finished || longest < LONGEST ? 0 : 1);
 }
 
 }  // namespace scripted_runs

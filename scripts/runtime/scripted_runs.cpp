@@ -128,11 +128,15 @@ std::vector<Shot> chosen_shots() {
 
 Task<void> capture(Stadium& stadium, std::filesystem::path folder) {
     Pictures pictures(folder);
+    View& window = Application::current()->view();
     if (!command_line().has("--capture-ui")) stadium.hud->set_visible(false);
     for (const Shot& shot : chosen_shots()) {
         stadium.walker->set_frame_steps(true);
         shot.arrange(stadium);
-        co_await stadium.tree()->wait_frames(8);
+        window.draws_3d = false;  // until the body has settled
+        co_await stadium.tree()->wait_frames(5);
+        window.draws_3d = true;
+        co_await stadium.tree()->wait_frames(3);
         co_await stadium.tree()->next_drawn();
         log_info(format("CAPTURE %s %d", shot.name, int(pictures.save(shot.name))));
     }

@@ -30,9 +30,37 @@ METER = """{
 
 
 # Without a graphics card drawing takes nearly all the time. What is only pressed and read does without.
-UNDRAWN = """for (const name of ['drawElements', 'drawArrays', 'drawElementsInstanced', 'drawArraysInstanced']) {
+UNDRAWN = """for (const name of ['drawElements', 'drawArrays', 'drawElementsInstanced', 'drawArraysInstanced', 'clear']) {
     const draw = WebGL2RenderingContext.prototype[name];
     WebGL2RenderingContext.prototype[name] = function(...what) { if (self.drawn) draw.apply(this, what); };
+}"""
+
+# Frames come when they are asked for, as fast as they can: self.step(count), once self.held is set.
+STEPPED = """{
+    const next = self.requestAnimationFrame;
+    let waiting = [];
+    self.requestAnimationFrame = then => self.held ? waiting.push(then) : next(then);
+    self.step = count => {
+        for (; count > 0; --count) {
+            const now = waiting;
+            waiting = [];
+            for (const then of now) then(performance.now());
+        }
+    };
+}"""
+
+
+# A frame that draws a scene is drawn whole; of the others nothing is.
+SCENES = """{
+    const bind = WebGL2RenderingContext.prototype.bindFramebuffer, next = self.requestAnimationFrame;
+    WebGL2RenderingContext.prototype.bindFramebuffer = function(to, frame) {
+        if (frame) self.drawn = true;
+        bind.call(this, to, frame);
+    };
+    self.requestAnimationFrame = then => next(now => {
+        self.drawn = false;
+        then(now);
+    });
 }"""
 
 
@@ -143,14 +171,32 @@ class Page:
         """The game's own switches, for all that is opened from now on."""
         self.ask("Page.addScriptToEvaluateOnNewDocument", source=f"self.switches = {json.dumps(switches)}")
 
-    def leave_undrawn(self):
-        """All that is opened from now on, but for pictures that are asked for."""
-        self.ask("Page.addScriptToEvaluateOnNewDocument", source=UNDRAWN)
+    def leave_undrawn(self, but_scenes=False):
+        """All that is opened from now on, but for pictures that are asked for; or that the game draws of its scenes."""
+        self.ask("Page.addScriptToEvaluateOnNewDocument", source=UNDRAWN + (SCENES if but_scenes else ""))
+
+    def step_frames(self):
+        """From the next opened page on its game can be stepped; each frame is then 1/60 s of the game."""
+        self.ask("Page.addScriptToEvaluateOnNewDocument", source=STEPPED)
+
+    def step(self, count=1):
+        """So many frames of the game. From the first call on there are no others."""
+        self.value(f"""(async () => {{
+            if (!self.held) await new Promise(done => {{ self.held = true; setTimeout(done, 200); }});
+            if (self.step) self.step({count});
+        }})()""")
+
+    def flow(self):
+        """Frames come by themselves again."""
+        self.value("self.held = false; self.step(1)")
 
     def block(self, *patterns):
         """Addresses that cannot be reached from now on, nor by the page's worker."""
         self.ask("Network.setBypassServiceWorker", bypass=bool(patterns))
         self.ask("Network.setBlockedURLs", urls=patterns)
+
+    def offline(self, on):
+        self.ask("Network.emulateNetworkConditions", offline=on, latency=0, downloadThroughput=-1, uploadThroughput=-1)
 
     def open(self, address):
         self.ask("Page.navigate", url=address)
@@ -212,6 +258,31 @@ class Page:
         }})()""")
         return [[tuple(flat[4 * (y * columns + x):][:3]) for x in range(columns)] for y in range(rows)]
 
+    def apart(self, one, other):
+        """How far two pictures are from each other, 0 to 255: on average, and in the worst of 32 x 18 tiles; and where."""
+        return self.value(f"""(async () => {{
+            const pixels = async data => {{
+                const image = await createImageBitmap(await (await fetch('data:image/png;base64,' + data)).blob());
+                const canvas = new OffscreenCanvas(image.width, image.height).getContext('2d');
+                canvas.drawImage(image, 0, 0);
+                return canvas.getImageData(0, 0, image.width, image.height);
+            }};
+            const a = await pixels('{one}'), b = await pixels('{other}'), across = 32, down = 18;
+            if (a.width !== b.width || a.height !== b.height) return [255, 255, 'all: the sizes differ'];
+            const sums = new Float64Array(across * down);
+            for (let at = 0; at < a.data.length; at += 4) {{
+                const x = at / 4 % a.width, y = Math.floor(at / 4 / a.width);
+                let apart = 0;
+                for (let part = 0; part < 3; ++part) apart += Math.abs(a.data[at + part] - b.data[at + part]);
+                sums[Math.floor(y * down / a.height) * across + Math.floor(x * across / a.width)] += apart / 3;
+            }}
+            const pixels_of_all = a.width * a.height, worst = sums.indexOf(Math.max(...sums));
+            return [sums.reduce((sum, tile) => sum + tile) / pixels_of_all,
+                    sums[worst] * across * down / pixels_of_all,
+                    `${{Math.round((worst % across + 0.5) * a.width / across)}}, ` +
+                    `${{Math.round((Math.floor(worst / across) + 0.5) * a.height / down)}}`];
+        }})()""")
+
     # --- what is on the game's screen
 
     def seen(self):
@@ -264,7 +335,7 @@ class Page:
 
     def settle(self):
         """Until the game has taken what was pressed or typed, however long its frames are."""
-        self.value("""new Promise(done => {
+        self.value("""self.held ? self.step(6) : new Promise(done => {
             const pressed = performance.now();
             let frames = 0;
             requestAnimationFrame(function next(now) {

@@ -124,22 +124,30 @@ def give_sign(page):
         page.touch(send["x"], send["y"])
 
 
+def meet(pitcher, catcher, code=None):
+    """From the lobby to the match; returns the room's code. With one of a match that runs the catcher comes alone."""
+    for page in filter(None, (pitcher, catcher)):
+        press_on(page, "친구", "게임 시작   ›")
+        press_on(page, "친구와 배터리 플레이")
+    if pitcher:
+        pitcher.press("방 만들기  투수")
+        code = pitcher.wait(r"\w{4}-\w{4}-\w{4}")
+    catcher.enter_field("친구의 초대 코드")
+    catcher.compose([code])
+    catcher.press("코드로 참가  포수")
+    press_on(catcher, "준비 완료")
+    if pitcher:
+        pitcher.wait(".*연결됨.*")
+        press_on(pitcher, "협동 경기 시작")
+    return code
+
+
 def two_friends(browser, link):
     """One pitches, the other catches, each in a browser of his own."""
     other = Browser()
     try:
         pitcher, catcher = opened(browser, link), registered(other, link, "단비")
-        for page in (pitcher, catcher):
-            press_on(page, "친구", "게임 시작   ›")
-            press_on(page, "친구와 배터리 플레이")
-        pitcher.press("방 만들기  투수")
-        code = pitcher.wait(r"\w{4}-\w{4}-\w{4}")
-        catcher.enter_field("친구의 초대 코드")
-        catcher.compose([code])
-        catcher.press("코드로 참가  포수")
-        press_on(catcher, "준비 완료")
-        pitcher.wait(".*연결됨.*")
-        press_on(pitcher, "협동 경기 시작")
+        meet(pitcher, catcher)
 
         def play():
             give_sign(catcher)

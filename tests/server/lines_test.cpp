@@ -1,6 +1,12 @@
 // The club lobby's lines as they come over the network.
+#include "server/lines.h"
+
+#include <csignal>
+#include <thread>
+
 #include <gtest/gtest.h>
 
+#include "server/network.h"
 #include "support/mutants.h"
 #include "support/peer.h"
 #include "support/running_server.h"
@@ -39,4 +45,34 @@ TEST(Lines, AThousandFaultyOnesLeaveTheLobbyOpen) {
     Peer peer(server.lobby_port());
     peer.send(HELLO + "\n");
     EXPECT_TRUE(peer.read_line().starts_with(R"({"type":"welcome")"));
+}
+
+// Answers more than the network takes at once.
+struct Talker : server::LineService {
+    std::string told;
+    void connected(server::LineClient&) override {}
+    void line(server::LineClient& client, std::string_view) override {
+        while (client.waiting() < 100000) {
+            const std::string line(10000, char('a' + told.size() % 26));
+            client.send(line);
+            told += line + "\n";
+        }
+    }
+    void closed(server::LineClient&) override {}
+    void tick() override {}
+};
+
+TEST(Lines, ThatWereAnsweredReachWhoHasNothingMoreToSay) {
+    Talker talker;
+    server::Network network({});
+    const int port = server::listen_for_lines(network, 0, talker);
+    std::thread serves([&] { network.run(); });
+    Peer peer(port);
+    peer.send("tell\n");
+    peer.end_sending();
+    const std::string heard = peer.read_all();
+    std::raise(SIGTERM);
+    serves.join();
+    EXPECT_EQ(heard.size(), talker.told.size());
+    EXPECT_TRUE(heard == talker.told);
 }

@@ -11,6 +11,7 @@
 #include "scripts/ball/flat.h"
 #include "scripts/coop/battery_coop.h"
 #include "scripts/coop/coop_panel.h"
+#include "scripts/coop/remote_catcher.h"
 #include "scripts/match/catcher_role.h"
 #include "scripts/match/demo_match.h"
 #include "scripts/match/match_pitchcom.h"
@@ -236,6 +237,7 @@ void CoopDevice::_count() {
     if (now.in_panel()) copy(_status.result, now.panel().code->text());
     if (shows) return _look_at_ball();
     _status.pitches = match().pitcher_book->pitch_count;
+    if (now.remote()) _status.heard = now.remote()->last_event();
     const bool goes = match().phase == MatchPhase::live && !match().batted() && !match().pitch.steals.empty();
     if (goes && !match().user_team_bats() && std::exchange(_counted, match().rules.play_serial) != _counted)
         for (const auto& [id, base] : match().pitch.steal_goals) _thieves[id] = base - 1, ++_status.thieves;

@@ -35,6 +35,7 @@ struct CoopStatus {
     int thieves = 0, thrown_out = 0, sent_back = 0;      // sent_back: to their base, by a throw or its threat
     int thrown_home = 0, out_at_home = 0, tags = 0;      // to and by the catcher; tags: of those outs
     double seconds = 0;                                  // of the match's clock
+    int64_t heard = 0;                                   // of what the catcher pressed
     // --- by the one that shows it
     double leap = 0;                                     // m, the largest of the shown ball beyond its flight
     int leaps = 0, backward = 0;                         // steps; backward: of a pitch

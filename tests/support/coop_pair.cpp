@@ -100,6 +100,7 @@ void CoopPair::_live(Who who, const Order& order, int orders, int reports) {
             case Wish::leave: device.match().request_exit(); break;
             case Wish::end: device.session()->finish(); break;
             case Wish::idle: device.idle = !device.idle; break;
+            case Wish::pick_up: device.match().controls->recover(); break;
             case Wish::none: break;
         }
         for (int frame = 0; frame < desk.frames; ++frame) {

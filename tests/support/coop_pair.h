@@ -33,8 +33,8 @@ public:
     CoopPair& operator=(const CoopPair&) = delete;
 
     enum Who { PITCHER, CATCHER };
-    // end: the match is over for its referee.
-    enum class Wish : uint8_t { none, pause, back, escape, leave, end, idle };
+    // end: the match is over for its referee. pick_up: the ball, as a catcher.
+    enum class Wish : uint8_t { none, pause, back, escape, leave, end, idle, pick_up };
     void step();                                         // a frame on both
     // Until it holds; false: not within so many seconds of the clock.
     bool until(const std::function<bool()>& holds, double seconds = 60);

@@ -521,6 +521,8 @@ TEST_P(RendererTest, KeepsPicturesAsLargeAsTheyAreSeen) {
     camera->height = 2;
     for (int i = 0; i < 3000 && held() > whole / 16; ++i) {}
     EXPECT_EQ(held(), far);
+    const Color grey(0.73f, 0.73f, 0.73f);
+    expect_near(pixel({0, 0}), grey, "smaller again");
     renderer->change_place();
     EXPECT_LE(renderer->picture_bytes(), before);
     EXPECT_EQ(held(), far);  // it is there, too
@@ -528,7 +530,7 @@ TEST_P(RendererTest, KeepsPicturesAsLargeAsTheyAreSeen) {
     for (int i = 0; i < 3000 && held() > 0; ++i) {}
     EXPECT_EQ(held(), 0u);
     quad.visible = true;
-    expect_near(pixel({0, 0}), Color(0.73f, 0.73f, 0.73f), "seen again");
+    expect_near(pixel({0, 0}), grey, "seen again");
 }
 
 TEST_P(RendererTest, SharesItsSheetsBetweenViewsOfAllSizes) {

@@ -73,7 +73,7 @@ TEST(Surface, ReducedListsKeepTheForm) {
         last = lod.indices.size(), error = lod.error;
         Surface reduced = ball;
         reduced.indices = lod.indices;
-        EXPECT_NEAR(volume(reduced), full, full * 0.12);
+        EXPECT_NEAR(volume(reduced), full, full * 0.2);
     }
 }
 

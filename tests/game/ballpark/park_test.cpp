@@ -28,7 +28,7 @@ void PrintTo(const Expected& expected, std::ostream* out) { *out << expected.par
 
 class Parks : public testing::TestWithParam<Expected> {
 protected:
-    static const Ballpark& park(const std::string& id) {
+    static const Ballpark& park(const char* id) {
         static std::map<std::string, std::unique_ptr<Ballpark>> built;
         stadium_definitions::select(id);
         auto& made = built[id];

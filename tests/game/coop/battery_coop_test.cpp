@@ -86,3 +86,20 @@ TEST_F(TwoFriends, LeaveThePanelByTheBackKeyBeforeTheMatchAndAfterIt) {
         leave(CATCHER, catchers);
     }
 }
+
+TEST_F(TwoFriends, GoOnWhereTheyWereWhenTheCatcherComesBackByTheSameCode) {
+    begin(9);
+    const auto press = [&](int64_t times) {
+        for (int64_t heard = pair.seen(PITCHER).heard, i = 1; i <= times; ++i) {
+            pair.wish(CATCHER, Wish::pick_up);
+            ASSERT_TRUE(pair.until([&] { return pair.seen(PITCHER).heard == heard + i; }, 2)) << i;
+        }
+    };
+    press(3);
+    const int pitches = pair.seen(PITCHER).pitches;
+    leave(CATCHER);
+    const auto plays = [&] { return is(CATCHER, Where::field) && !pair.seen(PITCHER).held; };
+    ASSERT_TRUE(pair.until(plays, 30)) << pair.seen(PITCHER).badge;
+    ASSERT_TRUE(pair.until([&] { return pair.seen(PITCHER).pitches > pitches && !pair.seen(CATCHER).held; }, 60));
+    press(1);
+}

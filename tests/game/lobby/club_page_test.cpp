@@ -139,8 +139,11 @@ TEST(ClubPage, LosesAndDoublesNoDiamonds) {
     owner.press("보상 받기 (1)");
     EXPECT_EQ(std::ranges::count(clubs.asked, "claim_rewards"), 0);
     owner.profile.save_path = profile_file;
-    owner.tap("보상 받기 (1)");
-    owner.profile.save_path = "/dev/null/nowhere";  // full by the time it answers
+    {
+        const std::lock_guard no_answer_yet(clubs.mutex);
+        owner.tap("보상 받기 (1)");
+        owner.profile.save_path = "/dev/null/nowhere";  // full by the time it answers
+    }
     owner.settle();
     EXPECT_EQ(owner.profile.diamonds, 100);
     owner.profile.save_path = profile_file;

@@ -75,6 +75,23 @@ TEST_F(Quality, StoredRatesAreMadeValidAndPhonesInABrowserGetTheLeast) {
     EXPECT_NEAR(profile.scale_floor, 0.32, 1e-9);
 }
 
+TEST_F(Quality, APageOnAComputerLooksAsTheGameDoesThere) {
+    const Vec2 full_screen(1920, 1080);
+    for (int tier = 0; tier < 4; ++tier) {
+        const auto look = [&](Device::Build build) {
+            device().build = build;
+            device().web_host = build == Device::Build::web ? "windows" : "";
+            PerformanceProfile& profile = start(full_screen);
+            EXPECT_EQ(profile.level, 1);
+            profile.select_quality(tier, false);
+            profile.free();
+            const ShadowSettings& shadows = view->shadow_settings;
+            return std::tuple(view->scale_3d, view->samples, view->smooth_edges, shadows.splits, shadows.filter);
+        };
+        EXPECT_EQ(look(Device::Build::web), look(Device::Build::desktop)) << tier;
+    }
+}
+
 TEST(AdaptiveFrameRate, StepsDownAfterFiveSecondsAndUpOnlyAfterALongCalm) {
     AdaptiveFrameRate policy;
     int target = 60;

@@ -1,0 +1,122 @@
+#!/usr/bin/python3
+"""Two friends play on the game's page, each in a browser of his own: a whole match from the link to the result and back
+to the lobby; then another one, in which one loses his connection, one looks away, one loads his page anew, and one
+leaves for good. By hand, since it takes a quarter of an hour.
+
+tests/page/check_friends.py [PAGE_FOLDER], after tools/build_web page, tools/build server, tools/install_packages --browser
+"""
+import re
+import sys
+import time
+from pathlib import Path
+
+from browser import Browser, Failed
+from check_page import OUT, ROOT, START, Server, check, check_soon
+from check_use import meet, opened, press_on, registered
+
+HASTE = 3       # times as fast as people play; what a busy machine can do
+MATCH = 2400    # s at most
+PLAYER = (ROOT / "tests/page/friend.js").read_text()
+RESTORING, LOADING, PAUSED = "연결 복구 중", "친구 로딩 중", "친구가 일시정지 중"
+
+
+def plays(page, haste=1):
+    page.value(f"{PLAYER}; {f'hasten({haste});' if haste != 1 else ''} play({haste})")
+
+
+def badge(page):
+    """Why his match waits; nothing while it does not."""
+    words = [word for one in page.seen() for word in one["texts"]]
+    found = next((word for word in words if word.startswith("협동  ")), "협동 ?")
+    return found.partition(" · ")[2]
+
+
+def pitches(page):
+    """That both have seen; he who does not pitch or catch reads none."""
+    words = [word for one in page.seen() for word in one["texts"]]
+    return next((int(word.split()[1]) for word in words if re.match(r"투구 \d+  ·", word)), -1)
+
+
+def go_on(pitcher, catcher):
+    """Until the catcher sees a further pitch."""
+    before = []
+
+    def further():
+        now = pitches(catcher)
+        if not before and now >= 0:
+            before.append(now)
+        return before and now > before[0]
+    check_soon(further, "they go on", 300)
+
+
+def whole_match(pitcher, catcher):
+    meet(pitcher, catcher)
+    for page in (pitcher, catcher):
+        plays(page, HASTE)
+    results = [page.wait(r"경기 종료  \d+ : \d+", MATCH) for page in (pitcher, catcher)]
+    counts = [page.wait(r"투구 \d+개  포구 \d+회  블로킹 \d+회") for page in (pitcher, catcher)]
+    check(results[0] == results[1] and counts[0] == counts[1], f"both read how it went: {results[0]}, {counts[0]}")
+    for name, page in (("pitcher", pitcher), ("catcher", catcher)):
+        page.picture(OUT / f"friends_result_{name}.png")
+        press_on(page, "메인으로")
+        page.wait("게임 시작   ›")
+        check(page.find("500") and not page.find("경기 이어하기"), f"the {name} is in the lobby, as he was before")
+
+
+def interrupted_match(pitcher, catcher, link):
+    code = meet(pitcher, catcher)
+    for page in (pitcher, catcher):
+        plays(page)
+    go_on(pitcher, catcher)
+    for one, other in ((pitcher, catcher), (catcher, pitcher)):
+        one.offline(True)
+        check_soon(lambda: badge(one) == badge(other) == RESTORING, "without a connection both wait", 10)
+        time.sleep(12)  # longer than the server keeps his seat
+        one.offline(False)
+        check_soon(lambda: not badge(one) and not badge(other), "it comes back", 10)
+        go_on(pitcher, catcher)
+        with one.covered():
+            check_soon(lambda: badge(other) == RESTORING, "who looks away is waited for", 10)
+            time.sleep(15)
+        check_soon(lambda: badge(other) == PAUSED, "he finds his match paused", 10)
+        one.press("경기 계속")
+        go_on(pitcher, catcher)
+    catcher.open(link)
+    check_soon(lambda: badge(pitcher) == RESTORING, "the catcher loads his page anew", 10)
+    meet(None, catcher, code)
+    plays(catcher)
+    check_soon(lambda: not badge(pitcher), "and comes back by the same code", START)
+    go_on(pitcher, catcher)
+    pitcher.close()
+    catcher.wait("로비로", START)
+    press_on(catcher, "로비로")
+    catcher.wait("게임 시작   ›")
+    check(True, "when the pitcher has closed his tab, the other leaves through the pause")
+
+
+def main(folder):
+    OUT.mkdir(parents=True, exist_ok=True)
+    started = time.monotonic()
+    open_ones = []
+    try:
+        open_ones.append(server := Server(folder))
+        browsers = [Browser(), Browser()]
+        open_ones += browsers
+        pages = [registered(browser, server.link, name) for browser, name in zip(browsers, ("한결", "단비"))]
+        whole_match(*pages)
+        for page in pages:
+            check(not page.troubles(), f"nothing to complain of {page.troubles() or ''}")
+            page.close()
+        interrupted_match(*(opened(browser, server.link) for browser in browsers), server.link)
+    except Failed as failure:
+        print("FAULT:", failure)
+        return 1
+    finally:
+        for one in reversed(open_ones):
+            one.close()
+        print(f"{time.monotonic() - started:.0f} s; pictures in {OUT}")
+    return 0
+
+
+if __name__ == "__main__":
+    sys.exit(main(Path(sys.argv[1]) if len(sys.argv) > 1 else ROOT / "build/web/page"))
