@@ -1,5 +1,5 @@
-// How light the game is: what it has to read and how long it takes until the lobby shows, what it holds there and in a
-// match that is played. build/dev/bench/bench_memory [--size=1920x1080] [--position=SS] [--seconds=240] [--files]
+// How light the game is: what it has to read and how long it takes until the lobby shows, what it holds there, in a
+// match that is played, in the lobby once more, and then all of it in another park. build/dev/bench/bench_memory [--size=1920x1080] [--position=SS] [--seconds=240] [--files]
 // [--page=android]: with the quality of a browser's page on that system.
 // As in the other measures the driver does nothing, but it does hold much. What the game itself holds tells a run with
 // --headless; what lies on the card comes to that.
@@ -8,6 +8,7 @@
 #include <fstream>
 #include <map>
 #include <mutex>
+#include <utility>
 
 #include "engine/app/application.h"
 #include "engine/app/preload.h"
@@ -68,61 +69,71 @@ double held(const std::string& what) {  // MB
     return 0;
 }
 
-void tell(const char* when) {
-    std::printf("%-12s %5.0f MB in the process (%.0f at most)", when, held("VmRSS:"), held("VmHWM:"));
-    if (const Renderer* renderer = Application::current()->renderer())
-        std::printf("; on the card %.0f MB of pictures, %.0f of forms, %.0f to draw into",
-                    double(renderer->picture_bytes()) / MB, double(renderer->form_bytes()) / MB,
-                    double(renderer->target_bytes()) / MB);
-    std::puts("");
-    std::fflush(stdout);
+double on_card() {  // MB
+    const Renderer* renderer = Application::current()->renderer();
+    return renderer ? double(renderer->picture_bytes() + renderer->form_bytes() + renderer->target_bytes()) / MB : 0;
 }
 
 class Meter : public Node {
 public:
-    Meter(Boot& boot, ReadFiles& read, double start) : Node("Meter"), _boot(boot), _read(read), _start(start) {
+    Meter(Boot& boot, ReadFiles& read) : Node("Meter"), _boot(boot), _read(read) {
         set_physics_steps(true);
         set_physics_priority(-1);  // before the match in each tick
     }
     void on_enter_tree() override { run(_measure()); }
     void physics_step(double dt) override {
         if (_player) _player->step(dt);
+        _most_on_card = std::max(_most_on_card, on_card());
     }
 
 private:
+    void _tell(const char* when) {
+        std::printf("%-12s %5.0f MB in the process (%.0f at most)", when, held("VmRSS:"), held("VmHWM:"));
+        if (const Renderer* renderer = Application::current()->renderer())
+            std::printf("; on the card %.0f MB of pictures, %.0f of forms, %.0f to draw into (%.0f at most since)",
+                        double(renderer->picture_bytes()) / MB, double(renderer->form_bytes()) / MB,
+                        double(renderer->target_bytes()) / MB, std::exchange(_most_on_card, 0));
+        std::puts("");
+        std::fflush(stdout);
+    }
     Task<void> _measure() {
         const CommandLine& line = command_line();
         while (!_boot.stadium || !_boot.stadium->runtime_ready || _boot.screen) co_await tree()->next_drawn();
         co_await tree()->next_drawn();
         std::printf("lobby after  %5.1f s\n", clocks::seconds() - _start);
         _read.tell(Preload::read_list("scenes/later"), line.has("--files"));
-        tell("at once");
+        _tell("at once");
         for (int frame = 0; frame < 1800; ++frame) co_await tree()->next_drawn();
-        tell("lobby");
+        _tell("lobby");
 
-        DemoMatch& match = *_boot.stadium->demo_match;
+        Stadium& stadium = *_boot.stadium;
+        DemoMatch& match = *stadium.demo_match;
         match.seed = 1;
-        _boot.stadium->routes.go(destination::Match{line.value("--position", "SS")});
+        stadium.routes.go(destination::Match{line.value("--position", "SS")});
         _player = std::make_unique<ScriptedPlayer>(match, 1, ScriptedPlayer::Skill());
         const double seconds = std::atof(line.value("--seconds", "240").c_str());
-        const Renderer* renderer = Application::current()->renderer();
-        size_t most = 0;
-        for (int frame = 0; match.age < seconds && match.phase != MatchPhase::finished; ++frame) {
+        while (match.age < seconds && match.phase != MatchPhase::finished) {
             // The idle driver keeps a little of each draw: without this it would hold more than the game.
-            Application::current()->view().draws_3d = frame % 30 == 0;
+            Application::current()->view().draws_3d = _frame++ % 30 == 0;
             co_await tree()->next_drawn();
-            if (renderer) most = std::max(most, renderer->picture_bytes());
         }
-        tell("match");
-        std::printf("%-12s %5.0f MB of pictures at most\n", "", double(most) / MB);
+        _tell("match");
         _read.tell({}, false);
-        device().quit(0);
+        _player.reset();
+        stadium.routes.home();
+        for (int frame = 0; frame < 60; ++frame) co_await tree()->next_drawn();
+        _tell("lobby again");
+        if (stadium.stadium_id == OTHER_PARK) device().quit(0);
+        else stadium.apply_stadium_selection(OTHER_PARK);  // everything begins anew, this too
     }
 
+    static constexpr const char* OTHER_PARK = "dome";
     Boot& _boot;
     ReadFiles& _read;
-    double _start;
+    double _start = clocks::seconds();
     std::unique_ptr<ScriptedPlayer> _player;
+    int _frame = 0;
+    double _most_on_card = 0;  // MB, since it was told
 };
 
 }  // namespace
@@ -146,13 +157,12 @@ int main(int count, char** texts) {
     std::vector<char*> pointers;
     for (std::string& text : line) pointers.push_back(text.data());
     ReadFiles read;
-    const double start = clocks::seconds();
     return Application::run(int(pointers.size()), pointers.data(), {}, [&](Application& application) {
         if (const std::string system = command_line().value("--page"); !system.empty()) {
             device().build = Device::Build::web;
             device().web_host = system;
         }
         Boot& boot = application.view().make<Boot>("Boot");
-        application.view().add(std::make_unique<Meter>(boot, read, start));
+        application.view().add(std::make_unique<Meter>(boot, read));
     });
 }

@@ -1,6 +1,9 @@
 #include "scripts/match/play_recording.h"
 
 #include <algorithm>
+#include <cmath>
+
+#include <glm/gtc/packing.hpp>
 
 #include "scripts/platform/mesh_lod.h"
 
@@ -25,6 +28,24 @@ const BoneAttachment* attachment_of(const MeshInstance& mesh) {
 bool shown(const MeshInstance& mesh) { return mesh.visible && mesh.layers != 0 && mesh.parent()->visible_self(); }
 
 }  // namespace
+
+static std::array<uint16_t, 3> halves(const Vec3& v) {
+    return {glm::packHalf1x16(v.x), glm::packHalf1x16(v.y), glm::packHalf1x16(v.z)};
+}
+static Vec3 whole(const std::array<uint16_t, 3>& v) {
+    return {glm::unpackHalf1x16(v[0]), glm::unpackHalf1x16(v[1]), glm::unpackHalf1x16(v[2])};
+}
+
+PlayRecording::Pose::Pose(const BonePose& pose) : _position(halves(pose.position)), _scale(halves(pose.scale)) {
+    const Quat turn = glm::normalize(pose.rotation);
+    for (int i = 0; i < 4; ++i) _rotation[size_t(i)] = int16_t(std::lround(turn[i] * 32767.0f));
+}
+
+BonePose PlayRecording::Pose::whole() const {
+    Quat turn;
+    for (int i = 0; i < 4; ++i) turn[i] = float(_rotation[size_t(i)]);
+    return {::whole(_position), glm::normalize(turn), ::whole(_scale)};
+}
 
 PlayRecording::PlayRecording() : _frames(MAX_FRAMES), _men(MAX_ACTORS) {
     for (Frame& frame : _frames) {

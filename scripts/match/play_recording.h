@@ -5,6 +5,7 @@
 // World frame, metres; times are seconds of the match clock.
 #pragma once
 
+#include <array>
 #include <span>
 #include <string>
 #include <vector>
@@ -64,12 +65,20 @@ public:
         uint64_t seen = 0;                                // a bit a garment
         size_t pose = 0, rigid = 0;                       // of the first bone and rigid garment, in the frame's lists
     };
+    struct Pose {                                         // of a bone, in half its room: to half a millimetre
+        Pose(const engine::BonePose& pose);
+        engine::BonePose whole() const;
+
+    private:
+        std::array<int16_t, 4> _rotation;
+        std::array<uint16_t, 3> _position, _scale;        // floating-point numbers of 16 bits
+    };
     struct Frame {
         double time = 0;
         engine::Vec3 ball{0.0f};
         bool ball_visible = false;
         std::vector<Body> bodies;
-        std::vector<engine::BonePose> poses;
+        std::vector<Pose> poses;
         std::vector<Rigid> rigids;
         const Body* of(size_t man) const;                 // nullptr: he is not in it
     };

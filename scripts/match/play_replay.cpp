@@ -293,7 +293,8 @@ void PlayReplay::_show() {
 
 void PlayReplay::_pose(Ghost& ghost, const Seen& from, const Seen& to, double share) {
     for (size_t bone = 0; bone < ghost.pose.size(); ++bone) {
-        const BonePose &a = from.frame.poses[from.body.pose + bone], &b = to.frame.poses[to.body.pose + bone];
+        const BonePose a = from.frame.poses[from.body.pose + bone].whole(),
+                       b = to.frame.poses[to.body.pose + bone].whole();
         ghost.pose[bone] = {lerp(a.position, b.position, share), slerp(a.rotation, b.rotation, share), a.scale};
     }
     ghost.skeleton->set_world_transform(interpolate(from.body.place, to.body.place, share));

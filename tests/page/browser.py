@@ -231,6 +231,14 @@ class Page:
             raise Failed(details.get("exception", {}).get("description", details["text"]))
         return answer["result"].get("value")
 
+    def held(self):
+        """What the page takes of the device, in bytes: the game's memory, what lies beside it (its files, sounds, the
+        page's own objects), and what lies on the card."""
+        self.ask("HeapProfiler.collectGarbage")
+        beside = self.ask("Runtime.getHeapUsage")
+        return sum(json.loads(self.value("UTF8ToString(Module._host_web_held())")).values()) + sum(
+            beside.get(part, 0) for part in ("usedSize", "backingStorageSize"))
+
     def picture(self, file=None):
         self.value("self.drawn = true")
         self.settle()

@@ -18,6 +18,7 @@ ROOT = Path(__file__).resolve().parents[2]
 OUT = ROOT / "tests/out/page"
 WINDOW, PHONE = (640, 360), (720, 332)  # small: the machine draws without a graphics card
 MOST = 25e6                             # bytes to load until the lobby
+HELD = 450e6                            # bytes that a match may take of the device; it takes some 360
 START = 900                             # s until the lobby or a match, for a busy machine; else far less
 
 
@@ -162,6 +163,8 @@ def first_pitch(visit):
     before = visit.look("match")
     lawn = grass(before)
     check(lawn > 0.15, f"the park is seen: {lawn:.0%} of the picture is lawn")
+    held = page.held()
+    check(100e6 < held < HELD, f"the match takes {held / 1e6:.0f} MB of the device")
     pitch(page, 1, lambda: page.key(" ", "Space", 32))
     moved = differs(before, visit.look("pitch"))
     check(moved > 0.001, f"the first pitch is thrown, and the picture moves: {moved:.2%}")
