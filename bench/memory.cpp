@@ -1,5 +1,6 @@
 // How light the game is: what it has to read and how long it takes until the lobby shows, what it holds there, in a
-// match that is played, in the lobby once more, and then all of it in another park. build/dev/bench/bench_memory [--size=1920x1080] [--position=SS] [--seconds=240] [--files]
+// match that is played, in the lobby once more, and then all of it in another park.
+// build/dev/bench/bench_memory [--size=1920x1080] [--position=SS] [--seconds=240] [--files]
 // [--page=android]: with the quality of a browser's page on that system.
 // As in the other measures the driver does nothing, but it does hold much. What the game itself holds tells a run with
 // --headless; what lies on the card comes to that.

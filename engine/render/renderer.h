@@ -23,8 +23,8 @@ public:
     void draw_frame(View& window_view, unsigned framebuffer = 0);
     // One view now, into its own texture, whatever its update mode says.
     void draw(View& view);
-    // What is seen from now on is another place. Pictures that the card has from files, and what lies between a scene and
-    // its picture, go before the new ones come; else they would a while later. What is still seen comes anew.
+    // What is seen from now on is another place. Pictures that the card has from files, and what lies between a scene
+    // and its picture, go before the new ones come; else they would a while later. What is still seen comes anew.
     void change_place();
     // What draw() last put there; empty where it was never drawn. Colours are not multiplied by alpha.
     Image read_back(const View& view);

@@ -1,8 +1,8 @@
 #!/usr/bin/python3
 """Holds the page's pictures beside those of the native game with a page's quality: both play the same scripted runs
-(scripts/runtime/scripted_runs.h), from the same seed, at full screen, and keep the same moments. Tells how far they are
-apart, and leaves them in tests/out/looks as NAME_page.png and NAME_native.png. By hand, since drawing without a graphics
-card takes long.
+(scripts/runtime/scripted_runs.h), from the same seed, at full screen, and keep the same moments. Tells how far they
+are apart, and leaves them in tests/out/looks as NAME_page.png and NAME_native.png. By hand, since drawing without a
+graphics card takes long.
 
 tests/page/check_looks.py [--page=FOLDER] [run ...], after tools/build_web page, tools/build mirenthal server,
 tools/install_packages --browser
@@ -85,7 +85,8 @@ def far_apart(browser, link, name):
             mean, worst, where = 255, 255, "all: one of them is missing"
         ok = mean <= MEAN and worst <= TILE
         far += not ok
-        print(f"{'ok' if ok else 'FAR'}: {name} {moment}: {mean:.2f} of 255, at most {worst:.1f} at {where}", flush=True)
+        print(f"{'ok' if ok else 'FAR'}: {name} {moment}: {mean:.2f} of 255, at most {worst:.1f} at {where}",
+              flush=True)
     page.close()
     return far
 
