@@ -162,6 +162,7 @@ int main(int count, char** texts) {
         if (const std::string system = command_line().value("--page"); !system.empty()) {
             device().build = Device::Build::web;
             device().web_host = system;
+            if (Renderer* renderer = application.renderer()) renderer->set_picture_room(Renderer::PAGE_ROOM);
         }
         Boot& boot = application.view().make<Boot>("Boot");
         application.view().add(std::make_unique<Meter>(boot, read));

@@ -35,10 +35,14 @@ void GpuStore::want(const Texture& texture, float under_a_pixel, int lines) {
 
 void GpuStore::fetch(bool at_once) {
     bool waits = false;
+    size_t held = picture_bytes();
     for (const auto& [texture, known] : _wanted) {
-        const int wanted = std::exchange(known->wanted, GpuTexture::NONE);
+        int wanted = std::exchange(known->wanted, GpuTexture::NONE);
+        const size_t needed = size_t(texture->width()) * size_t(texture->height()) * 16 / 3 >> 2 * wanted;
+        if (known->halvings > wanted && held + needed > picture_room) ++wanted;
         const bool stale = known->version != texture->version;
         if (!stale && known->halvings <= wanted) continue;
+        held += needed;
         if (known->asked > wanted) ask(*known, *texture, wanted);
         waits |= at_once || stale || known->halvings > wanted + 1;
     }

@@ -66,6 +66,9 @@ public:
     // Skinned surfaces as one, without what shadows do not need. The key stands for the parts.
     const GpuSurface& joined(uint64_t key, const std::vector<const Surface*>& parts);
 
+    // Bytes of pictures: from there on more of them come half as large as they are seen, until others have gone.
+    size_t picture_room = SIZE_MAX;
+
     // Bytes on the card, smaller copies for the distance included.
     size_t picture_bytes() const;
     size_t form_bytes() const;

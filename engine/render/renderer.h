@@ -42,6 +42,9 @@ public:
     const Counts& counts() const;
     // Bytes that the card holds of the game's pictures and forms.
     size_t picture_bytes() const;
+    // From there on pictures come half as large as they are seen. A browser's page leaves room for other programs.
+    void set_picture_room(size_t bytes);
+    static constexpr size_t PAGE_ROOM = 110'000'000;
     size_t form_bytes() const;
     size_t target_bytes() const;  // shadows, and what lies between a scene and its picture
 

@@ -562,6 +562,35 @@ TEST_P(RendererTest, KeepsPicturesAsLargeAsTheyAreSeen) {
     expect_near(pixel({0, 0}), grey, "seen again");
 }
 
+TEST_P(RendererTest, GivesPicturesOnlyTheRoomThereIs) {
+    Error error;
+    const auto add = [&](float x) -> MeshInstance& {
+        const auto material = plain(WHITE);
+        material->albedo_texture = Texture::of_file(Image(512, 512, GREEN).encode_png(), error);
+        MeshInstance& quad = put(shapes::upright_quad(1, 1), material);
+        quad.set_position({x, 0, 0});
+        quad.visible = false;
+        return quad;
+    };
+    MeshInstance &first = add(0), &second = add(0.02f);
+    camera->height = 0.05f;  // all of a picture's pixels are seen
+    for (int i = 0; i < 128; ++i) renderer->draw(*view);  // what other tests left goes
+    const size_t before = renderer->picture_bytes(), whole = 512 * 512 * 16 / 3;
+    renderer->set_picture_room(before + whole * 3 / 2);
+    const auto held = [&] {
+        renderer->draw(*view);
+        return renderer->picture_bytes() - before;
+    };
+    first.visible = true;
+    EXPECT_EQ(held(), whole);
+    second.visible = true;
+    EXPECT_EQ(held(), whole + whole / 4);
+    first.visible = false;
+    for (int i = 0; i < 3000 && held() != whole; ++i) {}
+    EXPECT_EQ(held(), whole);  // the other's room is his
+    renderer->set_picture_room(SIZE_MAX);
+}
+
 TEST_P(RendererTest, SharesItsSheetsBetweenViewsOfAllSizes) {
     put(shapes::upright_quad(2, 2), plain(GREEN));
     camera->height = 1;
