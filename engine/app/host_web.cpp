@@ -35,6 +35,7 @@ int host_web_interrupted();
 void host_web_over();
 void host_web_copy(const char* text);
 int host_web_vibrate(int milliseconds);
+int host_web_has_focus();
 double host_web_keyboard_height();
 void host_web_keep_above_keyboard(float bottom);
 void host_web_insets(float* sides);
@@ -129,9 +130,11 @@ void press(SDL_Scancode code, SDL_Keycode key) {
     }
 }
 
-// The browser keeps the escape key to itself when it gives the mouse back. For the game it was pressed all the same.
+// The browser keeps the escape key to itself when it gives the mouse back. For the game it was pressed all the same; but
+// not by who has gone to another page, which the game hears of only with its next frame.
 EM_BOOL lock_changed(int, const EmscriptenPointerlockChangeEvent* change, void*) {
-    if (!change->isActive && SDL_GetRelativeMouseMode() && device().focused) press(SDL_SCANCODE_ESCAPE, SDLK_ESCAPE);
+    const bool by_key = !change->isActive && SDL_GetRelativeMouseMode() && device().focused && host_web_has_focus();
+    if (by_key) press(SDL_SCANCODE_ESCAPE, SDLK_ESCAPE);
     return EM_FALSE;
 }
 

@@ -145,6 +145,7 @@ mergeInto(LibraryManager.library, {
   host_web_vibrate: function(milliseconds) {
     return navigator.vibrate && navigator.vibrate(milliseconds) ? 1 : 0;
   },
+  host_web_has_focus: function() { return document.hasFocus() && !document.hidden ? 1 : 0; },
 
   host_web_keyboard_height: function() {
     const seen = window.visualViewport;
