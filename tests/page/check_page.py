@@ -204,15 +204,15 @@ def match_goes_on(visit):
     check(True, "his match goes on, and a finger throws the next pitch")
 
 
-def main(folder):
-    OUT.mkdir(parents=True, exist_ok=True)
+def run(*checks):
+    """All of them, each with a browser and the page's link; the exit code. The page's folder may be named."""
     started = time.monotonic()
     server = browser = None
     try:
-        server = Server(folder)
+        server = Server(Path(sys.argv[1]) if len(sys.argv) > 1 else ROOT / "build/web/page")
         browser = Browser()
-        newcomer(browser, server.link)
-        on_a_phone(browser, server.link)
+        for one in checks:
+            one(browser, server.link)
     except Failed as failure:
         print("FAULT:", failure)
         return 1
@@ -220,9 +220,10 @@ def main(folder):
         for one in (browser, server):
             if one:
                 one.close()
-        print(f"{time.monotonic() - started:.0f} s; pictures in {OUT}")
+        print(f"{time.monotonic() - started:.0f} s")
     return 0
 
 
 if __name__ == "__main__":
-    sys.exit(main(Path(sys.argv[1]) if len(sys.argv) > 1 else ROOT / "build/web/page"))
+    OUT.mkdir(parents=True, exist_ok=True)
+    sys.exit(run(newcomer, on_a_phone))

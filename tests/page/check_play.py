@@ -8,10 +8,9 @@ tests/page/check_play.py [PAGE_FOLDER], after tools/build_web page, tools/build 
 import re
 import sys
 import time
-from pathlib import Path
 
-from browser import Browser, Failed, Page
-from check_page import ROOT, START, Server, check
+from browser import Failed, Page
+from check_page import START, check, run
 
 DESK, PHONE = (480, 270), (844, 390)
 AGAIN = 0.55  # s; two presses at one place within that are a double click
@@ -204,23 +203,5 @@ def kept(play, link):
     check(play.until("Next game"), "and the season")
 
 
-def main(folder):
-    started = time.monotonic()
-    server = browser = None
-    try:
-        server, browser = Server(folder), Browser()
-        at_a_desk(browser, server.link)
-        on_a_phone(browser, server.link)
-    except Failed as failure:
-        print("FAULT:", failure)
-        return 1
-    finally:
-        for one in (browser, server):
-            if one:
-                one.close()
-        print(f"{time.monotonic() - started:.0f} s")
-    return 0
-
-
 if __name__ == "__main__":
-    sys.exit(main(Path(sys.argv[1]) if len(sys.argv) > 1 else ROOT / "build/web/page"))
+    sys.exit(run(at_a_desk, on_a_phone))
