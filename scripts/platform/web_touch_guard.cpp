@@ -45,6 +45,8 @@ bool WebTouchGuard::filter_event(InputEvent& event, const Vec2& viewport) {
 }
 
 void WebTouchGuard::reset(int preserve) {
+    const int64_t now = engine::clocks::milliseconds();
+    const bool touched = !positions.empty() || now < ignore_mouse_until;  // else nothing is sent on its behalf
     std::erase_if(positions, [&](const auto& finger) { return finger.first != preserve; });
-    ignore_mouse_until = engine::clocks::milliseconds() + MOUSE_REST;
+    if (touched) ignore_mouse_until = now + MOUSE_REST;
 }

@@ -46,9 +46,14 @@ self.play = haste => {
             await press('e', HELD);
         }
     };
+    let turning, resting = false;
+    self.rest = on => {  // done once he holds nothing any longer
+        resting = on;
+        return turning;
+    };
     (async () => {
         for (;;) {
-            await turn();
+            await (turning = resting ? null : turn());
             await wait(PACE / 4);
         }
     })();

@@ -94,6 +94,23 @@ TEST_F(Browser, Mouse_rests_after_touches) {
     EXPECT_FALSE(motion(guard, made));
 }
 
+TEST_F(Browser, Mouse_rests_after_a_reset_only_where_fingers_play) {
+    WebTouchGuard guard;
+    const InputEvent click = InputEvent::mouse(MouseButton::left, {10, 10}, true);
+    guard.reset();
+    EXPECT_TRUE(motion(guard, click));
+    motion(guard, InputEvent::touch(0, {10, 10}, true));
+    at(5000);
+    guard.reset();
+    EXPECT_FALSE(motion(guard, click));
+    at(5300);
+    guard.reset();
+    at(5600);
+    EXPECT_FALSE(motion(guard, click));
+    at(5700);
+    EXPECT_TRUE(motion(guard, click));
+}
+
 TEST_F(Browser, Elsewhere_nothing_changes) {
     device().build = Device::Build::desktop;
     WebTouchGuard guard;
