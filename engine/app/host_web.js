@@ -92,6 +92,16 @@ mergeInto(LibraryManager.library, {
         if (ask && !document.pointerLockElement && _host_web_wants_mouse()) canvas.requestPointerLock();
       });
 
+      // What the player held when he went to another page he let go of there.
+      const held = new Set();
+      canvas.addEventListener('mousedown', function(event) { held.add(event.button); });
+      window.addEventListener('mouseup', function(event) { held.delete(event.button); }, true);
+      window.addEventListener('focus', function() {
+        held.forEach(function(button) {
+          canvas.dispatchEvent(new MouseEvent('mouseup', { button: button, bubbles: true }));
+        });
+      });
+
       let touched = null;
       canvas.addEventListener('touchstart', function(event) { touched = event.changedTouches[0]; });
       canvas.addEventListener('touchend', function(event) {

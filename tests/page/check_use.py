@@ -63,7 +63,17 @@ def first_visit(browser, link):
     for text in ("단판 경기", "투수", "경기 입장", "경기 시작", "나중에"):
         page.press(text, START)
     page.wait("투구 0 .*", START)
+    looks_away(page)
     return page
+
+
+def looks_away(page):
+    """With the mouse held; the page never hears that it was let go."""
+    page.ask("Input.dispatchMouseEvent", type="mousePressed", x=SIZE[0] / 2, y=SIZE[1] / 2, button="left")
+    with page.covered():
+        time.sleep(1)
+    page.press("경기 계속")
+    check(not page.find("경기 계속"), "who comes back from another tab goes on with one press")
 
 
 def leaves_a_match(browser, link, page):
@@ -134,7 +144,10 @@ def meet(pitcher, catcher, code=None):
         code = pitcher.wait(r"\w{4}-\w{4}-\w{4}")
     catcher.enter_field("친구의 초대 코드")
     catcher.compose([code])
-    catcher.press("코드로 참가  포수")
+    join = "코드로 참가  포수"
+    catcher.press(join)
+    # Who comes back finds his own seat taken, until the server has missed him for long enough.
+    catcher.wait("준비 완료", START, meanwhile=lambda: catcher.find("이미 두 명이 참가한 방입니다") and catcher.press(join))
     press_on(catcher, "준비 완료")
     if pitcher:
         pitcher.wait(".*연결됨.*")
