@@ -10,7 +10,7 @@ namespace server {
 
 static constexpr size_t TOKEN_LENGTH = 48, PLAYER_NAME_LENGTH = 16, ROSTER_SIZE = 15;
 static constexpr int64_t MOST_PLAYERS = 5'000'000;  // the disk's share
-static constexpr int NEWCOMERS_AN_HOUR = 200;       // from one address, which may be a whole mobile network's
+static constexpr int NEWCOMERS_AN_HOUR = 200;       // from one household, which may be a whole mobile network's
 static constexpr int DRAFT_SHOWN = 50, TABLE_SHOWN = 20, REWARDS_SHOWN = 100, TROPHIES_SHOWN = 100;
 
 static Json refused(Refusal code) { return {{"ok", false}, {"error", code}}; }
@@ -101,7 +101,7 @@ Json ClubApi::_register(const Request& request) {
     if (!name) return refused("invalid_name");
     const int64_t hour = int64_t(_clock()) / 3600;
     if (std::exchange(_hour, hour) != hour) _newcomers.clear();
-    if (!request.address.empty() && ++_newcomers[request.address] > NEWCOMERS_AN_HOUR) return refused("busy");
+    if (!request.household.empty() && ++_newcomers[request.household] > NEWCOMERS_AN_HOUR) return refused("busy");
     if (_data.rows("SELECT max(id) FROM player").front().whole(0) >= MOST_PLAYERS) return refused("busy");
     const std::string token = random_token(TOKEN_LENGTH);
     _data.run("INSERT INTO player (token, name) VALUES (?, ?)", {hash_of(token), *name});

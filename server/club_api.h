@@ -38,7 +38,7 @@ private:
     WallClock _clock;
     Database _data;
     int64_t _season = 1, _season_ends = 0;
-    std::unordered_map<std::string, int> _newcomers;  // by address, within the hour
+    std::unordered_map<std::string, int> _newcomers;  // by household, within the hour
     int64_t _hour = 0;
 };
 

@@ -20,7 +20,7 @@ struct Request {
     std::string text;               // instead of it for a light service: the body as it came
     uint64_t connection = 0;        // the same for all requests of one connection, never used again
     bool takes_gzip = false;        // the answer may be compressed
-    std::string address;            // of the player; "" on this machine, where a proxy may stand for many
+    std::string household;          // whom limits count as one; "" for who asks from this machine itself
 };
 
 struct Reply {

@@ -34,7 +34,7 @@ Reply Relay::answer(const Request& request) {
     if (!asked) return refuse("json");
     if (asked->protocol != 1) return refuse("version");
     if (asked->op == "exchange") return exchange(*asked);
-    if (asked->op == "create") return create(*asked, request.address);
+    if (asked->op == "create") return create(*asked, request.household);
     if (asked->op == "join") return join(*asked);
     if (asked->op == "leave") return leave(*asked);
     return refuse("op");

@@ -114,9 +114,9 @@ TEST_F(RelayTest, ARoomEndsWithItsPitcher) {
     EXPECT_EQ(error(exchange(silent, 2)), "expired");
 }
 
-TEST_F(RelayTest, RoomsAreLimitedOverallAndForOneAddress) {
-    const auto create_from = [&](const std::string& address) {
-        return relay.answer({.text = R"({"protocol":1,"op":"create"})", .address = address}).status;
+TEST_F(RelayTest, RoomsAreLimitedOverallAndForOneHousehold) {
+    const auto create_from = [&](const std::string& household) {
+        return relay.answer({.text = R"({"protocol":1,"op":"create"})", .household = household}).status;
     };
     for (int i = 0; i < 100; ++i) ASSERT_EQ(create_from("203.0.113.7"), 200);
     EXPECT_EQ(create_from("203.0.113.7"), 503);
