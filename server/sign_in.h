@@ -27,7 +27,6 @@ private:
     Reply _session(const std::string& token);
     Reply _log_out(const std::string& token);
     bool _use_up(const std::string& challenge);
-    std::string _seal(std::string_view text) const;
 
     WallClock _clock;
     Database _data;
