@@ -110,7 +110,8 @@ void start_strangers(Thread& one, Thread& other, const Target& target) {
 int main(int count, char** arguments) {
     std::signal(SIGPIPE, SIG_IGN);
     const int seconds = number(count, arguments, "--seconds=", 10);
-    const bool tls = number(count, arguments, "--tls=", 1) != 0, strangers = number(count, arguments, "--strangers=", 1);
+    const bool tls = number(count, arguments, "--tls=", 1) != 0;
+    const bool strangers = number(count, arguments, "--strangers=", 1) != 0;
     const TemporaryFolder page;
     lay_page(page.path);
     std::vector<std::string> switches = {"--page=" + page.path.string()};

@@ -39,8 +39,8 @@ struct Lane {
     asio::io_context context{1};
 };
 
-// Whom limits count as one: an address, and with IPv6, where everybody has as many as he likes, its first half.
-// "" for this machine, where a proxy may stand for many, and for what is no address.
+// Whom limits count as one: an address, and with IPv6, where everybody has as many as he likes, its first half in 16
+// digits. "" for this machine, where a proxy may stand for many, and for what is no address.
 std::string household_of(const std::string& address);
 
 class Connection {

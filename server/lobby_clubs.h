@@ -37,8 +37,8 @@ public:
     LobbyClubs(const std::filesystem::path& folder, WallClock clock);
 
     // Knows a player by his token, or takes in a new one for an empty token, and gives him a fresh one. The one that a
-    // member came with holds until the fresh one is used, for the answer may not reach him. To renew a member's waits for
-    // the disk; without, he keeps it.
+    // member came with holds until the fresh one is used, for the answer may not reach him. To renew a member's token
+    // waits for the disk; else he keeps it.
     Refusal admit(Player& player, bool renew);
 
     Club club_of(int64_t player);

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <atomic>
 #include <csignal>
-#include <map>
 #include <mutex>
 #include <stdexcept>
 #include <thread>
@@ -24,7 +23,9 @@
 #include <sys/socket.h>
 
 #include "engine/core/log.h"
+#include "engine/core/text.h"
 #include "server/connection.h"
+#include "server/shares.h"
 
 namespace server {
 
@@ -33,7 +34,7 @@ using boost::system::error_code;
 using namespace std::chrono_literals;
 
 static constexpr auto HANDSHAKE_TIME = 20s, GOODBYE_TIME = 5s;
-static constexpr size_t HOUSEHOLD_LIMIT = 500;  // connections
+static constexpr int HOUSEHOLD_LIMIT = 500;  // connections
 static constexpr int UNSENT_LIMIT = 64 * 1024;  // bytes that the system keeps for a slow reader; the rest stays ours
 
 // ---------------------------------------------------------------- connection
@@ -51,9 +52,9 @@ std::string household_of(const std::string& text) {
     const asio::ip::address address = read_address(text);
     if (address.is_unspecified() || address.is_loopback()) return "";
     if (address.is_v4()) return address.to_string();
-    auto bytes = address.to_v6().to_bytes();
-    std::fill(bytes.begin() + 8, bytes.end(), 0);
-    return asio::ip::address_v6(bytes).to_string();
+    std::string digits;
+    for (size_t i = 0; i < 8; ++i) digits += engine::format("%02x", address.to_v6().to_bytes()[i]);
+    return digits;
 }
 
 void FreeTls::operator()(SSL* tls) const { SSL_free(tls); }
@@ -193,7 +194,7 @@ struct Network::State {
     asio::ip::address proxy;
     size_t connection_limit = 0;
     std::mutex mutex;  // for what follows
-    std::map<std::string, size_t> connections;  // by household
+    Shares shares{HOUSEHOLD_LIMIT};
     size_t all_connections = 0;
 
     std::vector<std::unique_ptr<Thread>> threads;
@@ -220,17 +221,12 @@ struct Network::State {
     // A place for one more connection from there; none when all are taken. It is free again when it is let go.
     std::shared_ptr<void> place_for(const std::string& household) {
         const std::lock_guard lock(mutex);
-        size_t& from_there = connections[household];
-        if (all_connections >= connection_limit || (!household.empty() && from_there >= HOUSEHOLD_LIMIT)) {
-            if (from_there == 0) connections.erase(household);
-            return nullptr;
-        }
-        ++from_there;
+        if (all_connections >= connection_limit || !shares.take(household)) return nullptr;
         ++all_connections;
         return {this, [household](State* state) {
                     const std::lock_guard again(state->mutex);
                     --state->all_connections;
-                    if (--state->connections[household] == 0) state->connections.erase(household);
+                    state->shares.give_back(household);
                 }};
     }
 
@@ -246,7 +242,8 @@ struct Network::State {
         if (!co_await connection->shake_hands()) co_return;
         if (!only) co_return co_await serve_one(connection, serve, place);
         auto [same_socket, same_tls] = connection->release(*only);
-        asio::co_spawn(only->context, go_on(*only, std::move(same_socket), std::move(same_tls), household, serve, place),
+        asio::co_spawn(only->context,
+                       go_on(*only, std::move(same_socket), std::move(same_tls), household, serve, place),
                        asio::detached);
     }
     static awaitable<void> go_on(Lane& lane, tcp::socket socket, Tls tls, std::string household, const Serve& serve,

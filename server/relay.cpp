@@ -28,7 +28,8 @@ static double steady_seconds() {
     return std::chrono::duration<double>(std::chrono::steady_clock::now().time_since_epoch()).count();
 }
 
-Relay::Relay(std::string letter, Now now) : _letter(std::move(letter)), _now(now ? std::move(now) : steady_seconds) {}
+Relay::Relay(std::string letter, Now now)
+    : _letter(std::move(letter)), _now(now ? std::move(now) : steady_seconds), _shares(HOUSEHOLD_LIMIT) {}
 
 Reply Relay::answer(const Request& request) {
     const std::optional<Asked> asked = read(request.text);
@@ -68,8 +69,7 @@ Relay::Room* Relay::find(const std::string& code, double now) {
 
 void Relay::end(const std::string& code, double now) {
     const auto room = _rooms.find(code);
-    const auto count = _rooms_of_household.find(room->second.household);
-    if (count != _rooms_of_household.end() && --count->second == 0) _rooms_of_household.erase(count);
+    _shares.give_back(room->second.household);
     _rooms.erase(room);
     if (_ended.size() >= ENDED_LIMIT) forget_oldest();
     _ended.insert(code);
@@ -102,11 +102,7 @@ Reply Relay::create(const Asked& asked, const std::string& household) {
     const Player pitcher{.token_hash = hash_of(token), .name = asked.name, .seen = now};
     const std::lock_guard lock(_mutex);
     sweep(now);
-    if (_rooms.size() >= ROOM_LIMIT) return refuse("busy");
-    if (!household.empty() && ++_rooms_of_household[household] > HOUSEHOLD_LIMIT) {
-        --_rooms_of_household[household];
-        return refuse("busy");
-    }
+    if (_rooms.size() >= ROOM_LIMIT || !_shares.take(household)) return refuse("busy");
     const std::string code = _letter + random_code(CODE_LENGTH - _letter.size());
     _rooms[code] = {pitcher, {}, household};
     return {200, {{"code", code}, {"token", token}, {"role", "P"}, {"peer_name", ""}}};

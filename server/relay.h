@@ -11,6 +11,7 @@
 #include <utility>
 
 #include "server/http.h"
+#include "server/shares.h"
 
 namespace server {
 
@@ -58,7 +59,7 @@ private:
     const Now _now;
     std::mutex _mutex;  // for what follows
     std::unordered_map<std::string, Room> _rooms;            // by code
-    std::unordered_map<std::string, int> _rooms_of_household;
+    Shares _shares;                                          // of the rooms
     std::unordered_set<std::string> _ended;                  // codes; to tell who comes too late
     std::deque<std::pair<double, std::string>> _ended_in_order;  // the same, and when
     double _swept = 0;

@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "engine/core/text.h"
+#include "server/certificates.h"
 #include "support/peer.h"
 #include "support/running_server.h"
 #include "support/temporary_folder.h"
@@ -22,6 +23,26 @@ TEST(Server, ServesUnderItsOwnAuthorityAndKeepsItOverARestart) {
     EXPECT_EQ(server.post("/nowhere", "{}").status, 404);
     set_trust_store("");
     EXPECT_NE(server.post("/nowhere", "{}").error, Error::ok) << "nobody else vouches for it";
+}
+
+TEST(Server, IsJoinedAlthoughItsMachineDidNotKnowTheTimeAtFirst) {
+    const TemporaryFolder folder;
+    const auto authority = [&] {
+        std::string text;
+        EXPECT_EQ(files::read_text(folder.path / "authority.pem", text), Error::ok);
+        return text;
+    };
+    server::make_certificate(folder.path, [] { return 60.0; });
+    const std::string first = authority();
+    {
+        const RunningServer server({}, folder.path);
+        set_trust_store(server.authority());
+        EXPECT_EQ(server.post("/nowhere", "{}").status, 404);
+        EXPECT_EQ(authority(), first);
+    }
+    server::make_certificate(folder.path, [] { return 4e9; });
+    EXPECT_NE(authority(), first) << "it had expired";
+    set_trust_store("");
 }
 
 TEST(Server, RefusesWhatIsNoSoundRequest) {
@@ -94,7 +115,10 @@ TEST(Server, KnowsAHouseholdWhoeverOfItAsks) {
     };
     EXPECT_EQ(make_rooms("2001:db8:1:2::", 105), 100) << "he has more addresses than there are rooms";
     EXPECT_EQ(make_rooms("2001:db8:1:2:3:4:5:6", 1), 0);
-    EXPECT_EQ(make_rooms("2001:db8:1:3::", 1), 1) << "his neighbour";
+    int neighbours = 0;
+    for (int i = 0; i < 12; ++i) neighbours += make_rooms("2001:db8:1:" + engine::format("%x", 3 + i) + "::", 100);
+    EXPECT_EQ(neighbours, 900) << "a line may come with many networks";
+    EXPECT_EQ(make_rooms("2001:db8:2:2::", 1), 1);
     EXPECT_EQ(make_rooms("::ffff:203.0.113.7", 99), 99);
     EXPECT_EQ(make_rooms("203.0.113.7", 2), 1);
     EXPECT_EQ(make_rooms("203.0.113.8", 1), 1);
