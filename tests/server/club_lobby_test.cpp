@@ -6,6 +6,7 @@
 
 #include "engine/core/text.h"
 #include "engine/io/codecs.h"
+#include "server/secrets.h"
 #include "support/temporary_folder.h"
 
 using namespace server;
@@ -173,6 +174,26 @@ TEST_F(Lobby, WhoIsInNoClubIsKnownAgainAndNotKept) {
     const std::string third = player->token();
     player->leave();
     EXPECT_EQ(visitor(third)->id, id);
+}
+
+// Players who came to a server when it still wrote down everybody.
+TEST_F(Lobby, KnowsWhoWasKeptWithoutAClub) {
+    const std::string token(64, 'a');
+    lobby.reset();
+    Database(folder.path / "lobby.db", std::vector<std::string>(6))
+        .run("INSERT INTO player (id, nickname, token) VALUES (5, '김선수', ?)", {hash_of(token)});
+    lobby = start();
+    auto player = visitor(token);
+    EXPECT_EQ(player->id, "5");
+    EXPECT_EQ(player->ask("club_create", {{"name", "하나"}}), "");
+    const std::string next = player->token();
+    player->leave();
+    player = visitor(next);
+    EXPECT_EQ(player->last["welcome"]["club"]["name"], "하나");
+    EXPECT_EQ(player->ask("club_leave"), "");
+    const std::string last = player->token();
+    player->leave();
+    EXPECT_EQ(visitor(last)->id, "5");
 }
 
 TEST_F(Lobby, AHouseholdChangesClubsOnlySoOften) {

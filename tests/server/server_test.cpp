@@ -99,8 +99,8 @@ TEST(Server, ReadsRequestsHoweverTheyAreCutUp) {
 
 TEST(Server, KnowsAHouseholdWhoeverOfItAsks) {
     const RunningServer server({"--plain"});
-    Peer peer(server.port());
     const auto make_rooms = [&](const std::string& from, int count) {
+        Peer peer(server.port());
         int made = 0;
         for (int i = 0; i < count; ++i) {
             const std::string body = R"({"protocol":1,"op":"create"})";
