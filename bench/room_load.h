@@ -13,8 +13,9 @@ using engine::Json;
 namespace json = engine::json;
 
 // One request on a line that stays open; the reply's body.
-inline awaitable<std::string> post(Connection& connection, std::string body, std::string headers = "") {
-    const std::string request = "POST /api/battery HTTP/1.1\r\nHost: 127.0.0.1\r\nContent-Type: application/json\r\n"
+inline awaitable<std::string> post(Connection& connection, std::string body, std::string headers = "",
+                                   std::string path = "/api/battery") {
+    const std::string request = "POST " + path + " HTTP/1.1\r\nHost: 127.0.0.1\r\nContent-Type: application/json\r\n"
                                 "Accept: application/json\r\n" + headers + "Content-Length: " +
                                 std::to_string(body.size()) + "\r\n\r\n" + body;
     if (!co_await connection.write(request)) throw std::runtime_error("the server hung up");

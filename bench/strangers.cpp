@@ -1,6 +1,6 @@
 // Friends who play and a member of a club who listens, while strangers on one machine do what they can: they load the
-// game without end, also without gzip and without reading it, come to the lobby as newcomers, make and leave rooms, and
-// take rooms from all addresses of one household.
+// game without end, also without gzip and without reading it, come to the lobby as newcomers, make and leave rooms, take
+// rooms from all addresses of one household, and enter and leave the draft.
 // build/dev/bench/bench_strangers [--seconds=10] [--strangers=1] [--tls=1]
 #include <csignal>
 
@@ -15,7 +15,7 @@ using namespace server_load;
 
 namespace {
 
-constexpr int ROOMS = 20, LOADING = 8, SILENT = 60, NEWCOMERS = 300, MAKERS = 100;
+constexpr int ROOMS = 20, LOADING = 8, SILENT = 60, NEWCOMERS = 300, MAKERS = 100, DRAFTED = 100;
 constexpr const char* GZIP = "Accept-Encoding: gzip\r\n";
 
 struct Target {
@@ -76,6 +76,35 @@ awaitable<void> take_all_rooms(Thread& thread, const Load& load) {
     }
 }
 
+awaitable<Json> ask_club_api(Connection& connection, std::string op, std::string token) {
+    const Json request = {{"protocol", 1}, {"op", op}, {"token", token}, {"name", "Player"}};
+    const std::string reply = co_await post(connection, json::write(request), "", "/api/club");
+    co_return json::parse(reply).value_or(Json());
+}
+
+awaitable<void> enter_and_leave_the_draft(Thread& thread, const Load& load) {
+    const auto connection = co_await connect(thread, load.port, load.tls);
+    const Json player = co_await ask_club_api(*connection, "register", "");
+    const std::string token = json::text(json::at(player, "token"));
+    while (Clock::now() < load.end) {
+        co_await ask_club_api(*connection, "draft_enter", token);
+        co_await ask_club_api(*connection, "draft_leave", token);
+    }
+}
+
+awaitable<void> look_at_the_club(Thread& thread, const Load& load) {
+    const auto connection = co_await connect(thread, load.port, load.tls);
+    const Json player = co_await ask_club_api(*connection, "register", "");
+    const std::string token = json::text(json::at(player, "token"));
+    while (Clock::now() < load.end) {
+        const auto sent = Clock::now();
+        thread.missed += !json::is_true(json::at(co_await ask_club_api(*connection, "me", token), "ok"));
+        if (sent >= load.begin)
+            thread.times.push_back(std::chrono::duration<double, std::milli>(Clock::now() - sent).count());
+        co_await thread.wait(100ms);
+    }
+}
+
 awaitable<void> listen_in_the_lobby(Thread& thread, const Load& load) {
     const auto connection = co_await connect(thread, load.port, load.tls);
     co_await ask_lobby(*connection, R"({"op":"hello","protocol":1,"nickname":"Player","token":""})");
@@ -102,6 +131,7 @@ void start_strangers(Thread& one, Thread& other, const Target& target) {
     for (int i = 0; i < SILENT; ++i) one.start(ask_and_never_read(one, target.http));
     for (int i = 0; i < NEWCOMERS; ++i) other.start(be_new_each_second(other, target.lobby, i));
     for (int i = 0; i < MAKERS; ++i) other.start(make_and_leave_rooms(other, target.http));
+    for (int i = 0; i < DRAFTED; ++i) other.start(enter_and_leave_the_draft(other, target.http));
     other.start(take_all_rooms(other, target.http));
 }
 
@@ -121,13 +151,14 @@ int main(int count, char** arguments) {
     const auto begin = Clock::now() + 3s, end = begin + std::chrono::seconds(seconds);
     const Target target{{server.port(), trust, begin, end}, {server.lobby_port(), trust, begin, end}};
 
-    Thread friends, member, late, one, other;
+    Thread friends, member, owner, late, one, other;
     for (int i = 0; i < ROOMS; ++i) friends.start(fill_room(friends, target.http, 10ms * i));
     member.start(listen_in_the_lobby(member, target.lobby));
+    owner.start(look_at_the_club(owner, target.http));
     late.start(open_a_room(late, target.http));
     if (strangers) start_strangers(one, other, target);
     std::vector<std::thread> running;
-    for (Thread* thread : {&friends, &member, &late, &one, &other}) {
+    for (Thread* thread : {&friends, &member, &owner, &late, &one, &other}) {
         running.emplace_back([thread, is_stranger = thread == &one || thread == &other] {
             // Theirs would be another machine: here they take what the friends and the server leave.
             if (is_stranger) setpriority(PRIO_PROCESS, 0, 10);
@@ -140,9 +171,9 @@ int main(int count, char** arguments) {
         memory = std::max(memory, server.memory());
     }
     for (std::thread& thread : running) thread.join();
-    std::printf("friends' exchanges: %s, %d missed\nlobby's answers: %s, %d missed\n"
+    std::printf("friends' exchanges: %s, %d missed\nlobby's answers: %s, %d missed\nclub's page: %s, %d missed\n"
                 "a friend's new room: %s\nserver held %.0f MB, %.2f processors\n",
                 times_text(friends.times).c_str(), friends.missed, times_text(member.times).c_str(), member.missed,
-                late.missed ? "none" : "made", double(memory) / 1e6, server.processor_time() / (seconds + 3.0));
+                times_text(owner.times).c_str(), owner.missed, late.missed ? "none" : "made", double(memory) / 1e6, server.processor_time() / (seconds + 3.0));
     SSL_CTX_free(trust);
 }

@@ -43,6 +43,12 @@ ClubApi::ClubApi(const std::filesystem::path& folder, WallClock clock)
     _season_ends = season.whole(1);
 }
 
+void ClubApi::together(const std::function<void()>& answers) {
+    Transaction all(_data);
+    answers();
+    all.commit();
+}
+
 Reply ClubApi::answer(const Request& request) {
     const int64_t now = int64_t(_clock());
     if (now >= EARLIEST_TIME) _keep_season(now);

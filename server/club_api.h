@@ -15,6 +15,7 @@ class ClubApi final : public Service {
 public:
     explicit ClubApi(const std::filesystem::path& folder, WallClock clock = unix_time);
     Reply answer(const Request& request) override;
+    void together(const std::function<void()>& answers) override;
 
 private:
     struct Player {

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <condition_variable>
-#include <deque>
 #include <functional>
 #include <mutex>
 #include <thread>
@@ -48,6 +47,10 @@ bool is_foreign(const Parser::value_type& message) {
     return !origin.empty() && (scheme == origin.npos || origin.substr(scheme + 3) != field(message, http::field::host));
 }
 
+Reply refusal(int status, const char* error) { return {status, {{"ok", false}, {"error", error}}}; }
+
+const Reply UNAVAILABLE = refusal(500, "unavailable");
+
 // A service and its thread, if it needs one. Each connection waits for its answer, so there are never more jobs than
 // connections.
 class ServiceThread {
@@ -73,18 +76,22 @@ public:
             [this, &request](auto handler) {
                 // Shared, since a std::function must be copyable.
                 const auto back = std::make_shared<decltype(handler)>(std::move(handler));
-                add([this, &request, back] {
-                    const auto executor = asio::get_associated_executor(*back);
-                    asio::post(executor, [back = std::move(*back), reply = answer(request)]() mutable {
-                        back(std::move(reply));
-                    });
-                });
+                add({request, [back](Reply reply) {
+                         const auto executor = asio::get_associated_executor(*back);
+                         asio::post(executor, [back = std::move(*back), reply = std::move(reply)]() mutable {
+                             back(std::move(reply));
+                         });
+                     }});
             },
             asio::use_awaitable);
     }
 
 private:
-    void add(std::function<void()> job) {
+    struct Job {
+        const Request& request;  // its connection waits
+        std::function<void(Reply)> tell;
+    };
+    void add(Job job) {
         {
             const std::lock_guard lock(_mutex);
             _jobs.push_back(std::move(job));
@@ -96,31 +103,41 @@ private:
         for (;;) {
             _came.wait(lock, [this] { return _ending || !_jobs.empty(); });
             if (_ending) return;
-            std::deque<std::function<void()>> jobs = std::exchange(_jobs, {});
+            const std::vector<Job> jobs = std::exchange(_jobs, {});
             lock.unlock();
-            for (const auto& job : jobs) job();
-            jobs.clear();
+            std::vector<Reply> replies = answer_all(jobs);
+            for (size_t i = 0; i < jobs.size(); ++i) jobs[i].tell(std::move(replies[i]));
             lock.lock();
         }
+    }
+    std::vector<Reply> answer_all(const std::vector<Job>& jobs) {
+        std::vector<Reply> replies;
+        try {
+            _service->together([&] {
+                for (const Job& job : jobs) replies.push_back(answer(job.request));
+            });
+        } catch (const std::exception& error) {
+            engine::log_error(error.what());
+            replies.assign(jobs.size(), UNAVAILABLE);
+        }
+        return replies;
     }
     Reply answer(const Request& request) {
         try {
             return _service->answer(request);
         } catch (const std::exception& error) {
             engine::log_error(request.path + ": " + error.what());
-            return {500, {{"ok", false}, {"error", "unavailable"}}};
+            return UNAVAILABLE;
         }
     }
 
     std::unique_ptr<Service> _service;
     std::mutex _mutex;
     std::condition_variable _came;
-    std::deque<std::function<void()>> _jobs;
+    std::vector<Job> _jobs;
     bool _ending = false;
     std::thread _thread;
 };
-
-Reply refusal(int status, const char* error) { return {status, {{"ok", false}, {"error", error}}}; }
 
 std::string written(const Reply& reply, bool keep, bool with_body) {
     const std::string made = reply.text.empty() && reply.file.empty() ? json::write(reply.body) : "";

@@ -37,6 +37,12 @@ static Json account_record(const Row& row, size_t id, size_t name) {
     return account;
 }
 
+void SignIn::together(const std::function<void()>& answers) {
+    Transaction all(_data);
+    answers();
+    all.commit();
+}
+
 Reply SignIn::answer(const Request& request) {
     const std::string step = request.path.substr(request.path.rfind('/') + 1);
     const bool asks = request.method == "GET";

@@ -69,6 +69,24 @@ TEST_F(Club, KnowsAPlayerByHisTokenAndKeepsOnlyItsHash) {
     }
 }
 
+TEST_F(Club, KeepsWhatIsAnsweredTogetherWholeOrNotAtAll) {
+    std::string first, second, third;
+    api->together([&] {
+        first = owner("하나");
+        second = newcomer();
+        EXPECT_EQ(refusal(second, "club_create", {{"name", "하나"}}), "name_taken");
+        EXPECT_EQ(refusal(second, "club_create", {{"name", "둘둘"}}), "");
+    });
+    EXPECT_ANY_THROW(api->together([&] {
+        third = owner("셋셋");
+        throw std::runtime_error("the disk is full");
+    }));
+    EXPECT_EQ(refusal(third, "me"), "auth");
+    restart();
+    EXPECT_EQ(ask(first, "me")["club"]["name"], "하나");
+    EXPECT_EQ(ask(second, "me")["club"]["name"], "둘둘");
+}
+
 TEST_F(Club, ReportsMakeAPlayersValueAndComeThreeMinutesApart) {
     const std::string token = newcomer();
     const int before = ask(token, "me")["me"]["value"];
