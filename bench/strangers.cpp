@@ -15,7 +15,8 @@ using namespace server_load;
 
 namespace {
 
-constexpr int ROOMS = 20, LOADING = 8, SILENT = 60, NEWCOMERS = 300, MAKERS = 100, DRAFTED = 100;
+constexpr int ROOMS = 20, LOADING = 8, SILENT = 60, NEWCOMERS = 300, MAKERS = 100, DRAFTED = 100,
+              HOUSEHOLD = 50;
 constexpr const char* GZIP = "Accept-Encoding: gzip\r\n";
 
 struct Target {
@@ -67,12 +68,11 @@ awaitable<void> make_and_leave_rooms(Thread& thread, const Load& load) {
     }
 }
 
-awaitable<void> take_all_rooms(Thread& thread, const Load& load) {
-    std::vector<std::unique_ptr<Connection>> lines;
-    for (int i = 0; i < 50; ++i) lines.push_back(co_await connect(thread, load.port, load.tls));
+awaitable<void> take_rooms(Thread& thread, const Load& load, int member) {
+    const auto connection = co_await connect(thread, load.port, load.tls);
     for (int i = 0; Clock::now() < load.end; ++i) {
-        const std::string from = "X-Forwarded-For: 2001:db8:1:2::" + std::to_string(i % 10'000) + "\r\n";
-        co_await post(*lines[size_t(i) % lines.size()], R"({"protocol":1,"op":"create"})", from);
+        const std::string from = engine::format("X-Forwarded-For: 2001:db8:1:2::%x:%x\r\n", member + 1, i % 65536);
+        co_await post(*connection, R"({"protocol":1,"op":"create"})", from);
     }
 }
 
@@ -132,7 +132,6 @@ void start_strangers(Thread& one, Thread& other, const Target& target) {
     for (int i = 0; i < NEWCOMERS; ++i) other.start(be_new_each_second(other, target.lobby, i));
     for (int i = 0; i < MAKERS; ++i) other.start(make_and_leave_rooms(other, target.http));
     for (int i = 0; i < DRAFTED; ++i) other.start(enter_and_leave_the_draft(other, target.http));
-    other.start(take_all_rooms(other, target.http));
 }
 
 }  // namespace
@@ -151,15 +150,18 @@ int main(int count, char** arguments) {
     const auto begin = Clock::now() + 3s, end = begin + std::chrono::seconds(seconds);
     const Target target{{server.port(), trust, begin, end}, {server.lobby_port(), trust, begin, end}};
 
-    Thread friends, member, owner, late, one, other;
+    Thread friends, member, owner, late, one, other, household;
     for (int i = 0; i < ROOMS; ++i) friends.start(fill_room(friends, target.http, 10ms * i));
     member.start(listen_in_the_lobby(member, target.lobby));
     owner.start(look_at_the_club(owner, target.http));
     late.start(open_a_room(late, target.http));
-    if (strangers) start_strangers(one, other, target);
+    if (strangers) {
+        start_strangers(one, other, target);
+        for (int i = 0; i < HOUSEHOLD; ++i) household.start(take_rooms(household, target.http, i));
+    }
     std::vector<std::thread> running;
-    for (Thread* thread : {&friends, &member, &owner, &late, &one, &other}) {
-        running.emplace_back([thread, is_stranger = thread == &one || thread == &other] {
+    for (Thread* thread : {&friends, &member, &owner, &late, &one, &other, &household}) {
+        running.emplace_back([thread, is_stranger = thread == &one || thread == &other || thread == &household] {
             // Theirs would be another machine: here they take what the friends and the server leave.
             if (is_stranger) setpriority(PRIO_PROCESS, 0, 10);
             thread->lane.context.run();
