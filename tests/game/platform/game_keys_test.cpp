@@ -3,6 +3,7 @@
 
 #include "scripts/hud/controls_card.h"
 #include "scripts/hud/match_graphics.h"
+#include "scripts/lobby/lobby_pages.h"
 #include "scripts/platform/fitted_screen.h"
 #include "scripts/platform/i18n.h"
 #include "support/lobby_visit.h"
