@@ -3,12 +3,17 @@
 
 #include <cstdlib>
 #include <new>
+#include <set>
 
 #include <gtest/gtest.h>
 
+#include "engine/visual/model.h"
 #include "engine/visual/view.h"
+#include "scripts/characters/player.h"
 #include "scripts/match/match_recorder.h"
 #include "scripts/match/scripted_player.h"
+#include "scripts/practice/catching.h"
+#include "scripts/profile/shop_catalog.h"
 #include "support/bare_match.h"
 #include "support/patience.h"
 
@@ -174,6 +179,53 @@ TEST_F(Replay, ShowsEverybodyWhereHeWas) {
         match.toggle_pause();
     }
     EXPECT_GT(compared, 100);
+}
+
+// Who was there has gone, or has been dressed for something else since.
+TEST_F(Replay, NeedsNobodyWhoWasThere) {
+    auto body = models::instance("assets/player/fielder.glb");
+    Skeleton& skeleton = *body->find_first<Skeleton>();
+    skeleton.set_world_position({1, 0, 2});
+    const BodyPoints then = points(skeleton);
+    const std::array actors = {PlayRecording::Actor{.model = body.get(), .skeleton = &skeleton}};
+    replay.begin_play();
+    for (const double time : {1.0, 1.5, 2.0})
+        replay.take({.time = time, .ball = Vec3(0.0f), .ball_visible = true, .actors = actors});
+    replay.finish("");
+    body.reset();
+    ASSERT_TRUE(replay.open());
+    ASSERT_EQ(ghosts().size(), 1u);
+    EXPECT_LT(farthest_apart(ghosts().front(), then), 0.002f);
+    replay.close();
+}
+
+TEST_F(Replay, TheUserWearsWhatHeBought) {
+    shop_catalog::activate_gear({{"arm_sleeve", "sleeve_black"}, {"wristwear", "wrist_long"}}, {});
+    for (const std::string_view role : {"SS", "C"}) {
+        SCOPED_TRACE(role);
+        match.seed = 2;
+        match.start_match(role);
+        ScriptedPlayer user(match, 2, {});
+        const auto in_the_field = [&] { return match.mode == UserMode::fielding || match.mode == UserMode::catching; };
+        for (Patience wait; wait(!in_the_field() || match.phase != MatchPhase::live || !match.batted());) step(&user);
+        std::set<const Mesh*> bought;
+        const Node& body = role == "C" ? static_cast<const Node&>(*match.stage.catching.body->model)
+                                       : *match.stage.walker.avatar();
+        for (const MeshInstance* mesh : body.all<MeshInstance>()) {
+            if (mesh->name.starts_with("Gear0240_")) bought.insert(mesh->mesh.get());
+        }
+        EXPECT_GE(bought.size(), 3u);
+        for (Patience wait; wait(match.phase == MatchPhase::live);) step(&user);
+        match.toggle_pause();
+        ASSERT_TRUE(replay.open());
+        for (const MeshInstance* mesh : replay.all<MeshInstance>()) {
+            if (mesh->visible_in_tree()) bought.erase(mesh->mesh.get());
+        }
+        EXPECT_TRUE(bought.empty());
+        replay.close();
+        match.toggle_pause();
+    }
+    shop_catalog::activate_gear(shop_catalog::default_gear(), {});
 }
 
 TEST_F(Replay, LeavesTheMatchAsItWas) {
