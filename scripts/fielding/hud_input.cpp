@@ -143,7 +143,7 @@ bool Hud::_key(const InputEvent& event) {
     if (event.key == Key::q && has_keyboard() && !places->visible()) {
         _dive(key_direction());
     } else if (event.key == Key::f1) {
-        _toggle_ui();
+        show_texts(!ui_visible);
     } else if (event.key >= Key::digit_1 && event.key <= Key::digit_4) {
         place_wanted.emit(int(event.key) - int(Key::digit_1));
     } else {
