@@ -40,8 +40,8 @@ std::string_view how_to_field(const FieldPractice& practice, bool keys) {
         case prepare:
         case complete:
             if (!keys) return "다음 공을 누르면 땅볼이 나에게 옵니다.";
-            return practice.find_first<FieldDrillHud>()->captured() ? "E를 누르면 땅볼이 나에게 옵니다."
-                                     : "화면을 클릭하면 마우스로 둘러볼 수 있습니다. 그다음 E를 누르면 땅볼이 나에게 옵니다.";
+            if (practice.find_first<FieldDrillHud>()->captured()) return "E를 누르면 땅볼이 나에게 옵니다.";
+            return "화면을 클릭하면 마우스로 둘러볼 수 있습니다. 그다음 E를 누르면 땅볼이 나에게 옵니다.";
         case throwing:
             if (!practice.throws()) return "던졌습니다. 공을 지켜보세요.";
             return keys ? "잡았습니다! 마우스로 화살표 쪽 1루를 보고, F를 눌렀다가 노란 구간에서 놓으세요."

@@ -35,15 +35,23 @@ static size_t allocations = 0;
 namespace {
 
 constexpr double STEP = 1.0 / 60;
+constexpr float ROUNDED = 0.003f;                         // m: a recorded pose takes half the room
+
+using Joints = std::vector<Vec3>;                         // as drawn; world
 
 // Everybody who is to be seen, by where his joints are.
 struct Seen {
     double time = 0;
     Vec3 ball{0.0f};
-    std::vector<BodyPoints> bodies;
+    std::vector<Joints> bodies;
 };
 
-BodyPoints points(const Skeleton& skeleton) { return body_points(skeleton, PlayerBones(skeleton)); }
+Joints points(const Skeleton& skeleton) {
+    Joints all;
+    for (int bone = 0; bone < skeleton.bone_count(); ++bone)
+        all.push_back(skeleton.world_transform() * skeleton.drawn_pose(bone).origin);
+    return all;
+}
 
 Seen look(const DemoMatch& match) {
     Seen seen{.time = match.age, .ball = match.active_ball->world_position()};
@@ -56,9 +64,9 @@ Seen look(const DemoMatch& match) {
     return seen;
 }
 
-float farthest_apart(const BodyPoints& a, const BodyPoints& b) {
-    float most = 0;
-    for (size_t i = 0; i < a.size(); ++i) most = std::max(most, glm::distance(a[i], b[i]));
+float farthest_apart(const Joints& a, const Joints& b) {
+    float most = a.size() == b.size() ? 0 : 100;
+    for (size_t i = 0; i < std::min(a.size(), b.size()); ++i) most = std::max(most, glm::distance(a[i], b[i]));
     return most;
 }
 
@@ -125,8 +133,8 @@ struct Replay : testing::Test {
             tree.frame(STEP);
         }
     }
-    std::vector<BodyPoints> ghosts() const {
-        std::vector<BodyPoints> shown;
+    std::vector<Joints> ghosts() const {
+        std::vector<Joints> shown;
         for (const auto& child : replay.children()) {
             const Node3D* ghost = child->name == "Ghost" ? child->node3d() : nullptr;
             if (ghost && ghost->visible) shown.push_back(points(*ghost->find_first<Skeleton>()));
@@ -166,12 +174,12 @@ TEST_F(Replay, ShowsEverybodyWhereHeWas) {
             const Seen& then = *both[size_t(share * double(both.size()))];
             const double time = then.time;
             replay.move_to((time - last.begin()) / (last.end() - last.begin()));
-            const std::vector<BodyPoints> shown = ghosts();
+            const std::vector<Joints> shown = ghosts();
             EXPECT_EQ(shown.size(), then.bodies.size());
-            for (const BodyPoints& man : then.bodies) {
+            for (const Joints& man : then.bodies) {
                 float nearest = 100;
-                for (const BodyPoints& ghost : shown) nearest = std::min(nearest, farthest_apart(man, ghost));
-                EXPECT_LT(nearest, 0.002f) << time - begin << " s into play " << plays;
+                for (const Joints& ghost : shown) nearest = std::min(nearest, farthest_apart(man, ghost));
+                EXPECT_LT(nearest, ROUNDED) << time - begin << " s into play " << plays;
                 ++compared;
             }
         }
@@ -186,7 +194,7 @@ TEST_F(Replay, NeedsNobodyWhoWasThere) {
     auto body = models::instance("assets/player/fielder.glb");
     Skeleton& skeleton = *body->find_first<Skeleton>();
     skeleton.set_world_position({1, 0, 2});
-    const BodyPoints then = points(skeleton);
+    const Joints then = points(skeleton);
     const std::array actors = {PlayRecording::Actor{.model = body.get(), .skeleton = &skeleton}};
     replay.begin_play();
     for (const double time : {1.0, 1.5, 2.0})
@@ -195,7 +203,7 @@ TEST_F(Replay, NeedsNobodyWhoWasThere) {
     body.reset();
     ASSERT_TRUE(replay.open());
     ASSERT_EQ(ghosts().size(), 1u);
-    EXPECT_LT(farthest_apart(ghosts().front(), then), 0.002f);
+    EXPECT_LT(farthest_apart(ghosts().front(), then), ROUNDED);
     replay.close();
 }
 
