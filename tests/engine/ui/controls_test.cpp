@@ -366,6 +366,10 @@ TEST_F(ControlsTest, text_field_follows_one_outside) {
     EXPECT_EQ(field.caret(), 4);
     field.edit("", 0, 0);
     EXPECT_EQ(field.text(), "");
+    field.edit("한\U0001f468\u200d\U0001f469❤\ufe0f결", 8, 8);
+    EXPECT_EQ(field.text(), "한결") << "no typeface has the rest";
+    field.edit("\u1112\u1161\u11ab", 3, 3);
+    EXPECT_EQ(field.text(), "\u1112\u1161\u11ab") << "a syllable in its parts";
     field.set_editable(false);
     field.edit("눈", 1, 1);
     EXPECT_EQ(field.text(), "");
