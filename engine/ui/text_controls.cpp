@@ -75,7 +75,7 @@ void TextArea::changed() {
 void TextArea::replace_selection(std::string_view by) {
     std::u32string all = to_utf32(_text), added = to_utf32(by);
     const auto from = size_t(std::min(_caret, _anchor)), count = size_t(std::abs(_caret - _anchor));
-    if (_one_line) std::erase_if(added, [](char32_t c) { return c < ' '; });
+    std::erase_if(added, [this](char32_t c) { return c < ' ' ? _one_line : !font().can_show(c); });
     if (_max_length > 0) {
         const size_t kept = all.size() - count;
         added.resize(std::min(added.size(), size_t(std::max(0, _max_length - int(kept)))));
