@@ -61,7 +61,8 @@ async function fill(room, body, heard) {
 
 // Whether a piece came. Each try of it has more patience with the line.
 async function bring(piece, room, heard, tries) {
-    const cache = await kept().catch(() => null), held = cache && await cache.match(address(piece));
+    const cache = await kept().catch(() => null);
+    const held = cache && await cache.match(address(piece)).catch(() => null);
     const stop = new AbortController();
     let silence;
     const listen = () => {
@@ -226,11 +227,12 @@ function watch() {
     addEventListener('unhandledrejection', event => failed(event.reason));
     element('again').addEventListener('click', () => location.reload());
     // A phone's browser gives the game its whole screen at a touch, and turns it, whatever the phone is told.
-    let asked = !document.documentElement.requestFullscreen;
-    element('turn_by_touch').textContent = say(asked ? '화면 회전 잠금을 풀어야 돌아갑니다.' : '화면을 누르면 가로로 바뀝니다.');
-    if (!asked) addEventListener('touchend', () => {
-        if (!asked || portrait.matches) fill_screen().catch(() => {});
-        asked = true;
+    const turns = 'requestFullscreen' in document.documentElement;
+    element('turn_by_touch').textContent = say(turns ? '화면을 누르면 가로로 바뀝니다.' : '화면 회전 잠금을 풀어야 돌아갑니다.');
+    let touched = false;
+    addEventListener('touchend', () => {
+        if (turns && (!touched || portrait.matches)) fill_screen().catch(() => {});
+        touched = true;
     });
 }
 

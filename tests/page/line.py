@@ -12,11 +12,14 @@ class Line:
 
     def __init__(self, server, bytes_a_second=1e9):
         self.frozen = False
-        self._server = int(re.search(r":(\d+)/", server)[1])
+        self.lead_to(server)
         self._rate, self._free, self._lock = bytes_a_second, 0, threading.Lock()
         self._ends = [socket.create_server(("127.0.0.1", 0))]
         self.link = f"http://127.0.0.1:{self._ends[0].getsockname()[1]}/"
         threading.Thread(target=self._accept, daemon=True).start()
+
+    def lead_to(self, server):
+        self._server = int(re.search(r":(\d+)/", server)[1])
 
     def close(self):
         for end in self._ends:
@@ -28,8 +31,13 @@ class Line:
         with contextlib.suppress(OSError):
             while True:
                 browser = self._ends[0].accept()[0]
-                server = socket.create_connection(("127.0.0.1", self._server))
-                self._ends += [browser, server]
+                self._ends.append(browser)
+                try:
+                    server = socket.create_connection(("127.0.0.1", self._server))
+                except OSError:
+                    browser.close()
+                    continue
+                self._ends.append(server)
                 for ends in ((browser, server), (server, browser)):
                     threading.Thread(target=self._carry, args=ends, daemon=True).start()
 
