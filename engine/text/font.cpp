@@ -78,9 +78,6 @@ struct Font::Face {
         em = float(outlines->units_per_EM);
         return true;
     }
-    bool awaits(char32_t character) const {
-        return !awaited.empty() && character >= first_awaited && character <= last_awaited;
-    }
     // Where the file is not there yet, the next one who asks tries again.
     void open_awaited() {
         std::optional<Bytes> found = files::read_to_keep(awaited);
@@ -198,7 +195,8 @@ void Font::add_fallback(std::shared_ptr<Font> font) {
 }
 
 bool Font::has_character(char32_t character) const {
-    if (_face->awaits(character)) _face->open_awaited();
+    if (!_face->awaited.empty() && character >= _face->first_awaited && character <= _face->last_awaited)
+        _face->open_awaited();
     return _face->glyph_of(character) != 0;
 }
 
@@ -209,15 +207,6 @@ const Font* Font::find_in_chain(char32_t character, int depth) const {
         if (const Font* found = font->find_in_chain(character, depth + 1)) return found;
     }
     return nullptr;
-}
-
-bool Font::can_show(char32_t character, int depth) const {
-    // Accents and parts of syllables, of which shaping makes letters.
-    if ((character >= 0x300 && character < 0x370) || (character >= 0x1100 && character < 0x1200)) return true;
-    if (has_character(character) || _face->awaits(character) || built_in()->has_character(character)) return true;
-    return depth < MAX_CHAIN && std::ranges::any_of(_fallbacks, [&](const auto& font) {
-        return font->can_show(character, depth + 1);
-    });
 }
 
 const Font* Font::font_for(char32_t character) const {

@@ -62,7 +62,6 @@ public:
     const std::vector<std::shared_ptr<Font>>& fallbacks() const { return _fallbacks; }
     void add_fallback(std::shared_ptr<Font> font);
     bool has_character(char32_t character) const;  // in this very face
-    bool can_show(char32_t character, int depth = 0) const;  // with its chain; also what a face still to come may have
 
     // --- measures in the units of size
     float width(std::string_view text, float size) const;  // of one line
