@@ -21,7 +21,7 @@ void match_start::begin(DemoMenu& menu, const Destination& match) {
     if (!menu.links.profile.identity_confirmed) return menu.open_page("identity");
     const auto go_on = [&menu, match] {
         arrival::wait(menu, [&menu, match] {  // or the page would turn later, and begin without the match
-            menu.open_page(menu.state.position == "P" ? "pitch_loadout" : "matching");
+            menu.open_page(menu.state.position == "P" ? PageId("pitch_loadout") : "matching");
             menu.state.next_match = match;
         });
     };
