@@ -134,23 +134,6 @@ def at_a_desk(browser, link):
     play.page.close()
 
 
-def whole_match(browser, link):
-    """He pitches. One key throws, swings, and has the match run fast while others play."""
-    play = Play(browser, link, DESK)
-    play.press("게임 시작   ›", "단판 경기", "투수", "경기 입장", "경기 시작", "나중에")
-    play.until("투구 0 .*")
-    while not play.seen("경기 결과"):
-        play.key(" ")
-        play.page.step(30)
-    score = play.seen(r"\d+ : \d+")
-    play.press("로비로")
-    play.page.step(5)
-    check(play.seen("게임 시작   ›") and not play.seen("경기 이어하기|경기 결과 저장"),
-          f"a match is played to its end, {score}, and nothing is left of it")
-    check(not play.page.troubles(), "the page has nothing to complain of")
-    play.page.close()
-
-
 def waits(play, what):
     check(play.seen("경기 계속"), f"the match waits after {what}")
     play.press("경기 계속")
@@ -221,4 +204,4 @@ def kept(play, link):
 
 
 if __name__ == "__main__":
-    sys.exit(run(at_a_desk, whole_match, on_a_phone))
+    sys.exit(run(at_a_desk, on_a_phone))

@@ -173,7 +173,7 @@ TEST_F(RestOnItsWay, WhoWaitsForItCanGoBackAndAMatchIsBegunAllTheSame) {
             if (leaves) menu.leave(destination::SkillPractice{destination::SkillPractice::Kind::batting});
             else menu.open_page("practice");
             co_await tree.wait_frames(3);
-            const auto* back = boot.screen ? boot.screen->find_first<Button>("Back") : nullptr;
+            auto* const back = boot.screen ? boot.screen->find_first<Button>("Back") : nullptr;
             if (back) back->pressed.emit();
             co_await tree.wait_frames(3);
             EXPECT_TRUE(back && !boot.screen && menu.visible());
