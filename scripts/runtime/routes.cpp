@@ -234,7 +234,8 @@ Task<void> Routes::_show_results(MatchSummary summary) {
 
 void Routes::back() {
     Stadium& root = _stadium;
-    if (!root.runtime_ready || arrival::player_waits() || (root.demo_menu && root.demo_menu->asks())) return;
+    if (!root.runtime_ready || (root.demo_menu && root.demo_menu->asks())) return;
+    if (arrival::give_up()) return root.demo_menu->visible() ? void() : home();
     if (root.drill_course && root.drill_course->active()) return home();
     const bool watched = root.replay && root.replay->playing;
     if (watched) root.replay->close();

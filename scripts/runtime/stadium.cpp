@@ -308,7 +308,8 @@ void Stadium::_tell_news() {
     const Error kept = files::user_root_state();
     if (std::exchange(told, kept) != kept && kept != Error::ok) {
         _news.push_back(kept == Error::busy ? "게임이 이미 실행 중이라 이 창에서 하는 것은 저장되지 않습니다"
-                                            : "저장 폴더에 쓸 수 없어 이번 게임은 저장되지 않습니다");
+                        : kept == Error::unavailable ? "브라우저가 저장을 막고 있어 이번 게임은 저장되지 않습니다"
+                                                     : "저장 폴더에 쓸 수 없어 이번 게임은 저장되지 않습니다");
     }
     if (_news.empty()) return;
     for (std::string& line : _news) line = i18n::translated(line);
