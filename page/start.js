@@ -226,6 +226,7 @@ const run = bytes => new Promise(resolve => {
         host: {
             ownsPlayer: false,
             rest: { share: 0, interrupted: false },
+            unpacker: () => new Worker(address('unpacker.js')),
             upright: () => phone.matches && portrait.matches,
             shown: () => { element('cover').className = 'gone'; },
             over: () => halt('게임을 마쳤습니다', ''),

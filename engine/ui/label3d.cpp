@@ -14,12 +14,13 @@ constexpr int LARGEST = 2048;  // pixels of a side
 // The picture has the text's colour all over: a glyph makes it seen.
 void lay(Image& under, const GlyphPicture& glyph, IVec2 at, float alpha) {
     const IVec2 from = at + IVec2(glyph.left, glyph.top);
+    const int opacity = int(std::lround(alpha * 255));
     const int right = std::min(glyph.width, under.width - from.x), end = std::min(glyph.height, under.height - from.y);
     for (int y = std::max(0, -from.y); y < end; ++y) {
         for (int x = std::max(0, -from.x); x < right; ++x) {
-            const float share = float(glyph.cover[size_t(y) * size_t(glyph.width) + size_t(x)]) / 255 * alpha;
+            const int share = glyph.cover[size_t(y) * size_t(glyph.width) + size_t(x)] * opacity;  // of 255 * 255
             uint8_t& seen = under.pixels[(size_t(from.y + y) * size_t(under.width) + size_t(from.x + x)) * 4 + 3];
-            seen = uint8_t(std::lround(float(seen) + float(255 - seen) * share));
+            seen = uint8_t(seen + ((255 - seen) * share + 255 * 255 / 2) / (255 * 255));
         }
     }
 }

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "engine/audio/ready_sounds.h"
 #include "engine/core/log.h"
 #include "engine/core/math.h"
 #include "engine/core/random.h"
@@ -13,7 +14,9 @@ namespace {
 
 std::shared_ptr<engine::Sound> recording(const std::string& path) {
     if (!engine::files::resource_exists(path)) engine::log_error("Baseball recording was not imported: " + path);
-    return engine::Sound::load(path);
+    const auto sound = engine::Sound::load(path);
+    engine::make_ready(sound);
+    return sound;
 }
 
 }  // namespace

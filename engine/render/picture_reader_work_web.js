@@ -1,0 +1,63 @@
+// The page's half of picture_reader_work_web.cpp: it hands pictures to the worker that Module.host.unpacker() starts
+// (engine/unpacker), and keeps what comes back until it is dropped. What a worker took is free again once it rests.
+mergeInto(LibraryManager.library, {
+  $pictures_web: {
+    all: {}, last: 0, awaited: 0, worker: null, failed: false, rest: 0,
+
+    close: function() {
+      if (pictures_web.worker) pictures_web.worker.terminate();
+      pictures_web.worker = null;
+    },
+    fail: function() {
+      pictures_web.failed = true;
+      pictures_web.close();
+      Object.values(pictures_web.all).forEach(function(picture) { if (!picture.state) picture.state = 2; });
+    },
+    take: function(event) {
+      const picture = pictures_web.all[event.data.number];
+      if (picture) Object.assign(picture, event.data, { state: 1 });
+      if (--pictures_web.awaited === 0) pictures_web.rest = setTimeout(pictures_web.close, 5000);
+    },
+    open: function() {
+      if (pictures_web.worker || pictures_web.failed) return pictures_web.worker;
+      try {
+        pictures_web.worker = Module.host.unpacker();
+        pictures_web.worker.onmessage = pictures_web.take;
+        pictures_web.worker.onerror = pictures_web.fail;
+      } catch (error) {
+        pictures_web.fail();
+      }
+      return pictures_web.worker;
+    }
+  },
+
+  // A number for the picture; none where there is no worker.
+  picture_web_ask__deps: ['$pictures_web'],
+  picture_web_ask: function(file, bytes, halvings, display_colors) {
+    const worker = pictures_web.open();
+    if (!worker) return 0;
+    clearTimeout(pictures_web.rest);
+    ++pictures_web.awaited;
+    const number = ++pictures_web.last, copy = HEAPU8.slice(file, file + bytes);
+    pictures_web.all[number] = { state: 0 };
+    worker.postMessage({ number: number, file: copy, halvings: halvings, display_colors: display_colors },
+                       [copy.buffer]);
+    return number;
+  },
+
+  // 0: not yet, 1: unpacked, 2: the worker has failed.
+  picture_web_state__deps: ['$pictures_web'],
+  picture_web_state: function(number) { return pictures_web.all[number].state; },
+  picture_web_side__deps: ['$pictures_web'],
+  picture_web_side: function(number, down) {
+    const picture = pictures_web.all[number];
+    return down ? picture.height : picture.width;
+  },
+  picture_web_rows__deps: ['$pictures_web'],
+  picture_web_rows: function(number, from, count, into) {
+    const picture = pictures_web.all[number], row = 4 * picture.width;
+    HEAPU8.set(picture.pixels.subarray(from * row, (from + count) * row), into);
+  },
+  picture_web_drop__deps: ['$pictures_web'],
+  picture_web_drop: function(number) { delete pictures_web.all[number]; }
+});
