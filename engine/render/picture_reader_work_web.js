@@ -1,22 +1,19 @@
 // The page's half of picture_reader_work_web.cpp: it hands pictures to the worker that Module.host.unpacker() starts
-// (engine/unpacker), and keeps what comes back until it is dropped. What a worker took is free again once it rests.
+// (engine/unpacker), and keeps what comes back until it is dropped. The worker stays: to start one takes a frame's time.
 mergeInto(LibraryManager.library, {
   $pictures_web: {
-    all: {}, last: 0, awaited: 0, worker: null, failed: false, rest: 0,
+    all: {}, last: 0, worker: null, failed: false,
 
-    close: function() {
+    fail: function(event) {
+      if (event) event.preventDefault();  // the page itself has not failed
+      pictures_web.failed = true;
       if (pictures_web.worker) pictures_web.worker.terminate();
       pictures_web.worker = null;
-    },
-    fail: function() {
-      pictures_web.failed = true;
-      pictures_web.close();
       Object.values(pictures_web.all).forEach(function(picture) { if (!picture.state) picture.state = 2; });
     },
     take: function(event) {
       const picture = pictures_web.all[event.data.number];
       if (picture) Object.assign(picture, event.data, { state: 1 });
-      if (--pictures_web.awaited === 0) pictures_web.rest = setTimeout(pictures_web.close, 5000);
     },
     open: function() {
       if (pictures_web.worker || pictures_web.failed) return pictures_web.worker;
@@ -36,8 +33,6 @@ mergeInto(LibraryManager.library, {
   picture_web_ask: function(file, bytes, halvings, display_colors) {
     const worker = pictures_web.open();
     if (!worker) return 0;
-    clearTimeout(pictures_web.rest);
-    ++pictures_web.awaited;
     const number = ++pictures_web.last, copy = HEAPU8.slice(file, file + bytes);
     pictures_web.all[number] = { state: 0 };
     worker.postMessage({ number: number, file: copy, halvings: halvings, display_colors: display_colors },
