@@ -172,8 +172,16 @@ struct Voice::State {
         sound.reset();
     }
     bool open() {
-        drop();
         AudioDevice* to = AudioDevice::current();
+        // A browser takes its time to make a source: one that has played a whole sound serves again.
+        if (to && source && device.lock() == to->_state && !feed_rate && !long_one) {
+            alSourceStop(source);
+            alSourcei(source, AL_BUFFER, 0);
+            alSourcei(source, AL_LOOPING, AL_FALSE);
+            paused = silent = false;
+            return true;
+        }
+        drop();
         if (!to) return false;
         device = to->_state;
         heard = {};

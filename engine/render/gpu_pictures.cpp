@@ -53,7 +53,7 @@ void GpuStore::want(const Texture& texture, float under_a_pixel, int lines) {
 }
 
 void GpuStore::fetch(bool at_once) {
-    at_once |= std::exchange(_new_place, false);
+    at_once |= new_place;
     bool waits = false;
     size_t held = picture_bytes();
     for (const auto& [texture, known] : _wanted) {
@@ -106,11 +106,11 @@ bool GpuStore::accept(std::vector<PictureReader::Done> pictures, size_t room) {
         Coming& next = _coming.front();
         const PictureReader::Order& order = next.picture.order;
         const auto at = _textures[int(Use::surface)].find(order.texture);
-        const bool wanted = at != _textures[int(Use::surface)].end() && at->second.original &&
-                            at->second.asked == order.halvings;  // else another size was asked for meanwhile
-        if (wanted) {
-            if (!lay(at->second, *at->second.original, next, room)) break;
-            at->second.asked = GpuTexture::NONE;
+        GpuTexture* known = at == _textures[int(Use::surface)].end() ? nullptr : &at->second;
+        // Another size may have been asked for meanwhile: until that is there this one serves, if it is finer.
+        if (known && known->original && (known->asked == order.halvings || known->halvings > order.halvings)) {
+            if (!lay(*known, *known->original, next, room)) break;
+            if (known->asked == order.halvings) known->asked = GpuTexture::NONE;
         }
         _coming.pop_front();
     }
@@ -143,7 +143,7 @@ bool GpuStore::lay(GpuTexture& known, const Texture& texture, Coming& coming, si
 }
 
 void GpuStore::change_place() {
-    _new_place = true;
+    new_place = true;
     _joined.clear();
     for (const Use use : {Use::surface, Use::canvas}) {
         drop_if(_textures[int(use)], [&](auto& entry) {

@@ -56,6 +56,7 @@ public:
     void fetch(bool at_once);
     // No frame waits: what is missing is seen small until it has been unpacked.
     bool live = false;
+    bool new_place = true;  // but for its first picture
     GLuint white() { return *_white; }
     GLuint flat_normal() { return *_flat_normal; }
     // The picture that a view's drawing left; the renderer fills it.
@@ -134,7 +135,6 @@ private:
     PictureReader _reader;
     std::deque<Coming> _coming;
     std::vector<std::weak_ptr<const Texture>> _unseen;  // of which the card has nothing
-    bool _new_place = true;  // its first picture is worth waiting for
     int _rounds = 0;
     std::unordered_map<uint64_t, GpuMesh> _meshes;
     std::unordered_map<uint64_t, Shaped> _shaped;

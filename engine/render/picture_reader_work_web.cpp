@@ -64,6 +64,9 @@ PictureReader::PictureReader() : _state(std::make_unique<State>()) {}
 PictureReader::~PictureReader() = default;
 
 void PictureReader::ask(Order order) {
+    // Who comes nearer asks again and again: what has not been begun yet comes in the last size only.
+    const auto same = [&](const Order& other) { return other.texture == order.texture; };
+    std::erase_if(_state->orders, same);
     _state->orders.push_back(std::move(order));
     _state->hand_out();
 }

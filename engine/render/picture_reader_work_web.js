@@ -3,6 +3,7 @@
 mergeInto(LibraryManager.library, {
   $pictures_web: {
     all: {}, last: 0, worker: null, failed: false,
+    parcels: [],  // that files travel in: they come back, for new memory takes longer than to fill it
 
     fail: function(event) {
       if (event) event.preventDefault();  // the page itself has not failed
@@ -13,7 +14,14 @@ mergeInto(LibraryManager.library, {
     },
     take: function(event) {
       const picture = pictures_web.all[event.data.number];
-      if (picture) Object.assign(picture, event.data, { state: 1 });
+      if (picture) Object.assign(picture, event.data, { state: 1, parcel: null });
+      pictures_web.parcels.push(event.data.parcel);
+    },
+    pack: function(file, bytes) {
+      const used = pictures_web.parcels.pop(), fits = used && used.length >= bytes;
+      const parcel = fits ? used : new Uint8Array(Math.max(bytes, 1 << 21));
+      parcel.set(HEAPU8.subarray(file, file + bytes));
+      return parcel;
     },
     open: function() {
       if (pictures_web.worker || pictures_web.failed) return pictures_web.worker;
@@ -33,10 +41,10 @@ mergeInto(LibraryManager.library, {
   picture_web_ask: function(file, bytes, halvings, display_colors) {
     const worker = pictures_web.open();
     if (!worker) return 0;
-    const number = ++pictures_web.last, copy = HEAPU8.slice(file, file + bytes);
+    const number = ++pictures_web.last, parcel = pictures_web.pack(file, bytes);
     pictures_web.all[number] = { state: 0 };
-    worker.postMessage({ number: number, file: copy, halvings: halvings, display_colors: display_colors },
-                       [copy.buffer]);
+    const order = { number: number, parcel: parcel, bytes: bytes, halvings: halvings, display_colors: display_colors };
+    worker.postMessage(order, [parcel.buffer]);
     return number;
   },
 

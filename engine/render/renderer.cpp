@@ -204,6 +204,7 @@ void Renderer::draw_frame(View& window_view, unsigned framebuffer) {
         }
     }
     _state->draw_view(window_view, framebuffer, 1);
+    _state->store.new_place = false;
     _state->end();
 }
 

@@ -66,6 +66,7 @@ std::shared_ptr<engine::Sound> wav(const std::vector<double>& samples) {
     sound->rate = RATE;
     sound->samples.reserve(samples.size());
     for (const double sample : samples) sound->samples.push_back(int16_t(std::clamp(sample, -1.0, 1.0) * 32000));
+    engine::make_ready(sound);
     return sound;
 }
 

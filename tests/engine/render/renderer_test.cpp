@@ -582,6 +582,7 @@ TEST_P(RendererTest, ShowsAPictureSmallUntilItIsUnpacked) {
     for (int i = 0; i < 128; ++i) renderer->draw(*view);  // what other tests left goes
     const size_t before = renderer->picture_bytes();
     renderer->set_live(true);
+    renderer->draw_frame(add_view({0, 0}));  // the place is not new any more
     view->update = View::Update::always;
     camera->height = 0.1f;
     for (int round = 0; round < 2; ++round) {
