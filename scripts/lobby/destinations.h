@@ -21,8 +21,8 @@ struct FreeRoam {
     bool coached = false;                    // the coach hits balls at once
 };
 struct SkillPractice {
-    enum class Kind : uint8_t { pitching, catching, batting, umpire, fielding } kind;
-    static constexpr size_t KINDS = 5;
+    enum class Kind : uint8_t { pitching, catching, batting, umpire, fielding, count } kind;
+    static constexpr size_t KINDS = size_t(Kind::count);
 };
 struct FieldDrill {
     std::string position, drill;             // "SS"; "mixed", as FieldPractice::choose takes them

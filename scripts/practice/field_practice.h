@@ -16,8 +16,7 @@ class DemoProfile;
 class FieldPractice : public SkillPractice {
 public:
     FieldPractice(Player& walker, Fungo& fungo, const DemoProfile& profile, const ControlPreferences& preferences);
-    // For the next enter(): "SS" or "CF"; "mixed", "relay", "grounder" or "fly", with "_10" behind it for the ten
-    // balls.
+    // For the next enter(): "SS" or "CF"; "mixed", "relay", "grounder" or "fly", then "_10" for the ten balls.
     void choose(std::string_view position, std::string_view drill);
 
     enum class Phase : uint8_t { prepare, countdown, feed, receive, throwing, complete } phase = Phase::prepare;

@@ -11,6 +11,7 @@
 #include "scripts/hud/match_hud.h"
 #include "scripts/hud/onboarding_drills.h"
 #include "scripts/lobby/demo_menu.h"
+#include "scripts/lobby/lobby_pages.h"
 #include "scripts/match/demo_match.h"
 #include "scripts/match/pitcher_card.h"
 #include "scripts/match/play_replay.h"

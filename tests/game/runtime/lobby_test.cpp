@@ -326,7 +326,7 @@ TEST_F(Lobby, EveryPageHasAButtonThatLeadsToIt) {
     std::vector<std::string> to_see{"home"};
     const auto turn_to = [&](const std::string& page) {
         lobby.show_home();
-        lobby.open_page(page);
+        lobby.open_page(*lobby_page(page));
         step();
     };
     while (!to_see.empty()) {
