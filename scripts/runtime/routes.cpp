@@ -138,7 +138,7 @@ void Routes::_start(const destination::SkillPractice& to) {
 
 void Routes::_start(const destination::FieldDrill& drill) {
     _hand_over_fielder();
-    _stadium.field_practice->choose(drill.position, drill.drill);
+    _stadium.field_practice->choice = drill;
     _start(destination::SkillPractice{destination::SkillPractice::Kind::fielding});
     _stadium.controls_card->begin();
 }
