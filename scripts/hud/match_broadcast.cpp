@@ -134,13 +134,22 @@ void pause_panel(const MatchPicture& picture) {
     canvas.rounded(panel, ui_kit::rgb(0x17212b), 2, ui_kit::rgb(0x3c4b57), 1);
     canvas.rect({panel.position, {panel.size.x, 5}}, ui_kit::ACCENT);
     const Vec2 middle = picture.screen.size() / 2.0f;
-    Line("일시 정지", 40, ui_kit::black())
+    const MatchView& view = picture.view;
+    Line(view.waits_for.empty() ? "일시 정지" : view.waits_for, 40, ui_kit::black())
         .fit(panel.size.x - 60)
         .draw(canvas, middle + Vec2(0, -118), ui_kit::WHITE, Align::middle);
-    if (!picture.view.earns) return;
-    Line(picture.view.is_kept ? "나가도 이 타석부터 이어할 수 있습니다" : "지금 나가면 보상 없음", legible(picture, 17, 11))
-        .fit(panel.size.x - 60)
-        .draw(canvas, middle + Vec2(0, 202), ui_kit::MUTED, Align::middle);
+    const std::string_view below = !view.way_out.empty() ? view.way_out
+                                   : !view.earns         ? ""
+                                   : view.is_kept        ? "나가도 이 타석부터 이어할 수 있습니다"
+                                                         : "지금 나가면 보상 없음";
+    const std::vector<std::string> lines = split(i18n::translated(below), "\n");
+    float top = 202 - 11 * float(lines.size() - 1);
+    for (const std::string& line : lines) {
+        Line(line, legible(picture, 17, 11), ui_kit::bold(), false)
+            .fit(panel.size.x - 60)
+            .draw(canvas, middle + Vec2(0, top), ui_kit::MUTED, Align::middle);
+        top += 24;
+    }
 }
 
 // In the middle of the row, or as near as the controls there allow.

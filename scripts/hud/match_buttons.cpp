@@ -156,7 +156,10 @@ static std::string hint(const MatchView& now) {
     if (now.mode != pitching) return "";
     if (now.pitcher.too_early) return "아직 일러요";
     if (now.phase != MatchPhase::ready) return "손에서 떠날 때 탭 · 그 순간 코스 확정";
-    if (now.with_friend) return now.call.sent ? "사인 확인! 탭하고 손에서 떠날 때 한 번 더" : "사인 기다리는 중";
+    if (now.with_friend && !now.call.sent) return "사인 기다리는 중";
+    if (now.catcher_moves) return "포수가 자리 잡는 중";
+    if (now.runners_move) return "주자 기다리는 중";
+    if (now.with_friend) return "사인 확인! 탭하고 손에서 떠날 때 한 번 더";
     return "표적 드래그 → 투구 → 릴리스 탭";
 }
 
@@ -167,7 +170,7 @@ MatchFaces match_faces(const MatchView& now, std::string_view quality) {
     };
     show(pause_match, true, true, now.paused ? "▶" : "Ⅱ");
     if (now.paused) {
-        show(resume_match, true);
+        show(resume_match, true, now.can_go_on);
         show(leave_match, true);
         show(watch_replay, now.replay_ready);
         show(next_quality, true, true, "화질 " + std::string(quality));
@@ -178,7 +181,8 @@ MatchFaces match_faces(const MatchView& now, std::string_view quality) {
     const bool asked = now.request == MatchView::Request::pending;
     const bool ready = now.phase == MatchPhase::ready;
 
-    show(fast_forward, now.mode == bench && !to_dugout && now.phase != MatchPhase::finished, true,
+    show(fast_forward,
+         now.mode == bench && !to_dugout && now.phase != MatchPhase::finished && !now.played_elsewhere, true,
          now.fast_forward ? "빨리 감는 중… 눌러서 보기" : "");
     const char* hand = !now.hand ? "" : *now.hand < -0.12 ? "왼손" : "오른손";
     show(reach_home, now.can_reach, true, now.mode == running ? hand : "태그");
@@ -197,7 +201,7 @@ MatchFaces match_faces(const MatchView& now, std::string_view quality) {
     const bool fields = now.mode == fielding || now.mode == catching, duel = now.duel && now.mode == catching;
     const bool may_end = fields && now.can_call_time;
     show(call_time, may_end);
-    show(ask_for_ball, fields && !duel && !may_end, now.request == MatchView::Request::possible,
+    show(ask_for_ball, fields && !duel && !may_end && !now.played_elsewhere, now.request == MatchView::Request::possible,
          asked ? "요청 중" : "");
     const char* release = now.mode == catching ? (now.steal ? "도루\n저지" : "") : now.throwing.loading ? "놓기" : "";
     show(throw_ball, fields && (now.has_ball || now.throwing.early) && !duel,

@@ -30,7 +30,7 @@ struct OneSide {
         client.token = "in a room";
         client.code = "ABCDEFGHJKLM";
         client.changed.emit();
-        said = {{"gameplay_revision", BatteryCoop::GAMEPLAY_REVISION}, {"stadium_id", "classic"}, {"loaded", true}};
+        said = {{"gameplay_revision", gameplay_revision()}, {"stadium_id", "classic"}, {"loaded", true}};
         bare.match().seed = 5;
     }
     ~OneSide() { session.end(); }
@@ -74,7 +74,7 @@ std::vector<std::string> pictures(int count) {
         bare.match().advance(STEP);
         if (i % 60 != 0) continue;
         MatchSnapshot picture = capture(bare.match());
-        picture.gameplay_revision = BatteryCoop::GAMEPLAY_REVISION;
+        picture.gameplay_revision = gameplay_revision();
         picture.stadium_id = "classic";
         taken.push_back(encode(picture));
     }
