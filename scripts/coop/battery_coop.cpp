@@ -55,7 +55,7 @@ void BatteryCoop::_make_badge() {
 
 void BatteryCoop::_wire() {
     _client->changed.connect(*this, [this] { _network_changed(); });
-    _client->failed.connect(*this, [this](const std::string& message) { _tell(message); });
+    _client->failed.connect(*this, [this](const std::string& message) { _panel->status->set_text(message); });
     _client->received.connect(*this, [this](const Json& record) { _packet(record); });
     _panel->create->pressed.connect(*this, [this] { _enter_room(true); });
     _panel->join->pressed.connect(*this, [this] { _enter_room(false); });
@@ -74,8 +74,8 @@ void BatteryCoop::_tell(const std::string& what) {
 void BatteryCoop::_enter_room(bool make_it) {
     if (!_client->token.empty() || _client->busy) return;
     if (!game_server::configured())
-        return _tell("서버를 연 친구에게서 game_server.cfg와 game_server.pem을 받아\n"
-                     "게임 데이터 폴더에 넣고 다시 눌러 주세요");
+        return _tell("서버를 연 친구에게서 game_server.cfg와 game_server.pem을 받아 여기에 넣고 다시 눌러 주세요\n" +
+                     files::user_path("").string());
     _client->endpoint = game_server::endpoint("/api/battery");  // they may just have come
     const std::string& name = _match->stage.profile.team_name;
     _tell(make_it ? "방을 만들고 있습니다…" : "친구의 방에 연결하고 있습니다…");
@@ -106,13 +106,13 @@ void BatteryCoop::press_action() {
 // --- what they show
 
 void BatteryCoop::_network_changed() {
+    if (!_client->peer_present) _peer = {};              // what he last said holds no more
     if (std::exchange(_room, _client->token) != _client->token && !_playing) {
-        _peer = {};
         _ready = false;
+        _told_until = 0;
     }
     if (_playing || _ended) return;
     const bool inside = !_client->token.empty(), both = inside && _client->peer_present;
-    if (!both) _peer = {};
     _panel->code->set_text(_client->display_code());
     for (Button* const way_in : {_panel->create, _panel->join}) way_in->set_disabled(inside);
     _panel->copy->set_disabled(!inside);

@@ -135,15 +135,16 @@ void BatteryCoop::_hold() { _match->hold(held() && !_finish); }
 MatchPartner::Wait BatteryCoop::wait() const {
     if (_finish || !held()) return {};
     if (_client->token.empty()) return {"방이 닫혔습니다", "투수가 나갔거나 방이 만료됐습니다\n로비로 나가 다시 만나세요"};
-    if (!_understands || !_compatible(_peer))
-        return {"구장·버전 불일치", "로비로 나가 두 사람 모두\n최신 버전으로 다시 접속해 주세요"};
     if (!_client->reaches_server()) return {"연결 복구 중", "내 인터넷 연결을 확인해 주세요\n연결되면 바로 이어집니다"};
     if (!_client->online()) {
         const char* const why = _client->peer_left ? "친구가 나갔습니다" : "친구의 연결이 끊어졌습니다";
         return {why, is_host() ? "같은 코드로 다시 들어오면 이어집니다\n기다리거나 로비로 나가세요"
                                : "돌아오면 바로 이어집니다\n투수가 게임을 껐다면 로비로 나가세요"};
     }
-    if (!_peer.loaded && is_host() && !_peer.ready)
+    const bool heard = !_peer.stadium_id.empty();        // since he is there
+    if (!_understands || (heard && !_compatible(_peer)))
+        return {"구장·버전 불일치", "로비로 나가 두 사람 모두\n최신 버전으로 다시 접속해 주세요"};
+    if (heard && !_peer.loaded && is_host() && !_peer.ready)
         return {"친구를 기다리는 중", "친구가 준비 완료를 누르면 이어집니다\n기다리거나 로비로 나가세요"};
     if (!_peer.loaded) return {"친구 로딩 중", "잠시만 기다려 주세요"};
     if (_paused) return {.why = "일시정지", .way_out = "", .own = true};

@@ -166,12 +166,22 @@ static float captions_top(const MatchPicture& picture) {
 }
 static bool captions_low(const MatchPicture& picture) { return captions_top(picture) > picture.screen.size().y / 2; }
 
+// A pitcher whose friend lets him wait reads why where he looks.
+static std::string message_of(const MatchPicture& picture) {
+    constexpr double PATIENCE = 1.5;  // s
+    const MatchView& view = picture.view;
+    const bool waits = view.with_friend && view.mode == UserMode::pitching && view.phase == MatchPhase::ready &&
+                       !view.can_pitch && view.phase_age > PATIENCE;
+    return waits && view.message.empty() ? picture.faces.hint : view.message;
+}
+
 void message_band(const MatchPicture& picture) {
-    if (picture.view.message.empty()) return;
+    const std::string message = message_of(picture);
+    if (message.empty()) return;
     constexpr float BESIDE = 60;
     const float top = captions_top(picture) + 6, high = picture.layout.status.size.y - 12;
     const Vec2 free = picture.free_row(top, top + high);
-    Line line(picture.view.message, 50, ui_kit::black());
+    Line line(message, 50, ui_kit::black());
     line.fit(free.y - free.x - 2 * BESIDE, 0.4f);
     const Rect band = in_row(picture, {line.width() + 2 * BESIDE, high}, top);
     Canvas& canvas = picture.canvas;
@@ -187,7 +197,7 @@ static float caster_top(const MatchPicture& picture) {
 
 float captions_begin(const MatchPicture& picture) {
     const MatchView& view = picture.view;
-    if (captions_low(picture) && !view.message.empty()) return captions_top(picture);
+    if (captions_low(picture) && !message_of(picture).empty()) return captions_top(picture);
     return captions_low(picture) && !view.caster.text.empty() ? caster_top(picture) : picture.screen.size().y;
 }
 
@@ -252,12 +262,17 @@ static const char* keys_of(const MatchPicture& picture) {
     if (picture.view.phase == MatchPhase::finished) return "";
     switch (picture.view.mode) {
         case UserMode::pitching:
+            if (picture.view.with_friend) return "Space로 투구, 손에서 떠날 때 한 번 더 Space · Z 전력 · Shift+1~3 견제";
             return "Space로 투구, 손에서 떠날 때 한 번 더 Space · 드래그 조준 · 1~4 구종 · Z 전력 · Shift+1~3 견제";
         case UserMode::catching:
             if (picture.view.duel) return "WASD 이동 · 드래그 시점 · C 태그";
+            if (picture.view.with_friend && !picture.view.plays_ball)
+                return "패드 끌어 미트 · WASD 이동 · Space 블로킹 · F 송구/도루 저지";
             return picture.view.plays_ball ? "WASD 이동 · 드래그 시점 · G 공 줍기 · F 송구"
                                            : "패드 끌어 미트 · WASD 이동 · Space 블로킹 · F 송구/도루 저지 · R 공 요청";
-        case UserMode::bench: return picture.view.fast_forward ? "Enter 경기 보기" : "Enter 내 차례까지";
+        case UserMode::bench:
+            if (picture.view.played_elsewhere) return "";
+            return picture.view.fast_forward ? "Enter 경기 보기" : "Enter 내 차례까지";
         case UserMode::fielding:
         case UserMode::running: break;
         default: return "";

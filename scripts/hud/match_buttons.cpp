@@ -168,7 +168,7 @@ MatchFaces match_faces(const MatchView& now, std::string_view quality) {
     const auto show = [&](MatchButton button, bool shown, bool enabled = true, std::string text = {}) -> ButtonFace& {
         return faces[button] = {.shown = shown, .enabled = enabled, .text = std::move(text)};
     };
-    show(pause_match, true, true, now.paused ? "▶" : "Ⅱ");
+    show(pause_match, true, !now.paused || now.can_go_on, now.paused ? "▶" : "Ⅱ");
     if (now.paused) {
         show(resume_match, true, now.can_go_on);
         show(leave_match, true);
@@ -181,9 +181,10 @@ MatchFaces match_faces(const MatchView& now, std::string_view quality) {
     const bool asked = now.request == MatchView::Request::pending;
     const bool ready = now.phase == MatchPhase::ready;
 
-    show(fast_forward,
-         now.mode == bench && !to_dugout && now.phase != MatchPhase::finished && !now.played_elsewhere, true,
-         now.fast_forward ? "빨리 감는 중… 눌러서 보기" : "");
+    const bool rests = now.mode == bench && !to_dugout && now.phase != MatchPhase::finished;
+    const char* skips = now.played_elsewhere ? "빨리 감는 중…" : "빨리 감는 중… 눌러서 보기";
+    show(fast_forward, rests && (now.fast_forward || !now.played_elsewhere), !now.played_elsewhere,
+         now.fast_forward ? skips : "");
     const char* hand = !now.hand ? "" : *now.hand < -0.12 ? "왼손" : "오른손";
     show(reach_home, now.can_reach, true, now.mode == running ? hand : "태그");
     show(slide_to_base, now.mode == running && !now.can_reach && !to_dugout);

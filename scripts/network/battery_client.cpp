@@ -41,7 +41,7 @@ void BatteryClient::on_enter_tree() {
 // No frame follows that could bring an answer.
 void BatteryClient::on_exit_tree() {
     busy = false;
-    if (token.empty()) return;
+    if (token.empty() || _closing) return;
     HttpConnection line;
     HttpRequest goodbye = _request("leave", code, Json::object());
     goodbye.timeout = LONGEST_GOODBYE;

@@ -48,10 +48,13 @@ TEST_F(TwoFriends, WaitForEachOtherAndLeaveAsTheyLike) {
     pair.wish(CATCHER, Wish::pause);
     ASSERT_TRUE(pair.until([&] { return !pair.seen(PITCHER).held && !pair.seen(CATCHER).held; }, 2));
 
-    pair.line().weather.down = true;
-    ASSERT_TRUE(pair.until([&] { return pair.seen(PITCHER).held && pair.seen(CATCHER).held; }, 6));
-    pair.line().weather.down = false;
-    ASSERT_TRUE(pair.until([&] { return !pair.seen(PITCHER).held && !pair.seen(CATCHER).held; }, 6));
+    for (const double seconds : {5, 120}) {              // the server misses them after ten
+        pair.line().weather.down = true;
+        pair.until([] { return false; }, seconds);
+        for (const CoopPair::Who who : {PITCHER, CATCHER}) EXPECT_TRUE(says(who, "연결 복구 중")) << pair.seen(who).badge;
+        pair.line().weather.down = false;
+        ASSERT_TRUE(pair.until([&] { return !pair.seen(PITCHER).held && !pair.seen(CATCHER).held; }, 6)) << seconds;
+    }
 
     leave(PITCHER);
     ASSERT_TRUE(pair.until([&] { return says(CATCHER, "방이 닫혔습니다"); }, 6)) << pair.seen(CATCHER).badge;

@@ -29,6 +29,7 @@ struct OneSide {
         client.role = role;
         client.token = "in a room";
         client.code = "ABCDEFGHJKLM";
+        client.peer_present = true;
         client.changed.emit();
         said = {{"gameplay_revision", gameplay_revision()}, {"stadium_id", "classic"}, {"loaded", true}};
         bare.match().seed = 5;
