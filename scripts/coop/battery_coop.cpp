@@ -1,6 +1,8 @@
 // The room: how two friends meet, and when they may begin.
 #include "scripts/coop/battery_coop.h"
 
+#include <cmath>
+
 #include "engine/core/text.h"
 #include "engine/io/json.h"
 #include "engine/os/device.h"
@@ -119,7 +121,9 @@ void BatteryCoop::_network_changed() {
     _panel->action->set_disabled(!both || !_compatible(_peer) || (is_host() && !_peer.ready));
     if (!inside) return _panel->action->set_text("친구를 기다리는 중");
     _panel->action->set_text(is_host() ? "협동 경기 시작" : _ready ? "준비 취소" : "준비 완료");
-    if (_client->clock >= _told_until || !_client->error.empty()) _panel->status->set_text(_room_message());
+    const bool asked = std::isfinite(_client->peer_age);  // since he came in
+    const bool answered = _client->clock < _told_until && _client->error.empty();
+    if (asked && !answered) _panel->status->set_text(_room_message());
 }
 
 std::string BatteryCoop::_room_message() const {
@@ -156,7 +160,9 @@ bool BatteryCoop::_compatible(const DeviceRecord& record) const {
 }
 
 std::string BatteryCoop::_compatibility_message() const {
-    if (_peer.gameplay_revision != gameplay_revision()) return "두 기기 모두 같은 0.20 버전으로 접속해 주세요";
+    const bool heard = !_peer.stadium_id.empty();
+    if (heard && _peer.gameplay_revision != gameplay_revision())
+        return "두 사람 모두 같은 최신 버전으로 접속해 주세요";
     if (!known(_peer.stadium_id)) return "친구의 구장 정보를 확인하고 있습니다";
     const std::string parks = format("내 구장: %s · 친구 구장: %s", park_name(stadium_definitions::active_id()).c_str(),
                                      park_name(_peer.stadium_id).c_str());

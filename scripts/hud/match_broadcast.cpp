@@ -138,7 +138,7 @@ void pause_panel(const MatchPicture& picture) {
     Line(view.waits_for.empty() ? "일시 정지" : view.waits_for, 40, ui_kit::black())
         .fit(panel.size.x - 60)
         .draw(canvas, middle + Vec2(0, -118), ui_kit::WHITE, Align::middle);
-    const std::string_view below = !view.way_out.empty() ? view.way_out
+    const std::string below = !view.way_out.empty() ? view.way_out
                                    : !view.earns         ? ""
                                    : view.is_kept        ? "나가도 이 타석부터 이어할 수 있습니다"
                                                          : "지금 나가면 보상 없음";

@@ -87,6 +87,7 @@ void CoopDevice::play_again(int64_t seed, double calls_after) {
     _status = {};
     _holds_since = _saw_thief = -1;
     _threw_at = -10;
+    _catcher.reset();
 }
 
 bool CoopDevice::keeps_what_he_earns() {

@@ -153,8 +153,13 @@ TEST(HostileRecords, LeaveTheCatchersDeviceAsItIs) {
         if (i % 10 == 0) guest.step();
     }
     EXPECT_LT(taken, 5000);
+    guest.hear({{"start", "1-A"}, {"frame", "of another build"}});
+    guest.step();
+    EXPECT_EQ(guest.session.wait().why, "구장·버전 불일치");
+    EXPECT_NE(json::whole(json::at(guest.client.outgoing, "gameplay_revision")), gameplay_revision());
     guest.hear({{"start", "1-A"}, {"frame", sound.back()}});
     guest.step();
+    EXPECT_EQ(guest.session.wait().why, "");
     EXPECT_TRUE(guest.session.playing());
 }
 
