@@ -14,21 +14,23 @@ uniform bool clear_background;
 in vec2 at;
 out vec4 pixel_colour;
 
-const vec3 EYE = vec3(0.2126, 0.7152, 0.0722);
+const vec3 EYE = vec3(0.2126, 0.7152, 0.0722);  // how bright red, green and blue are to it
 
 vec3 photographic(vec3 c) {
-    // Strong light loses its hue before it clips.
+    // Strong light loses its hue before it clips: a tenth of all colour goes before the curve and comes back after it.
     c = mix(vec3(dot(c, EYE)), c, 0.90);
-    vec3 t = pow(max(c, vec3(0.0)), vec3(1.28));
+    vec3 t = pow(max(c, vec3(0.0)), vec3(1.28));  // contrast
     c = t / (t * tone.z + tone.w);
     return max(mix(vec3(dot(c, EYE)), c, 1.10), vec3(0.0));
 }
 
+// Film's answer to light, as a fraction fitted to it: dark parts sink a little, bright ones level out towards white.
 vec3 filmic(vec3 c) {
-    c *= 0.8;
+    c *= 0.8;  // keeps middle grey about where it is
     return clamp((c * (2.51 * c + 0.03)) / (c * (2.43 * c + 0.59) + 0.14), 0.0, 1.0);
 }
 
+// Linear light as screens expect it (sRGB): a straight piece for the darkest values, a power of 1 / 2.4 above.
 vec3 display(vec3 c) {
     return mix(c * 12.92, 1.055 * pow(max(c, vec3(1e-5)), vec3(1.0 / 2.4)) - 0.055, step(0.0031308, c));
 }
@@ -47,7 +49,7 @@ void main() {
     }
     c = mix(vec3(0.5), c * adjustment.x, adjustment.y);
     c = mix(vec3(dot(c, EYE)), c, adjustment.z);
-    // Half a step of noise: a clear sky shows no bands.
+    // Half a step of noise, from factors that spread it evenly over neighbouring pixels: a clear sky shows no bands.
     c += (fract(52.9829189 * fract(dot(gl_FragCoord.xy, vec2(0.06711056, 0.00583715)))) - 0.5) / 255.0;
     pixel_colour = vec4(clamp(c, 0.0, 1.0) * alpha, alpha);
 }

@@ -147,7 +147,7 @@ def glove(bones, origin):
 
 def main():
     bpy.ops.wm.read_factory_settings(use_empty=True)
-    np.bool = bool                            # this importer still asks for the old name
+    np.bool = bool                            # the importer of this Blender asks for it by this name
     bpy.ops.import_scene.gltf(filepath=files.asset('player/fielder.glb'), merge_vertices=True)
     source = {o.name: o for o in bpy.data.objects if o.type == 'MESH'}
     for o in list(bpy.data.objects):
@@ -177,7 +177,7 @@ def main():
         made.append(hair.hairdo(kind, 'Hair_' + kind, source['Hair'], source['Body']))
     for o in source.values():
         bpy.data.objects.remove(o)
-    for ob in made:                           # names that were taken while the common player was still there
+    for ob in made:                           # Blender numbers names that the common player has, too
         ob.name = ob.data.name = ob.name.partition('.')[0]
     bones = rig.load(files.SKELETON)
     arm = rig.armature(bones)

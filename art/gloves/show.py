@@ -17,7 +17,7 @@ sys.path.insert(0, os.path.dirname(os.path.abspath(__file__)))
 import files
 import rig
 
-np.bool = bool  # the importer of this Blender still asks for the old name
+np.bool = bool  # the importer of this Blender asks for it by this name
 
 
 def stage(samples=40, size=800):

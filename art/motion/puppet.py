@@ -79,9 +79,8 @@ class Puppet:
 
 
 # the delivery's key instants: seconds, hips, yaw of hips and chest, lean, tilt (radians), ankles, their yaws, toe of
-# the rear foot,
-# glove (hand, elbow pole, fingers, palm from the middle of the shoulders), throwing arm (upper arm, forearm), hands
-# joined
+# the rear foot, glove (hand, elbow pole, fingers, palm from the middle of the shoulders), throwing arm (upper arm,
+# forearm), hands joined
 PLANT = (-.006267, .088897, .98902)
 TOGETHER = (.34, -.42, .08), (.05, .95, .3), (-.25, .1, .96)
 LOW_ARM = (-.25, -.95, .17), (.25, .55, .8)

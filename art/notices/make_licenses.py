@@ -15,8 +15,8 @@ COMPONENTS = {
     "Vorbis": "libvorbis0a", "curl": "libcurl4", "OpenSSL": "libssl3", "minizip": "libminizip1", "zlib": "zlib1g",
     "JSON for Modern C++": "nlohmann-json3-dev",
 }
-# Files that the project holds itself: engine/maths/musl. And what only a browser's build contains.
-OWN_COPIES = [{"name": "Emscripten", "parts": [
+# What a copyright file says too much of: the program holds musl's maths alone, and Emscripten's only in a browser.
+STATED_HERE = [{"name": "Emscripten", "parts": [
     {"license": "Expat", "holders": ["2010-2022 The Emscripten Authors"]},
 ]}, {"name": "musl", "parts": [
     {"license": "Expat", "holders": ["2005-2020 Rich Felker, et al.", "2018 Arm Limited"]},
@@ -76,7 +76,7 @@ def whole(name, text):
 def main():
     version = re.search(r"project\(\w+ VERSION ([\d.]+)", (ROOT / "CMakeLists.txt").read_text()).group(1)
     texts = {}
-    components = [{"name": name, "parts": read(package, texts)} for name, package in COMPONENTS.items()] + OWN_COPIES
+    components = [{"name": name, "parts": read(package, texts)} for name, package in COMPONENTS.items()] + STATED_HERE
     notices = {
         "name": "Mirenthal Engine",
         "version": version,

@@ -8,7 +8,7 @@ import bpy
 import numpy as np
 
 if 'bool' not in np.__dict__:
-    np.bool = bool                                     # the importer still asks for it
+    np.bool = bool                                     # the importer of this Blender asks for it
 
 sys.path.insert(0, os.path.dirname(os.path.abspath(__file__)))
 import kit                                             # noqa: E402

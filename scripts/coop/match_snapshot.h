@@ -1,6 +1,5 @@
 // A picture of the match as the friend's device gets it: everybody on the field, the ball, the referee, what was
-// called.
-// Taken where the match is played; read back only whole and possible, whoever sent it.
+// called. Taken where the match is played; read back only whole and possible, whoever sent it.
 //
 // World frame, metres, seconds.
 #pragma once

@@ -32,6 +32,6 @@ struct LayoutSlot {
     std::string_view id, label;
     enum class Form : uint8_t { round, pill, stick } form;
     float width;                                      // at size 1
-    std::vector<MatchButton> buttons;                 // that share the place; none for stick, swing and the old sprint
+    std::vector<MatchButton> buttons;                 // that share the place; none for stick, swing and sprint
 };
 std::span<const LayoutSlot> layout_slots();

@@ -84,7 +84,7 @@ ControlPreferences::ControlPreferences() {
     const Error error = file.load(settings_store::path());
     for (const std::string& key : file.keys(SECTION)) assign(values, key, *file.find(SECTION, key));
 
-    // Catch slow motion was on for many who never asked for it: it starts off once, then stays as the player sets it.
+    // A file without this revision says nothing of catch slow motion: it is off until the player asks for it.
     if (file.whole(SECTION, "realtime_revision", 0) >= REALTIME_REVISION) return;
     values.fielding_focus = false;
     if (error != Error::ok && error != Error::not_found) return;

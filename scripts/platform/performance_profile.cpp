@@ -14,6 +14,7 @@ using namespace engine;
 namespace {
 
 constexpr const char* SECTION = "graphics";
+constexpr const char* LEVEL = "quality_v042";  // key of the tier that the player has chosen
 constexpr size_t RING = 1800;
 constexpr double REPORT_EVERY = 10;  // s
 
@@ -52,7 +53,7 @@ PerformanceProfile::PerformanceProfile(const ControlPreferences& preferences)
 void PerformanceProfile::on_enter_tree() {
     SettingsFile file;
     if (file.load(settings_store::path()) == Error::ok) {
-        level = int(clamp<int64_t>(file.whole(SECTION, "quality_v042", level), 0, 3));
+        level = int(clamp<int64_t>(file.whole(SECTION, LEVEL, level), 0, 3));
         target_fps = _valid_fps(int(clamp<int64_t>(file.whole(SECTION, "target_fps", target_fps), 0, 1000)));
         battery_saver = file.boolean(SECTION, "battery_saver", false);
         auto_frame_rate = file.boolean(SECTION, "auto_frame_rate", true);
@@ -92,7 +93,7 @@ void PerformanceProfile::select_quality(int tier, bool save) {
     level = clamp(tier, 0, 3);
     _apply_tier();
     resize_budget();
-    if (save) _save("quality_v042", level);
+    if (save) _save(LEVEL, level);
 }
 
 void PerformanceProfile::_apply_tier() {

@@ -143,9 +143,10 @@ std::shared_ptr<Material> prepared(const StandardMaterial& own, bool first_perso
     return nullptr;
 }
 
-// A body of another make covers what the older model had apart.
-void hide_obsolete_parts(Node& root) {
-    static constexpr std::string_view OBSOLETE[] = {
+// Where the shirt's cloth is a "Kov_" one, body and clothes have these parts in them: those apart would show twice. Its
+// marks keep others from mending or trimming such a model, and from showing the parts.
+void hide_doubled_parts(Node& root) {
+    static constexpr std::string_view DOUBLED[] = {
         "Belt",           "Belt_Buckle", "Collar",       "Eyebrows",    "Eyelashes",           "Eyes",        "Hair",
         "Head_CapButton", "Head_Visor",  "Jersey_Decal", "Sleeve_Trim", "Uniform_ShirtDetail", "Cleat_Detail"};
     const auto* shirt = root.find_first<MeshInstance>("Uniform_Shirt");
@@ -156,7 +157,7 @@ void hide_obsolete_parts(Node& root) {
     for (MeshInstance* part : root.all<MeshInstance>()) {
         if (part->name == "Uniform_Shirt") part->marks.set("shirt_topology_repaired", true);
         if (part->name == "Cleat_Pair") part->marks.set("cleat_collar_repaired", true);
-        if (std::ranges::find(OBSOLETE, part->name) == std::end(OBSOLETE)) continue;
+        if (std::ranges::find(DOUBLED, part->name) == std::end(DOUBLED)) continue;
         part->visible = false;
         part->marks.set("kov_obsolete", true);
     }
@@ -168,7 +169,7 @@ void apply(Node& root, bool first_person) {
     static std::map<std::tuple<uint64_t, bool, bool>, std::shared_ptr<Material>> cache;
     if (zentrofal_equipment::is_new_model(root)) return zentrofal_equipment::prepare_materials(root, first_person);
     if (!first_person) player_anatomy::install(root);
-    hide_obsolete_parts(root);
+    hide_doubled_parts(root);
     player_mesh_repair::apply(root);
     player_surface_detail::prepare(root);
     for (MeshInstance* instance : root.all<MeshInstance>()) {

@@ -14,7 +14,7 @@ namespace player_mesh_repair {
 
 namespace {
 
-constexpr const char* REPAIRED = "shirt_topology_repaired";
+constexpr const char* REPAIRED = "shirt_topology_repaired";  // mark of a shirt without open seams
 
 // --- the table
 

@@ -12,6 +12,7 @@ namespace player_surface_detail {
 namespace {
 
 constexpr float COLLAR = 0.124f;  // m, mean height of the highest triangles that stay on a shoe
+// Marks: of shoes that are cut low, of a model that has its details.
 constexpr const char *LOW = "cleat_collar_repaired", *DETAILED = "surface_detail_v080";
 
 // --- materials

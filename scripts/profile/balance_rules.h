@@ -43,7 +43,7 @@ struct Character {
     std::string_view name, body, role;  // as shown
     Ratings base;
 };
-// The first PLAYABLE of them can be played; the others come from old profiles only.
+// The first PLAYABLE of them can be played; the others only keep their levels in saved profiles.
 inline constexpr std::array<Character, 8> CHARACTERS = {{
     {"normal", "남자 선수", "182cm · 균형형", "공수 균형형", {1.0, 1.0, 1.0, 1.0, 1.0}},
     {"pitcher", "투수", "182cm · 투수", "제구·송구 우세 · 타격 약점", {0.95, 1.0, 0.95, 1.04, 1.06}},

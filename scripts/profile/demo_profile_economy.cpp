@@ -121,12 +121,12 @@ ProfileResult DemoProfile::exchange_diamonds_for_coins(std::string_view id) {
 ProfileResult DemoProfile::reconcile_economy(int64_t promotions) {
     if (read_only) return _refuse("");
     if (economy_version < balance_rules::ECONOMY_VERSION) {
-        // Promotions from before the bonus existed do not earn it.
+        // Promotions that a file without this version brings along earn no bonus.
         const ProfileRecord before = *this;
         economy_version = balance_rules::ECONOMY_VERSION;
         first_promotion_bonus_claimed = promotions > 0;
-        const ProfileResult migrated = _commit(before, "");
-        if (!migrated.ok) return migrated;
+        const ProfileResult marked = _commit(before, "");
+        if (!marked.ok) return marked;
     }
     if (promotions <= 0 || first_promotion_bonus_claimed) return add_diamonds(0);
     const ProfileRecord before = *this;

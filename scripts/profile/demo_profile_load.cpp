@@ -160,7 +160,7 @@ void DemoProfile::_repair(const Json& stored) {
     first_promotion_bonus_claimed = flag("first_promotion_bonus_claimed");
     gold = whole("gold", 500, 0, GOLD_LIMIT);
 
-    // Items. Players from before the shop keep what they played with.
+    // Items. A file that lists none has these three.
     const auto own = [&](std::string_view item) {
         if (shop_catalog::find(item) && !_owns_item(item)) shop_owned.emplace_back(item);
     };
@@ -187,11 +187,11 @@ void DemoProfile::_repair(const Json& stored) {
     gear_options.sliding_hand = json::at(value("gear_options"), "sliding_hand") == "R" ? "R" : "L";
 
     // Who he is.
-    const std::string legacy_name = text(stored.contains("team_name")  ? "team_name"
+    const std::string any_name = text(stored.contains("team_name")  ? "team_name"
                                          : stored.contains("nickname") ? "nickname"
                                                                        : "player_name");
-    team_name = _clean_team_name(legacy_name);
-    player_name = _clean_team_name(stored.contains("player_name") ? text("player_name") : legacy_name);
+    team_name = _clean_team_name(any_name);
+    player_name = _clean_team_name(stored.contains("player_name") ? text("player_name") : any_name);
     country_code = _clean_country(text("country_code"));
     age_band = holds(AGE_BANDS, text("age_band")) ? text("age_band") : "";
     profile_public = flag("profile_public");
@@ -252,13 +252,14 @@ void DemoProfile::_repair(const Json& stored) {
     const Json& rows = value("upgrades");
     for (size_t i = 0; i < upgrades.size(); ++i) upgrades[i] = levels(json::at(rows, balance_rules::CHARACTERS[i].id));
     if (rows.is_object()) {
-        // Sold characters once shared the levels of the normal one.
+        // A sold character without a row has the levels of the normal one.
         for (std::string_view id : modular_equipment::KINDS) {
             if (!json::at(rows, id).is_object() && _owns_character(id))
                 upgrades[size_t(balance_rules::character_index(id))] = upgrades[0];
         }
-        for (const char* retired : {"female", "photo_174_90"}) {
-            const auto row = levels(json::at(rows, retired));
+        // Rows of bodies that nobody can choose count for the normal one.
+        for (const char* body : {"female", "photo_174_90"}) {
+            const auto row = levels(json::at(rows, body));
             for (size_t stat = 0; stat < row.size(); ++stat) upgrades[0][stat] = std::max(upgrades[0][stat], row[stat]);
         }
     }

@@ -99,7 +99,7 @@ PitchForm PitchFormProfile::sanitize(const PitchForm& edited) {
 
 PitchForm PitchFormProfile::sanitize(const Json& stored) {
     PitchForm form;
-    // Forms from before the arm slots knew only over and under.
+    // A form without an arm slot says by its style whether it throws from below.
     if (json::whole(json::at(stored, "style")) == 1) form.arm_slot = 3;
     for (const Choice& item : CHOICES) {
         form.*item.field = int(clamp<int64_t>(json::whole(json::at(stored, item.key), form.*item.field), 0, item.last));

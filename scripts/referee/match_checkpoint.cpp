@@ -16,7 +16,7 @@ namespace {
 
 constexpr std::array<std::string_view, 8> CHARACTERS = {"normal", "pitcher", "catcher", "five_tool", "power_slugger",
                                                         "veteran_catcher", "thin", "stocky"};
-constexpr std::array<std::string_view, 2> RETIRED_CHARACTERS = {"female", "photo_174_90"};
+constexpr std::array<std::string_view, 2> BODIES_ALONE = {"female", "photo_174_90"};  // saved, but no characters
 constexpr std::array<std::string_view, 2> GRIPS = {"short", "long"};
 
 bool one_of(const auto& names, std::string_view name) { return std::ranges::find(names, name) != names.end(); }
@@ -125,7 +125,7 @@ std::optional<MatchCheckpoint> from_record(const Record& saved) {
     match.rules = *rules;
     match.role = saved.at("role").text();
     match.character = saved.at("character").text();
-    if (one_of(RETIRED_CHARACTERS, match.character)) {
+    if (one_of(BODIES_ALONE, match.character)) {
         match.character = match.role == "P" ? "pitcher" : match.role == "C" ? "catcher" : "normal";
     }
     match.match_id = saved.at("match_id").text();

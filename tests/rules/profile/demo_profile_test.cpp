@@ -239,7 +239,7 @@ TEST_F(Profile, Values_are_repaired_against_each_other) {
     EXPECT_EQ(profile.pitch_loadout, (std::array{4, 0, 1, 2}));
     EXPECT_EQ(profile.signature_pitch, 4);
     EXPECT_EQ(profile.wins, 4);
-    // The retired characters' levels go to the normal one, after a sold character has taken his.
+    // Levels of bodies that nobody can choose go to the normal one, after a sold character has taken his.
     load({{"upgrades", {{"normal", {{"power", 3}}}, {"female", {{"power", 7}}}}}, {"shop_owned", {"char_five_tool"}}});
     EXPECT_EQ(profile.level("power", "normal"), 7);
     EXPECT_EQ(profile.level("power", "five_tool"), 3);

@@ -198,19 +198,19 @@ TEST(MatchCheckpoint, WhatCannotBeBelievedReadsAsNone) {
     EXPECT_TRUE(MatchCheckpoint::read());
 }
 
-TEST(MatchCheckpoint, AFileOfAnOlderGameGoesOn) {
+TEST(MatchCheckpoint, AFileThatLacksKeysGoesOn) {
     TemporaryFolder folder;
     ASSERT_TRUE(under_way().save());
     engine::Bytes bytes;
     engine::files::read(MatchCheckpoint::path(), bytes);
-    Record old = engine::decode(bytes)->record();
+    Record lean = engine::decode(bytes)->record();
     for (const char* key : {"highlights", "pitchers", "pitch_release_serial", "grip_mode", "pitcher_recovery"}) {
-        old.erase(key);
+        lean.erase(key);
     }
-    old["role"] = "C";
-    old["character"] = "photo_174_90";
-    old["difficulty"] = 7;
-    engine::files::write_whole(MatchCheckpoint::path(), engine::encode(old));
+    lean["role"] = "C";
+    lean["character"] = "photo_174_90";
+    lean["difficulty"] = 7;
+    engine::files::write_whole(MatchCheckpoint::path(), engine::encode(lean));
     const std::optional<MatchCheckpoint> read = MatchCheckpoint::read();
     ASSERT_TRUE(read);
     EXPECT_EQ(read->character, "catcher");
