@@ -124,17 +124,23 @@ int64_t Database::run(std::string_view text, const std::vector<Bound>& values) {
 
 int64_t Database::last_id() const { return sqlite3_last_insert_rowid(_file); }
 
-Transaction::Transaction(Database& database) : _database(database) { _database.run("BEGIN IMMEDIATE"); }
+Transaction::Transaction(Database& database) : _database(database), _inner(database._transactions > 0) {
+    _database.run(_inner ? "SAVEPOINT inside" : "BEGIN IMMEDIATE");
+    ++_database._transactions;
+}
 
 void Transaction::commit() {
-    _database.run("COMMIT");
+    _database.run(_inner ? "RELEASE inside" : "COMMIT");
     _open = false;
+    --_database._transactions;
 }
 
 Transaction::~Transaction() {
     if (!_open) return;
+    --_database._transactions;
     try {
-        _database.run("ROLLBACK");
+        _database.run(_inner ? "ROLLBACK TO inside" : "ROLLBACK");
+        if (_inner) _database.run("RELEASE inside");
     } catch (const DatabaseError& error) {
         engine::log_error(error.what());  // SQLite undoes a broken transaction by itself
     }

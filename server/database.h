@@ -67,15 +67,17 @@ public:
     int64_t last_id() const;  // of the row inserted last
 
 private:
+    friend class Transaction;
     sqlite3_stmt* prepared(std::string_view statement, const std::vector<Bound>& values);
     [[noreturn]] void fail(std::string_view doing) const;
     void close();
 
     sqlite3* _file = nullptr;
     std::unordered_map<std::string, sqlite3_stmt*> _statements;
+    int _transactions = 0;  // open, one within another
 };
 
-// All or nothing: undone unless committed.
+// All or nothing: undone unless committed. One within another is on the disk with the outer one.
 class Transaction {
 public:
     explicit Transaction(Database& database);
@@ -86,7 +88,7 @@ public:
 
 private:
     Database& _database;
-    bool _open = true;
+    bool _inner, _open = true;
 };
 
 }  // namespace server
