@@ -6,33 +6,16 @@ using namespace server_load;
 
 namespace {
 
-struct Load {
-    int port = 0;
-    SSL_CTX* tls = nullptr;
-    Clock::time_point begin, end;
-};
-
-awaitable<std::string> ask(Connection& connection, std::string line) {
-    if (!co_await connection.write(line + "\n")) throw std::runtime_error("the server hung up");
-    std::string answer;
-    while (!answer.ends_with('\n')) {
-        const std::string_view came = co_await connection.read();
-        if (came.empty()) throw std::runtime_error("the server hung up");
-        answer += came;
-    }
-    co_return answer;
-}
-
 awaitable<void> sit(Thread& thread, const Load& load, Clock::duration after) {
     co_await thread.wait(after);
     const auto connection = co_await connect(thread, load.port, load.tls);
     const std::string welcome =
-        co_await ask(*connection, R"({"op":"hello","protocol":1,"nickname":"Player","token":""})");
+        co_await ask_lobby(*connection, R"({"op":"hello","protocol":1,"nickname":"Player","token":""})");
     thread.missed += welcome.find("\"welcome\"") == welcome.npos;
     while (Clock::now() < load.end) {
         co_await thread.wait(20s);
         const auto sent = Clock::now();
-        const std::string answer = co_await ask(*connection, R"({"op":"ping","request_id":"1"})");
+        const std::string answer = co_await ask_lobby(*connection, R"({"op":"ping","request_id":"1"})");
         thread.missed += answer.find("\"ok\"") == answer.npos;
         if (sent >= load.begin && sent < load.end)
             thread.times.push_back(std::chrono::duration<double, std::milli>(Clock::now() - sent).count());

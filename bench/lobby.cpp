@@ -64,7 +64,7 @@ void turn_pages(benchmark::State& state) {
             worst = std::max(worst, taken);
             if (taken > slowest) slowest = taken, name = what;
         };
-        for (const LobbyPage& page : LOBBY_PAGES) open(page.id, [&] { menu.open_page(page.id); });
+        for (const LobbyPage& page : LOBBY_PAGES) open(page.id, [&] { menu.open_page(page); });
         for (const ShopItem& item : shop_catalog::items())
             open(item.id, [&] { lobby_pages::open_shop(menu, item.category, "all", item.id); });
         state.SetIterationTime(worst);

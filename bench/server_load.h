@@ -62,6 +62,32 @@ inline awaitable<std::unique_ptr<Connection>> connect(Thread& thread, int port, 
     co_return connection;
 }
 
+struct Load {
+    int port = 0;
+    SSL_CTX* tls = nullptr;
+    Clock::time_point begin, end;
+};
+
+// One line to the lobby of the clubs, and what comes back until the end of a line.
+inline awaitable<std::string> ask_lobby(Connection& connection, std::string line) {
+    if (!co_await connection.write(line + "\n")) throw std::runtime_error("the server hung up");
+    std::string answer;
+    while (!answer.ends_with('\n')) {
+        const std::string_view came = co_await connection.read();
+        if (came.empty()) throw std::runtime_error("the server hung up");
+        answer += came;
+    }
+    co_return answer;
+}
+
+inline std::string times_text(std::vector<double> times) {
+    std::sort(times.begin(), times.end());
+    const auto at = [&](double share) { return times.empty() ? 0.0 : times[size_t(share * double(times.size() - 1))]; };
+    char text[100];
+    std::snprintf(text, sizeof text, "half %.1f ms, 99%% %.1f ms, all %.1f ms", at(0.5), at(0.99), at(1));
+    return text;
+}
+
 // Runs play(thread, 0), play(thread, 1), ... on a few threads until all are through, and reports what happened from
 // `begin` to `end`.
 template <class Play>
@@ -91,12 +117,10 @@ void run(int coroutines, const test_support::RunningServer* server, Clock::time_
         times.insert(times.end(), thread->times.begin(), thread->times.end());
         missed += thread->missed;
     }
-    std::sort(times.begin(), times.end());
-    const auto at = [&](double share) { return times.empty() ? 0.0 : times[size_t(share * double(times.size() - 1))]; };
     std::printf("%.0f answers/s, %d not as they should be\n"
-                "answer after: half %.1f ms, 99%% %.1f ms, all %.1f ms\n"
+                "answer after: %s\n"
                 "processors busy: server %.2f, load %.2f; server holds %.0f MB\n",
-                double(times.size()) / seconds, missed, at(0.5), at(0.99), at(1), server_used, load_used, memory);
+                double(times.size()) / seconds, missed, times_text(times).c_str(), server_used, load_used, memory);
 }
 
 }  // namespace server_load

@@ -1,6 +1,7 @@
 # Components without scene, renderer or window, one a line.
 set(RULES_SOURCES
     ball/ball_physics.cpp
+    ball/ball_rules.cpp
     ball/batting_physics.cpp
     ball/field_boundary.cpp
     ball/pitch_physics.cpp

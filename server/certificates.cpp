@@ -1,5 +1,6 @@
 #include "server/certificates.h"
 
+#include <algorithm>
 #include <cstdio>
 #include <memory>
 #include <set>
@@ -15,6 +16,7 @@
 #include <openssl/x509v3.h>
 #include <unistd.h>
 
+#include "engine/core/log.h"
 #include "engine/io/files.h"
 
 namespace server {
@@ -29,7 +31,8 @@ using Certificate = std::unique_ptr<X509, Release<X509_free>>;
 using Names = std::unique_ptr<GENERAL_NAMES, Release<GENERAL_NAMES_free>>;
 using File = std::unique_ptr<FILE, Release<std::fclose>>;
 
-constexpr long DAY = 86400;
+constexpr int64_t DAY = 86400;
+constexpr int AUTHORITY_HOLDS = 3650, CERTIFICATE_HOLDS = 820;  // days; browsers take none that holds longer
 
 void add_extension(X509* to, X509* issuer, int kind, const std::string& value) {
     X509V3_CTX context;
@@ -41,15 +44,15 @@ void add_extension(X509* to, X509* issuer, int kind, const std::string& value) {
 }
 
 // Without an issuer it is an authority that vouches for itself.
-Certificate certify(EVP_PKEY* key, const std::string& name, long days, X509* issuer) {
+Certificate certify(EVP_PKEY* key, const std::string& name, time_t from, time_t until, X509* issuer) {
     Certificate made(X509_new());
     X509_set_version(made.get(), X509_VERSION_3);
     uint64_t serial = 0;
     if (!key || RAND_bytes(reinterpret_cast<unsigned char*>(&serial), sizeof serial) != 1)
         throw std::runtime_error("the system gives no random numbers");
     ASN1_INTEGER_set_uint64(X509_get_serialNumber(made.get()), serial >> 1);
-    X509_gmtime_adj(X509_getm_notBefore(made.get()), -DAY);
-    X509_gmtime_adj(X509_getm_notAfter(made.get()), days * DAY);
+    ASN1_TIME_set(X509_getm_notBefore(made.get()), from);
+    ASN1_TIME_set(X509_getm_notAfter(made.get()), until);
     X509_set_pubkey(made.get(), key);
     X509_NAME_add_entry_by_txt(X509_get_subject_name(made.get()), "CN", MBSTRING_UTF8,
                                reinterpret_cast<const unsigned char*>(name.c_str()), -1, -1, 0);
@@ -109,7 +112,8 @@ void save(const std::filesystem::path& path, X509* certificate) {
 
 }  // namespace
 
-TlsFiles make_certificate(const std::filesystem::path& folder) {
+TlsFiles make_certificate(const std::filesystem::path& folder, const WallClock& clock) {
+    time_t now = time_t(clock());
     const auto authority_file = folder / "authority.pem", authority_key_file = folder / "authority.key";
     Key authority_key;
     Certificate authority;
@@ -120,16 +124,25 @@ TlsFiles make_certificate(const std::filesystem::path& folder) {
         // Players trust the old one: it is for the owner to say that a new one shall be made.
         if (!authority_key || !authority || X509_check_private_key(authority.get(), authority_key.get()) != 1)
             throw std::runtime_error(authority_file.string() + " and its key cannot be read");
-    } else {
+    }
+    const bool expired = authority && X509_cmp_time(X509_get0_notAfter(authority.get()), &now) < 0;
+    if (expired) {
+        engine::log_warning("The authority of this server has expired, and a new one was made. Nobody can join who"
+                            " has the old file game_server.pem.");
+    }
+    // The clock may be put right while the server runs.
+    now = std::max<time_t>(now, EARLIEST_TIME);
+    if (!authority || expired) {
         authority_key.reset(EVP_EC_gen("P-256"));
-        authority = certify(authority_key.get(), "Dalvorin game server", 3650, nullptr);
+        authority = certify(authority_key.get(), "Dalvorin game server", EARLIEST_TIME, now + AUTHORITY_HOLDS * DAY,
+                            nullptr);
         X509_sign(authority.get(), authority_key.get(), EVP_sha256());
         save(authority_key_file, authority_key.get());
         save(authority_file, authority.get());
     }
     const Key key(EVP_EC_gen("P-256"));
-    const Certificate certificate =
-        certify(key.get(), "Dalvorin game server, this machine", 820, authority.get());
+    const Certificate certificate = certify(key.get(), "Dalvorin game server, this machine", now - DAY,
+                                            now + CERTIFICATE_HOLDS * DAY, authority.get());
     add_extension(certificate.get(), authority.get(), NID_ext_key_usage, "serverAuth");
     add_extension(certificate.get(), authority.get(), NID_subject_alt_name, own_names());
     X509_sign(certificate.get(), authority_key.get(), EVP_sha256());

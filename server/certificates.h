@@ -5,12 +5,13 @@
 #include <string>
 
 #include "server/network.h"
+#include "server/wall_clock.h"
 
 namespace server {
 
-// authority.pem and authority.key stay in the folder for ten years; the certificate is made anew with each call.
-// Throws std::runtime_error where nothing can be written.
-TlsFiles make_certificate(const std::filesystem::path& folder);
+// authority.pem and authority.key stay in the folder until they expire, after ten years; the certificate is made anew
+// with each call. Throws std::runtime_error where nothing can be written.
+TlsFiles make_certificate(const std::filesystem::path& folder, const WallClock& clock = unix_time);
 
 // The name for which a certificate was made. Throws std::runtime_error where it has none.
 std::string certified_name(const std::filesystem::path& certificate);

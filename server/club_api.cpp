@@ -10,7 +10,7 @@ namespace server {
 
 static constexpr size_t TOKEN_LENGTH = 48, PLAYER_NAME_LENGTH = 16, ROSTER_SIZE = 15;
 static constexpr int64_t MOST_PLAYERS = 5'000'000;  // the disk's share
-static constexpr int NEWCOMERS_AN_HOUR = 200;       // from one address, which may be a whole mobile network's
+static constexpr int NEWCOMERS_AN_HOUR = 200;       // from one household, which may be a whole mobile network's
 static constexpr size_t DEAL_ID_LENGTH = 64;
 static constexpr int DEALS_KEPT = 8;  // the newest of a player; his game asks for one at a time
 static constexpr int DRAFT_SHOWN = 50, TABLE_SHOWN = 20, REWARDS_SHOWN = 100, TROPHIES_SHOWN = 100;
@@ -38,7 +38,8 @@ ClubApi::ClubApi(const std::filesystem::path& folder, WallClock clock)
              "CREATE INDEX rewards ON reward (player)",
              "CREATE TABLE season (number INTEGER NOT NULL, ends INTEGER NOT NULL)",
              "CREATE TABLE deal (number INTEGER PRIMARY KEY, player INTEGER NOT NULL REFERENCES player,"
-             " id TEXT NOT NULL, answer TEXT NOT NULL, UNIQUE (player, id))"}) {
+             " id TEXT NOT NULL, answer TEXT NOT NULL, UNIQUE (player, id))"}),
+      _newcomers(NEWCOMERS_AN_HOUR) {
     if (_data.rows("SELECT 1 FROM season").empty())
         _data.run("INSERT INTO season VALUES (1, ?)", {int64_t(_clock()) + SEASON_LENGTH});
     const Row season = _data.rows("SELECT number, ends FROM season").front();
@@ -46,9 +47,15 @@ ClubApi::ClubApi(const std::filesystem::path& folder, WallClock clock)
     _season_ends = season.whole(1);
 }
 
+void ClubApi::together(const std::function<void()>& answers) {
+    Transaction all(_data);
+    answers();
+    all.commit();
+}
+
 Reply ClubApi::answer(const Request& request) {
     const int64_t now = int64_t(_clock());
-    if (now >= _season_ends) _end_season(now);
+    if (now >= EARLIEST_TIME) _keep_season(now);
 
     const Json& fields = request.body;
     if (json::whole(json::at(fields, "protocol")) != 1) return {200, refused("version")};
@@ -128,7 +135,7 @@ Json ClubApi::_register(const Request& request) {
     if (!name) return refused("invalid_name");
     const int64_t hour = int64_t(_clock()) / 3600;
     if (std::exchange(_hour, hour) != hour) _newcomers.clear();
-    if (!request.address.empty() && ++_newcomers[request.address] > NEWCOMERS_AN_HOUR) return refused("busy");
+    if (!_newcomers.take(request.household)) return refused("busy");
     if (_data.rows("SELECT max(id) FROM player").front().whole(0) >= MOST_PLAYERS) return refused("busy");
     const std::string token = random_token(TOKEN_LENGTH);
     _data.run("INSERT INTO player (token, name) VALUES (?, ?)", {hash_of(token), *name});
@@ -253,6 +260,14 @@ Json ClubApi::_claim(const Player& player) {
     _data.run("DELETE FROM reward WHERE player = ?", {player.id});
     change.commit();
     return {{"ok", true}, {"diamonds", diamonds}};
+}
+
+void ClubApi::_keep_season(int64_t now) {
+    if (_season_ends < EARLIEST_TIME || _season_ends > now + SEASON_LENGTH) {  // by a clock that was wrong
+        _season_ends = now + SEASON_LENGTH;
+        _data.run("UPDATE season SET ends = ?", {_season_ends});
+    }
+    if (now >= _season_ends) _end_season(now);
 }
 
 // Seasons that passed while the server was down had no matches: they count, and bring nothing.

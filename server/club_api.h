@@ -6,6 +6,7 @@
 
 #include "server/database.h"
 #include "server/http.h"
+#include "server/shares.h"
 #include "server/wall_clock.h"
 
 namespace server {
@@ -14,6 +15,7 @@ class ClubApi final : public Service {
 public:
     explicit ClubApi(const std::filesystem::path& folder, WallClock clock = unix_time);
     Reply answer(const Request& request) override;
+    void together(const std::function<void()>& answers) override;
 
 private:
     struct Player {
@@ -35,12 +37,13 @@ private:
 
     std::vector<Player> _players(std::string_view which, const std::vector<Bound>& values);
     Json _cards(std::string_view which, const std::vector<Bound>& values);
+    void _keep_season(int64_t now);
     void _end_season(int64_t now);
 
     WallClock _clock;
     Database _data;
     int64_t _season = 1, _season_ends = 0;
-    std::unordered_map<std::string, int> _newcomers;  // by address, within the hour
+    Shares _newcomers;  // within the hour
     int64_t _hour = 0;
 };
 

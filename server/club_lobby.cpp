@@ -1,5 +1,7 @@
 #include "server/club_lobby.h"
 
+#include <cmath>
+
 #include "engine/core/log.h"
 #include "engine/core/text.h"
 
@@ -9,15 +11,16 @@ namespace json = engine::json;
 
 static constexpr int PROTOCOL = 1, DEPTH_LIMIT = 32;
 static constexpr double HELLO_WITHIN = 15.0;  // seconds
+static constexpr double CHANGES_AT_ONCE = 30, CHANGES_A_SECOND = 0.1;  // of clubs, by one household
 static constexpr size_t NICKNAME_LENGTH = 20, ECHO_LENGTH = 40;
 
 const std::unordered_map<std::string_view, ClubLobby::Handler> ClubLobby::HANDLERS = {
     {"ping", {&ClubLobby::_ping, Handler::anywhere}},
-    {"club_create", {&ClubLobby::_found_club, Handler::anywhere}},
-    {"club_join", {&ClubLobby::_join_club, Handler::anywhere}},
-    {"club_invite", {&ClubLobby::_invite, Handler::anywhere}},
-    {"club_leave", {&ClubLobby::_leave_club, Handler::anywhere}},
-    {"club_transfer", {&ClubLobby::_hand_club_over, Handler::anywhere}},
+    {"club_create", {&ClubLobby::_found_club, Handler::in_clubs}},
+    {"club_join", {&ClubLobby::_join_club, Handler::in_clubs}},
+    {"club_invite", {&ClubLobby::_invite, Handler::in_clubs}},
+    {"club_leave", {&ClubLobby::_leave_club, Handler::in_clubs}},
+    {"club_transfer", {&ClubLobby::_hand_club_over, Handler::in_clubs}},
     {"room_create", {&ClubLobby::_open_room, Handler::anywhere}},
     {"room_join", {&ClubLobby::_join_room, Handler::anywhere}},
     {"room_leave", {&ClubLobby::_leave_room, Handler::in_room}},
@@ -64,6 +67,8 @@ void ClubLobby::line(LineClient& client, std::string_view text) {
         }
         client.send(json::write(answer));
     }
+    // A page of another site can send a line to this machine only within what is none.
+    if (refusal == "invalid_packet" && !_visitors.at(client.id).player) client.close();
     _send_news();
 }
 
@@ -76,10 +81,18 @@ Refusal ClubLobby::_run(Visitor& visitor, Command& command) {
     if (found == HANDLERS.end()) return "unknown_command";
     const Handler& handler = found->second;
     if (handler.where == Handler::in_room && !_seats.contains(visitor.player)) return "not_in_room";
+    if (handler.where == Handler::in_clubs && !_may_change_clubs(visitor)) return "rate_limited";
     return (this->*handler.run)(visitor, command);
 }
 
 Refusal ClubLobby::_ping(Visitor&, Command&) { return {}; }
+
+// While one change goes to the disk all others wait, those who speak included.
+bool ClubLobby::_may_change_clubs(const Visitor& visitor) {
+    const std::string& household = visitor.client->household;
+    return household.empty() ||
+           _changes.try_emplace(household, CHANGES_AT_ONCE, CHANGES_A_SECOND).first->second.take(_clock());
+}
 
 // ---------------------------------------------------------------- coming and going
 
@@ -88,11 +101,10 @@ Refusal ClubLobby::_hello(Visitor& visitor, const Json& hello) {
     if (json::whole(json::at(hello, "protocol")) != PROTOCOL) return "protocol_mismatch";
     const std::string typed = engine::first_characters(json::text(json::at(hello, "nickname")), NICKNAME_LENGTH);
     const std::string nickname = name_in(typed, 1, NICKNAME_LENGTH).value_or("선수");
-    int64_t player = 0;
-    std::string token;
-    if (const Refusal refusal = _clubs.admit(json::text(json::at(hello, "token")), nickname, player, token);
-        !refusal.empty())
-        return refusal;
+    LobbyClubs::Player known{0, nickname, json::text(json::at(hello, "token"))};
+    const bool renew = !known.token.empty() && _may_change_clubs(visitor);
+    if (const Refusal refusal = _clubs.admit(known, renew); !refusal.empty()) return refusal;
+    const int64_t player = known.id;
     const LobbyClubs::Club club = _clubs.club_of(player);
 
     // His newest line counts. The older one is left open for a while, or its player would read only that it was closed.
@@ -103,12 +115,13 @@ Refusal ClubLobby::_hello(Visitor& visitor, const Json& hello) {
     }
     visitor.player = player;
     visitor.nickname = nickname;
+    visitor.token = known.token;
     _online[player] = &visitor;
 
     visitor.client->send(json::write({{"type", "welcome"},
                                       {"protocol", PROTOCOL},
                                       {"player_id", std::to_string(player)},
-                                      {"token", token},
+                                      {"token", known.token},
                                       {"nickname", nickname},
                                       {"club", _record(club)},
                                       {"gameplay_available", false}}));
@@ -145,6 +158,10 @@ void ClubLobby::closed(LineClient& client) {
 
 void ClubLobby::tick() {
     const double now = _clock();
+    if (std::abs(now - _changes_since) > 3600) {  // most are not heard of again
+        _changes.clear();
+        _changes_since = now;
+    }
     for (const auto& [id, visitor] : _visitors) {
         if (!visitor.player && now - visitor.since > HELLO_WITHIN) visitor.client->close();
     }

@@ -37,7 +37,7 @@ private:
         LineClient* client = nullptr;
         double since = 0.0;  // when the line became nobody's
         int64_t player = 0;
-        std::string nickname;
+        std::string nickname, token;
         Refusal stranger = "hello_first";  // what commands of nobody's line are told
         Allowance commands{30, 10}, codes{10, 0.3}, chat{5, 1}, voice{100, 60};
     };
@@ -48,13 +48,14 @@ private:
     };
     struct Handler {
         Refusal (ClubLobby::*run)(Visitor&, Command&);
-        enum { anywhere, in_room } where;
+        enum { anywhere, in_room, in_clubs } where;  // what is done in clubs waits for the disk
     };
     static const std::unordered_map<std::string_view, Handler> HANDLERS;
 
     Refusal _run(Visitor& visitor, Command& command);
     Refusal _hello(Visitor& visitor, const Json& hello);
     Refusal _ping(Visitor& visitor, Command& command);
+    bool _may_change_clubs(const Visitor& visitor);
 
     Refusal _found_club(Visitor& visitor, Command& command);
     Refusal _join_club(Visitor& visitor, Command& command);
@@ -88,6 +89,8 @@ private:
 
     WallClock _clock;
     LobbyClubs _clubs;
+    std::unordered_map<std::string, Allowance> _changes;  // by household
+    double _changes_since = 0.0;
     std::unordered_map<uint64_t, Visitor> _visitors;   // by the line's id
     std::unordered_map<int64_t, Visitor*> _online;     // by player
     std::unordered_map<std::string, ClubRoom> _rooms;  // by code

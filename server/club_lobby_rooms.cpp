@@ -18,14 +18,14 @@ static std::string code_in(const engine::Json& fields) {
 Refusal ClubLobby::_found_club(Visitor& visitor, Command& command) {
     const auto name = name_in(json::at(command.fields, "name"), 1, CLUB_NAME_LENGTH);
     if (!name) return "invalid_text";
-    const Refusal refusal = _clubs.found(visitor.player, *name);
+    const Refusal refusal = _clubs.found({visitor.player, visitor.nickname, visitor.token}, *name);
     if (refusal.empty()) _show_club(_clubs.club_of(visitor.player));
     return refusal;
 }
 
 Refusal ClubLobby::_join_club(Visitor& visitor, Command& command) {
     if (!visitor.codes.take(_clock())) return "rate_limited";
-    const Refusal refusal = _clubs.join(visitor.player, code_in(command.fields));
+    const Refusal refusal = _clubs.join({visitor.player, visitor.nickname, visitor.token}, code_in(command.fields));
     if (refusal.empty()) _show_club(_clubs.club_of(visitor.player));
     return refusal;
 }

@@ -39,6 +39,10 @@ struct Lane {
     asio::io_context context{1};
 };
 
+// Whom limits count as one: an address, and with IPv6, where everybody has as many as he likes, its first half in 16
+// digits. "" for this machine, where a proxy may stand for many, and for what is no address.
+std::string household_of(const std::string& address);
+
 class Connection {
 public:
     Connection(Lane& lane, asio::ip::tcp::socket socket, Tls tls, std::string from = "");
@@ -65,7 +69,7 @@ public:
     std::pair<asio::ip::tcp::socket, Tls> release(Lane& to);
 
     const uint64_t id;  // never used again
-    const std::string address;  // of the other side; "" where it may stand for many: this machine, a proxy
+    const std::string household;  // of the other side; "" where it may stand for many: this machine, a proxy
 
 private:
     struct Step {

@@ -3,6 +3,7 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <string>
 #include <string_view>
 
@@ -20,7 +21,7 @@ struct Request {
     std::string text;               // instead of it for a light service: the body as it came
     uint64_t connection = 0;        // the same for all requests of one connection, never used again
     bool takes_gzip = false;        // the answer may be compressed
-    std::string address;            // of the player; "" on this machine, where a proxy may stand for many
+    std::string household;          // whom limits count as one; "" for who asks from this machine itself
 };
 
 struct Reply {
@@ -38,6 +39,9 @@ public:
     virtual ~Service() = default;
     // An exception is logged and answered with 500 and the error "unavailable".
     virtual Reply answer(const Request& request) = 0;
+    // `answers` answers all who were waiting; they are told once this has returned. A service with a database keeps in
+    // one go what they changed, so that nobody waits for the disk once for each of the others.
+    virtual void together(const std::function<void()>& answers) { answers(); }
     // A light one never waits, may be called from many threads at once and reads the text by itself.
     virtual bool is_light() const { return false; }
 };

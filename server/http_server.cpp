@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <condition_variable>
-#include <deque>
 #include <functional>
 #include <mutex>
 #include <thread>
@@ -27,16 +26,30 @@ using Parser = http::request_parser<http::string_body>;
 using namespace std::chrono_literals;
 
 static constexpr size_t BODY_LIMIT = 256 * 1024, HEAD_LIMIT = 16 * 1024;
+static constexpr size_t COMMAND_LIMIT = 32 * 1024;  // of a body that is read as JSON here
 static constexpr auto REQUEST_TIME = 20s, IDLE_TIME = 600s;
+static constexpr auto STILL_TIME = 60s;  // a line on which nothing moved for so long is broken, a slow one is not
+static constexpr const char* FORWARDED_FOR = "X-Forwarded-For";
 static constexpr int DEPTH_LIMIT = 32, REQUESTS_A_SECOND = 100;
-static constexpr size_t PIECE = 256 * 1024;  // of a long body; each has REQUEST_TIME to get through
+static constexpr size_t PIECE = 16 * 1024;  // of what is sent; then others on the thread have their turn
 
 namespace {
 
-std::string_view field(const Parser::value_type& message, http::field name) {
+template <class Name> std::string_view field(const Parser::value_type& message, Name name) {
     const auto value = message[name];
     return {value.data(), value.size()};
 }
+
+// A page that another site has sent into a player's browser asks in his name, and from his machine.
+bool is_foreign(const Parser::value_type& message) {
+    const std::string_view origin = field(message, http::field::origin);
+    const size_t scheme = origin.find("://");
+    return !origin.empty() && (scheme == origin.npos || origin.substr(scheme + 3) != field(message, http::field::host));
+}
+
+Reply refusal(int status, const char* error) { return {status, {{"ok", false}, {"error", error}}}; }
+
+const Reply UNAVAILABLE = refusal(500, "unavailable");
 
 // A service and its thread, if it needs one. Each connection waits for its answer, so there are never more jobs than
 // connections.
@@ -63,18 +76,22 @@ public:
             [this, &request](auto handler) {
                 // Shared, since a std::function must be copyable.
                 const auto back = std::make_shared<decltype(handler)>(std::move(handler));
-                add([this, &request, back] {
-                    const auto executor = asio::get_associated_executor(*back);
-                    asio::post(executor, [back = std::move(*back), reply = answer(request)]() mutable {
-                        back(std::move(reply));
-                    });
-                });
+                add({request, [back](Reply reply) {
+                         const auto executor = asio::get_associated_executor(*back);
+                         asio::post(executor, [back = std::move(*back), reply = std::move(reply)]() mutable {
+                             back(std::move(reply));
+                         });
+                     }});
             },
             asio::use_awaitable);
     }
 
 private:
-    void add(std::function<void()> job) {
+    struct Job {
+        const Request& request;  // its connection waits
+        std::function<void(Reply)> tell;
+    };
+    void add(Job job) {
         {
             const std::lock_guard lock(_mutex);
             _jobs.push_back(std::move(job));
@@ -86,31 +103,41 @@ private:
         for (;;) {
             _came.wait(lock, [this] { return _ending || !_jobs.empty(); });
             if (_ending) return;
-            std::deque<std::function<void()>> jobs = std::exchange(_jobs, {});
+            const std::vector<Job> jobs = std::exchange(_jobs, {});
             lock.unlock();
-            for (const auto& job : jobs) job();
-            jobs.clear();
+            std::vector<Reply> replies = answer_all(jobs);
+            for (size_t i = 0; i < jobs.size(); ++i) jobs[i].tell(std::move(replies[i]));
             lock.lock();
         }
+    }
+    std::vector<Reply> answer_all(const std::vector<Job>& jobs) {
+        std::vector<Reply> replies;
+        try {
+            _service->together([&] {
+                for (const Job& job : jobs) replies.push_back(answer(job.request));
+            });
+        } catch (const std::exception& error) {
+            engine::log_error(error.what());
+            replies.assign(jobs.size(), UNAVAILABLE);
+        }
+        return replies;
     }
     Reply answer(const Request& request) {
         try {
             return _service->answer(request);
         } catch (const std::exception& error) {
             engine::log_error(request.path + ": " + error.what());
-            return {500, {{"ok", false}, {"error", "unavailable"}}};
+            return UNAVAILABLE;
         }
     }
 
     std::unique_ptr<Service> _service;
     std::mutex _mutex;
     std::condition_variable _came;
-    std::deque<std::function<void()>> _jobs;
+    std::vector<Job> _jobs;
     bool _ending = false;
     std::thread _thread;
 };
-
-Reply refusal(int status, const char* error) { return {status, {{"ok", false}, {"error", error}}}; }
 
 std::string written(const Reply& reply, bool keep, bool with_body) {
     const std::string made = reply.text.empty() && reply.file.empty() ? json::write(reply.body) : "";
@@ -149,21 +176,36 @@ struct HttpServer::State {
         if (!service) co_return refusal(404, "not_found");
         if (message.method() != http::verb::get && message.method() != http::verb::post)
             co_return refusal(405, "method");
+        if (is_foreign(message)) co_return refusal(403, "origin");
         request.method = std::string(message.method_string());
         const std::string_view authorization = field(message, http::field::authorization);
         if (authorization.starts_with("Bearer ")) request.bearer = engine::trimmed(authorization.substr(7));
         if (service->is_light()) {
             request.text = std::move(message.body());
+        } else if (message.body().size() > COMMAND_LIMIT) {
+            co_return refusal(413, "too_large");
         } else if (!message.body().empty()) {
             auto body = json::parse(message.body(), DEPTH_LIMIT);
             if (!body || !body->is_object()) co_return refusal(400, "json");
             request.body = std::move(*body);
         }
         request.connection = connection.id;
-        request.address = connection.address;
+        // Only who stands for others says for whom: this machine's proxy, or the one that the server was told of.
+        request.household = connection.household;
+        if (request.household.empty()) request.household = household_of(std::string(field(message, FORWARDED_FOR)));
         const std::string_view encodings = field(message, http::field::accept_encoding);
         request.takes_gzip = encodings.find("gzip") != encodings.npos;
         co_return co_await service->ask(request);
+    }
+
+    static awaitable<bool> send(Connection& connection, std::string_view data) {
+        for (;;) {
+            connection.expire_in(STILL_TIME);
+            const bool sent = co_await connection.write(data.substr(0, PIECE));
+            data.remove_prefix(std::min(PIECE, data.size()));
+            if (!sent || data.empty()) co_return sent;
+            co_await asio::post(connection.lane().context, asio::use_awaitable);
+        }
     }
 
     awaitable<void> serve(std::shared_ptr<Connection> connection) {
@@ -205,14 +247,8 @@ struct HttpServer::State {
                 with_body = parser.get().method() != http::verb::head;
                 reply = co_await answer(parser.release(), *connection);
             }
-            connection->expire_in(REQUEST_TIME);
-            bool sent = co_await connection->write(written(reply, keep, with_body));
-            for (std::string_view left = with_body ? reply.file : ""; sent && !left.empty();) {
-                connection->expire_in(REQUEST_TIME);
-                sent = co_await connection->write(left.substr(0, PIECE));
-                left.remove_prefix(std::min(PIECE, left.size()));
-            }
-            if (!sent) co_return;
+            if (!co_await send(*connection, written(reply, keep, with_body))) co_return;
+            if (with_body && !co_await send(*connection, reply.file)) co_return;
             co_await connection->pace(REQUESTS_A_SECOND);
             connection->expire_in(IDLE_TIME);
         }

@@ -24,7 +24,7 @@ namespace {
 class Client : public LineClient, public std::enable_shared_from_this<Client> {
 public:
     explicit Client(std::shared_ptr<Connection> connection)
-        : LineClient(connection->id), _connection(std::move(connection)) {}
+        : LineClient(connection->id, connection->household), _connection(std::move(connection)) {}
 
     void send(std::string_view line) override {
         if (_closing) return;

@@ -6,6 +6,7 @@
 #include <memory>
 #include <string>
 #include <string_view>
+#include <utility>
 
 namespace server {
 
@@ -20,9 +21,10 @@ public:
     virtual size_t waiting() const = 0;  // bytes not sent yet: what may be left out can look here first
     virtual void close() = 0;            // once what waits is sent; no line of his comes any more
     const uint64_t id;                   // never used again
+    const std::string household;         // whom limits count as one; "" for this machine
 
 protected:
-    explicit LineClient(uint64_t number) : id(number) {}
+    explicit LineClient(uint64_t number, std::string from = "") : id(number), household(std::move(from)) {}
 };
 
 class LineService {

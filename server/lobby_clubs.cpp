@@ -1,12 +1,15 @@
 #include "server/lobby_clubs.h"
 
 #include <algorithm>
+#include <charconv>
 
+#include "engine/core/text.h"
 #include "server/secrets.h"
 
 namespace server {
 
-static constexpr size_t TOKEN_LENGTH = 64, INVITE_LENGTH = 8;
+// A token: who he is, some random digits, and the seal.
+static constexpr size_t ID_DIGITS = 16, RANDOM_DIGITS = 16, INVITE_LENGTH = 8;
 
 LobbyClubs::LobbyClubs(const std::filesystem::path& folder, WallClock clock)
     : _clock(std::move(clock)),
@@ -17,25 +20,46 @@ LobbyClubs::LobbyClubs(const std::filesystem::path& folder, WallClock clock)
              "CREATE INDEX members ON player (club) WHERE club IS NOT NULL",
              "CREATE TABLE invite (code TEXT PRIMARY KEY, club INTEGER NOT NULL REFERENCES club ON DELETE CASCADE,"
              " until REAL NOT NULL)",
-             "CREATE INDEX invites ON invite (club)"}) {}
+             "CREATE INDEX invites ON invite (club)", "CREATE TABLE seal (key TEXT NOT NULL)"}) {
+    if (_data.rows("SELECT key FROM seal").empty()) _data.run("INSERT INTO seal VALUES (?)", {random_token(64)});
+    _key = _data.rows("SELECT key FROM seal").front().text(0);
+    _newest = _data.rows("SELECT max(id) FROM player").front().whole(0);
+}
 
-// Tokens are found by their hashes. How long that takes tells about a hash, which helps nobody to guess its token.
-Refusal LobbyClubs::admit(const std::string& token, const std::string& nickname, int64_t& player,
-                          std::string& fresh_token) {
-    fresh_token = random_token(TOKEN_LENGTH);
-    const std::string fresh = hash_of(fresh_token), used = hash_of(token);
-    if (token.empty()) {
-        if (_data.rows("SELECT max(id) FROM player").front().whole(0) >= MOST_PLAYERS) return "busy";
-        _data.run("INSERT INTO player (nickname, token) VALUES (?, ?)", {nickname, fresh});
-        player = _data.last_id();
-        return {};
+// 0 for a token that is not of this server.
+int64_t LobbyClubs::_owner_of(const std::string& token) const {
+    int64_t id = 0;
+    if (is_sealed(token, _key)) std::from_chars(token.data(), token.data() + ID_DIGITS, id, 16);
+    return id;
+}
+
+// Members are found by the hashes of their tokens. How long that takes tells about a hash, which helps nobody to guess
+// its token.
+Refusal LobbyClubs::admit(Player& player, bool renew) {
+    const std::string used = hash_of(player.token);
+    const auto member = _data.rows("SELECT id FROM player WHERE token = ? OR fresh_token = ?", {used, used});
+    if (!member.empty()) {
+        player.id = member.front().whole(0);
+        if (!renew) return {};
+    } else if (player.token.empty()) {
+        player.id = _newest = std::max(_newest + 1, int64_t(_clock() * 1e6));  // no other has come in that microsecond
+    } else {
+        player.id = _owner_of(player.token);
+        if (!player.id || !_data.rows("SELECT 1 FROM player WHERE id = ?", {player.id}).empty()) return "invalid_token";
     }
-    const auto found = _data.rows("SELECT id FROM player WHERE token = ? OR fresh_token = ?", {used, used});
-    if (found.empty()) return "invalid_token";
-    player = found.front().whole(0);
-    _data.run("UPDATE player SET nickname = ?, token = ?, fresh_token = ? WHERE id = ?",
-              {nickname, used, fresh, player});
+    player.token = sealed(engine::format("%0*llx", int(ID_DIGITS), static_cast<long long>(player.id)) +
+                              random_token(RANDOM_DIGITS), _key);
+    if (!member.empty()) {
+        _data.run("UPDATE player SET nickname = ?, token = ?, fresh_token = ? WHERE id = ?",
+                  {player.nickname, used, hash_of(player.token), player.id});
+    }
     return {};
+}
+
+void LobbyClubs::_enter(const Player& player, int64_t club) {
+    _data.run("INSERT INTO player (id, nickname, club, token) VALUES (?, ?, ?, ?)"
+              " ON CONFLICT (id) DO UPDATE SET club = excluded.club",
+              {player.id, player.nickname, club, hash_of(player.token)});
 }
 
 LobbyClubs::Club LobbyClubs::club_of(int64_t player) {
@@ -49,11 +73,11 @@ LobbyClubs::Club LobbyClubs::club_of(int64_t player) {
     return club;
 }
 
-Refusal LobbyClubs::found(int64_t player, const std::string& name) {
-    if (club_of(player).id) return "already_in_club";
+Refusal LobbyClubs::found(const Player& player, const std::string& name) {
+    if (club_of(player.id).id) return "already_in_club";
     Transaction change(_data);
-    _data.run("INSERT INTO club (name, owner) VALUES (?, ?)", {name, player});
-    _data.run("UPDATE player SET club = ? WHERE id = ?", {_data.last_id(), player});
+    _data.run("INSERT INTO club (name, owner) VALUES (?, ?)", {name, player.id});
+    _enter(player, _data.last_id());
     change.commit();
     return {};
 }
@@ -72,14 +96,14 @@ Refusal LobbyClubs::invite(int64_t player, std::string& code) {
     return {};
 }
 
-Refusal LobbyClubs::join(int64_t player, const std::string& code) {
-    if (club_of(player).id) return "already_in_club";
+Refusal LobbyClubs::join(const Player& player, const std::string& code) {
+    if (club_of(player.id).id) return "already_in_club";
     const auto invite = _data.rows("SELECT club FROM invite WHERE code = ? AND until > ?", {hash_of(code), _clock()});
     if (invite.empty()) return "invite_invalid";
     const int64_t club = invite.front().whole(0);
     const auto members = _data.rows("SELECT count(*) FROM player WHERE club = ?", {club});
     if (size_t(members.front().whole(0)) >= MOST_MEMBERS) return "club_full";
-    _data.run("UPDATE player SET club = ? WHERE id = ?", {club, player});
+    _enter(player, club);
     return {};
 }
 
@@ -89,7 +113,7 @@ Refusal LobbyClubs::leave(int64_t player) {
     const bool last = club.members.size() == 1;
     if (club.owner == player && !last) return "transfer_captain_first";
     Transaction change(_data);
-    _data.run("UPDATE player SET club = NULL WHERE id = ?", {player});
+    _data.run("DELETE FROM player WHERE id = ?", {player});
     if (last) _data.run("DELETE FROM club WHERE id = ?", {club.id});
     change.commit();
     return {};

@@ -1,5 +1,5 @@
-// The players of the club lobby with their clubs and invites: what outlasts a restart. Every change is on the disk when
-// its function returns.
+// The clubs of the lobby with their members and invites: what outlasts a restart. Every change is on the disk when its
+// function returns. Of a player without a club nothing is kept: his token says who he is, under this server's seal.
 #pragma once
 
 #include <cstdint>
@@ -15,11 +15,14 @@ namespace server {
 
 class LobbyClubs {
 public:
-    static constexpr int64_t MOST_PLAYERS = 5'000'000;  // the disk's share; further newcomers are told "busy"
     static constexpr size_t MOST_MEMBERS = 50;          // so that a club fits into one line
     static constexpr int INVITES_KEPT = 20;             // the newest of a club
     static constexpr double INVITE_HOLDS = 24 * 3600;
 
+    struct Player {
+        int64_t id = 0;
+        std::string nickname, token;
+    };
     struct Member {
         int64_t id = 0;
         std::string nickname;
@@ -33,20 +36,26 @@ public:
 
     LobbyClubs(const std::filesystem::path& folder, WallClock clock);
 
-    // Knows a player by his token, or takes in a new one for an empty token. Gives him a fresh token; the one he came
-    // with holds until the fresh one is used, for the answer may not reach him.
-    Refusal admit(const std::string& token, const std::string& nickname, int64_t& player, std::string& fresh_token);
+    // Knows a player by his token, or takes in a new one for an empty token, and gives him a fresh one. The one that a
+    // member came with holds until the fresh one is used, for the answer may not reach him. To renew a member's token
+    // waits for the disk; else he keeps it.
+    Refusal admit(Player& player, bool renew);
 
     Club club_of(int64_t player);
-    Refusal found(int64_t player, const std::string& name);
+    Refusal found(const Player& player, const std::string& name);
     Refusal invite(int64_t player, std::string& code);
-    Refusal join(int64_t player, const std::string& code);
+    Refusal join(const Player& player, const std::string& code);
     Refusal leave(int64_t player);
     Refusal hand_over(int64_t player, int64_t to);
 
 private:
+    int64_t _owner_of(const std::string& token) const;
+    void _enter(const Player& player, int64_t club);
+
     WallClock _clock;
     Database _data;
+    std::string _key;  // of the seals
+    int64_t _newest = 0;
 };
 
 }  // namespace server

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <atomic>
 #include <csignal>
-#include <map>
 #include <mutex>
 #include <stdexcept>
 #include <thread>
@@ -24,7 +23,9 @@
 #include <sys/socket.h>
 
 #include "engine/core/log.h"
+#include "engine/core/text.h"
 #include "server/connection.h"
+#include "server/shares.h"
 
 namespace server {
 
@@ -33,19 +34,37 @@ using boost::system::error_code;
 using namespace std::chrono_literals;
 
 static constexpr auto HANDSHAKE_TIME = 20s, GOODBYE_TIME = 5s;
-static constexpr size_t ADDRESS_LIMIT = 500;  // connections from one address; not from this machine, where proxies are
+static constexpr int HOUSEHOLD_LIMIT = 500;  // connections
+static constexpr int UNSENT_LIMIT = 64 * 1024;  // bytes that the system keeps for a slow reader; the rest stays ours
 
 // ---------------------------------------------------------------- connection
 
 static std::atomic<uint64_t> last_connection = 0;
 
+static asio::ip::address read_address(const std::string& text) {
+    error_code error;
+    const asio::ip::address address = asio::ip::make_address(text, error);
+    const bool mapped = address.is_v6() && address.to_v6().is_v4_mapped();
+    return mapped ? asio::ip::make_address_v4(asio::ip::v4_mapped, address.to_v6()) : address;
+}
+
+std::string household_of(const std::string& text) {
+    const asio::ip::address address = read_address(text);
+    if (address.is_unspecified() || address.is_loopback()) return "";
+    if (address.is_v4()) return address.to_string();
+    std::string digits;
+    for (size_t i = 0; i < 8; ++i) digits += engine::format("%02x", address.to_v6().to_bytes()[i]);
+    return digits;
+}
+
 void FreeTls::operator()(SSL* tls) const { SSL_free(tls); }
 
 Connection::Connection(Lane& lane, tcp::socket socket, Tls tls, std::string from)
-    : id(++last_connection), address(std::move(from)), _lane(lane), _socket(std::move(socket)), _tls(std::move(tls)) {
+    : id(++last_connection), household(std::move(from)), _lane(lane), _socket(std::move(socket)), _tls(std::move(tls)) {
     error_code ignored;
     _socket.non_blocking(true, ignored);
     _socket.set_option(tcp::no_delay(true), ignored);
+    ::setsockopt(_socket.native_handle(), IPPROTO_TCP, TCP_NOTSENT_LOWAT, &UNSENT_LIMIT, sizeof UNSENT_LIMIT);
     if (_tls) SSL_set_fd(_tls.get(), _socket.native_handle());
     expire_in(HANDSHAKE_TIME);
     _lane.connections.insert(this);
@@ -172,10 +191,10 @@ struct Network::State {
         std::thread thread;
     };
     SSL_CTX* tls = nullptr;
-    std::string proxy;
+    asio::ip::address proxy;
     size_t connection_limit = 0;
     std::mutex mutex;  // for what follows
-    std::map<std::string, size_t> connections;  // by address
+    Shares shares{HOUSEHOLD_LIMIT};
     size_t all_connections = 0;
 
     std::vector<std::unique_ptr<Thread>> threads;
@@ -199,47 +218,37 @@ struct Network::State {
         }
     }
 
-    // "" for one that may stand for many players.
-    std::string one_player_at(asio::ip::address address) const {
-        if (address.is_v6() && address.to_v6().is_v4_mapped())
-            address = asio::ip::make_address_v4(asio::ip::v4_mapped, address.to_v6());
-        return address.is_loopback() || address.to_string() == proxy ? "" : address.to_string();
-    }
-
     // A place for one more connection from there; none when all are taken. It is free again when it is let go.
-    std::shared_ptr<void> place_for(const std::string& address) {
+    std::shared_ptr<void> place_for(const std::string& household) {
         const std::lock_guard lock(mutex);
-        size_t& from_there = connections[address];
-        if (all_connections >= connection_limit || (!address.empty() && from_there >= ADDRESS_LIMIT)) {
-            if (from_there == 0) connections.erase(address);
-            return nullptr;
-        }
-        ++from_there;
+        if (all_connections >= connection_limit || !shares.take(household)) return nullptr;
         ++all_connections;
-        return {this, [address](State* state) {
+        return {this, [household](State* state) {
                     const std::lock_guard again(state->mutex);
                     --state->all_connections;
-                    if (--state->connections[address] == 0) state->connections.erase(address);
+                    state->shares.give_back(household);
                 }};
     }
 
     // Shaking hands costs more than all that follows, so the common threads share it, whoever serves in the end.
     awaitable<void> receive(Lane& lane, tcp::socket socket, const Serve& serve, Lane* only) {
         error_code error;
-        const std::string address = one_player_at(socket.remote_endpoint(error).address());
-        const std::shared_ptr<void> place = error ? nullptr : place_for(address);
+        const std::string address = socket.remote_endpoint(error).address().to_string();
+        const std::string household = read_address(address) == proxy ? "" : household_of(address);
+        const std::shared_ptr<void> place = error ? nullptr : place_for(household);
         if (!place) co_return;
         const auto connection =
-            std::make_shared<Connection>(lane, std::move(socket), Tls(tls ? SSL_new(tls) : nullptr), address);
+            std::make_shared<Connection>(lane, std::move(socket), Tls(tls ? SSL_new(tls) : nullptr), household);
         if (!co_await connection->shake_hands()) co_return;
         if (!only) co_return co_await serve_one(connection, serve, place);
         auto [same_socket, same_tls] = connection->release(*only);
-        asio::co_spawn(only->context, go_on(*only, std::move(same_socket), std::move(same_tls), address, serve, place),
+        asio::co_spawn(only->context,
+                       go_on(*only, std::move(same_socket), std::move(same_tls), household, serve, place),
                        asio::detached);
     }
-    static awaitable<void> go_on(Lane& lane, tcp::socket socket, Tls tls, std::string address, const Serve& serve,
+    static awaitable<void> go_on(Lane& lane, tcp::socket socket, Tls tls, std::string household, const Serve& serve,
                                  std::shared_ptr<void> place) {
-        const auto connection = std::make_shared<Connection>(lane, std::move(socket), std::move(tls), address);
+        const auto connection = std::make_shared<Connection>(lane, std::move(socket), std::move(tls), household);
         co_await serve_one(connection, serve, place);
     }
     static awaitable<void> serve_one(std::shared_ptr<Connection> connection, const Serve& serve,
@@ -295,7 +304,7 @@ static size_t raise_file_limit() {
 }
 
 Network::Network(const TlsFiles& tls, const std::string& proxy) : _state(std::make_unique<State>()) {
-    _state->proxy = proxy;
+    _state->proxy = read_address(proxy);
     std::signal(SIGPIPE, SIG_IGN);
     if (!tls.certificate.empty()) _state->tls = make_tls(tls);
     _state->connection_limit = raise_file_limit();

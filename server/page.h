@@ -1,8 +1,10 @@
 // Hands out the game for browsers: the folder that tools/make_page makes. It is read once, at the start, so that a new
-// build never mixes with the one that players have begun to load. A request only chooses among the files there.
+// build never mixes with the one that players have begun to load. A request only chooses among the files there: what is
+// large and packed goes only to who takes it so, as all browsers do.
 #pragma once
 
 #include <filesystem>
+#include <optional>
 #include <string>
 #include <unordered_map>
 
@@ -17,9 +19,11 @@ public:
     bool is_light() const override { return true; }
 
 private:
-    struct File {
+    struct Form {
         std::string content, head;
-        bool packed = false;  // by gzip
+    };
+    struct File {
+        std::optional<Form> plain, packed;  // by gzip; one of them may be missing
     };
     std::unordered_map<std::string, File> _files;  // by path; "/" is the page itself
 };

@@ -9,8 +9,9 @@
 namespace server {
 
 static constexpr size_t CODE_LENGTH = 12, ROOM_LIMIT = 5000, NAME_LIMIT = 64;
-static constexpr int ADDRESS_LIMIT = 100;       // rooms from one address
+static constexpr int HOUSEHOLD_LIMIT = 100;     // rooms
 static constexpr double ABSENT_AFTER = 10, ROOM_ENDS_AFTER = 600, ENDED_KNOWN_FOR = 3600;  // s
+static constexpr double ROOM_YIELDS_AFTER = 60;  // s, when rooms get scarce and no catcher has ever come
 static constexpr size_t ENDED_LIMIT = 100'000;
 static constexpr int EXCHANGES_A_SECOND = 40;   // the game's own clients come to 15
 static constexpr int64_t SEQ_LIMIT = 1'000'000'000;
@@ -27,14 +28,15 @@ static double steady_seconds() {
     return std::chrono::duration<double>(std::chrono::steady_clock::now().time_since_epoch()).count();
 }
 
-Relay::Relay(std::string letter, Now now) : _letter(std::move(letter)), _now(now ? std::move(now) : steady_seconds) {}
+Relay::Relay(std::string letter, Now now)
+    : _letter(std::move(letter)), _now(now ? std::move(now) : steady_seconds), _shares(HOUSEHOLD_LIMIT) {}
 
 Reply Relay::answer(const Request& request) {
     const std::optional<Asked> asked = read(request.text);
     if (!asked) return refuse("json");
     if (asked->protocol != 1) return refuse("version");
     if (asked->op == "exchange") return exchange(*asked);
-    if (asked->op == "create") return create(*asked, request.address);
+    if (asked->op == "create") return create(*asked, request.household);
     if (asked->op == "join") return join(*asked);
     if (asked->op == "leave") return leave(*asked);
     return refuse("op");
@@ -67,34 +69,42 @@ Relay::Room* Relay::find(const std::string& code, double now) {
 
 void Relay::end(const std::string& code, double now) {
     const auto room = _rooms.find(code);
-    const auto count = _rooms_of_address.find(room->second.address);
-    if (count != _rooms_of_address.end() && --count->second == 0) _rooms_of_address.erase(count);
+    _shares.give_back(room->second.household);
     _rooms.erase(room);
-    if (_ended.size() < ENDED_LIMIT) _ended[code] = now;
+    if (_ended.size() >= ENDED_LIMIT) forget_oldest();
+    _ended.insert(code);
+    _ended_in_order.emplace_back(now, code);
 }
 
+void Relay::forget_oldest() {
+    _ended.erase(_ended_in_order.front().second);
+    _ended_in_order.pop_front();
+}
+
+// Everybody waits meanwhile, so not for each new room.
 void Relay::sweep(double now) {
+    if (now - _swept < 1) return;
+    _swept = now;
+    const bool scarce = _rooms.size() > ROOM_LIMIT / 2;
     std::vector<std::string> silent;
     for (const auto& [code, room] : _rooms) {
-        if (now - room.pitcher.seen >= ROOM_ENDS_AFTER) silent.push_back(code);
+        const bool entered = !room.catcher.token_hash.empty() || room.catcher.before > 0;
+        if (now - room.pitcher.seen >= (scarce && !entered ? ROOM_YIELDS_AFTER : ROOM_ENDS_AFTER))
+            silent.push_back(code);
     }
     for (const std::string& code : silent) end(code, now);
-    std::erase_if(_ended, [&](const auto& ended) { return now - ended.second >= ENDED_KNOWN_FOR; });
+    while (!_ended.empty() && now - _ended_in_order.front().first >= ENDED_KNOWN_FOR) forget_oldest();
 }
 
-Reply Relay::create(const Asked& asked, const std::string& address) {
+Reply Relay::create(const Asked& asked, const std::string& household) {
     const double now = _now();
     const std::string token = random_token(48);
     const Player pitcher{.token_hash = hash_of(token), .name = asked.name, .seen = now};
     const std::lock_guard lock(_mutex);
     sweep(now);
-    if (_rooms.size() >= ROOM_LIMIT) return refuse("busy");
-    if (!address.empty() && ++_rooms_of_address[address] > ADDRESS_LIMIT) {
-        --_rooms_of_address[address];
-        return refuse("busy");
-    }
+    if (_rooms.size() >= ROOM_LIMIT || !_shares.take(household)) return refuse("busy");
     const std::string code = _letter + random_code(CODE_LENGTH - _letter.size());
-    _rooms[code] = {pitcher, {}, address};
+    _rooms[code] = {pitcher, {}, household};
     return {200, {{"code", code}, {"token", token}, {"role", "P"}, {"peer_name", ""}}};
 }
 

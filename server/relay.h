@@ -2,12 +2,16 @@
 // each is kept and handed to the other with his next exchange; what is in it is theirs. Rooms live in memory only.
 #pragma once
 
+#include <deque>
 #include <functional>
 #include <memory>
 #include <mutex>
 #include <unordered_map>
+#include <unordered_set>
+#include <utility>
 
 #include "server/http.h"
+#include "server/shares.h"
 
 namespace server {
 
@@ -31,7 +35,7 @@ private:
     };
     struct Room {
         Player pitcher, catcher;
-        std::string address;
+        std::string household;
     };
 
     struct Asked {
@@ -42,20 +46,23 @@ private:
     };
 
     static std::optional<Asked> read(std::string_view text);
-    Reply create(const Asked& asked, const std::string& address);
+    Reply create(const Asked& asked, const std::string& household);
     Reply join(const Asked& asked);
     Reply exchange(const Asked& asked);
     Reply leave(const Asked& asked);
     Room* find(const std::string& code, double now);
     void end(const std::string& code, double now);
     void sweep(double now);
+    void forget_oldest();  // of those that ended
 
     const std::string _letter;
     const Now _now;
     std::mutex _mutex;  // for what follows
     std::unordered_map<std::string, Room> _rooms;            // by code
-    std::unordered_map<std::string, int> _rooms_of_address;
-    std::unordered_map<std::string, double> _ended;          // codes, and when; to tell who comes too late
+    Shares _shares;                                          // of the rooms
+    std::unordered_set<std::string> _ended;                  // codes; to tell who comes too late
+    std::deque<std::pair<double, std::string>> _ended_in_order;  // the same, and when
+    double _swept = 0;
 };
 
 }  // namespace server

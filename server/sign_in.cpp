@@ -2,9 +2,6 @@
 
 #include <charconv>
 
-#include <openssl/evp.h>
-#include <openssl/hmac.h>
-
 #include "engine/core/text.h"
 #include "server/player_input.h"
 #include "server/secrets.h"
@@ -13,7 +10,7 @@ namespace server {
 
 static constexpr size_t TOKEN_LENGTH = 64, NAME_LENGTH = 60;
 // A challenge id: when it was made, some random digits, and the server's seal on both.
-static constexpr size_t TIME_DIGITS = 12, SEALED_DIGITS = 32, SEAL_DIGITS = TOKEN_LENGTH - SEALED_DIGITS;
+static constexpr size_t TIME_DIGITS = 12, SEALED_DIGITS = 32;
 
 SignIn::SignIn(const std::filesystem::path& folder, const std::filesystem::path& google_keys,
                const std::string& google_client_id, WallClock clock)
@@ -40,6 +37,12 @@ static Json account_record(const Row& row, size_t id, size_t name) {
     return account;
 }
 
+void SignIn::together(const std::function<void()>& answers) {
+    Transaction all(_data);
+    answers();
+    all.commit();
+}
+
 Reply SignIn::answer(const Request& request) {
     const std::string step = request.path.substr(request.path.rfind('/') + 1);
     const bool asks = request.method == "GET";
@@ -52,28 +55,18 @@ Reply SignIn::answer(const Request& request) {
 
 // ---------------------------------------------------------------- challenges
 
-std::string SignIn::_seal(std::string_view text) const {
-    unsigned char seal[EVP_MAX_MD_SIZE];
-    HMAC(EVP_sha256(), _key.data(), int(_key.size()), reinterpret_cast<const unsigned char*>(text.data()), text.size(),
-         seal, nullptr);
-    std::string digits;
-    for (size_t i = 0; i < SEAL_DIGITS / 2; ++i) digits += engine::format("%02x", seal[i]);
-    return digits;
-}
-
 // Nothing is kept for a challenge until it is used, so asking for many costs the server nothing. Its nonce follows from
 // the id, which only the device knows.
 Reply SignIn::_challenge() {
-    const std::string sealed = engine::format("%0*llx", int(TIME_DIGITS), static_cast<long long>(_clock())) +
-                               random_token(SEALED_DIGITS - TIME_DIGITS);
-    const std::string id = sealed + _seal(sealed);
+    const std::string made = engine::format("%0*llx", int(TIME_DIGITS), static_cast<long long>(_clock())) +
+                             random_token(SEALED_DIGITS - TIME_DIGITS);
+    const std::string id = sealed(made, _key);
     return {200, {{"ok", true}, {"challenge_id", id}, {"nonce", hash_of(id)}}};
 }
 
 // True once for each challenge, in time.
 bool SignIn::_use_up(const std::string& id) {
-    if (id.size() != TOKEN_LENGTH || !same_secret(id.substr(SEALED_DIGITS), _seal(id.substr(0, SEALED_DIGITS))))
-        return false;
+    if (id.size() != TOKEN_LENGTH || !is_sealed(id, _key)) return false;
     int64_t made = 0;
     std::from_chars(id.data(), id.data() + TIME_DIGITS, made, 16);
     const int64_t now = int64_t(_clock());

@@ -20,6 +20,7 @@ public:
     SignIn(const std::filesystem::path& folder, const std::filesystem::path& google_keys,
            const std::string& google_client_id, WallClock clock = unix_time);
     Reply answer(const Request& request) override;  // .../challenge, verify, session, logout
+    void together(const std::function<void()>& answers) override;
 
 private:
     Reply _challenge();
@@ -27,7 +28,6 @@ private:
     Reply _session(const std::string& token);
     Reply _log_out(const std::string& token);
     bool _use_up(const std::string& challenge);
-    std::string _seal(std::string_view text) const;
 
     WallClock _clock;
     Database _data;

@@ -12,7 +12,7 @@ import os
 import sys
 import numpy as np
 import posing
-from glb import Glb
+from glb import HIDING, Glb
 
 HERE = os.path.dirname(os.path.abspath(__file__))
 A = np.array
@@ -25,6 +25,7 @@ FIELDER = {
     "Belt": ("Belt_navy", "Pelvis"), "Belt_Buckle": ("Belt_navy", "Pelvis"), "Head_Cap": ("Cap_fabric", "Head"), "Head_CapButton": ("Cap_fabric", "Head"),
     "Head_Visor": ("Cap_under", "Head"), "Cap_Brim": ("Cap_brim", "Head"), "Hair": ("Hair_dark", "Head"), "Eyes": ("Eye_brown", "Head"),
     "Eyebrows": ("Brow", "Head"), "Eyelashes": ("Lash", "Head"), "Cleat_Pair": ("Cleat_mat", None), "FungoBat": ("Bat_wood", "Hand.R")}
+SPARE = ["Hand_Left", "FungoBat"]  # hidden until the game asks for them
 ARMS = {"FP_Skin": ("Skin_warm", None), "FP_Sleeves": ("Uniform_cloth", None), "FP_Trim": ("Undershirt_navy", None), "Glove_Left": FIELDER["Glove_Left"]}
 UMPIRE = ("Body Hand_Left Eyes Eyebrows Hair Head_Cap Head_CapButton Cap_Brim Head_Visor Uniform_Shirt Uniform_Pants Sleeve_Trim Collar Belt Belt_Buckle Cleat_Pair").split()
 
@@ -229,7 +230,7 @@ def body(g):
     q = at("Hand.R", p[hand & (share(g, "Body", a, "Finger1") < 0.02)])
     q = q[(q[:, 1] > 0.070) & (q[:, 1] < 0.090)]
     say(abs(q[:, 0].min() + 0.048) < 0.006 and abs(q[:, 0].max() - 0.040) < 0.008, "the hand is as wide as its gear expects", "%s to %s" % (mm(q[:, 0].min()), mm(q[:, 0].max())))
-    n = sum(len(s["triangles"]) for i, x in enumerate(g.doc["nodes"]) if "mesh" in x and x["name"] not in ("Glove_Left", "FungoBat", "Hand_Left") for _, s in g.surfaces(i))
+    n = sum(len(s["triangles"]) for name, i in g.shown() if name not in ("Glove_Left", *SPARE) for _, s in g.surfaces(i))
     say(n < 26000 and os.path.getsize(g.path) < 6e6, "the player stays light", "%d triangles without glove, bat and spare hand; %.1f MB" % (n, os.path.getsize(g.path) / 1e6))
 
 
@@ -247,6 +248,8 @@ def main(assets=os.path.join(HERE, "..", "..", "assets")):
     demands(files["fielder"], closed)
     names(files["fielder"], "fielder", FIELDER)
     names(files["arms"], "arms", ARMS)
+    hidden = {k: [n["name"] for n in g.doc["nodes"] if HIDING in n.get("extensions", ())] for k, g in files.items()}
+    say(hidden == dict(fielder=SPARE, arms=[], umpire=[]), "only the fielder's spare hand and bat are hidden", hidden)
     have = [n["name"] for n in files["umpire"].doc["nodes"] if "mesh" in n]
     say(sorted(have) == sorted(UMPIRE) and all(m["name"].startswith("Zentrofal_") for m in files["umpire"].doc["materials"]), "the umpire has his meshes, all in his own materials")
     body(files["fielder"])

@@ -100,11 +100,12 @@ class Figure:
         return self.mat[name, tex]
 
     # ---- meshes
-    def mesh(self, name, material, v, t, uv, n, w, tan=None):
+    def mesh(self, name, material, v, t, uv, n, w, tan=None, spare=False):
         """One skinned mesh with one surface.
 
         v (k,3); t (m,3); uv (m,3,2), v up; n: None = smooth, (k,3) or (m,3,3); w: {bone: share of each point};
-        tan (m,3,4): those that a normal map was baked with, else found here. Returns the numbers of points and indices written.
+        tan (m,3,4): those that a normal map was baked with, else found here; spare: hidden until the game asks for it.
+        Returns the numbers of points and indices written.
         """
         v, t = np.asarray(v, float), np.asarray(t)
         share = np.zeros((len(v), len(self.order)))
@@ -148,6 +149,8 @@ class Figure:
         d["meshes"].append(dict(name=name, primitives=[dict(attributes=att, indices=a(index.astype(np.uint16 if len(first) < 65535 else np.uint32), 34963), material=material)]))
         self.root["children"].append(len(d["nodes"]))
         d["nodes"].append(dict(name=name, mesh=len(d["meshes"]) - 1, skin=0))
+        if spare:
+            self.g.hide(len(d["nodes"]) - 1)
         self.count += len(t)
         print("%-18s %6d triangles" % (name, len(t)))
         return len(first), t.size

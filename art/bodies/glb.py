@@ -1,5 +1,5 @@
-"""Reads, changes and writes .glb files with numpy alone: what the joining of
-clips and gloves and the checks need, and nothing more."""
+"""Reads, changes and writes .glb files with numpy alone, for all workshops and their checks. Others find it by
+putting this folder at the end of sys.path."""
 import json
 import struct
 import numpy as np
@@ -7,6 +7,7 @@ import numpy as np
 KIND = {5120: np.int8, 5121: np.uint8, 5122: np.int16, 5123: np.uint16, 5125: np.uint32, 5126: np.float32}
 CODE = {np.dtype(v): k for k, v in KIND.items()}
 WIDTH = {"SCALAR": 1, "VEC2": 2, "VEC3": 3, "VEC4": 4, "MAT4": 16}
+HIDING = "KHR_node_visibility"
 FORM = {1: "SCALAR", 2: "VEC2", 3: "VEC3", 4: "VEC4", 16: "MAT4"}
 
 
@@ -55,16 +56,21 @@ class Glb:
         found = self.nodes(name)
         return found[0] if found else None
 
+    def shown(self):
+        """Name and number of every node with a mesh."""
+        return [(n.get("name", ""), i) for i, n in enumerate(self.doc["nodes"]) if "mesh" in n]
+
     def parents(self):
         return {c: i for i, n in enumerate(self.doc["nodes"]) for c in n.get("children", [])}
 
     def surfaces(self, node):
-        """Material name and arrays of every surface of the mesh at a node."""
+        """Material name and arrays of every surface of the mesh at a node, its blend shapes among them."""
         for p in self.doc["meshes"][self.doc["nodes"][node]["mesh"]]["primitives"]:
             name = self.doc["materials"][p["material"]]["name"] if "material" in p else ""
             out = {k: self.array(i) for k, i in p["attributes"].items()}
             count = len(out["POSITION"])
             out["triangles"] = (self.array(p["indices"]) if "indices" in p else np.arange(count)).reshape(-1, 3).astype(int)
+            out["shapes"] = [{k: self.array(i) for k, i in t.items()} for t in p.get("targets", [])]
             yield name, out
 
     def joints(self, node):
@@ -87,6 +93,11 @@ class Glb:
             acc["min"], acc["max"] = a2.min(0).tolist(), a2.max(0).tolist()
         self.doc.setdefault("accessors", []).append(acc)
         return len(self.doc["accessors"]) - 1
+
+    def hide(self, node):
+        """The game shows it only where it asks for it."""
+        self.doc["nodes"][node]["extensions"] = {HIDING: dict(visible=False)}
+        self.doc["extensionsUsed"] = sorted({*self.doc.get("extensionsUsed", ()), HIDING})
 
     def _used(self):
         """Walks over every place of the file that names an accessor."""
@@ -146,7 +157,7 @@ class Glb:
             owner["bufferView"] = moved[i]
         data += b"\0" * (-len(data) % 4)
         self.doc["accessors"], self.doc["bufferViews"], self.doc["buffers"] = accessors, views, [{"byteLength": len(data)}]
-        for k in ("accessors", "bufferViews", "animations"):
+        for k in ("accessors", "bufferViews", "animations", "meshes"):
             if not self.doc.get(k):
                 self.doc.pop(k, None)
         text = json.dumps(self.doc, separators=(",", ":"), ensure_ascii=False).encode()

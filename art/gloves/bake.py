@@ -1,8 +1,11 @@
 """Meshes, baked pictures and finished files in Blender: what gloves and worn gear have in common."""
-import json
-import struct
+import os
+import sys
 import numpy as np
 import bpy
+
+sys.path.append(os.path.join(os.path.dirname(os.path.abspath(__file__)), '..', 'bodies'))
+from glb import Glb
 
 
 def mesh_object(name, verts, faces):
@@ -69,19 +72,6 @@ def blur(a, r):
     return a
 
 
-def patch_glb(path, change):
-    raw = open(path, 'rb').read()
-    n = struct.unpack('<I', raw[12:16])[0]
-    doc = json.loads(raw[20:20 + n])
-    rest = raw[20 + n:]
-    change(doc)
-    js = json.dumps(doc, separators=(',', ':')).encode()
-    js += b' ' * (-len(js) % 4)
-    with open(path, 'wb') as f:
-        f.write(struct.pack('<III', 0x46546C67, 2, 20 + len(js) + len(rest)) + struct.pack('<II', len(js), 0x4E4F534A)
-                + js + rest)
-
-
 def material(name, pics, colour=(1, 1, 1), rough=0.5, metal=0.0):
     """Plain material; `pics` may hold the files of 'colour', 'normal' and 'orm' (shade, roughness, metal)."""
     m = bpy.data.materials.new(name)
@@ -119,11 +109,11 @@ def export(path, factors=None, **more):
                               export_animations=False,
                               export_colors=False, **more)
 
-    def finish(doc):
-        for m in doc['materials']:
-            m['name'] = m['name'].partition('.')[0]
-            p = m['pbrMetallicRoughness']
-            p.update((factors or {}).get(m['name'], {}))
-            if 'metallicRoughnessTexture' in p:
-                m['occlusionTexture'] = {'index': p['metallicRoughnessTexture']['index']}
-    patch_glb(path, finish)
+    made = Glb(path)
+    for m in made.doc['materials']:
+        m['name'] = m['name'].partition('.')[0]
+        p = m['pbrMetallicRoughness']
+        p.update((factors or {}).get(m['name'], {}))
+        if 'metallicRoughnessTexture' in p:
+            m['occlusionTexture'] = {'index': p['metallicRoughnessTexture']['index']}
+    made.save(path)

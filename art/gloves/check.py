@@ -14,8 +14,8 @@ import wave
 import numpy as np
 
 HERE = os.path.dirname(os.path.abspath(__file__))
-sys.path[:0] = [HERE, os.path.join(HERE, '..', 'packing')]
-from glb import Model, spread
+sys.path += [os.path.join(HERE, '..', 'bodies'), os.path.join(HERE, '..', 'packing')]
+from glb import Glb
 from picture_size import picture_size
 
 ROOT = os.path.abspath(os.path.join(HERE, '..', '..'))
@@ -32,24 +32,45 @@ class Faults(list):
             self.append(text % values)
 
 
+def light(f, m, most):
+    size = os.path.getsize(m.path)
+    f.expect(size <= most, 'weighs %d kB', size // 1000)
+
+
+def spread(points, triangles, step=0.002):
+    """Points lying no further than about `step` apart over the whole surface."""
+    t = points[triangles]
+    side = np.maximum(np.linalg.norm(t[:, 1] - t[:, 0], axis=1), np.linalg.norm(t[:, 2] - t[:, 0], axis=1))
+    many = np.clip(np.ceil(side / step), 1, 40).astype(int)
+    out = []
+    for n in np.unique(many):
+        i, j = np.meshgrid(np.arange(n + 1), np.arange(n + 1))
+        k = i + j <= n
+        a, b = (i[k] / n)[:, None, None], (j[k] / n)[:, None, None]
+        q = t[many == n]
+        out.append((q[None, :, 0] * (1 - a - b) + q[None, :, 1] * a + q[None, :, 2] * b).reshape(-1, 3))
+    return np.vstack(out)
+
+
 def shape(f, m, weight=SMALL, skinned=False):
     """What holds for every piece; returns all points, their triangles and the surfaces."""
-    f.expect(m.size <= weight, 'weighs %d kB', m.size // 1000)
+    light(f, m, weight)
     asked = set(m.doc.get('extensionsRequired', ())) - {'KHR_mesh_quantization'}
     f.expect(not asked, 'asks for extensions %s', asked)
     f.expect('cameras' not in m.doc, 'holds cameras')
     points, triangles, surfaces, n = [], [], [], 0
-    for name, node in m.nodes():
+    for name, i in m.shown():
+        node = m.doc['nodes'][i]
         f.expect(not set(node) & {'translation', 'rotation', 'scale', 'matrix'}, 'mesh node %s is moved', name)
         f.expect(('skin' in node) == skinned, 'mesh node %s: skin %s', name, 'skin' in node)
-        for material, a, t, shapes in m.surfaces(node):
+        for material, a in m.surfaces(i):
             f.expect('NORMAL' in a and 'TEXCOORD_0' in a, '%s lacks normals or UVs', material)
             uv = a['TEXCOORD_0']
             f.expect(uv.min() > -0.01 and uv.max() < 1.01, '%s: UVs from %.2f to %.2f', material, uv.min(), uv.max())
             f.expect(np.isfinite(a['POSITION']).all(), '%s: broken points', material)
             points.append(a['POSITION'])
-            triangles.append(t + n)
-            surfaces.append((material, a, shapes))
+            triangles.append(a['triangles'] + n)
+            surfaces.append((material, a))
             n += len(a['POSITION'])
     return np.vstack(points), np.vstack(triangles), surfaces
 
@@ -68,14 +89,14 @@ def rests(f, skin, ball, slack=0.004):
 
 
 def role_glove(f, path):
-    m = Model(path)
+    m = Glb(path)
     p, t, surfaces = shape(f, m, skinned=True)
-    f.expect([n for n, _ in m.nodes()] == ['Glove_Left'], 'mesh nodes %s', [n for n, _ in m.nodes()])
+    f.expect([n for n, _ in m.shown()] == ['Glove_Left'], 'mesh nodes %s', m.shown())
     f.expect([s[0] for s in surfaces] == LEATHER, 'materials %s', [s[0] for s in surfaces])
-    joints = [m.doc['nodes'][j]['name'] for j in m.doc['skins'][0]['joints']]
+    joints = m.joints(m.node('Glove_Left'))
     f.expect(joints == [b['name'] for b in BONES], 'joints differ from the common skeleton')
     used = set()
-    for material, a, _ in surfaces:
+    for material, a in surfaces:
         f.expect('TANGENT' in a, '%s lacks tangents', material)
         w = a['WEIGHTS_0']
         f.expect(np.abs(w.sum(1) - 1).max() < 0.01, '%s: weights do not add up to 1', material)
@@ -92,7 +113,7 @@ def role_glove(f, path):
 def shop_glove(size):
     """Unskinned: fingertips up, thumb at +x, pocket to -z; its centre lies where the game looks for it."""
     def look(f, path):
-        m = Model(path)
+        m = Glb(path)
         p, t, surfaces = shape(f, m, LARGE)
         f.expect([s[0] for s in surfaces] == LEATHER, 'materials %s', [s[0] for s in surfaces])
         box(f, p / size, (-0.12, -0.083, None), (0.14, 0.235, None), 0.015)
@@ -102,17 +123,17 @@ def shop_glove(size):
 
 
 def mitt(f, path):
-    m = Model(path)
+    m = Glb(path)
     p, t, surfaces = shape(f, m)
     box(f, p, (-0.15, -0.17, None), (0.15, 0.145, None), 0.015)
     rests(f, spread(p, t), np.zeros(3))
-    f.expect(all(len(s[2]) == 1 and 'NORMAL' in s[2][0] for s in surfaces), 'wants one closing shape with normals')
-    shut = np.vstack([s[1]['POSITION'] + s[2][0]['POSITION'] for s in surfaces])
+    f.expect(all(len(a['shapes']) == 1 and 'NORMAL' in a['shapes'][0] for _, a in surfaces), 'wants one closing shape with normals')
+    shut = np.vstack([a['POSITION'] + a['shapes'][0]['POSITION'] for _, a in surfaces])
     f.expect(np.ptp(shut[:, 0]) < np.ptp(p[:, 0]) - 0.03, 'the closing shape does not close')
 
 
 def wood(f, path):
-    p, _, _ = shape(f, Model(path), LARGE)
+    p, _, _ = shape(f, Glb(path), LARGE)
     f.expect(abs(p[:, 1].min()) < 1e-4 and abs(p[:, 1].max() - 0.86) < 1e-4, 'length from %.4f to %.4f', p[:, 1].min(),
              p[:, 1].max())
     y, r = p[:, 1] / 0.86, np.hypot(p[:, 0], p[:, 2])
@@ -125,10 +146,10 @@ def wood(f, path):
 def worn(low, high, first=None, slack=0.015):
     """An unskinned piece of gear that fills the given box round its own origin."""
     def look(f, path):
-        m = Model(path)
+        m = Glb(path)
         p, _, surfaces = shape(f, m, LARGE)
         box(f, p, low, high, slack)
-        f.expect(len(m.nodes()) == 1, '%d mesh nodes', len(m.nodes()))
+        f.expect(len(m.shown()) == 1, '%d mesh nodes', len(m.shown()))
         f.expect(first is None or surfaces[0][0] == first, 'main surface is %s', surfaces[0][0])
     return look
 
@@ -136,16 +157,16 @@ def worn(low, high, first=None, slack=0.015):
 def on_the_skeleton(*wanted):
     """Pieces on the common player's skeleton; the branded glove hangs on its hand without a skin."""
     def look(f, path):
-        m = Model(path)
-        f.expect(m.size <= SMALL, 'weighs %d kB', m.size // 1000)
-        pieces = dict(m.nodes())
+        m = Glb(path)
+        light(f, m, SMALL)
+        pieces = dict(m.shown())
         f.expect(set(wanted) == set(pieces), 'holds %s', sorted(pieces))
         f.expect({b['name'] for b in BONES} <= {n.get('name') for n in m.doc['nodes']},
                  'joints differ from the common skeleton')
-        for name, node in pieces.items():
-            f.expect(('skin' in node) != (name == 'Equipment_Glove'), '%s: everything but the glove wants a skin', name)
+        for name, i in pieces.items():
+            f.expect(('skin' in m.doc['nodes'][i]) != (name == 'Equipment_Glove'), '%s: everything but the glove wants a skin', name)
         if 'Equipment_Glove' in pieces:
-            up = np.ptp(m.surfaces(pieces['Equipment_Glove'])[0][1]['POSITION'], axis=0)
+            up = np.ptp(next(m.surfaces(pieces['Equipment_Glove']))[1]['POSITION'], axis=0)
             f.expect(up.argmax() == 1, 'the glove does not stand upright')
     return look
 

@@ -3,7 +3,7 @@
 times, planted feet, closed loops, no pops. Reads only what the game reads. Exit code 1 when a line fails.
    python3 check.py [-v] [--models]
 -v: also the lines that hold; --models: also whether the player files carry these very clips"""
-import json, os, struct, sys
+import json, os, sys
 import numpy as np
 import bones
 from bones import KNOB, TIP
@@ -12,6 +12,8 @@ from rig import BALL, POCKET, SK, SOLE
 
 A = np.array
 HERE = os.path.dirname(os.path.abspath(__file__))
+sys.path.append(os.path.join(HERE, '..', 'bodies'))
+from glb import Glb
 PLAYER = os.path.join(HERE, '..', '..', 'assets', 'player')
 SKELETON = os.path.join(HERE, '..', 'skeleton.json')
 BONES = [
@@ -95,28 +97,19 @@ class Clip:
 
 
 def read_glb(path):
-    d = open(path, 'rb').read()
-    n = struct.unpack('<I', d[12:16])[0]
-    j, buf = json.loads(d[20:20+n]), d[28+n:]
-    node = [x['name'] for x in j['nodes']]
-    kids = {node[c]: x['name'] for x in j['nodes'] for c in x.get('children', [])}
+    g = Glb(path)
+    node = [x['name'] for x in g.doc['nodes']]
+    kids = {node[c]: node[above] for c, above in g.parents().items()}
     say(
         all(kids.get(b) == (SK.names[k] if k >= 0 else kids.get(b)) for b, k in zip(SK.names, SK.par)),
         os.path.basename(path), 'bones hang together as in the skeleton')
-
-    def read(i):
-        a = j['accessors'][i]
-        w = {'SCALAR': 1, 'VEC3': 3, 'VEC4': 4}[a['type']]
-        return np.frombuffer(
-            buf, '<f4', a['count']*w, j['bufferViews'][a['bufferView']].get('byteOffset', 0)+a.get('byteOffset', 0)
-        ).reshape(a['count'], w).astype(float)
     out = {}
-    for a in j['animations']:
+    for a in g.doc['animations']:
         keyed, times = {}, []
         for c in a['channels']:
             s = a['samplers'][c['sampler']]
-            keyed[node[c['target']['node']], c['target']['path']] = read(s['output'])
-            times = max(times, read(s['input'])[:, 0], key=len)
+            keyed[node[c['target']['node']], c['target']['path']] = g.array(s['output']).astype(float)
+            times = max(times, g.array(s['input']).astype(float), key=len)
         for k, v in keyed.items():
             if len(v) == 2 and len(times) > 2 and np.abs(v[0]-v[1]).max() < 1e-5:       # a still bone needs no more
                 keyed[k] = np.repeat(v[:1], len(times), 0)

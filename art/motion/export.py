@@ -1,7 +1,10 @@
 """Writes clips: a .glb with the skeleton and an animation a clip, and the baked JSON files."""
-import json, struct
+import json, os, sys
 import numpy as np
 from rig import SK, m2q, rot
+
+sys.path.append(os.path.join(os.path.dirname(os.path.abspath(__file__)), '..', 'bodies'))
+from glb import Glb
 
 A = np.array
 BAKED = [
@@ -43,26 +46,8 @@ def quat_mul(a, b):
 
 def glb(clips, path):
     """glTF binary: armature at identity, every clip keys every bone's rotation and the pelvis' position."""
-    buf, views, acc = bytearray(), [], []
-
-    def add(a, kind, target=None, rng=False):
-        a = np.ascontiguousarray(a)
-        while len(buf) % 4:
-            buf.append(0)
-        v = dict(buffer=0, byteOffset=len(buf), byteLength=a.nbytes)
-        if target:
-            v['target'] = target
-        buf.extend(a.tobytes())
-        views.append(v)
-        d = dict(
-            bufferView=len(views)-1, componentType={'float32': 5126, 'uint32': 5125, 'uint8': 5121}[a.dtype.name],
-            count=len(a), type=kind)
-        if rng:
-            d['min'], d['max'] = (np.atleast_1d(a.min(0)).tolist(), np.atleast_1d(a.max(0)).tolist())
-        acc.append(d)
-        return len(acc)-1
-
-    nodes = []
+    g = Glb()
+    nodes = g.doc['nodes']
     for i, n in enumerate(SK.names):
         nodes.append(dict(name=n, translation=SK.lO[i].tolist(), rotation=m2q(SK.lR[i]).tolist()))
         kids = [k for k, p in enumerate(SK.par) if p == i]
@@ -75,32 +60,21 @@ def glb(clips, path):
         ibm.append(m.T.ravel())
     n = len(nodes)
     nodes.append(dict(name='Armature', children=[0]))
-    anims = []
+    g.doc['scenes'] = [dict(nodes=[n])]
+    g.doc['skins'] = [
+        dict(name='Armature', inverseBindMatrices=g.add_array(A(ibm).astype('f4')), joints=list(range(n)), skeleton=0)]
+    g.doc['animations'] = []
     for c in clips:
         Q, P = tracks(c.frames)
-        t = add(c.times.astype('f4'), 'SCALAR', None, True)
+        t = g.add_array(c.times.astype('f4'), limits=True)
         sm, ch = [], []
         for i in range(len(SK.names)):
-            sm.append(dict(input=t, output=add(Q[:, i].astype('f4'), 'VEC4'), interpolation='LINEAR'))
+            sm.append(dict(input=t, output=g.add_array(Q[:, i].astype('f4')), interpolation='LINEAR'))
             ch.append(dict(sampler=len(sm)-1, target=dict(node=i, path='rotation')))
-        sm.append(dict(input=t, output=add(P.astype('f4'), 'VEC3'), interpolation='LINEAR'))
+        sm.append(dict(input=t, output=g.add_array(P.astype('f4')), interpolation='LINEAR'))
         ch.append(dict(sampler=len(sm)-1, target=dict(node=0, path='translation')))
-        anims.append(dict(name=c.name, samplers=sm, channels=ch))
-    j = dict(
-        asset=dict(version='2.0'), scene=0, scenes=[dict(nodes=[n])], nodes=nodes,
-        skins=[
-            dict(
-                name='Armature', inverseBindMatrices=add(A(ibm).astype('f4'), 'MAT4'), joints=list(range(n)),
-                skeleton=0)],
-        animations=anims, accessors=acc, bufferViews=views, buffers=[dict(byteLength=len(buf))])
-    js = json.dumps(j, separators=(',', ':')).encode()
-    js += b' '*(-len(js) % 4)
-    buf.extend(b'\0'*(-len(buf) % 4))
-    with open(path, 'wb') as f:
-        f.write(
-            struct.pack(
-                '<4sII', b'glTF', 2, 28+len(js)+len(buf)
-            ) + struct.pack('<I4s', len(js), b'JSON') + js + struct.pack('<I4s', len(buf), b'BIN\0') + buf)
+        g.doc['animations'].append(dict(name=c.name, samplers=sm, channels=ch))
+    g.save(path)
 
 
 def meta(clips):

@@ -1,12 +1,15 @@
 """Draws clips as strips of still figures, so that a pose or a timing fault can be seen.
    python3 look.py Walk Throw [--out DIR] [--body FILE.glb ...] [--frames 10] [--times 0,.2,.4] [--views side,front]
 The figures wear a player file (assets/player/fielder.glb); several files are worn together."""
-import argparse, ctypes, json, os, struct, subprocess
+import argparse, ctypes, os, subprocess, sys
 import numpy as np
 from PIL import Image, ImageDraw
 from rig import SK, rot
 
 HERE = os.path.dirname(os.path.abspath(__file__))
+sys.path.append(os.path.join(HERE, '..', 'bodies'))
+from glb import Glb
+
 A = np.array
 COLOURS = {
     'Uniform_Pants': (.86, .85, .80), 'Uniform_ShirtLower': (.86, .85, .80), 'Skin': (.80, .56, .42),
@@ -27,37 +30,20 @@ def rasterizer():
 
 def load(path, hide=()):
     """Skinned triangles of a player file: points, normals, faces, colours a face, bone indices, weights."""
-    d = open(path, 'rb').read()
-    n = struct.unpack('<I', d[12:16])[0]
-    j, buf = json.loads(d[20:20+n]), d[28+n:]
-
-    def read(i):
-        a = j['accessors'][i]
-        v = j['bufferViews'][a['bufferView']]
-        t = {5121: 'u1', 5123: '<u2', 5125: '<u4', 5126: '<f4'}[a['componentType']]
-        w = {'SCALAR': 1, 'VEC2': 2, 'VEC3': 3, 'VEC4': 4, 'MAT4': 16}[a['type']]
-        o, size = v.get('byteOffset', 0)+a.get('byteOffset', 0), np.dtype(t).itemsize*w
-        step = v.get('byteStride', size)
-        raw = np.frombuffer(buf, 'u1', a['count']*step if step == size else (a['count']-1)*step+size, o)
-        if step != size:
-            raw = np.lib.stride_tricks.as_strided(raw, (a['count'], size), (step, 1)).copy()
-        return np.ascontiguousarray(raw).view(t).reshape(a['count'], w)
+    g = Glb(path)
     V, N, F, C, J, W, base = [], [], [], [], [], [], 0
-    for node in j['nodes']:
-        if 'mesh' not in node or node['name'] in hide:
+    for name, i in g.shown():
+        if name in hide:
             continue
-        bones = A([SK.id[j['nodes'][k]['name']] for k in j['skins'][node['skin']]['joints']])
-        for p in j['meshes'][node['mesh']]['primitives']:
-            a = p['attributes']
-            v, f = read(a['POSITION']), read(p['indices']).reshape(-1, 3).astype(int)
-            m = j['materials'][p['material']]
-            c = next(
-                (x for k, x in COLOURS.items() if node['name'].startswith(k) or m.get('name', '').startswith(k)),
-                m.get('pbrMetallicRoughness', {}).get('baseColorFactor', (.45, .26, .12))[:3])
-            w = read(a['WEIGHTS_0'])
-            w = w/(1 if w.dtype.kind == 'f' else np.iinfo(w.dtype).max)
-            V.append(v), N.append(read(a['NORMAL'])), F.append(f+base), C.append(np.repeat([c], len(f), 0)), J.append(
-                bones[read(a['JOINTS_0']).astype(int)]), W.append(w/w.sum(1, keepdims=True))
+        bones = A([SK.id[n] for n in g.joints(i)])
+        for material, a in g.surfaces(i):
+            c = next((x for k, x in COLOURS.items() if name.startswith(k) or material.startswith(k)), None)
+            if c is None:
+                m = next(m for m in g.doc['materials'] if m['name'] == material)
+                c = m.get('pbrMetallicRoughness', {}).get('baseColorFactor', (.45, .26, .12))[:3]
+            v, f, w = a['POSITION'], a['triangles'], a['WEIGHTS_0']
+            V.append(v), N.append(a['NORMAL']), F.append(f+base), C.append(np.repeat([c], len(f), 0)), J.append(
+                bones[a['JOINTS_0'].astype(int)]), W.append(w/w.sum(1, keepdims=True))
             base += len(v)
     return [np.concatenate(x) for x in (V, N, F, C, J, W)] if V else None
 

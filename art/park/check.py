@@ -4,7 +4,6 @@ ends with 1 then. Needs numpy.
 
     art/park/check.py [FOLDER OF ASSETS]
 """
-import json
 import os
 import struct
 import sys
@@ -12,7 +11,8 @@ import sys
 import numpy as np
 
 HERE = os.path.dirname(os.path.abspath(__file__))
-sys.path.insert(0, os.path.join(HERE, '..', 'packing'))
+sys.path += [os.path.join(HERE, '..', 'bodies'), os.path.join(HERE, '..', 'packing')]
+from glb import Glb
 from picture_size import picture_size
 
 # Box in metres: (x0, y0, z0), (x1, y1, z1), allowed deviation, most triangles, texture coordinates may tile.
@@ -48,39 +48,16 @@ PICTURES = {
     **{'ads/%s.png' % n: (2048, 1024, 500) for n in ('wing_left', 'wing_right')},
     'menu/stadium_evening.jpg': (2048, 1152, 800),
 }
-WIDTHS = {'SCALAR': 1, 'VEC2': 2, 'VEC3': 3, 'VEC4': 4}
-TYPES = {5120: 'i1', 5121: 'u1', 5122: '<i2', 5123: '<u2', 5125: '<u4', 5126: '<f4'}
-
-
-class Model:
-    def __init__(self, path):
-        raw = open(path, 'rb').read()
-        magic, version, length = struct.unpack('<III', raw[:12])
-        if magic != 0x46546C67 or version != 2 or length != len(raw):
-            raise ValueError('is no whole glTF 2 file')
-        size = struct.unpack('<I', raw[12:16])[0]
-        self.tree = json.loads(raw[20:20 + size])
-        self.data = raw[28 + size:]
-
-    def values(self, index):
-        entry = self.tree['accessors'][index]
-        view = self.tree['bufferViews'][entry['bufferView']]
-        wide = WIDTHS[entry['type']]
-        start = view.get('byteOffset', 0) + entry.get('byteOffset', 0)
-        kind = np.dtype(TYPES[entry['componentType']])
-        step = view.get('byteStride', kind.itemsize * wide)
-        rows = np.ndarray((entry['count'], wide), kind, self.data, start, (step, kind.itemsize))
-        return np.maximum(rows / np.iinfo(kind).max, -1) if entry.get('normalized') else rows
 
 
 def check_model(name, path):
     """Yields what is wrong."""
     low, high, slack, most, tiled = MODELS[name]
-    model = Model(path)
-    tree = model.tree
+    model = Glb(path)
+    tree = model.doc
     if set(tree.get('extensionsUsed', ())) - {'KHR_mesh_quantization'}:
         yield 'uses extensions %s' % tree['extensionsUsed']
-    found = tuple(sorted(n.get('name', '') for n in tree['nodes'] if 'mesh' in n))
+    found = tuple(sorted(name for name, _ in model.shown()))
     wanted = tuple(sorted(MESHES.get(name, (os.path.basename(name),))))
     if found != wanted:
         yield 'holds the meshes %s instead of %s' % (found, wanted)
@@ -93,7 +70,7 @@ def check_model(name, path):
             yield 'node %s is moved' % node.get('name')
         for part in tree['meshes'][node['mesh']]['primitives'] if 'mesh' in node else ():
             has = part['attributes']
-            points, faces = model.values(has['POSITION']) + move, model.values(part['indices']).reshape(-1, 3)
+            points, faces = model.array(has['POSITION']) + move, model.array(part['indices']).reshape(-1, 3)
             triangles += len(faces)
             boxes.append((points.min(0), points.max(0)))
             material = tree['materials'][part['material']] if 'material' in part else {}
@@ -103,16 +80,16 @@ def check_model(name, path):
             if not need <= set(has) <= need | {'TANGENT'}:
                 yield 'surface %s has %s, not %s' % (material.get('name'), sorted(has), sorted(need))
                 continue
-            normals = np.linalg.norm(model.values(has['NORMAL']), axis=1)
+            normals = np.linalg.norm(model.array(has['NORMAL']), axis=1)
             if not np.allclose(normals, 1, atol=0.01):
                 yield 'surface %s has normals that are not of length 1' % material.get('name')
             corners = points[faces]
             turned = np.cross(corners[:, 1] - corners[:, 0], corners[:, 2] - corners[:, 0])
-            facing = (turned * model.values(has['NORMAL'])[faces].mean(1)).sum(1)
+            facing = (turned * model.array(has['NORMAL'])[faces].mean(1)).sum(1)
             if (facing < -1e-7).mean() > 0.02:
                 yield 'surface %s has %d %% of its triangles inside out' % (material.get('name'),
                                                                             100 * (facing < -1e-7).mean())
-            uv = model.values(has['TEXCOORD_0'])
+            uv = model.array(has['TEXCOORD_0'])
             if not np.isfinite(uv).all() or not tiled and (uv.min() < -0.001 or uv.max() > 1.001):
                 yield 'surface %s: texture coordinates from %.3f to %.3f' % (material.get('name'), uv.min(), uv.max())
     if triangles > most:
@@ -127,18 +104,18 @@ def check_model(name, path):
 
 def check_screen(model):
     """One flat 16:9 picture round its own origin that faces +z, its top left corner at (0, 0)."""
-    node = next((n for n in model.tree['nodes'] if n.get('name') == 'TV_Screen'), None)
+    node = next((n for n in model.doc['nodes'] if n.get('name') == 'TV_Screen'), None)
     if node is None:
         return
-    parts = model.tree['meshes'][node['mesh']]['primitives']
-    points, uv = (model.values(parts[0]['attributes'][k]) for k in ('POSITION', 'TEXCOORD_0'))
+    parts = model.doc['meshes'][node['mesh']]['primitives']
+    points, uv = (model.array(parts[0]['attributes'][k]) for k in ('POSITION', 'TEXCOORD_0'))
     size = np.ptp(points, 0)
     if len(parts) != 1 or size[2] > 1e-4 or abs(size[0] / size[1]
                                                 - 16 / 9) > 0.01 or np.abs(points.mean(0)).max() > 1e-3:
         yield 'TV_Screen is not one flat 16:9 surface round its origin'
     if not np.allclose(uv, np.stack([points[:, 0] / size[0] + 0.5, 0.5 - points[:, 1] / size[1]], 1), atol=0.01):
         yield 'TV_Screen does not show its picture upright'
-    if model.values(parts[0]['attributes']['NORMAL'])[:, 2].min() < 0.99:
+    if model.array(parts[0]['attributes']['NORMAL'])[:, 2].min() < 0.99:
         yield 'TV_Screen does not face +z'
 
 

@@ -4,7 +4,9 @@ namespace engine {
 
 namespace {
 
-float exposure_of(const Environment& air) { return air.exposure * (air.tone == ToneCurve::agx ? 1.15f : 1.0f); }
+float exposure_of(const Environment& air) {
+    return air.exposure * (air.tone == ToneCurve::photographic ? 1.15f : 1.0f);
+}
 
 }  // namespace
 

@@ -177,6 +177,14 @@ private:
         return pose.transform();
     }
 
+    // What a model carries for who asks for it is hidden in its file.
+    static bool shown(const tinygltf::Node& node) {
+        const auto found = node.extensions.find("KHR_node_visibility");
+        if (found == node.extensions.end() || !found->second.Has("visible")) return true;
+        const tinygltf::Value& visible = found->second.Get("visible");
+        return !visible.IsBool() || visible.Get<bool>();
+    }
+
     void add_node(int index, Node3D& parent) {
         const tinygltf::Node& node = node_of(index);
         if (node.mesh >= 0 && has(_file.skins, node.skin)) return _skinned.push_back(index);
@@ -190,6 +198,7 @@ private:
             made = std::make_unique<Node3D>();
         }
         made->name = node.name;
+        made->visible = shown(node);
         made->set_transform(place_of(index));
         Node3D& added = parent.add(std::move(made));
         if (armature) add_bones(static_cast<Skeleton&>(added), index);
@@ -247,6 +256,7 @@ private:
         auto instance = std::make_unique<MeshInstance>(mesh(node.mesh, skin->binds.size()));
         if (!instance->mesh) return false;
         instance->name = node.name;
+        instance->visible = shown(node);
         instance->skin = skin;
         skeleton.add(std::move(instance));
         return true;

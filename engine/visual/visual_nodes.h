@@ -133,7 +133,7 @@ public:
     bool in_view(const Vec3& world) const;
 };
 
-enum class ToneCurve : uint8_t { linear, filmic, agx };
+enum class ToneCurve : uint8_t { linear, filmic, photographic };
 
 // Air, sky and the finishing pass of one world. The first one found in a world holds.
 class Environment : public Node {
@@ -161,7 +161,7 @@ public:
     Color fog_color{0.6f, 0.7f, 0.8f};
     float fog_density = 0, fog_sky_share = 0;
 
-    ToneCurve tone = ToneCurve::agx;
+    ToneCurve tone = ToneCurve::photographic;
     float exposure = 1, white = 12;
     bool glow = false;
     float glow_strength = 0.55f, glow_bloom = 0.04f, glow_threshold = 1.15f;

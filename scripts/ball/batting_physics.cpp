@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "scripts/ball/ball_physics.h"
+#include "scripts/ball/ball_rules.h"
 #include "scripts/ball/pitch_physics.h"
 
 using engine::clamp;
@@ -17,7 +18,7 @@ constexpr double SWEET_SPOT = 0.74;
 constexpr double HANDLE = 0.27;             // below it the bat never meets the ball
 constexpr double FASTEST_COLLISION = 48.0;  // m/s
 constexpr double BALANCED_SWING = 0.65;     // of strength
-constexpr double ZONE_CENTRE = 0.875;       // m, height
+constexpr double ZONE_CENTRE = ball_rules::ZONE_MIDDLE.y;
 constexpr double RADIANS = engine::PI / 180.0;
 
 // Centre of the ball to the bat's axis when they touch, m.

@@ -64,7 +64,7 @@ void Ballpark::_lighting() {
     env->ambient_sky_share = 0.35f;
     env->ambient_energy = 0.66f;
     env->ground_color = Color::hex("#6f705c");  // lawn, clay and concrete together
-    env->tone = ToneCurve::agx;
+    env->tone = ToneCurve::photographic;
     env->exposure = 1;
     env->white = 12;
     env->fog = true;

@@ -50,7 +50,6 @@ void DugoutCrew::setup(const Vec3& center, double yaw, bool opponent) {
 
 void DugoutCrew::_dress(Node3D& model) const {
     for (VisualNode* mesh : model.all<VisualNode>()) {
-        if (mesh->name == "FungoBat" || mesh->name == "Hand_Left") mesh->visible = false;
         mesh->far_limit = SEEN;
         mesh->far_fade = FADE;
         mesh->shadows = ShadowMode::off;

@@ -46,7 +46,7 @@ void BatterActor::on_enter_tree() {
     animation->set_active(false);
 
     for (MeshInstance* mesh : model->all<MeshInstance>()) {
-        if (mesh->name.starts_with("Glove") || mesh->name == "Hand_Left") mesh->visible = false;
+        if (mesh->name.starts_with("Glove")) mesh->visible = false;
         if (mesh->name == "FungoBat") _take_bat(*mesh);
         if (!is_arm(mesh->name)) continue;
         if (MeshInstance* arm = batter_meshes::add_arm_copy(*mesh, *fp_skeleton)) fp_meshes.push_back(arm);
@@ -59,8 +59,7 @@ void BatterActor::on_enter_tree() {
 }
 
 // The model's own bat says how one lies in the right hand.
-void BatterActor::_take_bat(MeshInstance& built_in) {
-    built_in.visible = false;
+void BatterActor::_take_bat(const MeshInstance& built_in) {
     if (!built_in.skin) return;
     for (const Skin::Bind& bind : built_in.skin->binds) {
         if (bind.bone == "Hand.R" || (bind.bone.empty() && bind.bone_index == bones.arm.right.end))

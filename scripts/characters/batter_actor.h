@@ -79,7 +79,7 @@ public:
 private:
     using Vec3 = engine::Vec3;
 
-    void _take_bat(engine::MeshInstance& built_in);
+    void _take_bat(const engine::MeshInstance& built_in);
     void _sample(double t, bool swinging, double age);
     void _mirror();
     // Palm frames where the hands hold the bat, which is laid there too.

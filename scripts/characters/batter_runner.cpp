@@ -30,7 +30,8 @@ void BatterRunner::on_enter_tree() {
     if (!_take_model(PI)) return;
     shirt_number::wear(model, shirt_number::of(false, 4));
     for (MeshInstance* mesh : model->all<MeshInstance>()) {
-        if (mesh->name.starts_with("Glove") || mesh->name == "FungoBat") mesh->visible = false;
+        if (mesh->name.starts_with("Glove")) mesh->visible = false;
+        if (mesh->name == "Hand_Left") mesh->visible = true;
     }
     animation->stop();
     animation->set_active(false);

@@ -10,7 +10,7 @@ using namespace engine;
 void FieldCatcherEquipment::setup(Node3D& catcher, const HandFrames& frames) {
     auto* skeleton = catcher.find_first<Skeleton>();
     if (!skeleton) return;
-    static constexpr std::string_view AWAY[] = {"Cap_Brim", "Head_Cap", "Head_CapButton", "Head_Visor", "Hand_Left"};
+    static constexpr std::string_view AWAY[] = {"Cap_Brim", "Head_Cap", "Head_CapButton", "Head_Visor"};
     for (MeshInstance* mesh : catcher.all<MeshInstance>()) {
         if (mesh->name.starts_with("Glove") || std::ranges::find(AWAY, mesh->name) != std::end(AWAY))
             mesh->visible = false;

@@ -19,9 +19,6 @@ void FirstBaseman::on_enter_tree() {
     if (!_take_model(PI)) return;
     shirt_number::wear(model, shirt_number::of(false, 3));
     zentrofal_equipment::set_glove(model, "1B");
-    for (const char* spare : {"FungoBat", "Hand_Left"}) {
-        if (auto* mesh = model->find_first<MeshInstance>(spare)) mesh->visible = false;
-    }
     _soles = base_contact::markers(*model, *skeleton);
     idle_name = animation->full_name("FieldStance");
     if (idle_name.empty()) idle_name = animation->full_name("Idle");

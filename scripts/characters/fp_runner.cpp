@@ -6,6 +6,7 @@
 #include "engine/visual/view.h"
 #include "scripts/ball/bags.h"
 #include "scripts/ball/ball_physics.h"
+#include "scripts/platform/game_keys.h"
 #include "scripts/platform/settings_store.h"
 #include "scripts/players/character_shape.h"
 #include "scripts/profile/character_appearance.h"
@@ -148,10 +149,7 @@ void FpRunner::set_home_hand(const Vec2& reach, bool held) {
 
 FpRunner::Vec3 FpRunner::_wish() const {
     Vec2 axis = move_input;
-    if (local_keys && tree()) {
-        const auto held = [this](Key key) { return tree()->key_held(key) ? 1.0f : 0.0f; };
-        axis += Vec2(held(Key::d) - held(Key::a), held(Key::s) - held(Key::w));
-    }
+    if (local_keys && tree()) axis += game_keys::steering(*tree());
     axis = limit_length(axis, 1.0f);
     return turn_y(look_yaw) * Vec3(axis.x, 0, axis.y);
 }

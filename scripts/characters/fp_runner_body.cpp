@@ -86,16 +86,13 @@ void FpRunner::_build() {
 }
 
 void FpRunner::_share_out_meshes() {
-    static constexpr std::string_view HIDDEN[] = {"FungoBat", "Hand_Left"};
     static constexpr std::string_view SEEN_BY_ALL[] = {"Uniform_Pants", "Cleat_Pair",  "Cleat_Detail",
                                                        "Belt",          "Belt_Buckle", "Uniform_ShirtLower"};
     static constexpr std::string_view BEFORE_HIS_EYE[] = {"Body", "BatHand_Left", "Uniform_Shirt", "Sleeve_Trim",
                                                           "Collar"};
     for (MeshInstance* mesh : model->all<MeshInstance>()) {
-        if (mesh->name.starts_with("Glove") || is_one_of(mesh->name, HIDDEN)) {
-            mesh->visible = false;
-            continue;
-        }
+        if (mesh->name.starts_with("Glove")) mesh->visible = false;
+        if (!mesh->visible) continue;
         mesh->layers = layers::third_person;
         if (is_one_of(mesh->name, SEEN_BY_ALL)) {
             mesh->layers |= layers::world;

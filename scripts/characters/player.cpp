@@ -2,6 +2,7 @@
 
 #include "engine/scene/tree.h"
 #include "scripts/characters/fp_arms.h"
+#include "scripts/platform/game_keys.h"
 #include "scripts/platform/settings_store.h"
 
 using namespace engine;
@@ -129,10 +130,7 @@ void Player::refresh_motion_settings() {
 
 Vec2 Player::own_input() const {
     Vec2 axis = _stick;
-    if (tree()) {
-        const auto held = [this](Key key) { return tree()->key_held(key) ? 1.0f : 0.0f; };
-        axis += Vec2(held(Key::d) - held(Key::a), held(Key::s) - held(Key::w));
-    }
+    if (tree()) axis += game_keys::steering(*tree());
     return limit_length(axis, 1.0f);
 }
 

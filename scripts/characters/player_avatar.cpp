@@ -51,9 +51,7 @@ void Player::_load_avatar() {
     player_materials::apply(*_avatar);
     for (MeshInstance* mesh : _avatar->all<MeshInstance>()) {
         mesh->layers = layers::world;
-        if (mesh->name == "FungoBat" || mesh->name == "Hand_Left") {
-            mesh->visible = false;
-        } else if (is_lower_mesh(mesh->name)) {
+        if (is_lower_mesh(mesh->name)) {
             _meshes.lower.push_back(mesh);
         } else {
             _meshes.upper.push_back(mesh);

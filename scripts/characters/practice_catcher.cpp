@@ -48,7 +48,7 @@ void PracticeCatcher::setup(const HandFrames& frames) {
 
 void PracticeCatcher::_dress(const HandFrames& frames) {
     for (MeshInstance* mesh : model->all<MeshInstance>()) {
-        for (const char* spare : {"FungoBat", "Hand_Left", "Cap_Brim", "Head_Cap", "Head_Visor", "Glove"})
+        for (const char* spare : {"Cap_Brim", "Head_Cap", "Head_Visor", "Glove"})
             mesh->visible = mesh->visible && !mesh->name.starts_with(spare);
     }
     mask.setup(catcher_equipment::build(*skeleton));

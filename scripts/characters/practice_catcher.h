@@ -1,7 +1,8 @@
-// The catcher's body behind the plate, computer's or player's own: it crouches, brings the mitt to a point with body,
-// legs and arm, goes down before low balls, throws back to the pitcher and shows him a sign. Made by the battery's and
-// the batter's nodes, which place it, turn it by half a turn to face the pitcher and call pose() in every frame. It has
-// no steps of its own and decides nothing about the ball: they judge catch and block by its pocket and its block.
+// Body of the catcher behind the plate in every match and practice, computer's or player's own: it crouches, brings the
+// mitt to a point with body, legs and arm, goes down before low balls, throws back to the pitcher and shows him a sign.
+// Made by the battery's and the batter's nodes, which place it, turn it by half a turn to face the pitcher and call
+// pose() in every frame. It has no steps of its own and decides nothing about the ball: they judge catch and block by
+// its pocket and its block.
 //
 // Points are in skeleton space unless called world: m, y up from the ground, the pitcher at +z, the body's left at +x.
 // The mitt is on the left hand.

@@ -86,7 +86,7 @@ private:
     DeviceRecord _peer;                                  // as he last said
     bool _ready = false, _playing = false, _paused = false, _ended = false;
     std::string _epoch;                                  // which match: time of the start and the room's code
-    bool _was_read_only = false, _skipped_to_play = false;  // before the match: of the profile, of the bench
+    bool _was_read_only = false;                         // the profile, before the match
     std::optional<FinishRecord> _finish;
 
     std::unique_ptr<RemoteCatcher> _remote;              // on the pitcher's device

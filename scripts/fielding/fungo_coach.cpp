@@ -41,7 +41,7 @@ void FungoCoach::_dress() {
     for (MeshInstance* mesh : model->all<MeshInstance>()) {
         const std::string& name = mesh->name;
         if (name.starts_with("Glove")) mesh->visible = false;
-        if (name == "Hand_Left") mesh->visible = true;
+        if (name == "Hand_Left" || name == "FungoBat") mesh->visible = true;
         if (name == "FungoBat" && mesh->skin) {
             for (const Skin::Bind& bind : mesh->skin->binds) {
                 const bool on_hand =

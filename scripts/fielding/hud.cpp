@@ -31,11 +31,13 @@ Hud::Hud(Player& walker, Fungo& fungo, FielderAi& assist, const ControlPreferenc
     escape_only_frees = true;
     _make_pads();
     status = &add_label("Status", STATUS_FONT, Align::begin, "데모 버전");
-    help = &add_label("Help", HELP_FONT, Align::begin,
-                      has_keyboard() ? "WASD 이동  마우스 시선(클릭)  Q 다이빙\n"
-                                       "E 포구  G 낮게  스페이스 점프  송구: 1루 보고 E 눌렀다 떼기"
-                                     : "공을 보고 포구  오른쪽 드래그 = 시선\n"
-                                       "다이빙: 방향키 두 번 탭  송구: 1루 조준, 눌렀다 떼기");
+    help = &add_label("Help", HELP_FONT, Align::begin);
+    using enum GameKey;
+    help->set_text(has_keyboard() ? game_keys::fill("{} 이동  마우스 시선(클릭)  {} 다이빙\n"
+                                                    "{} 포구  {} 낮게  {} 점프  송구: 1루 보고 {} 눌렀다 떼기",
+                                                    {walk, dive, catch_ball, by_hand, act, catch_ball})
+                                  : "공을 보고 포구  오른쪽 드래그 = 시선\n"
+                                    "다이빙: 방향키 두 번 탭  송구: 1루 조준, 눌렀다 떼기");
     score = &add_label("Score", 24, Align::middle);
     popup = &add_label("Popup", 46, Align::middle);
     popup_detail = &add_label("PopupDetail", 26, Align::middle);
@@ -69,7 +71,7 @@ void Hud::_make_catches() {
         button.up = [this](const Touch&) { _catch_up(); };
     }
     const auto& [plain, low, jump] = catch_buttons;
-    key_rules = {{Key::e, {plain}}, {Key::g, {low}}, {Key::space, {jump}}};
+    key_rules = {{GameKey::catch_ball, {plain}}, {GameKey::by_hand, {low}}, {GameKey::act, {jump}}};
     left_click = {plain};
 }
 
@@ -285,7 +287,8 @@ void Hud::refresh() {
     const bool advised = !throwing && _fungo.ball_live() && _fungo.dive_soon != CatchKind::none && !_walker.is_diving();
     dive_tip->set_visible(advised && ui_visible);
     if (advised) {
-        dive_tip->set_text(has_keyboard() ? format("다이빙! %s + Q", dive_keys().c_str())
+        const std::string key = game_keys::name(GameKey::dive);
+        dive_tip->set_text(has_keyboard() ? format("다이빙! %s + %s", dive_keys().c_str(), key.c_str())
                                           : format("다이빙! %s 두 번 탭", dive_direction_label()));
     }
 }

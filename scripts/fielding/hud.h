@@ -1,6 +1,6 @@
-// The screen of free roam: direction pad, catch buttons, throwing power, where the ball is, what was just judged. Turns
-// what is done on it into what the fielder and fungo practice are asked to do, and shows what they answer; it decides
-// nothing of the play. Made by the stadium root.
+// The screen of free roam; the match has its own, hud/match_hud.h. Direction pad, catch buttons, throwing power, where
+// the ball is, what was just judged. Turns what is done on it into what the fielder and fungo practice are asked to do,
+// and shows what they answer; it decides nothing of the play. Made by the stadium root.
 #pragma once
 
 #include <array>

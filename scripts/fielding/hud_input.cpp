@@ -119,8 +119,11 @@ const char* Hud::dive_direction_label() const {
 
 std::string Hud::dive_keys() const {
     const Vec2 way = dive_stick_hint();
-    const std::string along = way.y < -0.35f ? "W" : way.y > 0.35f ? "S" : "";
-    const std::string across = way.x < -0.35f ? "A" : way.x > 0.35f ? "D" : "";
+    const auto key = [](float share, GameKey below, GameKey above) {
+        return std::abs(share) > 0.35f ? game_keys::name(share < 0 ? below : above) : "";
+    };
+    const std::string along = key(way.y, GameKey::forward, GameKey::back);
+    const std::string across = key(way.x, GameKey::left, GameKey::right);
     return along + (along.empty() || across.empty() ? "" : " + ") + across;
 }
 
@@ -140,9 +143,9 @@ void Hud::input(InputEvent& event) {
 }
 
 bool Hud::_key(const InputEvent& event) {
-    if (event.key == Key::q && has_keyboard() && !places->visible()) {
+    if (event.key == game_keys::of(GameKey::dive) && has_keyboard() && !places->visible()) {
         _dive(key_direction());
-    } else if (event.key == Key::f1) {
+    } else if (event.key == game_keys::of(GameKey::hide_texts)) {
         _toggle_ui();
     } else if (event.key >= Key::digit_1 && event.key <= Key::digit_4) {
         place_wanted.emit(int(event.key) - int(Key::digit_1));

@@ -15,21 +15,23 @@ namespace {
 enum { MOVE, LOOK, HURRY, SWING, CATCH, THROW, BASE, GO_ON, COUNT };
 struct Step {
     const char *title, *by_touch, *by_keys;
+    std::vector<GameKey> keys;
 };
-constexpr std::array<Step, COUNT> STEPS = {{
-    {"이동", "왼쪽 스틱을 밀어 움직입니다. 놓으면 멈춥니다.", "W A S D로 움직입니다. 놓으면 멈춥니다."},
+const std::array<Step, COUNT> STEPS = {{
+    {"이동", "왼쪽 스틱을 밀어 움직입니다. 놓으면 멈춥니다.", "{} 키로 움직입니다. 놓으면 멈춥니다.", {GameKey::walk}},
     {"시점", "화면 오른쪽을 끌어 둘러봅니다. 버튼을 누른 손가락으로도 시점이 움직입니다.",
      "화면을 클릭한 뒤 마우스로 둘러봅니다. Esc를 누르면 마우스가 풀립니다."},
     {"빠른 이동", "스틱을 끝까지 밀면 빨라지고, 살짝 밀면 조금씩 움직입니다.", "계속 누르면 빨라지고, 톡톡 누르면 조금씩 움직입니다."},
     {"타격", "내 타석에서 스윙 버튼을 누릅니다. 맞히면 오른쪽 1루를 보고 스틱을 밉니다.",
-     "내 타석에서 Space로 스윙합니다. 맞히면 오른쪽 1루를 보고 W로 달립니다."},
+     "내 타석에서 {} 키로 스윙합니다. 맞히면 오른쪽 1루를 보고 {} 키로 달립니다.", {GameKey::act, GameKey::forward}},
     {"포구", "공을 보며 포구 버튼을 계속 누릅니다. 글러브가 시선을 따라갑니다.",
-     "공을 보며 E를 계속 누릅니다. 글러브가 시선을 따라갑니다."},
-    {"송구 게이지", "베이스를 고르고 송구 버튼을 누른 채, 게이지에 맞춰 놓습니다.", "던질 베이스를 보며 F를 누르고, 게이지에 맞춰 놓습니다."},
+     "공을 보며 {} 키를 계속 누릅니다. 글러브가 시선을 따라갑니다.", {GameKey::catch_ball}},
+    {"송구 게이지", "베이스를 고르고 송구 버튼을 누른 채, 게이지에 맞춰 놓습니다.",
+     "던질 베이스를 보며 {} 키를 누르고, 게이지에 맞춰 놓습니다.", {GameKey::throw_ball}},
     {"베이스", "공을 쥐고 베이스를 밟으면 포스 아웃입니다. 그 밖에는 주자를 태그합니다.",
      "공을 쥐고 베이스를 밟으면 포스 아웃입니다. 그 밖에는 주자를 태그합니다."},
     {"경기 진행", "아웃되면 덕아웃으로 갑니다. 버튼 하나로 내 차례까지 빨리 넘깁니다.",
-     "아웃되면 덕아웃으로 갑니다. Enter로 내 차례까지 빨리 넘깁니다."},
+     "아웃되면 덕아웃으로 갑니다. {} 키로 내 차례까지 빨리 넘깁니다.", {GameKey::go_on}},
 }};
 
 constexpr float WALKED = 0.65f, HURRIED = 3;   // m
@@ -129,7 +131,7 @@ void ControlsCard::_write() {
 
 void ControlsCard::_tell() {
     const Step& step = STEPS[size_t(_step)];
-    _text->set_text(_used.keys() ? step.by_keys : step.by_touch);
+    _text->set_text(_used.keys() ? game_keys::fill(step.by_keys, step.keys) : step.by_touch);
 }
 
 void ControlsCard::input(InputEvent& event) {

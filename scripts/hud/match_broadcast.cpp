@@ -2,6 +2,7 @@
 #include "engine/core/text.h"
 #include "scripts/hud/match_ink.h"
 #include "scripts/platform/fitted_screen.h"
+#include "scripts/platform/game_keys.h"
 #include "scripts/platform/i18n.h"
 
 using namespace engine;
@@ -239,28 +240,35 @@ void pitcher_line(const MatchPicture& picture) {
 
 // --- keys
 
-static const char* keys_of(const MatchPicture& picture) {
+static std::string keys_of(const MatchPicture& picture) {
+    using enum GameKey;
+    using game_keys::fill;
     if (picture.view.phase == MatchPhase::finished) return "";
     switch (picture.view.mode) {
         case UserMode::pitching:
-            return "Space로 투구, 손에서 떠날 때 한 번 더 Space · 드래그 조준 · 1~4 구종 · Z 전력 · Shift+1~3 견제";
+            return fill("{}로 투구, 손에서 떠날 때 한 번 더 {} · 드래그 조준 · 1~4 구종 · {} 전력 · Shift+1~3 견제",
+                        {act, act, full_effort});
         case UserMode::catching:
-            if (picture.view.duel) return "WASD 이동 · 드래그 시점 · C 태그";
-            return picture.view.plays_ball ? "WASD 이동 · 드래그 시점 · G 공 줍기 · F 송구"
-                                           : "패드 끌어 미트 · WASD 이동 · Space 블로킹 · F 송구/도루 저지 · R 공 요청";
-        case UserMode::bench: return picture.view.fast_forward ? "Enter 경기 보기" : "Enter 내 차례까지";
+            if (picture.view.duel) return fill("{} 이동 · 드래그 시점 · {} 태그", {walk, slide});
+            return picture.view.plays_ball
+                       ? fill("{} 이동 · 드래그 시점 · {} 공 줍기 · {} 송구", {walk, by_hand, throw_ball})
+                       : fill("패드 끌어 미트 · {} 이동 · {} 블로킹 · {} 송구/도루 저지 · {} 공 요청",
+                              {walk, act, throw_ball, ask});
+        case UserMode::batting: return fill("{} 스윙 · {} 번트 · {} 배트 잡기", {act, bunt, grip});
+        case UserMode::bench: return fill(picture.view.fast_forward ? "{} 경기 보기" : "{} 내 차례까지", {go_on});
         case UserMode::fielding:
         case UserMode::running: break;
         default: return "";
     }
     if (!picture.mouse_captured) return "화면을 클릭하면 마우스로 시점 고정 (Esc 해제)";
     return picture.view.mode == UserMode::fielding
-               ? "E 포구 · Q 다이빙 · Space 점프 포구 · 좌클릭/F 송구 · Tab 송구 루 · C 슬라이딩 · Esc 해제"
-               : "WASD 이동 · C/우클릭 슬라이딩 · V 진루 포기 · Esc 해제";
+               ? fill("{} 포구 · {} 다이빙 · {} 점프 포구 · 좌클릭/{} 송구 · {} 송구 루 · {} 슬라이딩 · Esc 해제",
+                      {catch_ball, dive, act, throw_ball, next_base, slide})
+               : fill("{} 이동 · {}/우클릭 슬라이딩 · {} 진루 포기 · Esc 해제", {walk, slide, hold_base});
 }
 
 void key_hint(const MatchPicture& picture) {
-    const std::string_view keys = picture.keyboard ? keys_of(picture) : "";
+    const std::string keys = picture.keyboard ? keys_of(picture) : "";
     if (keys.empty()) return;
     constexpr float BESIDE = 14, BELOW = 12;
     Line line(keys, legible(picture, 15, 11));

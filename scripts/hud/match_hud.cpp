@@ -113,23 +113,23 @@ void MatchHud::_make_cards() {
 }
 
 void MatchHud::_set_keys() {
-    const auto rule = [this](Key key, std::initializer_list<MatchButton> buttons) {
+    const auto rule = [this](GameKey key, std::initializer_list<MatchButton> buttons) {
         KeyRule made{key, {}};
         for (const MatchButton button : buttons) made.buttons.push_back(&_at(button));
         key_rules.push_back(std::move(made));
     };
-    rule(Key::e, {catch_ball, throw_ball});
-    rule(Key::space, {resume_match, jump_catch, pitch, block, fast_forward});
-    rule(Key::f, {throw_ball, glove_toss});
-    rule(Key::c, {slide_to_base, reach_home, slide_catch});
-    rule(Key::g, {bare_hand, pick_up_ball});
-    rule(Key::x, {glove_toss});
-    rule(Key::q, {dive});
-    rule(Key::r, {ask_for_ball});
-    rule(Key::t, {call_time});
-    rule(Key::v, {hold_base});
-    rule(Key::z, {full_effort});
-    rule(Key::enter, {resume_match, fast_forward});
+    rule(GameKey::catch_ball, {catch_ball, throw_ball});
+    rule(GameKey::act, {resume_match, jump_catch, pitch, block, fast_forward});
+    rule(GameKey::throw_ball, {throw_ball, glove_toss});
+    rule(GameKey::slide, {slide_to_base, reach_home, slide_catch});
+    rule(GameKey::by_hand, {bare_hand, pick_up_ball});
+    rule(GameKey::toss, {glove_toss});
+    rule(GameKey::dive, {dive});
+    rule(GameKey::ask, {ask_for_ball});
+    rule(GameKey::call_time, {call_time});
+    rule(GameKey::hold_base, {hold_base});
+    rule(GameKey::full_effort, {full_effort});
+    rule(GameKey::go_on, {resume_match, fast_forward});
     left_click = {&_at(throw_ball), &_at(glove_toss), &_at(catch_ball), &_at(slide_to_base), &_at(reach_home)};
     right_click = {&_at(dive), &_at(slide_to_base), &_at(reach_home)};
 }

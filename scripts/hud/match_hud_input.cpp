@@ -77,7 +77,7 @@ void MatchHud::input(InputEvent& event) {
         if (event.key == Key::escape && _wheel->is_open()) {
             _wheel->close();
             event.handled = true;
-        } else if (event.key == Key::tab && _at(to_first).usable()) {
+        } else if (event.key == game_keys::of(GameKey::next_base) && _at(to_first).usable()) {
             _controls()->toggle_throw_base();
             event.handled = true;
         } else if (number >= 1 && number <= 4) {

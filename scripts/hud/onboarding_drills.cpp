@@ -56,7 +56,7 @@ OnboardingDrills::OnboardingDrills(DemoProfile& profile, std::vector<CourseDrill
     slide = &add_button("슬라이딩\n누르고 있기", "hero");
     slide->down = [held = hands(&CourseDrill::Hands::slide)] { return held(true), true; };
     slide->up = [held = hands(&CourseDrill::Hands::slide)](const Touch&) { held(false); };
-    key_rules = {{Key::c, {slide}}, {Key::space, {slide}}, {Key::enter, {next}}};
+    key_rules = {{GameKey::slide, {slide}}, {GameKey::act, {slide}}, {GameKey::go_on, {next}}};
 }
 
 bool OnboardingDrills::completed() const {
@@ -153,7 +153,8 @@ void OnboardingDrills::refresh() {
     const bool last = stage + 1 == count, runs = _runs();
     _title->set_text(format("%d / %d   %s", stage + 1, count, i18n::translated(drill.title).c_str()));
     if (passed) {
-        _text->set_text(_used.keys() ? "성공! Enter를 누르면 계속합니다." : "성공! 실제 동작을 완료했습니다.");
+        _text->set_text(_used.keys() ? game_keys::fill("성공! {} 키를 누르면 계속합니다.", {GameKey::go_on})
+                                     : "성공! 실제 동작을 완료했습니다.");
     } else if (_done) {
         _text->set_text("진행 상황을 저장하지 못했습니다. 다시 시도해 주세요.");
     } else {

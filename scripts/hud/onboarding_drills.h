@@ -16,7 +16,7 @@ class DemoProfile;
 struct CourseDrill {
     std::string_view key;                          // in the profile
     std::string_view title;
-    std::function<std::string_view(bool keys)> told;  // what to do now, for who plays by keys or by touch
+    std::function<std::string(bool keys)> told;  // what to do now, for who plays by keys or by touch
     std::function<void()> begin, end;              // its practice takes the field; what it leaves behind goes
     std::function<bool(double dt)> done;           // asked each frame; also throws the next pitch when it is time
     std::function<std::optional<double>()> countdown;  // s shown behind the instruction; none: no such now

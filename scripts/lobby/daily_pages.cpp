@@ -51,14 +51,20 @@ void lobby_pages::attendance(PageSheet& page) {
 namespace {
 
 struct ParkText {
-    const char *note, *distances, *ground;
+    const char *note, *ground;
 };
 constexpr std::array<ParkText, stadium_definitions::IDS.size()> PARK_TEXTS = {{
-    {"개방형 프로 구장", "좌우 100m · 중앙 122m", "천연잔디 · 펜스 3.25m"},
-    {"강변 사회인 야구장", "좌우 92m · 중앙 110m", "천연잔디 · 펜스 2.4m"},
-    {"전천후 실내 돔구장", "좌우 100m · 중앙 120m", "인조잔디 · 펜스 4.0m"},
-    {"도심 야간 야외 구장", "좌우 100m · 중앙 122m", "천연잔디 · 펜스 3.25m"},
+    {"개방형 프로 구장", "천연잔디"},
+    {"강변 사회인 야구장", "천연잔디"},
+    {"전천후 실내 돔구장", "인조잔디"},
+    {"도심 야간 야외 구장", "천연잔디"},
 }};
+
+std::string height(double metres) {  // "4.0", "3.25"
+    std::string text = format("%.2f", metres);
+    if (text.ends_with('0')) text.pop_back();
+    return text;
+}
 
 // The game begins anew in the chosen park.
 void choose_park(DemoMenu& menu, std::string_view id) {
@@ -75,6 +81,7 @@ void lobby_pages::stadiums(PageSheet& page) {
     constexpr float gap = 16, top = 150;
     const float width = (page.w - 128 - gap * float(ids.size() - 1)) / float(ids.size()), high = page.h - 470;
     for (size_t i = 0; i < ids.size(); ++i) {
+        const Park park = stadium_definitions::get_park(ids[i]);
         const Vec2 at(64 + float(i) * (width + gap), top);
         const auto line = [&](float y, float size) {
             return PageSheet::Rect(at + Vec2(4, high + y), {width - 8, size});
@@ -83,10 +90,10 @@ void lobby_pages::stadiums(PageSheet& page) {
         game_ui::gradient(page.paper, {at + Vec2(0, high - 130), {width, 130}}, Color(0.02f, 0.035f, 0.05f, 0),
                           Color(0.02f, 0.035f, 0.05f, 0.95f));
         page.label(format("0%d", int(i) + 1), {at + Vec2(18, 12), {80, 44}}, 30);
-        page.label(stadium_definitions::get_park(ids[i]).name, {at + Vec2(18, high - 62), {width - 36, 50}}, 28);
+        page.label(park.name, {at + Vec2(18, high - 62), {width - 36, 50}}, 28);
         page.label(PARK_TEXTS[i].note, line(14, 40), 23);
-        page.muted(PARK_TEXTS[i].distances, line(56, 34), 20);
-        page.muted(PARK_TEXTS[i].ground, line(90, 34), 20);
+        page.muted(format("좌우 %.0fm · 중앙 %.0fm", park.line, park.center), line(56, 34), 20);
+        page.muted(format("%s · 펜스 %sm", PARK_TEXTS[i].ground, height(park.wall).c_str()), line(90, 34), 20);
         const bool home = menu.links.profile.stadium_id == ids[i];
         page.button(home ? "현재 홈구장" : "구장 선택", {at.x, page.h - 170, width, 72},
                     [&menu, id = ids[i]] { choose_park(menu, id); }, home ? "primary" : "row").set_disabled(home);

@@ -12,7 +12,6 @@
 #include "scripts/ball/baseball.h"
 #include "scripts/lobby/club_office.h"
 #include "scripts/lobby/club_panel.h"
-#include "scripts/lobby/lobby_pages.h"
 #include "scripts/lobby/page_sheet.h"
 #include "scripts/lobby/previews.h"
 #include "scripts/match/play_replay.h"
@@ -94,19 +93,19 @@ void DemoMenu::_turn_to(std::string_view id) {
     rebuild();
 }
 
-void DemoMenu::open_page(std::string_view id) {
-    if (state.page != id && !lobby_page(state.page)->passing) state.history.push_back(state.page);
+void DemoMenu::open_page(PageId page) {
+    if (page != state.page && !lobby_page(state.page)->passing) state.history.push_back(state.page);
     if (state.history.size() > MOST_HISTORY) state.history.erase(state.history.begin());
-    swap_page(id);
+    swap_page(page);
 }
 
-void DemoMenu::swap_page(std::string_view id) {
-    const auto turn = [this, id = std::string(id)] {
+void DemoMenu::swap_page(PageId page) {
+    const auto turn = [this, id = std::string_view(page)] {
         state.history.erase(std::ranges::find(state.history, id), state.history.end());
         if (const auto begin = lobby_page(id)->begin) begin(*this);
         _turn_to(id);
     };
-    if (std::ranges::find(FIRST_PAGES, id) != FIRST_PAGES.end()) turn();
+    if (std::ranges::find(FIRST_PAGES, std::string_view(page)) != FIRST_PAGES.end()) turn();
     else arrival::wait(*this, turn);
 }
 

@@ -16,6 +16,7 @@ class PlayReplay;
 class Previews;
 class SeasonProgress;
 class StadiumAudio;
+struct PageId;
 
 // What the pages read and change beyond the lobby. Those that may be missing belong to the running game.
 struct LobbyLinks {
@@ -39,8 +40,8 @@ public:
     engine::Signal<const Destination&> leaving;  // the lobby has hidden itself
 
     // --- where to
-    void open_page(std::string_view id);     // back leads to the one left. One that was left before is gone back to
-    void swap_page(std::string_view id);     // for a sister of this page: back leads where it led from here
+    void open_page(PageId page);             // back leads to the one left. One that was left before is gone back to
+    void swap_page(PageId page);             // for a sister of this page: back leads where it led from here
     void show_home();                        // with nothing to go back to
     void show_results(const MatchSummary& summary);  // back leads home
     void show_season();                      // likewise

@@ -5,6 +5,8 @@
 #include <string>
 #include <variant>
 
+#include "scripts/practice/drill_choice.h"
+
 namespace destination {
 
 struct Match {
@@ -21,12 +23,10 @@ struct FreeRoam {
     bool coached = false;                    // the coach hits balls at once
 };
 struct SkillPractice {
-    enum class Kind : uint8_t { pitching, catching, batting, umpire, fielding } kind;
-    static constexpr size_t KINDS = 5;
+    enum class Kind : uint8_t { pitching, batting, fielding, catching, umpire, count } kind;
+    static constexpr size_t KINDS = size_t(Kind::count);
 };
-struct FieldDrill {
-    std::string position, drill;             // "SS"; "mixed", as FieldPractice::choose takes them
-};
+using FieldDrill = DrillChoice;
 
 struct DrillCourse {};                       // all of it, once more
 struct BatteryCoop {};                       // the room where two friends begin their match

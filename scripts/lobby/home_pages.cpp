@@ -54,7 +54,7 @@ void home(PageSheet& page) {
 // --- which match
 
 static void mode_card(PageSheet& page, const Rect& place, const char* symbol, const char* eyebrow, const char* name,
-                      const char* note, const char* leads_to) {
+                      const char* note, PageId leads_to) {
     const Vec2 at = place.position;
     const float room = place.size.x - 64;
     page.panel(place);

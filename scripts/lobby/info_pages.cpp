@@ -50,10 +50,10 @@ void notices(PageSheet& page) {
 }
 
 void help(PageSheet& page) {
-    constexpr std::pair<const char*, const char*> links[] = {{"훈련장", "practice"},
-                                                             {"포지션별 조작법", "tutorials"},
-                                                             {"PC 키 안내", "pc_keys"},
-                                                             {"오픈소스 라이선스", "licenses"}};
+    constexpr PageSheet::Way links[] = {{"훈련장", "practice"},
+                                        {"포지션별 조작법", "tutorials"},
+                                        {"PC 키 안내", "pc_keys"},
+                                        {"오픈소스 라이선스", "licenses"}};
     sheet(page, "도움말");
     float y = 252;
     for (const auto& [text, id] : links) {

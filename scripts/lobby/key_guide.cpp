@@ -6,30 +6,41 @@
 
 #include "scripts/lobby/lobby_pages.h"
 #include "scripts/lobby/page_sheet.h"
+#include "scripts/platform/game_keys.h"
 
 using namespace engine;
 
 namespace {
 
 struct Use {
-    std::string_view keys;  // on the chip; those of the keyboard it lights, with a blank between them
+    std::string keys;  // on the chip; those of the keyboard it lights, with a blank between them
     const char* does;
 };
 struct Role {
     const char* name;
     uint32_t color;
     int columns;
-    std::span<const Use> uses;
+    std::vector<Use> uses;
 };
-constexpr Use ALL[] = {{"W A S D", "이동"}, {"Esc", "일시정지"}, {"Enter", "내 차례까지"}, {"F11", "전체 화면"}};
-constexpr Use FIELDING[] = {{"E", "포구"},   {"Space", "점프 포구"}, {"F", "송구"},        {"Tab", "송구할 베이스"},
-                            {"Q", "다이빙"}, {"G", "맨손"},          {"X", "글러브 토스"}, {"R", "공 요청"}};
-constexpr Use RUNNING[] = {{"C", "슬라이딩"}, {"V", "진루 포기"}, {"T", "타임"}};
-constexpr Use BATTING[] = {{"Space", "스윙"}, {"B", "번트"}, {"G", "배트 잡기"}};
-constexpr Use PITCHING[] = {{"Space", "투구·릴리스"}, {"1 2 3 4", "구종"}, {"Shift 1-3", "견제"}, {"Z", "전력"}};
-constexpr Use CATCHING[] = {{"Space", "블로킹"}, {"F", "송구"}, {"G", "공 줍기"}};
-constexpr Role ROLES[] = {{"공통", 0x5fa884, 1, ALL},     {"수비", 0xd09a3e, 2, FIELDING},  {"주루", 0x5f93cc, 1, RUNNING},
-                          {"타자", 0xce3443, 1, BATTING}, {"투수", 0xa184d0, 1, PITCHING}, {"포수", 0x63b5c2, 1, CATCHING}};
+
+std::vector<Role> all_roles() {
+    using enum GameKey;
+    const auto use = [](GameKey key, const char* does) { return Use{game_keys::name(key), does}; };
+    return {{"공통", 0x5fa884, 1,
+             {{game_keys::fill("{} {} {} {}", {forward, left, back, right}), "이동"},
+              {"Esc", "일시정지"},
+              use(go_on, "내 차례까지"),
+              use(full_screen, "전체 화면")}},
+            {"수비", 0xd09a3e, 2,
+             {use(catch_ball, "포구"), use(act, "점프 포구"), use(throw_ball, "송구"), use(next_base, "송구할 베이스"),
+              use(dive, "다이빙"), use(by_hand, "맨손"), use(toss, "글러브 토스"), use(ask, "공 요청"),
+              use(call_time, "타임")}},
+            {"주루", 0x5f93cc, 1, {use(slide, "슬라이딩"), use(hold_base, "진루 포기")}},
+            {"타자", 0xce3443, 1, {use(act, "스윙"), use(bunt, "번트"), use(grip, "배트 잡기")}},
+            {"투수", 0xa184d0, 1,
+             {use(act, "투구·릴리스"), {"1 2 3 4", "구종"}, {"Shift 1-3", "견제"}, use(full_effort, "전력")}},
+            {"포수", 0x63b5c2, 1, {use(act, "블로킹"), use(throw_ball, "송구"), use(by_hand, "공 줍기")}}};
+}
 
 struct Cap {
     std::string_view key;
@@ -48,13 +59,13 @@ constexpr std::span<const Cap> ROWS[] = {NUMBERS, UPPER, MIDDLE, LOWER, LAST};
 constexpr float LETTER = 80, GAP = 8, CHIP = 38;
 
 bool lights(const Use& use, std::string_view key) {
-    const std::string list = " " + std::string(use.keys) + " ", one = " " + std::string(key) + " ";
+    const std::string list = " " + use.keys + " ", one = " " + std::string(key) + " ";
     return list.find(one) != std::string::npos;
 }
 
-void cap(PageSheet& page, const Cap& cap, const PageSheet::Rect& place) {
+void cap(PageSheet& page, const std::vector<Role>& roles, const Cap& cap, const PageSheet::Rect& place) {
     std::vector<Color> colors;
-    for (const Role& role : ROLES) {
+    for (const Role& role : roles) {
         if (std::ranges::any_of(role.uses, [&](const Use& use) { return lights(use, cap.key); })) {
             colors.push_back(ui_kit::rgb(role.color));
         }
@@ -72,11 +83,11 @@ void cap(PageSheet& page, const Cap& cap, const PageSheet::Rect& place) {
     }
 }
 
-void keyboard(PageSheet& page, Vec2 at) {
+void keyboard(PageSheet& page, const std::vector<Role>& roles, Vec2 at) {
     for (const auto& row : ROWS) {
         float x = at.x;
         for (const Cap& one : row) {
-            cap(page, one, {x, at.y, one.breadth * LETTER - GAP, 60});
+            cap(page, roles, one, {x, at.y, one.breadth * LETTER - GAP, 60});
             x += one.breadth * LETTER;
         }
         at.y += 60 + GAP;
@@ -113,7 +124,7 @@ void use_row(PageSheet& page, const Use& use, const Vec2& at, float width) {
     const bool letter = use.keys.size() == 1;
     const float chip = letter ? CHIP : 22 + 11.5f * float(use.keys.size());
     page.panel({at.x, at.y, chip, CHIP}, ui_kit::rgb(0x22303c), game_ui::LINE);
-    page.label(std::string(use.keys), {at.x, at.y, chip, CHIP}, 19, game_ui::TEXT, Align::middle).set_translate(false);
+    page.label(use.keys, {at.x, at.y, chip, CHIP}, 19, game_ui::TEXT, Align::middle).set_translate(false);
     page.muted(use.does, {at.x + chip + 10, at.y, width - chip - 14, CHIP}, 19);
 }
 
@@ -121,13 +132,14 @@ void use_row(PageSheet& page, const Use& use, const Vec2& at, float width) {
 
 void lobby_pages::pc_keys(PageSheet& page) {
     const float left = (page.w - 1500) / 2, words = 500 + (page.h - 900) / 2;
-    keyboard(page, {left, words - 372});
+    const std::vector<Role> roles = all_roles();
+    keyboard(page, roles, {left, words - 372});
     mouse(page, {left + 1230, words - 216});
     page.line({left, words, 1500, 1});
 
     constexpr float column = 1500.0f / 7;
     float x = left;
-    for (const Role& role : ROLES) {
+    for (const Role& role : roles) {
         page.line({x, words + 30, 6, 32}, ui_kit::rgb(role.color));
         page.label(role.name, {x + 18, words + 22, column * float(role.columns) - 24, 48}, 27);
         const size_t high = (role.uses.size() + size_t(role.columns) - 1) / size_t(role.columns);

@@ -38,9 +38,7 @@ struct LobbyState {
         int page = 0;                        // of its items
         std::string asked;                   // the item or pack whose box is open over the page
     } shop;
-    struct FieldDrill {
-        std::string position = "SS", drill = "mixed";
-    } drill;
+    DrillChoice drill;
     struct FormEditor {
         std::optional<PitchFormProfile> saved;  // as read when the editor was opened
         int slot = 0;                        // whose draft it is

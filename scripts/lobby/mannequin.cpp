@@ -15,7 +15,6 @@ std::optional<Mannequin> Mannequin::on(Studio& studio) {
     Skeleton& skeleton = *body.find_first<Skeleton>();
     const Mannequin made{body, skeleton, *body.find_first<AnimationPlayer>(), PlayerBones(skeleton)};
     player_materials::apply(body);
-    made.hide({"FungoBat", "Hand_Left"});
     made.clips.set_manual(true);
     return made;
 }

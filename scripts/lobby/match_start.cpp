@@ -19,7 +19,7 @@ using namespace engine;
 void match_start::begin(DemoMenu& menu, const Destination& match) {
     if (!menu.links.profile.identity_confirmed) return menu.open_page("identity");
     const auto go_on = [&menu, match] {
-        menu.open_page(menu.state.position == "P" ? "pitch_loadout" : "matching");
+        menu.open_page(menu.state.position == "P" ? PageId("pitch_loadout") : "matching");
         menu.state.next_match = match;
     };
     if (!MatchCheckpoint::read()) return go_on();

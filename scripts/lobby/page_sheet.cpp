@@ -4,7 +4,6 @@
 #include <cmath>
 
 #include "scripts/lobby/demo_menu.h"
-#include "scripts/lobby/lobby_pages.h"
 #include "scripts/lobby/previews.h"
 #include "scripts/lobby/studio.h"
 #include "scripts/platform/game_glyph.h"
@@ -64,8 +63,8 @@ Button& PageSheet::button(std::string text, const Rect& place, Do act, std::stri
     return made;
 }
 
-Button& PageSheet::link(std::string text, const Rect& place, std::string page, std::string_view kind) {
-    return button(std::move(text), place, [&menu = lobby, page = std::move(page)] { menu.open_page(page); }, kind);
+Button& PageSheet::link(std::string text, const Rect& place, PageId page, std::string_view kind) {
+    return button(std::move(text), place, [&menu = lobby, page] { menu.open_page(page); }, kind);
 }
 
 Button& PageSheet::choice(std::string text, const Rect& place, bool chosen, Do act) {
@@ -76,11 +75,12 @@ Button& PageSheet::tab(std::string text, const Rect& place, bool chosen, Do act)
     return button(std::move(text), place, std::move(act), "tab", chosen);
 }
 
-void PageSheet::tabs(std::initializer_list<std::pair<const char*, const char*>> text_and_page) {
-    const float pitch = std::min(260.0f, (w - 96) / float(text_and_page.size()));
+void PageSheet::tabs(std::initializer_list<Way> ways) {
+    const float pitch = std::min(260.0f, (w - 96) / float(ways.size()));
     float x = 48;
-    for (const auto& [text, id] : text_and_page) {
-        tab(text, {x, 130, pitch - 8, 62}, lobby.state.page == id, [&menu = lobby, id] { menu.swap_page(id); });
+    for (const auto& [text, page] : ways) {
+        tab(text, {x, 130, pitch - 8, 62}, page == lobby.state.page,
+            [&menu = lobby, page = page] { menu.swap_page(page); });
         x += pitch;
     }
     line({48, 198, w - 96, 1});
@@ -219,24 +219,25 @@ void PageSheet::_purse(std::string_view symbol, std::string amount, const Rect& 
 }
 
 void PageSheet::footer(std::string_view lit) {
-    struct Way {
-        const char *page, *name, *symbol;
+    struct Section {
+        PageId page;
+        const char *name, *symbol;
     };
-    static constexpr Way ways[] = {{"players", "내 선수", "player"},
-                                   {"shop", "상점", "shop"},
-                                   {"friends", "친구", "friends"},
-                                   {"club_home", "구단", "club"}};
+    static constexpr Section sections[] = {{"players", "내 선수", "player"},
+                                           {"shop", "상점", "shop"},
+                                           {"friends", "친구", "friends"},
+                                           {"club_home", "구단", "club"}};
     const Rect whole = lobby.whole_view();
     constexpr Color band(0.02f, 0.035f, 0.05f);
     game_ui::gradient(paper, {whole.position.x, h - 120, whole.size.x, whole.end().y - h + 120}, band.with_alpha(0),
                       band.with_alpha(0.95f));
     line({40, h - 88, w - 80, 1});
-    const float pitch = (w - 80) / float(std::size(ways));
+    const float pitch = (w - 80) / float(std::size(sections));
     float x = 40;
-    for (const Way& way : ways) {
-        Button& button = tab(way.name, {x, h - 78, pitch - 8, 66}, lit == way.page,
-                             [&menu = lobby, page = way.page] { menu.open_page(page); });
-        button.make<GameGlyph>("Glyph", way.symbol).set_rect({0.5f * pitch - 94, 20, 26, 26});
+    for (const Section& section : sections) {
+        Button& button = tab(section.name, {x, h - 78, pitch - 8, 66}, lit == section.page,
+                             [&menu = lobby, page = section.page] { menu.open_page(page); });
+        button.make<GameGlyph>("Glyph", section.symbol).set_rect({0.5f * pitch - 94, 20, 26, 26});
         x += pitch;
     }
 }

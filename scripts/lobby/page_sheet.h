@@ -5,9 +5,9 @@
 #include <functional>
 #include <initializer_list>
 #include <string>
-#include <utility>
 
 #include "engine/ui/text_controls.h"
+#include "scripts/lobby/lobby_pages.h"
 #include "scripts/platform/game_ui.h"
 
 class DemoMenu;
@@ -34,11 +34,14 @@ public:
     // --- to press
     engine::Button& button(std::string text, const Rect& place, Do act, std::string_view kind = "row",
                            bool selected = false);
-    engine::Button& link(std::string text, const Rect& place, std::string page, std::string_view kind = "row");
+    engine::Button& link(std::string text, const Rect& place, PageId page, std::string_view kind = "row");
     engine::Button& choice(std::string text, const Rect& place, bool chosen, Do act);   // red while it holds
     engine::Button& tab(std::string text, const Rect& place, bool chosen, Do act);
-    void tabs(
-        std::initializer_list<std::pair<const char*, const char*>> text_and_page);  // of pages that belong together
+    struct Way {
+        const char* text;
+        PageId page;
+    };
+    void tabs(std::initializer_list<Way> ways);                                         // of pages that belong together
     void stepper(std::string text, std::string value, const Rect& place, std::function<void(int)> step);  // -1, 1
 
     // --- grounds and pictures

@@ -73,18 +73,17 @@ void next_frame_rate(PerformanceProfile& quality) {
 // --- the pages' frame
 
 void rail(PageSheet& page) {
-    constexpr std::pair<const char*, const char*> sections[] = {
+    constexpr PageSheet::Way sections[] = {
         {"그래픽", "graphics"}, {"소리·진동", "audio"}, {"조작", "controls"}, {"계정", "account"},
         {"선수 기록", "records"}, {"공지", "notices"}, {"도움말", "help"}, {"게임 데이터", "resources"}};
     DemoMenu& menu = page.lobby;
     page.line({366, 130, 1, page.h - 250});
     float y = 134;
-    for (const auto& [text, id] : sections) {
+    for (const auto& [text, to] : sections) {
         // From one page with this rail to the next there is nothing to go back to.
-        const std::string_view to = id;
         const bool sisters = menu.state.page != "settings" && (to == "graphics" || to == "audio");
-        page.tab(text, {48, y, 290, 62}, menu.state.page == to,
-                 [&menu, to, sisters] { sisters ? menu.swap_page(to) : menu.open_page(to); });
+        page.tab(text, {48, y, 290, 62}, to == menu.state.page,
+                 [&menu, to = to, sisters] { sisters ? menu.swap_page(to) : menu.open_page(to); });
         y += 70;
     }
 }

@@ -40,6 +40,7 @@ void lobby_pages::practice(PageSheet& page) {
                             {"bat", "타격", "한가운데부터 실전 공까지", Kind::batting},
                             {"field", "투구", "구종  제구  릴리스", Kind::pitching},
                             {"glove", "포수", "포구  블로킹  송구", Kind::catching}};
+    static_assert(std::size(rows) + 1 == size_t(Kind::count), "each has a row, but the umpire's, which is below");
     const float x = left + 56, width = page.w - x - 64, pitch = (foot - 166) / float(std::size(rows));
     float y = 150;
     for (const Row& row : rows) {
@@ -62,26 +63,25 @@ void lobby_pages::practice(PageSheet& page) {
 }
 
 void lobby_pages::field_practice(PageSheet& page) {
-    LobbyState::FieldDrill& drill = page.lobby.state.drill;
+    DrillChoice& drill = page.lobby.state.drill;
     const float width = page.w - 128;
     subtitle(page, "타구 판단부터 송구까지.");
     page.link("신규 수비 도전", {page.w - 404, 130, 340, 66}, "defense_challenges", "primary");
 
-    const auto choose = [&](std::string& chosen, std::initializer_list<std::pair<const char*, const char*>> all,
-                            float y) {
+    const auto choose = [&](auto& chosen, const auto& all, float y) {
         const float each = (width + 16) / float(all.size());
         float x = 64;
-        for (const auto& [name, id] : all) {
-            page.choice(name, {x, y, each - 16, 84}, chosen == id, [&menu = page.lobby, &chosen, id] {
-                chosen = id;
+        for (const auto& row : all) {
+            page.choice(row.name, {x, y, each - 16, 84}, chosen == row.value, [&menu = page.lobby, &chosen, &row] {
+                chosen = row.value;
                 menu.rebuild();
             });
             x += each;
         }
     };
     const float row = (page.h - 66) / 834;  // taller pages have more air
-    choose(drill.position, {{"유격수", "SS"}, {"중견수", "CF"}}, 236 * row);
-    choose(drill.drill, {{"땅볼 반복", "grounder"}, {"뜬공 반복", "fly"}, {"혼합 타구", "mixed"}, {"중계 송구", "relay"}}, 340 * row);
+    choose(drill.position, DRILL_POSITIONS, 236 * row);
+    choose(drill.kind, DRILL_KINDS, 340 * row);
 
     const float third = (width + 16) / 3, plays = 504 * row;
     page.muted("상황 연습", {64, plays - 48, width, 40}, 23);
@@ -90,9 +90,8 @@ void lobby_pages::field_practice(PageSheet& page) {
     enter(page, "외야 타구", {64 + 2 * third, plays, third - 16, 84}, situation("outfield"));
 
     const float half = (width + 16) / 2, foot = page.h - 170;
-    enter(page, "10구 도전", {64, foot, half - 16, 96}, destination::FieldDrill{drill.position, drill.drill + "_10"},
-          "primary");
-    enter(page, "자유 연습", {64 + half, foot, half - 16, 96}, destination::FieldDrill{drill.position, drill.drill});
+    enter(page, "10구 도전", {64, foot, half - 16, 96}, DrillChoice{drill.position, drill.kind, true}, "primary");
+    enter(page, "자유 연습", {64 + half, foot, half - 16, 96}, drill);
 }
 
 void lobby_pages::defense_challenges(PageSheet& page) {
@@ -127,17 +126,22 @@ void lobby_pages::defense_challenges(PageSheet& page) {
 
 void lobby_pages::home_duel(PageSheet& page) {
     struct Side {
-        const char *title, *how[3], *go, *id;
+        const char* title;
+        std::string how[3];
+        const char *go, *id;
     };
     const bool keys = PlayScreen::has_keyboard();
+    const auto told = [keys](const char* by_keys, const char* by_touch, GameKey key = GameKey::slide) {
+        return keys ? game_keys::fill(by_keys, {key}) : by_touch;
+    };
     const Side sides[] = {
         {"태그 피하기",
-         {keys ? "홈 앞에서 C로 슬라이딩하세요." : "홈 앞에서 슬라이딩하세요.",
-          keys ? "C를 누른 채 마우스를 좌우로 밀면 손이 바뀝니다." : "손 패드를 좌우로 밀면 손이 바뀝니다.",
+         {told("홈 앞에서 {} 키로 슬라이딩하세요.", "홈 앞에서 슬라이딩하세요."),
+          told("{} 키를 누른 채 마우스를 좌우로 밀면 손이 바뀝니다.", "손 패드를 좌우로 밀면 손이 바뀝니다."),
           "위로 밀면 더 멀리 뻗습니다."},
          "주자로 도전", "home_escape"},
         {"직접 태그",
-         {keys ? "송구를 받은 뒤 C를 누르고 계세요." : "송구를 받은 뒤 태그 패드를 누르세요.",
+         {told("송구를 받은 뒤 {} 키를 누르고 계세요.", "송구를 받은 뒤 태그 패드를 누르세요."),
           keys ? "그대로 마우스로 글러브를 움직입니다." : "끌어서 글러브를 움직입니다.",
           "홈에 닿기 전에 주자를 태그하세요."},
          "포수로 도전", "home_tag"}};
@@ -148,14 +152,14 @@ void lobby_pages::home_duel(PageSheet& page) {
         page.panel({x, 210, width, high});
         page.title(side.title, {x + 40, 240}, width - 80);
         float y = 326;
-        for (const char* line : side.how) {
+        for (const std::string& line : side.how) {
             page.label(line, {x + 40, y, width - 80, 48}, 23);
             y += 54;
         }
         enter(page, side.go, {x + 40, 210 + high - 124, width - 80, 84}, situation(side.id), "primary");
         x += width + 24;
     }
-    page.muted(keys ? "마우스로 시선, W A S D로 이동" : "드래그로 시선, 왼쪽 스틱으로 이동",
+    page.muted(told("마우스로 시선, {} 키로 이동", "드래그로 시선, 왼쪽 스틱으로 이동", GameKey::walk),
                {64, page.h - 84, page.w - 128, 44}, 22, Align::middle);
 }
 

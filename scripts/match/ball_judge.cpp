@@ -5,7 +5,7 @@
 #include <utility>
 
 #include "engine/core/text.h"
-#include "scripts/ball/bags.h"
+#include "scripts/ball/ball_rules.h"
 #include "scripts/match/ball_return.h"
 #include "scripts/match/base_awards.h"
 #include "scripts/match/bat_flip.h"
@@ -18,8 +18,6 @@
 using namespace engine;
 
 namespace {
-
-constexpr double BAG_LINE = BAGS[1].z;  // m, z of first and third base: a ball past them is judged where it passed
 
 bool is_fair(const Vec3& point) { return batting_physics::fair(DVec3(point)); }
 
@@ -54,8 +52,8 @@ bool BallJudge::_untouched() const {
 
 void BallJudge::_bounced(const Vec3& at) {
     if (!_untouched()) return;
-    _match.play.ground_touched = true;
-    if (!_match.play.fair && at.z <= BAG_LINE) _settle_at(at);
+    const bool first = !std::exchange(_match.play.ground_touched, true);
+    _goes_on(first ? at : _match.active_ball->previous_position, at);
 }
 
 void BallJudge::_hit_wall(const Vec3& at) {
@@ -72,7 +70,8 @@ void BallJudge::_possessed(const CatchRecord& taken) {
     if (_match.field->person(taken.actor) && _match.is_user_defender(taken.actor) && !_match.ball_return->tosses()) {
         _credit_catch(taken);
     }
-    if (_match.play.ground_touched && !_match.play.fair) _settle_at(_match.active_ball->world_position());
+    const Vec3 ball = _match.active_ball->world_position();
+    if (_match.play.ground_touched) _goes_on(ball, ball, true);
 }
 
 void BallJudge::_credit_catch(const CatchRecord& taken) {
@@ -81,7 +80,10 @@ void BallJudge::_credit_catch(const CatchRecord& taken) {
     if (taken.wall_robbery) _match.say("홈런 훔치기", 2.0);
 }
 
-void BallJudge::_settle_at(const Vec3& point) { is_fair(point) ? _fair() : _foul(); }
+void BallJudge::_goes_on(const Vec3& from, const Vec3& to, bool ends) {
+    if (_match.play.fair) return;
+    if (const auto fair = ball_rules::judge_fair(DVec3(from), DVec3(to), ends)) *fair ? _fair() : _foul();
+}
 
 void BallJudge::advance(const Vec3& ball_before) {
     const Baseball& ball = *_match.active_ball;
@@ -95,10 +97,7 @@ void BallJudge::advance(const Vec3& ball_before) {
     if (touched) return;
     const Vec3 point = ball.world_position();
     if (!play.ground_touched) return _infield_fly(point);
-    if (play.fair) return;
-    const bool passes = ball_before.z > BAG_LINE && point.z <= BAG_LINE;
-    if (passes) return _settle_at(lerp(ball_before, point, (BAG_LINE - ball_before.z) / (point.z - ball_before.z)));
-    if (point.z <= BAG_LINE || ball.state.stopped) _settle_at(point);
+    _goes_on(ball_before, point, ball.state.stopped);
 }
 
 void BallJudge::_fair() {

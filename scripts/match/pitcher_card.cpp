@@ -7,6 +7,7 @@
 #include "engine/scene/tree.h"
 #include "engine/ui/controls.h"
 #include "engine/visual/view.h"
+#include "scripts/platform/game_keys.h"
 #include "scripts/platform/i18n.h"
 #include "scripts/platform/ui_kit.h"
 
@@ -79,7 +80,8 @@ void PitcherCard::cancel() {
 
 void PitcherCard::input(InputEvent& event) {
     if (!active() || event.kind != InputEvent::Kind::key || !event.pressed || event.repeat) return;
-    if (event.key != Key::escape && event.key != Key::space && event.key != Key::enter) return;
+    const auto is = [&event](GameKey key) { return event.key == game_keys::of(key); };
+    if (event.key != Key::escape && !is(GameKey::act) && !is(GameKey::go_on)) return;
     event.handled = true;
     skip();
 }

@@ -1,5 +1,6 @@
-// A node that sends one HTTP request at a time and tells its end by one signal. The connection stays open for the next
-// request to the same host. Made by whoever speaks to the game server, as his own child; never shared.
+// What clubs, sign-in and matches of two friends speak to their servers through: a node that sends one HTTP request at
+// a time and tells its end by one signal. The connection stays open for the next request to the same host. Made by
+// whoever speaks, as his own child; never shared.
 #pragma once
 
 #include <string>

@@ -1,5 +1,8 @@
 #include "scripts/platform/i18n_translation.h"
 
+#include <algorithm>
+#include <functional>
+
 #include "engine/core/text.h"
 #include "engine/io/json.h"
 
@@ -47,9 +50,12 @@ void I18nTranslation::setup(std::string_view code, const engine::Json& table) {
         if (key.find(MARK) == std::string::npos) {
             _table[key] = text;
         } else {
-            _templates.push_back({engine::split(key, MARK), engine::split(text, MARK)});
+            const size_t said = engine::replaced(key, MARK, "").size();
+            _templates.push_back({engine::split(key, MARK), engine::split(text, MARK), said});
         }
     }
+    // A pattern that says little ("{} 해제") would take the texts of those that say more.
+    std::ranges::stable_sort(_templates, std::greater(), &Template::said);
 }
 
 std::string I18nTranslation::message(std::string_view source) const {

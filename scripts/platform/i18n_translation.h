@@ -23,6 +23,7 @@ private:
     struct Template {
         std::vector<std::string> pattern;  // what stands around the variable parts, one more than those
         std::vector<std::string> shown;
+        size_t said = 0;                   // bytes of the pattern
     };
     const std::string* exact(std::string_view text) const;
     std::string from_template(std::string_view source) const;
@@ -30,6 +31,6 @@ private:
 
     std::string _locale;
     std::unordered_map<std::string, std::string> _table;
-    std::vector<Template> _templates;  // in the table's order
+    std::vector<Template> _templates;  // those with the most text around come first
     mutable std::unordered_map<std::string, std::string> _cache;
 };

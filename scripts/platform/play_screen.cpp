@@ -116,8 +116,10 @@ void PlayScreen::_key(InputEvent& event) {
         _free_mouse();
     } else if (!event.pressed) {
         event.handled = _release(int(event.key));
-    } else if (const auto rule = std::ranges::find(key_rules, event.key, &KeyRule::key); rule != key_rules.end()) {
-        event.handled = _press(int(event.key), rule->buttons);
+    } else {
+        event.handled = std::ranges::any_of(key_rules, [&](const KeyRule& rule) {
+            return game_keys::of(rule.key) == event.key && _press(int(event.key), rule.buttons);
+        });
     }
 }
 
@@ -169,7 +171,6 @@ bool PlayScreen::has_keyboard() {
 }
 
 Vec2 PlayScreen::key_direction() const {
-    const auto held = [this](Key key) { return tree()->key_held(key) ? 1.0f : 0.0f; };
-    const Vec2 way(held(Key::d) - held(Key::a), held(Key::s) - held(Key::w));
+    const Vec2 way = game_keys::steering(*tree());
     return way == Vec2(0.0f) ? way : glm::normalize(way);
 }

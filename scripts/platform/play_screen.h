@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "scripts/platform/fitted_screen.h"
+#include "scripts/platform/game_keys.h"
 #include "scripts/platform/play_controls.h"
 #include "scripts/platform/web_touch_guard.h"
 
@@ -38,7 +39,7 @@ protected:
     // A key presses the first of its buttons that can be pressed now. So one table serves every role: F throws, or
     // tosses where only that button shows.
     struct KeyRule {
-        engine::Key key;
+        GameKey key;
         std::vector<PlayButton*> buttons;
     };
     std::vector<KeyRule> key_rules;
@@ -50,7 +51,7 @@ protected:
     virtual bool may_capture() const { return false; }
     void capture(bool on);
 
-    engine::Vec2 key_direction() const;            // W A S D: x right, y down, unit or zero
+    engine::Vec2 key_direction() const;            // of those that lead: x right, y down, unit or zero
 
 private:
     struct KeyHold {

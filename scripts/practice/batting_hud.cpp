@@ -42,7 +42,7 @@ BattingHud::BattingHud(Batting& rig, const ControlPreferences& preferences, std:
     }
     _guess_title = &add_label("GuessTitle", 16, Align::begin);
     _strength_title = &add_label("StrengthTitle", 17, Align::middle);
-    key_rules = {{Key::space, {swing}}, {Key::g, {grip}}, {Key::b, {bunt}}};
+    key_rules = {{GameKey::act, {swing}}, {GameKey::grip, {grip}}, {GameKey::bunt, {bunt}}};
 }
 
 void BattingHud::frame_step(double dt) {

@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "engine/core/text.h"
-#include "scripts/ball/bags.h"
+#include "scripts/ball/ball_rules.h"
 #include "scripts/ball/flat.h"
 #include "scripts/ball/pitch_physics.h"
 #include "scripts/platform/control_preferences.h"
@@ -20,8 +20,6 @@ using Phase = Batting::Phase;
 namespace {
 
 constexpr double PRACTICE_PACE = 0.78;                // of a kind's speed
-constexpr DVec2 CENTRE(0, 0.875);
-constexpr double BAG_LINE = BAGS[1].z;                // a ball past it is judged where it passed
 constexpr double LONGEST = 12;                        // s of a hit ball
 constexpr double AT_ONCE = 0.8;                       // s within which a bounce makes a grounder of any ball
 
@@ -42,7 +40,8 @@ void BattingPractice::on_enter_tree() {
     rig.ball->bounced.connect(*this, [this](const Vec3& at, double, bool) { _bounced(at); });
     rig.ball->hit_wall.connect(*this, [this](const Vec3& at) {
         if (!_batted() || _defense->touched()) return;
-        _settle(at);
+        _lands(at);
+        _goes_on(at, at, true);
         if (*_hit.fair) result = PlayResult::off_wall;
     });
 }
@@ -86,7 +85,8 @@ bool BattingPractice::next_pitch(std::optional<DVec2> target) {
     int kind = kind_select;
     if (kind == MIXED_KIND) kind = known[size_t(_random.integer(0, int64_t(known.size()) - 1))];
     else if (!std::ranges::count(known, kind)) kind = known.front();
-    if (!target) target = practice_center ? CENTRE : DVec2{_random.range(-0.36, 0.36), _random.range(0.48, 1.28)};
+    if (!target && practice_center) target = ball_rules::ZONE_MIDDLE;
+    if (!target) target = DVec2{_random.range(-0.36, 0.36), _random.range(0.48, 1.28)};
     _defense->reset();
     _hit = {};
     _body_contact = false;
@@ -138,7 +138,7 @@ void BattingPractice::_touched(const Batting::Touched& touched) {
     if (!active()) return;
     _body_contact = true;
     const BodyPitch& ruling = touched.ruling;
-    const bool strike = ruling.swung || (ruling.in_zone && ruling.bounces == 0);
+    const bool strike = ball_rules::hit_is_strike(ruling.swung, ruling.in_zone, ruling.bounces);
     result = strike ? PlayResult::strike : PlayResult::hit_by_pitch;
     hint = "볼 데드";
 }
@@ -153,21 +153,26 @@ void BattingPractice::_struck(const Batting::Struck& struck) {
 
 // --- a hit ball
 
-void BattingPractice::_settle(const Vec3& at) {
+bool BattingPractice::_lands(const Vec3& at) {
+    if (std::exchange(_hit.bounced, true)) return false;
+    _hit.carry = glm::length(flat(at));
+    return true;
+}
+
+void BattingPractice::_goes_on(const Vec3& from, const Vec3& to, bool ends) {
     if (_hit.fair) return;
-    _hit.fair = batting_physics::fair(DVec3(at));
-    if (!*_hit.fair) result = PlayResult::foul;
+    _hit.fair = ball_rules::judge_fair(DVec3(from), DVec3(to), ends);
+    if (_hit.fair == false) result = PlayResult::foul;
 }
 
 void BattingPractice::_bounced(const Vec3& at) {
     if (!_batted() || _defense->touched()) return;
-    if (!std::exchange(_hit.bounced, true)) {
-        _hit.carry = glm::length(flat(at));
+    const bool first = _lands(at);
+    if (first) {
         const bool rolls = _hit.launch_angle < 10 || _hit.age < AT_ONCE;
-        if (!_hit.fair)  // the wall has not told yet
-            result = rolls ? PlayResult::grounder : _hit.launch_angle < 25 ? PlayResult::liner : PlayResult::fly;
+        result = rolls ? PlayResult::grounder : _hit.launch_angle < 25 ? PlayResult::liner : PlayResult::fly;
     }
-    if (at.z < BAG_LINE || at.z > 0) _settle(at);
+    _goes_on(first ? at : rig.ball->previous_position, at);
 }
 
 void BattingPractice::advance(double dt) {
@@ -184,21 +189,22 @@ void BattingPractice::_follow(double dt) {
     const Vec3 now = ball.world_position();
     _hit.age += dt;
     if (!_hit.bounced) _hit.carry = glm::length(flat(now));
-    if (_hit.bounced && !_defense->touched() && before.z > BAG_LINE && now.z <= BAG_LINE) _settle(now);
+    if (_hit.bounced && !_defense->touched()) _goes_on(before, now, ball.state.stopped);
     if (ball.live && ball.state.out_of_play && !_defense->touched()) {
-        _settle(Vec3(ball.state.boundary_point));
-        if (*_hit.fair && !_hit.bounced) {
-            result = PlayResult::home_run;
+        const Vec3 over(ball.state.boundary_point);
+        _goes_on(over, over, true);
+        if (*_hit.fair) {
+            result = _hit.bounced ? PlayResult::two_bases : PlayResult::home_run;
             ++hits;
         }
         return _end(rig.timing_text(true));
     }
     const bool had = _defense->touched();
     const BattingDefense::Verdict verdict = _defense->advance(dt, before, _hit.bounced);
-    if (_hit.bounced && !had && _defense->touched()) _settle(ball.world_position());  // where he picked it up
+    if (_hit.bounced && !had && _defense->touched()) _goes_on(now, now, true);  // where he picked it up
     const bool over = *verdict.why || _hit.age > LONGEST;
     const bool caught = verdict.out && !_hit.bounced;
-    if (over && !caught) _settle(ball.world_position());
+    if (over && !caught) _goes_on(now, now, true);
     if (_hit.fair == false && _hit.bounced) return _end(rig.timing_text(true));
     if (over) _fielded(verdict.out, *verdict.why ? verdict.why : "수비보다 먼저 1루에 도착");
 }

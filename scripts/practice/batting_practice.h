@@ -53,7 +53,8 @@ private:
     void _struck(const Batting::Struck& struck);
     void _touched(const Batting::Touched& touched);
     void _bounced(const engine::Vec3& at);
-    void _settle(const engine::Vec3& at);        // fair or foul, for good
+    bool _lands(const engine::Vec3& at);         // on the ground or against a wall; false: it did before
+    void _goes_on(const engine::Vec3& from, const engine::Vec3& to, bool ends = false);  // once it has landed
     void _follow(double dt);
     void _fielded(bool out, const char* why);
     void _end(const std::string& told);

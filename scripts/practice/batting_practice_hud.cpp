@@ -41,7 +41,7 @@ BattingPracticeHud::BattingPracticeHud(BattingPractice& practice, PerformancePro
     exit->pressed.connect(*this, [this] { _practice.exit_requested.emit(); });
     next = &add_button("투구 시작", "primary");
     next->pressed.connect(*this, [this] { _practice.next_pitch(); });
-    key_rules = {{Key::enter, {next}}, {Key::space, {next}}};
+    key_rules = {{GameKey::go_on, {next}}, {GameKey::act, {next}}};
 }
 
 void BattingPracticeHud::refresh() {

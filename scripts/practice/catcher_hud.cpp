@@ -64,8 +64,8 @@ CatcherHud::CatcherHud(CatchingPractice& practice, const ControlPreferences& pre
     };
     pick_up = &add_button("공 회수", "primary");
     pick_up->pressed.connect(*this, [this] { _practice.rig.recover(); });
-    key_rules = {{Key::space, {block}}, {Key::e, {throw_ball, pick_up}}, {Key::f, {throw_ball}},
-                 {Key::g, {pick_up}}, {Key::enter, {next}}};
+    key_rules = {{GameKey::act, {block}}, {GameKey::catch_ball, {throw_ball, pick_up}},
+                 {GameKey::throw_ball, {throw_ball}}, {GameKey::by_hand, {pick_up}}, {GameKey::go_on, {next}}};
 }
 
 // --- what it shows

@@ -69,7 +69,7 @@ void Catching::_make_eye() {
     camera->set_position({0, 1.1f, 0.95f});
     fp_arms = &camera->add(std::make_unique<FpArms>());
     for (MeshInstance* mesh : fp_arms->all<MeshInstance>()) {
-        if (mesh->name.starts_with("Glove") || mesh->name == "Hand_Left") mesh->visible = false;
+        if (mesh->name.starts_with("Glove")) mesh->visible = false;
     }
     _mitt = &catcher_mitt::build(*fp_arms->skeleton, fp_arms->hand_frames.left);
     _mitt->layers = layers::first_person;

@@ -12,9 +12,6 @@ void ComputerPitcher::on_enter_tree() {
     if (!_take_model(0)) return;
     shirt_number::wear(model, shirt_number::of(false, 1));
     animation->set_active(false);
-    for (const char* spare : {"FungoBat", "Hand_Left"}) {
-        if (auto* mesh = model->find_first<MeshInstance>(spare)) mesh->visible = false;
-    }
     zentrofal_equipment::set_glove(model, "P");
     _rig = std::make_unique<PitchPose>(*skeleton, hand_frames(*skeleton));
     pose(0);

@@ -59,8 +59,9 @@ FieldDrillHud::FieldDrillHud(FieldPractice& practice, Player& walker, Fungo& fun
     };
     main->drag = [this](const Touch& touch) { _walker.look(_preferences.look_delta(touch.by)); };
     main->up = [this](const Touch& touch) { touch.cancelled ? _practice.cancel() : _practice.release(); };
-    key_rules = {{Key::e, {main}},  {Key::f, {main}},   {Key::space, {main}}, {Key::q, {dive}},
-                 {Key::c, {slide}}, {Key::r, {target}}, {Key::n, {skip}}};
+    key_rules = {{GameKey::catch_ball, {main}}, {GameKey::throw_ball, {main}}, {GameKey::act, {main}},
+                 {GameKey::dive, {dive}},       {GameKey::slide, {slide}},     {GameKey::ask, {target}},
+                 {GameKey::skip, {skip}}};
     left_click = {main};
 }
 
@@ -128,7 +129,7 @@ std::string FieldDrillHud::_tally() const {
 
 void FieldDrillHud::refresh() {
     const bool complete = _practice.phase == Phase::complete;
-    _title->set_text(_practice.position == "SS" ? "유격수  수비 연습" : "중견수  수비 연습");
+    _title->set_text(std::string(DRILL_POSITIONS[size_t(_practice.choice.position)].name) + "  수비 연습");
     const std::string told = guided() ? _practice.feedback() : _practice.note();  // what to do he hears from his guide
     _note->set_text(_practice.paused() ? "일시 정지" : told);
     _card->set_visible(!guided() || !_note->text().empty());

@@ -23,12 +23,14 @@ using namespace engine;
 namespace {
 
 struct Role {
-    std::string_view id;
+    DrillPosition position;
     Vec3 home, feeder;                  // world
     std::array<int, 3> targets;         // in the order in which they are offered
 };
-constexpr std::array<Role, 2> ROLES = {{{"SS", {-15, 0.08f, -31}, {17, 0, -59}, {0, 1, 3}},
-                                        {"CF", {0, 0.08f, -70}, {-29, 0, -76}, {1, 2, 3}}}};
+constexpr std::array<Role, size_t(DrillPosition::count)> ROLES = {
+    {{DrillPosition::SS, {-15, 0.08f, -31}, {17, 0, -59}, {0, 1, 3}},
+     {DrillPosition::CF, {0, 0.08f, -70}, {-29, 0, -76}, {1, 2, 3}}}};
+static_assert(one_each(ROLES, &Role::position));
 
 struct Target {
     const char* name;
@@ -38,7 +40,6 @@ constexpr std::array<Target, 4> TARGETS = {{{"1루", {18.75f, 0, -19.75f}},
                                             {"2루", {0.15f, 0, -38.95f}},
                                             {"3루", {-19.75f, 0, -19.75f}},
                                             {"홈", {0, 0, 0}}}};
-constexpr std::array<std::string_view, 4> DRILLS = {"mixed", "relay", "grounder", "fly"};
 constexpr std::array SPREAD = {0.55, 0.75, 1.0};  // of the balls, by the profile's difficulty
 
 constexpr double COUNTDOWN = 1, LONGEST = 24;     // s from the call to the ball; of one ball
@@ -46,7 +47,7 @@ constexpr double TOLD = 2.2, SKIPPED = 1.6;       // s that a line is shown
 constexpr double THROW_PACE = 1.35;               // of the feeder's motion
 constexpr float CAUGHT = 0.65f;                   // m between a delivered ball and the receiver's pocket
 
-const Role& role_of(std::string_view position) { return *std::ranges::find(ROLES, position, &Role::id); }
+const Role& role_of(DrillPosition position) { return ROLES[size_t(position)]; }
 
 std::filesystem::path records() { return files::user_path("field_practice_records.cfg"); }
 
@@ -65,13 +66,9 @@ FieldPractice::FieldPractice(Player& walker, Fungo& fungo, const DemoProfile& pr
     fungo.relayed.connect(*this, [this](const std::string&, const std::string&) { _thrown(); });
 }
 
-void FieldPractice::choose(std::string_view chosen_position, std::string_view chosen_drill) {
-    constexpr std::string_view TEN = "_10";
-    const bool known = std::ranges::find(ROLES, chosen_position, &Role::id) != ROLES.end();
-    position = known ? chosen_position : "SS";
-    _limit = chosen_drill.ends_with(TEN) ? 10 : 0;
-    if (_limit) chosen_drill.remove_suffix(TEN.size());
-    drill = std::ranges::find(DRILLS, chosen_drill) != DRILLS.end() ? chosen_drill : "mixed";
+std::string FieldPractice::_section() const {
+    return std::string(DRILL_POSITIONS[size_t(choice.position)].id) + "_" +
+           std::string(DRILL_KINDS[size_t(choice.kind)].id);
 }
 
 std::string FieldPractice::note() const {
@@ -103,9 +100,9 @@ void FieldPractice::open() {
 
     _walker.new_play();
     _walker.set_inspection(false);
-    _walker.set_equipment_role(position);
+    _walker.set_equipment_role(DRILL_POSITIONS[size_t(choice.position)].id);
     character_shape::apply(_walker.avatar(), character_shape::own(_profile.stats().body_kind));
-    _walker.set_view(role_of(position).home, {0, 1.3f, 0});
+    _walker.set_view(role_of(choice.position).home, {0, 1.3f, 0});
     _walker.camera()->make_current();
     _walker.reset_first_person_pose();
     _begin();
@@ -134,9 +131,9 @@ void FieldPractice::freeze(bool on) {
 }
 
 void FieldPractice::_begin() {
-    run = {.limit = _limit};
+    run = {.limit = choice.ten_balls ? 10 : 0};
     _feedback_left = 0;
-    _target = role_of(position).targets.front();
+    _target = role_of(choice.position).targets.front();
     _place_receiver();
     _next_ball();
 }
@@ -159,22 +156,30 @@ void FieldPractice::_next_ball() {
     _feeder->visible = relayed();
     _feeder->reset();
     _feeder->animation->set_manual(true);
-    _feeder->set_position(role_of(position).feeder);
+    _feeder->set_position(role_of(choice.position).feeder);
     _feeder->face(_walker.world_position());
-    const char* const kind = drill == "grounder" ? "땅볼 반복"
-                             : drill == "fly"    ? "뜬공 반복"
-                             : position == "SS"  ? "땅볼  라이너"
-                                                 : "뜬공  텍사스 안타";
+    const char* const mixture = choice.position == DrillPosition::SS ? "땅볼  라이너" : "뜬공  텍사스 안타";
+    const char* const kind = choice.kind == DrillKind::mixed ? mixture : DRILL_KINDS[size_t(choice.kind)].name;
     _status = relayed() ? format("송구를 받아 %s로 중계하세요", target_name()) : format("%s · %s 송구", kind, target_name());
+}
+
+const char* FieldPractice::_next_kind() const {
+    switch (choice.kind) {
+        case DrillKind::grounder: return "grounder";
+        case DrillKind::fly: return "fly";
+        case DrillKind::relay: return "liner";
+        case DrillKind::mixed:
+        case DrillKind::count: break;
+    }
+    if (choice.position == DrillPosition::CF) return "fly";
+    return run.balls % 5 == 3 ? "liner" : "grounder";
 }
 
 void FieldPractice::_feed() {
     phase = Phase::feed;
     _ball.age = 0;
     ++run.balls;
-    const bool liner = relayed() || (drill == "mixed" && position == "SS" && run.balls % 5 == 3);
-    _fungo.current = liner ? "liner" : drill == "fly" || position == "CF" ? "fly" : "grounder";
-    if (drill == "grounder") _fungo.current = "grounder";
+    _fungo.current = _next_kind();
     _fungo.phase = Fungo::Phase::swing;
     if (!relayed()) return _fungo.coach->swing();
     _feeder->face(_walker.world_position());
@@ -307,7 +312,7 @@ bool FieldPractice::can_change_target() const {
 
 void FieldPractice::next_target() {
     if (!can_change_target()) return;
-    const auto& targets = role_of(position).targets;
+    const auto& targets = role_of(choice.position).targets;
     const size_t now = size_t(std::ranges::find(targets, _target) - targets.begin());
     _target = targets[(now + 1) % targets.size()];
     _place_receiver();

@@ -8,6 +8,7 @@
 
 #include "scripts/fielding/fungo.h"
 #include "scripts/fielding/missed_ball.h"
+#include "scripts/practice/drill_choice.h"
 #include "scripts/practice/skill_practice.h"
 
 class ControlPreferences;
@@ -16,12 +17,10 @@ class DemoProfile;
 class FieldPractice : public SkillPractice {
 public:
     FieldPractice(Player& walker, Fungo& fungo, const DemoProfile& profile, const ControlPreferences& preferences);
-    // For the next enter(): "SS" or "CF"; "mixed", "relay", "grounder" or "fly", then "_10" for the ten balls.
-    void choose(std::string_view position, std::string_view drill);
+    DrillChoice choice;                                  // for the next enter()
 
     enum class Phase : uint8_t { prepare, countdown, feed, receive, throwing, complete } phase = Phase::prepare;
-    std::string position = "SS", drill = "mixed";
-    bool relayed() const { return drill == "relay"; }    // sent in by an outfielder, not by the coach
+    bool relayed() const { return choice.kind == DrillKind::relay; }  // sent in by an outfielder, not by the coach
     const char* target_name() const;                     // of the base to throw to
     std::optional<engine::Vec3> sent_from() const;       // where the next ball comes from, until it flies; world
 
@@ -60,6 +59,7 @@ protected:
 private:
     void _begin();                                       // a run
     void _next_ball();
+    const char* _next_kind() const;                      // as the coach names it
     void _feed();
     void _send_in(double dt);
     void _watch();
@@ -71,7 +71,7 @@ private:
     void _finish();
     bool _keep_best() const;                             // false: it could not be saved
     bool _is_best() const;
-    std::string _section() const { return position + "_" + drill; }
+    std::string _section() const;                        // of the file of the best runs
 
     struct Ball {                                        // begun anew with each
         double age = 0;                                  // s since it was asked for or fed
@@ -90,7 +90,7 @@ private:
     Fungo& _fungo;
     const DemoProfile& _profile;
     FirstBaseman* _feeder = nullptr;
-    int _limit = 0, _target = 0;
+    int _target = 0;
     bool _pressed = false;                               // the button is held
     std::string _status, _feedback;
     double _feedback_left = 0, _feeder_clock = 0;        // s

@@ -69,7 +69,7 @@ PitchHud::PitchHud(PitchingPractice& practice, PerformanceProfile& quality)
         if (touch.cancelled) _practice.rig.cancel();
         else _practice.rig.release_button();
     };
-    key_rules = {{Key::space, {pitch}}};
+    key_rules = {{GameKey::act, {pitch}}};
 }
 
 void PitchHud::input(InputEvent& event) {
@@ -77,7 +77,7 @@ void PitchHud::input(InputEvent& event) {
         const std::vector<int>& known = _practice.rig.available_kinds;
         const int number = int(event.key) - int(Key::digit_1);
         PlayButton* pressed = nullptr;
-        if (event.key == Key::z) pressed = _practice.rig.full ? normal : power;
+        if (event.key == game_keys::of(GameKey::full_effort)) pressed = _practice.rig.full ? normal : power;
         else if (number >= 0 && number < std::min(9, int(known.size()))) pressed = kinds[size_t(known[size_t(number)])];
         if (pressed && pressed->usable()) pressed->fire();
         event.handled = pressed;

@@ -40,8 +40,11 @@ UmpireHud::UmpireHud(UmpireMode& game) : PlayScreen("UmpireHud", {1280, 720}), _
     strike = button("스트라이크", "action", [this] { _game.call_pitch(true); });
     exit = button("훈련", "pill", [this] { _game.exit_requested.emit(); });
     again = button("한 번 더", "primary", [this] { _game.again(); });
-    key_rules = {
-        {Key::left, {ball}}, {Key::a, {ball}}, {Key::right, {strike}}, {Key::d, {strike}}, {Key::enter, {again}}};
+    key_rules = {{GameKey::call_ball, {ball}},
+                 {GameKey::left, {ball}},
+                 {GameKey::call_strike, {strike}},
+                 {GameKey::right, {strike}},
+                 {GameKey::go_on, {again}}};
 }
 
 void UmpireHud::refresh() {

@@ -4,6 +4,7 @@
 
 #include "engine/core/text.h"
 #include "scripts/ball/bags.h"
+#include "scripts/ball/ball_rules.h"
 
 namespace {
 
@@ -277,7 +278,7 @@ BodyPitchAnswer MatchRules::resolve_body_pitch(const BodyPitch& contact, double 
     _body_touch_play = play_serial;
     _restore_play_start();
 
-    const bool strike = contact.swung || (contact.in_zone && contact.bounces == 0);
+    const bool strike = ball_rules::hit_is_strike(contact.swung, contact.in_zone, contact.bounces);
     const PitchCall call = strike                     ? PitchCall::strike
                            : contact.attempt_to_avoid ? PitchCall::hbp
                                                       : PitchCall::ball;

@@ -9,6 +9,7 @@
 #include "engine/os/device.h"
 #include "engine/scene/tree.h"
 #include "scripts/lobby/demo_menu.h"
+#include "scripts/platform/game_keys.h"
 #include "scripts/platform/i18n.h"
 #include "scripts/platform/menu_music.h"
 #include "scripts/players/zentrofal_equipment.h"
@@ -139,7 +140,7 @@ Task<bool> Boot::_load_resources() {
 
 void Boot::input(InputEvent& event) {
     if (!device().is_desktop() || event.kind != InputEvent::Kind::key || !event.pressed || event.repeat) return;
-    if (event.key != Key::f11 && !(event.key == Key::enter && event.alt)) return;
+    if (event.key != game_keys::of(GameKey::full_screen) && !(event.key == Key::enter && event.alt)) return;
     using Mode = Device::WindowMode;
     const bool full = window_mode == Mode::full_screen || window_mode == Mode::exclusive;
     show_window(full ? Mode::maximised : Mode::full_screen);

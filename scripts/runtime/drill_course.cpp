@@ -4,6 +4,7 @@
 #include <memory>
 
 #include "scripts/ball/bags.h"
+#include "scripts/ball/ball_rules.h"
 #include "scripts/characters/fp_runner.h"
 #include "scripts/hud/controls_card.h"
 #include "scripts/players/character_shape.h"
@@ -15,6 +16,7 @@
 
 using namespace engine;
 using Kind = destination::SkillPractice::Kind;
+using game_keys::fill;
 
 namespace {
 
@@ -25,38 +27,43 @@ std::function<void(float)> room_on(Stadium& stadium, SkillPractice& practice) {
     };
 }
 
-
-std::string_view how_to_field(const FieldPractice& practice, const PlayScreen& screen, bool keys) {
+std::string how_to_field(const FieldPractice& practice, const PlayScreen& screen, bool keys) {
     using enum FieldPractice::Phase;
     switch (practice.phase) {
         case prepare:
         case complete:
             if (!keys) return "다음 공을 누르면 땅볼이 나에게 옵니다.";
-            return screen.captured() ? "E를 누르면 땅볼이 나에게 옵니다."
-                                     : "화면을 클릭하면 마우스로 둘러볼 수 있습니다. 그다음 E를 누르면 땅볼이 나에게 옵니다.";
+            return fill(screen.captured()
+                            ? "{} 키를 누르면 땅볼이 나에게 옵니다."
+                            : "화면을 클릭하면 마우스로 둘러볼 수 있습니다. 그다음 {} 키를 누르면 땅볼이 나에게 옵니다.",
+                        {GameKey::catch_ball});
         case throwing:
             if (!practice.throws()) return "던졌습니다. 공을 지켜보세요.";
-            return keys ? "잡았습니다! 마우스로 화살표 쪽 1루를 보고, F를 눌렀다가 노란 구간에서 놓으세요."
+            return keys ? fill("잡았습니다! 마우스로 화살표 쪽 1루를 보고, {} 키를 눌렀다가 노란 구간에서 놓으세요.",
+                               {GameKey::throw_ball})
                         : "잡았습니다! 화면을 끌어 화살표 쪽 1루를 보고, 송구를 눌렀다가 노란 구간에서 놓으세요.";
         default:
-            return keys ? "공을 보며 E를 누르고 계세요. 공이 옆으로 가면 W A S D로 따라갑니다."
+            return keys ? fill("공을 보며 {} 키를 누르고 계세요. 공이 옆으로 가면 {} 키로 따라갑니다.",
+                               {GameKey::catch_ball, GameKey::walk})
                         : "공을 보며 포구를 누르고 계세요. 공이 옆으로 가면 왼쪽 스틱으로 따라갑니다.";
     }
 }
 
-std::string_view how_to_bat(const Batting& rig, bool waits, bool keys) {
+std::string how_to_bat(const Batting& rig, bool waits, bool keys) {
     constexpr double AWAY = 0.5;                   // rad, from where the pitcher is out of the picture
     if (std::hypot(wrap_angle(rig.look_yaw - rig.sight_yaw), rig.look_pitch) > AWAY) {
         return keys ? "마우스를 누른 채 끌어 투수를 보세요." : "화면을 끌어 투수를 보세요.";
     }
     if (!waits) {
-        return keys ? "공이 옵니다! 내 앞에 올 때 Space를 누르세요." : "공이 옵니다! 내 앞에 올 때 스윙을 누르세요.";
+        return keys ? fill("공이 옵니다! 내 앞에 올 때 {} 키를 누르세요.", {GameKey::act})
+                    : "공이 옵니다! 내 앞에 올 때 스윙을 누르세요.";
     }
-    return keys ? "4초 뒤에 공이 옵니다. Space로 스윙하세요. 오른쪽 아래 막대를 강타로 밀면 멀리 가지만 맞히기 어렵습니다."
+    return keys ? fill("4초 뒤에 공이 옵니다. {} 키로 스윙하세요. 오른쪽 아래 막대를 강타로 밀면 멀리 가지만 맞히기 어렵습니다.",
+                       {GameKey::act})
                 : "4초 뒤에 공이 옵니다. 보고 스윙하세요. 오른쪽 아래 막대를 강타로 밀면 멀리 가지만 맞히기 어렵습니다.";
 }
 
-std::string_view how_to_catch(const CatchingPractice& practice, bool keys) {
+std::string how_to_catch(const CatchingPractice& practice, bool keys) {
     using enum Catching::Phase;
     if (practice.ready()) {
         return keys ? "4초 뒤에 공이 옵니다. 마우스를 누른 채 끌어 미트를 공에 맞추세요."
@@ -76,7 +83,7 @@ CourseDrill field(Stadium& stadium) {
                     bool keys) { return how_to_field(practice, screen, keys); },
         .begin =
             [&stadium] {
-                stadium.routes.go(destination::FieldDrill{"SS", "grounder"});
+                stadium.routes.go(destination::FieldDrill{.kind = DrillKind::grounder});
                 stadium.fungo->difficulty = 0;     // straight at him
                 stadium.controls_card->stop();     // one guide at a time
             },
@@ -87,7 +94,6 @@ CourseDrill field(Stadium& stadium) {
 }
 
 constexpr double BETWEEN_PITCHES = 4;              // s
-constexpr DVec2 MIDDLE(0, 0.875);                  // of the zone, m
 
 // Asks for a pitch whenever he has been ready for long enough.
 struct PitchClock {
@@ -120,7 +126,7 @@ CourseDrill bat(Stadium& stadium) {
         .done =
             [&practice, clock, ready](double dt) {
                 if (practice.frozen()) return false;
-                clock->step(dt, ready(), [&] { return practice.next_pitch(MIDDLE); });
+                clock->step(dt, ready(), [&] { return practice.next_pitch(ball_rules::ZONE_MIDDLE); });
                 return practice.rig.phase == Batting::Phase::batted;
             },
         .countdown = [clock, ready] { return clock->left(ready()); },
@@ -146,8 +152,8 @@ CourseDrill receive(Stadium& stadium) {
             [&practice, clock](double dt) {
                 if (practice.frozen()) return false;
                 // A little beside the mitt, to one side and the other.
-                const double aside = practice.rig.missed % 2 ? -0.2 : 0.2;
-                clock->step(dt, practice.ready(), [&] { return practice.next_pitch(DVec2(aside, MIDDLE.y)); });
+                const DVec2 aside(practice.rig.missed % 2 ? -0.2 : 0.2, 0);
+                clock->step(dt, practice.ready(), [&] { return practice.next_pitch(ball_rules::ZONE_MIDDLE + aside); });
                 return practice.rig.phase == Catching::Phase::held;
             },
         .countdown = [clock, &practice] { return clock->left(practice.ready()); },
@@ -177,10 +183,11 @@ CourseDrill run(Stadium& stadium) {
         .key = "drill_run",
         .title = "주루 · 슬라이딩 유지",
         .told =
-            [run](bool keys) -> std::string_view {
+            [run](bool keys) -> std::string {
                 const bool past = run->body && run->body->world_position().z < BAGS[2].z - PAST;
                 if (past) return "2루를 지나쳤습니다. 주루 다시를 누르세요.";
-                return keys ? "W로 달리다 2루 4m 앞에서 C를 누르고, 베이스에 닿을 때까지 놓지 마세요."
+                return keys ? fill("{} 키로 달리다 2루 4m 앞에서 {} 키를 누르고, 베이스에 닿을 때까지 놓지 마세요.",
+                                   {GameKey::forward, GameKey::slide})
                             : "앞으로 달리다 2루 4m 앞에서 슬라이딩을 누르고, 베이스에 닿을 때까지 놓지 마세요.";
             },
         .begin =

@@ -11,6 +11,7 @@
 #include "scripts/hud/match_hud.h"
 #include "scripts/hud/onboarding_drills.h"
 #include "scripts/lobby/demo_menu.h"
+#include "scripts/lobby/lobby_pages.h"
 #include "scripts/match/demo_match.h"
 #include "scripts/match/pitcher_card.h"
 #include "scripts/match/play_replay.h"
@@ -137,7 +138,7 @@ void Routes::_start(const destination::SkillPractice& to) {
 
 void Routes::_start(const destination::FieldDrill& drill) {
     _hand_over_fielder();
-    _stadium.field_practice->choose(drill.position, drill.drill);
+    _stadium.field_practice->choice = drill;
     _start(destination::SkillPractice{destination::SkillPractice::Kind::fielding});
     _stadium.controls_card->begin();
 }

@@ -176,19 +176,19 @@ void TouchHands::choose_base(int base) {
 static Key key_of(PlayerHands::Button button) {
     using B = PlayerHands::Button;
     switch (button) {
-        case B::catch_ball: return Key::e;
-        case B::throw_ball: return Key::f;
-        case B::slide: return Key::c;
-        case B::hold_base: return Key::v;
-        case B::call_time: return Key::t;
+        case B::catch_ball: return game_keys::of(GameKey::catch_ball);
+        case B::throw_ball: return game_keys::of(GameKey::throw_ball);
+        case B::slide: return game_keys::of(GameKey::slide);
+        case B::hold_base: return game_keys::of(GameKey::hold_base);
+        case B::call_time: return game_keys::of(GameKey::call_time);
         case B::bare_hand:
-        case B::pick_up_ball: return Key::g;
-        case B::glove_toss: return Key::x;
-        case B::bunt: return Key::b;
+        case B::pick_up_ball: return game_keys::of(GameKey::by_hand);
+        case B::glove_toss: return game_keys::of(GameKey::toss);
+        case B::bunt: return game_keys::of(GameKey::bunt);
         case B::jump_catch:
         case B::block:
         case B::pitch:
-        case B::swing: return Key::space;
+        case B::swing: return game_keys::of(GameKey::act);
         case B::pick_off_first: return Key::digit_1;
         case B::pick_off_second: return Key::digit_2;
         case B::pick_off_third: return Key::digit_3;
@@ -230,15 +230,15 @@ bool KeyHands::press(Button button) {
 
 void KeyHands::let_go(Button button, bool) {
     _key(key_of(button), false);
-    if (button == Button::pitch && there(button)) _type(Key::space);
+    if (button == Button::pitch && there(button)) _type(game_keys::of(GameKey::act));
 }
 
 void KeyHands::walk(const Vec2& stick) {
     constexpr float LEANS = 0.3f;
-    _key(Key::d, stick.x > LEANS);
-    _key(Key::a, stick.x < -LEANS);
-    _key(Key::s, stick.y > LEANS);
-    _key(Key::w, stick.y < -LEANS);
+    _key(game_keys::of(GameKey::right), stick.x > LEANS);
+    _key(game_keys::of(GameKey::left), stick.x < -LEANS);
+    _key(game_keys::of(GameKey::back), stick.y > LEANS);
+    _key(game_keys::of(GameKey::forward), stick.y < -LEANS);
 }
 
 void KeyHands::look(const Vec2& drag) {
@@ -251,7 +251,7 @@ void KeyHands::look(const Vec2& drag) {
 
 void KeyHands::dive(const Vec2& way) {
     walk(way);
-    _type(Key::q);
+    _type(game_keys::of(GameKey::dive));
 }
 
 void KeyHands::push_mitt(const Vec2& drag) {
@@ -262,7 +262,7 @@ void KeyHands::push_mitt(const Vec2& drag) {
 }
 
 void KeyHands::reach_home(const std::optional<Vec2>& aim) {
-    _key(Key::c, aim.has_value());
+    _key(game_keys::of(GameKey::slide), aim.has_value());
     if (!aim || !_match.controls->home_control_held()) return;
     const Vec2 drag = hand_drag(*_match.controls, *aim) * _screen.scale();
     send(InputEvent::motion(open_spot(), drag));
@@ -287,4 +287,4 @@ void KeyHands::guess(int kind) {
 }
 
 // One key goes through the bases.
-void KeyHands::choose_base(int) { _type(Key::tab); }
+void KeyHands::choose_base(int) { _type(game_keys::of(GameKey::next_base)); }

@@ -241,27 +241,43 @@ void Stadium::_make_zone_guide() {
     }));
 }
 
-// A practice more is a line here.
-void Stadium::_make_practices() {
-    using Kind = destination::SkillPractice::Kind;
-    const PracticeStage stage{
-        *walker, *batting, *pitching, *catching, *demo_profile, control_preferences, *performance_profile, impact_feel};
-    _add_practice(Kind::pitching, "투수 연습", std::make_unique<PitchingPractice>(stage));
-    _add_practice(Kind::batting, "타격 연습", std::make_unique<BattingPractice>(stage));
-    auto drills = std::make_unique<FieldPractice>(*walker, *fungo, *demo_profile, control_preferences);
-    field_practice = drills.get();
-    _add_practice(Kind::fielding, nullptr, std::move(drills));
-    _add_practice(Kind::catching, "포수 플레이", std::make_unique<CatchingPractice>(stage));
-    _add_practice(Kind::umpire, nullptr, std::make_unique<UmpireMode>(stage));
+namespace {
+
+using PracticeKind = destination::SkillPractice::Kind;
+using MadePractice = std::unique_ptr<SkillPractice>;
+
+template <class Practice> MadePractice practice_on(Stadium&, const PracticeStage& stage) {
+    return std::make_unique<Practice>(stage);
+}
+MadePractice field_drills(Stadium& root, const PracticeStage& stage) {
+    return std::make_unique<FieldPractice>(stage.walker, *root.fungo, stage.profile, stage.preferences);
 }
 
-// name: on the button that leads there from free roam; nullptr: none does.
-void Stadium::_add_practice(destination::SkillPractice::Kind kind, const char* name,
-                            std::unique_ptr<SkillPractice> made) {
-    SkillPractice& added = add(std::move(made));
-    practices[size_t(kind)] = &added;
-    added.exit_requested.connect(*this, [this] { routes.leave_practice(); });
-    if (name) hud->add_practice(name).pressed.connect(*this, [this, kind] { routes.practise(kind); });
+struct PracticeRow {
+    PracticeKind kind;
+    const char* name;  // on the button that leads there from free roam; nullptr: none does
+    MadePractice (*make)(Stadium& root, const PracticeStage& stage);
+};
+constexpr std::array<PracticeRow, destination::SkillPractice::KINDS> PRACTICES = {
+    {{PracticeKind::pitching, "투수 연습", practice_on<PitchingPractice>},
+     {PracticeKind::batting, "타격 연습", practice_on<BattingPractice>},
+     {PracticeKind::fielding, nullptr, field_drills},
+     {PracticeKind::catching, "포수 플레이", practice_on<CatchingPractice>},
+     {PracticeKind::umpire, nullptr, practice_on<UmpireMode>}}};
+static_assert(one_each(PRACTICES, &PracticeRow::kind));
+
+}  // namespace
+
+void Stadium::_make_practices() {
+    const PracticeStage stage{
+        *walker, *batting, *pitching, *catching, *demo_profile, control_preferences, *performance_profile, impact_feel};
+    for (const PracticeRow& row : PRACTICES) {
+        SkillPractice& added = add(row.make(*this, stage));
+        practices[size_t(row.kind)] = &added;
+        added.exit_requested.connect(*this, [this] { routes.leave_practice(); });
+        if (row.name) hud->add_practice(row.name).pressed.connect(*this, [this, &row] { routes.practise(row.kind); });
+    }
+    field_practice = static_cast<FieldPractice*>(practices[size_t(PracticeKind::fielding)]);
 }
 
 SkillPractice* Stadium::practice() const {

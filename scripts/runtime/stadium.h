@@ -101,7 +101,6 @@ private:
     void _make_match_screen();
     void _make_zone_guide();
     void _make_practices();
-    void _add_practice(destination::SkillPractice::Kind kind, const char* name, std::unique_ptr<SkillPractice> made);
     void _make_lobby();
     void _tell_news();
     void _show_body();

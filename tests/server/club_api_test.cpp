@@ -69,6 +69,24 @@ TEST_F(Club, KnowsAPlayerByHisTokenAndKeepsOnlyItsHash) {
     }
 }
 
+TEST_F(Club, KeepsWhatIsAnsweredTogetherWholeOrNotAtAll) {
+    std::string first, second, third;
+    api->together([&] {
+        first = owner("하나");
+        second = newcomer();
+        EXPECT_EQ(refusal(second, "club_create", {{"name", "하나"}}), "name_taken");
+        EXPECT_EQ(refusal(second, "club_create", {{"name", "둘둘"}}), "");
+    });
+    EXPECT_ANY_THROW(api->together([&] {
+        third = owner("셋셋");
+        throw std::runtime_error("the disk is full");
+    }));
+    EXPECT_EQ(refusal(third, "me"), "auth");
+    restart();
+    EXPECT_EQ(ask(first, "me")["club"]["name"], "하나");
+    EXPECT_EQ(ask(second, "me")["club"]["name"], "둘둘");
+}
+
 TEST_F(Club, ReportsMakeAPlayersValueAndComeThreeMinutesApart) {
     const std::string token = newcomer();
     const int before = ask(token, "me")["me"]["value"];
@@ -176,4 +194,33 @@ TEST_F(Club, DoesADealOnceAndAnswersItAlike) {
     EXPECT_EQ(ask(boss, "claim_rewards", {{"deal", "d"}})["diamonds"], 300);
     EXPECT_EQ(ask(boss, "claim_rewards", {{"deal", "e"}})["diamonds"], 0);
     EXPECT_EQ(refusal(boss, "claim_rewards", {{"deal", std::string(65, 'x')}}), "invalid_deal");
+}
+
+TEST_F(Club, AClockThatWasWrongOnceLeavesNoEndlessSeason) {
+    const std::string player = newcomer();
+    const auto season = [&] {
+        const Json me = ask(player, "me");
+        return std::pair(me["season"].get<int>(), me["season_ends"].get<std::string>().substr(0, 10));
+    };
+    const double right = now;
+    EXPECT_EQ(season(), std::pair(1, std::string("2027-02-12")));
+    now = 60;
+    restart();
+    EXPECT_EQ(season().first, 1) << "just switched on";
+    now = right + 400 * 24 * 3600;
+    const int skipped = season().first;
+    now = right;
+    restart();
+    EXPECT_EQ(season(), std::pair(skipped, std::string("2027-02-12")));
+}
+
+TEST(ClubApi, FirstStartedBeforeTheTimeWasKnownBeginsWithTheFirstSeason) {
+    const TemporaryFolder folder;
+    double now = 60;
+    ClubApi api(folder.path, [&] { return now; });
+    now = 1'800'000'000;
+    const Json token = api.answer({.body = {{"protocol", 1}, {"op", "register"}, {"name", "김"}}}).body["token"];
+    const Json me = api.answer({.body = {{"protocol", 1}, {"op", "me"}, {"token", token}}}).body;
+    EXPECT_EQ(me["season"], 1);
+    EXPECT_EQ(me["season_ends"].get<std::string>().substr(0, 10), "2027-02-12");
 }

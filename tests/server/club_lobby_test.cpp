@@ -6,6 +6,7 @@
 
 #include "engine/core/text.h"
 #include "engine/io/codecs.h"
+#include "server/secrets.h"
 #include "support/temporary_folder.h"
 
 using namespace server;
@@ -16,7 +17,9 @@ namespace {
 
 // A player's game at the other end of a line.
 struct Player : LineClient {
-    Player(ClubLobby& to, uint64_t number) : LineClient(number), lobby(&to) { lobby->connected(*this); }
+    Player(ClubLobby& to, uint64_t number, std::string from = "") : LineClient(number, std::move(from)), lobby(&to) {
+        lobby->connected(*this);
+    }
     ~Player() override { leave(); }
     void leave() {
         if (lobby) lobby->closed(*this);
@@ -140,6 +143,77 @@ TEST_F(Lobby, ARenewedTokenLeavesTheOldOneValidUntilItIsUsed) {
     EXPECT_EQ(visitor(third)->id, id);
     EXPECT_EQ(line()->hello(first), "invalid_token");
     lobby.reset();
+}
+
+TEST_F(Lobby, WhoIsInNoClubIsKnownAgainAndNotKept) {
+    const auto players_kept = [&] {
+        return Database(folder.path / "lobby.db", std::vector<std::string>(6)).rows("SELECT id FROM player").size();
+    };
+    auto player = visitor();
+    const std::string id = player->id, first = player->token();
+    player->leave();
+    lobby = start();
+    EXPECT_EQ(visitor(first)->id, id);
+    EXPECT_EQ(players_kept(), 0u);
+    std::string forged = first;
+    forged[15] = forged[15] == '0' ? '1' : '0';
+    for (const std::string& token : {forged, first.substr(1), std::string("a")}) {
+        EXPECT_EQ(line()->hello(token), "invalid_token") << token;
+    }
+
+    player = visitor(first);
+    EXPECT_EQ(player->ask("club_create", {{"name", "하나"}}), "");
+    EXPECT_EQ(players_kept(), 1u);
+    const std::string second = player->token();
+    player->leave();
+    EXPECT_EQ(line()->hello(first), "invalid_token") << "a member has one token";
+    player = visitor(second);
+    EXPECT_EQ(player->id, id);
+    EXPECT_EQ(player->ask("club_leave"), "");
+    EXPECT_EQ(players_kept(), 0u);
+    const std::string third = player->token();
+    player->leave();
+    EXPECT_EQ(visitor(third)->id, id);
+}
+
+// Players who came to a server when it still wrote down everybody.
+TEST_F(Lobby, KnowsWhoWasKeptWithoutAClub) {
+    const std::string token(64, 'a');
+    lobby.reset();
+    Database(folder.path / "lobby.db", std::vector<std::string>(6))
+        .run("INSERT INTO player (id, nickname, token) VALUES (5, '김선수', ?)", {hash_of(token)});
+    lobby = start();
+    auto player = visitor(token);
+    EXPECT_EQ(player->id, "5");
+    EXPECT_EQ(player->ask("club_create", {{"name", "하나"}}), "");
+    const std::string next = player->token();
+    player->leave();
+    player = visitor(next);
+    EXPECT_EQ(player->last["welcome"]["club"]["name"], "하나");
+    EXPECT_EQ(player->ask("club_leave"), "");
+    const std::string last = player->token();
+    player->leave();
+    EXPECT_EQ(visitor(last)->id, "5");
+}
+
+TEST_F(Lobby, AHouseholdChangesClubsOnlySoOften) {
+    std::vector<std::unique_ptr<Player>> crowd;
+    std::string last;
+    for (int i = 0; i < 40; ++i) {
+        crowd.push_back(std::make_unique<Player>(*lobby, ++lines, "203.0.113.7"));
+        EXPECT_EQ(crowd.back()->hello(), "") << "newcomers are no burden";
+        last = crowd.back()->ask("club_create", {{"name", "하나"}});
+    }
+    EXPECT_EQ(last, "rate_limited");
+    EXPECT_EQ(visitor()->ask("club_create", {{"name", "하나"}}), "");
+
+    const std::string token = crowd[0]->token();
+    crowd[0] = std::make_unique<Player>(*lobby, ++lines, "203.0.113.7");
+    EXPECT_EQ(crowd[0]->hello(token), "");
+    EXPECT_EQ(crowd[0]->token(), token) << "a new one would have to be written";
+    EXPECT_EQ(crowd[0]->last["welcome"]["club"]["name"], "하나");
+    now += 60;
+    EXPECT_EQ(crowd.back()->ask("club_create", {{"name", "하나"}}), "");
 }
 
 TEST_F(Lobby, ASecondLineTakesOver) {

@@ -5,6 +5,7 @@
 #include <gtest/gtest.h>
 
 #include "engine/io/codecs.h"
+#include "support/peer.h"
 #include "support/running_server.h"
 #include "support/temporary_folder.h"
 
@@ -55,29 +56,57 @@ TEST(Page, KeepsForGoodOnlyWhatNeverChanges) {
     EXPECT_NE(asked(page, "/b1/game.js").head.find("text/javascript"), std::string_view::npos);
 }
 
+namespace {
+
+// A page with one file of 3 MB that is there packed and plain, and one only plain.
+struct LargePage {
+    LargePage() {
+        for (uint64_t i = 0; text.size() < 3'000'000; ++i) text += std::to_string(i * 7919) + " ";
+        const Bytes bytes = gzip({text.begin(), text.end()});
+        packed.assign(bytes.begin(), bytes.end());
+        lay(folder.path / "index.html", "page");
+        lay(folder.path / "index.html.gz", "packed page");
+        lay(folder.path / "b1" / "assets.pack", text);
+        lay(folder.path / "b1" / "game.wasm", text);
+        lay(folder.path / "b1" / "game.wasm.gz", packed);
+        server.emplace(std::vector<std::string>{"--plain", "--page=" + folder.path.string()});
+    }
+    TemporaryFolder folder;
+    std::string text, packed;
+    std::optional<test_support::RunningServer> server;
+};
+
+}  // namespace
+
 // Over a real connection, and larger than any buffer on the way.
 TEST(Page, SendsLongFilesWholeAndPacked) {
-    const TemporaryFolder folder;
-    std::string text;
-    for (uint64_t i = 0; text.size() < 3'000'000; ++i) text += std::to_string(i * 7919) + " ";
-    lay(folder.path / "index.html", "page");
-    lay(folder.path / "b1" / "assets.pack", text);
-    lay(folder.path / "b1" / "game.wasm", text);
-    const Bytes packed = gzip({text.begin(), text.end()});
-    ASSERT_EQ(files::write_whole(folder.path / "b1" / "game.wasm.gz", packed), Error::ok);
-
-    const test_support::RunningServer server({"--plain", "--page=" + folder.path.string()});
+    const LargePage page;
     const auto get = [&](const std::string& path, std::vector<std::string> headers = {}) {
         HttpConnection connection;
-        const HttpRequest request{.url = server.url(path), .headers = std::move(headers), .body_limit = 1 << 24};
+        const HttpRequest request{.url = page.server->url(path), .headers = std::move(headers), .body_limit = 1 << 24};
         EXPECT_EQ(connection.start(request), Error::ok);
         std::optional<HttpReply> reply;
         while (!(reply = connection.poll())) std::this_thread::sleep_for(std::chrono::milliseconds(1));
-        EXPECT_EQ(reply->status, 200) << path;
-        return reply->text();
+        return std::pair(reply->status, reply->text());
     };
-    EXPECT_EQ(get("/b1/assets.pack"), text);
-    EXPECT_EQ(get("/b1/game.wasm"), text) << "who takes no compressed answer gets it plain";
-    EXPECT_EQ(get("/b1/game.wasm", {"Accept-Encoding: gzip"}), std::string(packed.begin(), packed.end()));
-    EXPECT_EQ(server.post("/api/battery", R"({"protocol":1,"op":"leave"})").status, 410) << "the services stay there";
+    const std::vector<std::string> gzip = {"Accept-Encoding: gzip"};
+    EXPECT_EQ(get("/b1/assets.pack"), std::pair(200, page.text));
+    EXPECT_EQ(get("/b1/game.wasm", gzip), std::pair(200, page.packed));
+    EXPECT_EQ(get("/b1/game.wasm").first, 406) << "nothing large is unpacked for anybody";
+    EXPECT_EQ(get("/", gzip).second, "packed page");
+    EXPECT_EQ(get("/").second, "page") << "what is small is there for who takes no gzip";
+    EXPECT_EQ(page.server->post("/api/battery", R"({"protocol":1,"op":"leave"})").status, 410) << "the services stay";
+}
+
+TEST(Page, WhoNeverReadsCostsNoMemory) {
+    const LargePage page;
+    const long before = page.server->memory();
+    std::vector<std::unique_ptr<test_support::Peer>> silent;
+    for (int i = 0; i < 60; ++i) {
+        const char* const path = i % 2 ? "/b1/assets.pack" : "/b1/game.wasm";
+        silent.push_back(std::make_unique<test_support::Peer>(page.server->port()));
+        silent.back()->send("GET " + std::string(path) + " HTTP/1.1\r\nAccept-Encoding: gzip\r\n\r\n");
+    }
+    for (const auto& peer : silent) EXPECT_TRUE(peer->read().starts_with("HTTP/1.1 200"));
+    EXPECT_LT(page.server->memory() - before, 10'000'000);
 }

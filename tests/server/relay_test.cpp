@@ -114,9 +114,9 @@ TEST_F(RelayTest, ARoomEndsWithItsPitcher) {
     EXPECT_EQ(error(exchange(silent, 2)), "expired");
 }
 
-TEST_F(RelayTest, RoomsAreLimitedOverallAndForOneAddress) {
-    const auto create_from = [&](const std::string& address) {
-        return relay.answer({.text = R"({"protocol":1,"op":"create"})", .address = address}).status;
+TEST_F(RelayTest, RoomsAreLimitedOverallAndForOneHousehold) {
+    const auto create_from = [&](const std::string& household) {
+        return relay.answer({.text = R"({"protocol":1,"op":"create"})", .household = household}).status;
     };
     for (int i = 0; i < 100; ++i) ASSERT_EQ(create_from("203.0.113.7"), 200);
     EXPECT_EQ(create_from("203.0.113.7"), 503);
@@ -124,6 +124,20 @@ TEST_F(RelayTest, RoomsAreLimitedOverallAndForOneAddress) {
     EXPECT_EQ(error({{"op", "create"}}), "busy");
     now += 601;
     EXPECT_EQ(create_from("203.0.113.7"), 200) << "the silent ones are gone";
+}
+
+TEST_F(RelayTest, WhenRoomsGetScarceThoseYieldThatNobodyEntered) {
+    const Seat waiting = create(), entered = create();
+    ask(exchange(enter(joining(entered)), 1));
+    now += 61;
+    EXPECT_EQ(error(exchange(waiting, 1)), "") << "he may have been away to tell his friend the code";
+    now += 61;
+    for (int i = 0; i < 5000; ++i) create();
+    EXPECT_EQ(error({{"op", "create"}}), "busy");
+    now += 61;
+    EXPECT_EQ(error({{"op", "create"}}), "");
+    EXPECT_EQ(error(exchange(waiting, 2)), "expired");
+    EXPECT_EQ(error(exchange(entered, 1)), "");
 }
 
 // Over the wire, so that the way there is tried too.

@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include "engine/core/text.h"
+#include "server/certificates.h"
 #include "support/peer.h"
 #include "support/running_server.h"
 #include "support/temporary_folder.h"
@@ -23,6 +25,26 @@ TEST(Server, ServesUnderItsOwnAuthorityAndKeepsItOverARestart) {
     EXPECT_NE(server.post("/nowhere", "{}").error, Error::ok) << "nobody else vouches for it";
 }
 
+TEST(Server, IsJoinedAlthoughItsMachineDidNotKnowTheTimeAtFirst) {
+    const TemporaryFolder folder;
+    const auto authority = [&] {
+        std::string text;
+        EXPECT_EQ(files::read_text(folder.path / "authority.pem", text), Error::ok);
+        return text;
+    };
+    server::make_certificate(folder.path, [] { return 60.0; });
+    const std::string first = authority();
+    {
+        const RunningServer server({}, folder.path);
+        set_trust_store(server.authority());
+        EXPECT_EQ(server.post("/nowhere", "{}").status, 404);
+        EXPECT_EQ(authority(), first);
+    }
+    server::make_certificate(folder.path, [] { return 4e9; });
+    EXPECT_NE(authority(), first) << "it had expired";
+    set_trust_store("");
+}
+
 TEST(Server, RefusesWhatIsNoSoundRequest) {
     const RunningServer server({"--plain"});
     const std::string post = "POST /api/battery HTTP/1.1\r\nConnection: close\r\n";
@@ -34,6 +56,8 @@ TEST(Server, RefusesWhatIsNoSoundRequest) {
              {with_body("{\"op\":"), "400"},
              {with_body("{\"a\":" + std::string(32, '[') + std::string(32, ']') + "}"), "400"},
              {with_body(std::string(256 * 1024 + 1, ' ')), "413"},
+             {"POST /api/club HTTP/1.1\r\nConnection: close\r\nContent-Length: 40000\r\n\r\n" + std::string(40000, '['),
+              "413"},
              {post + "Transfer-Encoding: chunked\r\n\r\n" + "FFFFFFFF\r\n", "413"},
              {post + "Content-Length: -1\r\n\r\n", "400"},
              {"PUT /api/battery HTTP/1.1\r\nConnection: close\r\n\r\n", "405"},
@@ -71,4 +95,45 @@ TEST(Server, ReadsRequestsHoweverTheyAreCutUp) {
               "\r\n0\r\n\r\n" + post + length + "Connection: close\r\n\r\n" + leave);
     const std::string both = peer.read_all();
     EXPECT_NE(both.find(expired), both.rfind(expired)) << "two answers, in order: " << both;
+}
+
+TEST(Server, KnowsAHouseholdWhoeverOfItAsks) {
+    const RunningServer server({"--plain"});
+    const auto make_rooms = [&](const std::string& from, int count) {
+        Peer peer(server.port());
+        int made = 0;
+        for (int i = 0; i < count; ++i) {
+            const std::string body = R"({"protocol":1,"op":"create"})";
+            const std::string address = from + (from.ends_with(':') ? engine::format("%x", i + 1) : "");
+            peer.send("POST /api/battery HTTP/1.1\r\nX-Forwarded-For: " + address + "\r\nContent-Length: " +
+                      std::to_string(body.size()) + "\r\n\r\n" + body);
+            std::string reply;
+            while (reply.find('}') == reply.npos) reply += peer.read();
+            made += reply.starts_with("HTTP/1.1 200");
+        }
+        return made;
+    };
+    EXPECT_EQ(make_rooms("2001:db8:1:2::", 105), 100) << "he has more addresses than there are rooms";
+    EXPECT_EQ(make_rooms("2001:db8:1:2:3:4:5:6", 1), 0);
+    int neighbours = 0;
+    for (int i = 0; i < 12; ++i) neighbours += make_rooms("2001:db8:1:" + engine::format("%x", 3 + i) + "::", 100);
+    EXPECT_EQ(neighbours, 900) << "a line may come with many networks";
+    EXPECT_EQ(make_rooms("2001:db8:2:2::", 1), 1);
+    EXPECT_EQ(make_rooms("::ffff:203.0.113.7", 99), 99);
+    EXPECT_EQ(make_rooms("203.0.113.7", 2), 1);
+    EXPECT_EQ(make_rooms("203.0.113.8", 1), 1);
+    EXPECT_EQ(make_rooms("rubbish", 101), 101) << "as from this machine";
+}
+
+// Any site that is open in a player's browser can send requests to a server on his machine.
+TEST(Server, RefusesThePagesOfOtherSites) {
+    const RunningServer server({"--plain"});
+    for (const auto& [origin, status] : std::initializer_list<std::pair<std::string, std::string>>{
+             {"http://127.0.0.1:8080", "200"}, {"http://elsewhere.example", "403"}, {"http://127.0.0.1:8081", "403"},
+             {"null", "403"}}) {
+        Peer peer(server.port());
+        peer.send("POST /api/battery HTTP/1.1\r\nHost: 127.0.0.1:8080\r\nConnection: close\r\nOrigin: " + origin +
+                  "\r\nContent-Length: 28\r\n\r\n{\"protocol\":1,\"op\":\"create\"}");
+        EXPECT_EQ(peer.read_all().substr(0, 12), "HTTP/1.1 " + status) << origin;
+    }
 }

@@ -5,9 +5,9 @@
 
 #include "engine/scene/tree.h"
 #include "scripts/match/demo_match.h"
-#include "scripts/match/match_run.h"
 #include "scripts/platform/control_preferences.h"
 #include "scripts/profile/demo_profile.h"
+#include "support/match_run.h"
 #include "support/temporary_folder.h"
 
 class BareMatch {

@@ -12,6 +12,7 @@
 #include "scripts/coop/battery_coop.h"
 #include "scripts/coop/coop_panel.h"
 #include "scripts/coop/remote_catcher.h"
+#include "scripts/lobby/lobby_pages.h"
 #include "scripts/match/catcher_role.h"
 #include "scripts/match/demo_match.h"
 #include "scripts/match/match_pitchcom.h"

@@ -34,12 +34,11 @@ public:
             _add(format("match %s", position), destination::Match{position});
         for (const auto& piece : MatchSituation::all())
             _add("set piece " + std::string(piece.id), destination::Situation{std::string(piece.id)});
-        for (const Kind kind : {Kind::pitching, Kind::catching, Kind::batting, Kind::umpire}) {
-            if (visitor.stadium->practices[size_t(kind)])
-                _add(format("practice %d", int(kind)), destination::SkillPractice{kind});
+        for (int kind = 0; kind < int(Kind::count); ++kind) {
+            if (Kind(kind) != Kind::fielding) _add(format("practice %d", kind), destination::SkillPractice{Kind(kind)});
         }
-        _add("drill SS", destination::FieldDrill{"SS", "mixed"});
-        _add("drill CF", destination::FieldDrill{"CF", "relay_10"});
+        _add("drill SS", destination::FieldDrill{});
+        _add("drill CF", destination::FieldDrill{DrillPosition::CF, DrillKind::relay, true});
         _add("free roam", destination::FreeRoam{.coached = true});
     }
     size_t modes() const { return _stops.size(); }

@@ -14,7 +14,6 @@ public:
         player_materials::apply(body);
         body.set_rotation({0, engine::PI, 0});
         for (engine::VisualNode* mesh : body.all<engine::VisualNode>()) mesh->layers = engine::layers::third_person;
-        body.find_first<engine::MeshInstance>("FungoBat")->visible = false;
         auto* clips = body.find_first<engine::AnimationPlayer>();
         if (clips->play("Idle")) clips->seek(0);
         clips->pause();

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <cstring>
+#include <set>
 
 #include "engine/core/log.h"
 
@@ -55,6 +56,24 @@ TEST_F(Models, KeepNamesPlacesAndFamily) {
     ASSERT_TRUE(pad);
     EXPECT_EQ(pad->position(), Vec3(0, 1, 0));
     EXPECT_EQ(pad->mesh->surfaces[0].normals[0], Vec3(0, 0, 1));  // made: the file has none
+}
+
+TEST_F(Models, WhatAFileHidesWaitsForWhoAsks) {
+    const std::pair<const char*, bool> cases[] = {{"", true},
+                                                  {R"(,"extensions":{"KHR_node_visibility":{"visible":false}})", false},
+                                                  {R"(,"extensions":{"KHR_node_visibility":{"visible":true}})", true},
+                                                  {R"(,"extensions":{"KHR_node_visibility":{"visible":"no"}})", true},
+                                                  {R"(,"extensions":{"KHR_node_visibility":{}})", true}};
+    for (const auto& [says, shown] : cases) {
+        const auto model = models::read(triangle((std::string(R"({"name":"Pad","mesh":0)") + says + "}").c_str()), "");
+        ASSERT_TRUE(model) << says;
+        EXPECT_EQ(model->find_first<MeshInstance>("Pad")->visible, shown) << says;
+    }
+    std::set<std::string> spare;
+    for (const MeshInstance* part : models::instance(FIELDER)->all<MeshInstance>()) {
+        if (!part->visible) spare.insert(part->name);
+    }
+    EXPECT_EQ(spare, (std::set<std::string>{"FungoBat", "Hand_Left"}));
 }
 
 TEST_F(Models, DamagedFilesGiveNothingAndOneLine) {

@@ -15,7 +15,6 @@ static Node3D& man(Stage& stage, const Measures& measures, const char* clip, dou
     player_materials::apply(body);
     zentrofal_equipment::set_glove(&body, "SS");
     for (MeshInstance* mesh : body.all<MeshInstance>()) {
-        if (mesh->name == "FungoBat" || mesh->name == "Hand_Left") mesh->visible = false;
         look_layers::put_on(*mesh, look_layers::Layer::shape, {sculpted(body_sculpt::part(*mesh), measures)});
     }
     auto* player = body.find_first<AnimationPlayer>();

@@ -34,7 +34,7 @@ struct Catcher {
           mitt(catcher_mitt::build(skeleton, rig.frames.left)) {
         player_materials::apply(model);
         for (MeshInstance* mesh : model.all<MeshInstance>()) {
-            for (const char* away : {"FungoBat", "Hand_Left", "Cap_Brim", "Head_Cap", "Head_Visor", "Glove"})
+            for (const char* away : {"Cap_Brim", "Head_Cap", "Head_Visor", "Glove"})
                 mesh->visible = mesh->visible && !mesh->name.starts_with(away);
         }
     }

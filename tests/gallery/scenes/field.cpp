@@ -55,7 +55,6 @@ SCENE(field) {
         fielder->set_transform({turn_y(turn), place});
         Node3D& added = stage.view.add(std::move(fielder));
         if (auto* player = added.find_first<AnimationPlayer>(); player->play(clip)) player->seek(0.7);
-        for (const char* hidden : {"FungoBat", "Hand_Left"}) added.find_first<MeshInstance>(hidden)->visible = false;
     }
     stage.look(eye, {0, 1.6f, 0}, 76).far_plane = 450;
     stage.save();

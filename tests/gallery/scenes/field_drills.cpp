@@ -13,7 +13,12 @@ SCENE(field_drills) {
     std::istringstream words(asked ? asked : "SS mixed");
     std::string position, drill;
     words >> position >> drill;
-    stadium.routes.go(destination::FieldDrill{position, drill});
+    const auto named = [](const auto& rows, const std::string& id) {
+        const auto row = std::ranges::find(rows, id, [](const auto& one) { return one.id; });
+        if (row == rows.end()) throw std::runtime_error("there is no drill " + id);
+        return row->value;
+    };
+    stadium.routes.go(destination::FieldDrill{named(DRILL_POSITIONS, position), named(DRILL_KINDS, drill)});
     game.step(60);
 
     FieldPractice& practice = *stadium.field_practice;

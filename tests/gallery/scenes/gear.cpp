@@ -51,7 +51,7 @@ void picture(Stage& stage, const std::string& name, const Vec3& from, const Vec3
 }
 
 // The common player at rest, without what the pieces stand in for.
-const Skeleton* add_player(Stage& stage, float x, std::initializer_list<const char*> hidden) {
+Skeleton* add_player(Stage& stage, float x, std::initializer_list<const char*> hidden) {
     Node3D* player = bring(stage, "player/fielder", Transform(Vec3(x, 0, 0)));
     if (!player) return nullptr;
     for (MeshInstance* mesh : player->all<MeshInstance>()) {
@@ -127,7 +127,7 @@ SCENE(gear) {
 
     // catcher and umpire, every piece where the game hangs it
     const Basis turned(Vec3(-1, 0, 0), Vec3(0, 1, 0), Vec3(0, 0, -1));
-    if (const Skeleton* bones = add_player(stage, -10, {"Head_", "Cap_", "FungoBat", "Glove", "Hand_Left"})) {
+    if (const Skeleton* bones = add_player(stage, -10, {"Head_", "Cap_", "Glove"})) {
         const Vec3 at(-10, 0, 0);
         bring(stage, "player/catcher_rare/catcher_helmet_mobile", {turned, at + Vec3(0, 1.692f, 0.048f)});
         bring(stage, "player/catcher_rare/chest_protector_mobile", {turned, at + Vec3(0, 1.3f, 0.04f)});
@@ -141,7 +141,8 @@ SCENE(gear) {
         const Transform& hand = bones->global_rest(bones->find_bone("Hand.L"));
         bring(stage, "player/catcher_modern_v3/catcher_mitt_modern", {hand.basis, at + hand * POCKET});
     }
-    if (add_player(stage, -8.4f, {"FungoBat", "Glove"})) {
+    if (Skeleton* body = add_player(stage, -8.4f, {"Glove"})) {
+        body->find_first<MeshInstance>("Hand_Left")->visible = true;
         const Vec3 at(-8.4f, 0, 0);
         bring(stage, "zentrofal/Umpire_Mask", {Basis(0.9f), at + Vec3(0, 1.68f, 0.055f)});
         bring(stage, "zentrofal/Ball_Pouch", Transform(at + Vec3(-0.24f, 1.01f, 0.015f)));

@@ -25,10 +25,6 @@ Node3D& dressed(Stage& stage, const Vec3& place, double turn, const char* file =
     body.set_transform({turn_y(turn), place});
     player_materials::apply(body, first_person);
     if (auto* player = body.find_first<AnimationPlayer>(); player && player->play(clip)) player->seek(0.4);
-    for (const char* hidden : {"FungoBat", "Hand_Left"}) {
-        auto* mesh = body.find_first<MeshInstance>(hidden);
-        if (mesh && body.find_first<MeshInstance>("Glove_Left")) mesh->visible = false;
-    }
     return body;
 }
 

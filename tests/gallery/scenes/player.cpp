@@ -11,9 +11,6 @@ static void add_fielder(Stage& stage, const Transform& place, const char* clip, 
     Node3D& added = stage.view.add(std::move(fielder));
     player_materials::apply(added);
     if (auto* player = added.find_first<AnimationPlayer>(); player && player->play(clip)) player->seek(time);
-    for (const char* hidden : {"FungoBat", "Hand_Left"}) {
-        if (auto* mesh = added.find_first<MeshInstance>(hidden)) mesh->visible = false;
-    }
 }
 
 SCENE(player) {

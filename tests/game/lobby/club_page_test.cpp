@@ -5,6 +5,7 @@
 
 #include "engine/io/json.h"
 #include "scripts/lobby/club_office.h"
+#include "scripts/lobby/lobby_pages.h"
 #include "scripts/network/club_api.h"
 #include "scripts/referee/match_summary.h"
 #include "server/club_api.h"

@@ -2,6 +2,7 @@
 // saved is there after a restart.
 #include <unistd.h>
 
+#include "scripts/lobby/lobby_pages.h"
 #include "scripts/lobby/previews.h"
 #include "support/lobby_visit.h"
 

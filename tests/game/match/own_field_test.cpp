@@ -3,9 +3,9 @@
 
 #include "engine/core/text.h"
 #include "scripts/characters/player.h"
-#include "scripts/match/match_watch.h"
 #include "scripts/match/scripted_player.h"
 #include "support/bare_match.h"
+#include "support/match_watch.h"
 #include "support/own_body.h"
 #include "support/patience.h"
 #include "support/slide_to_second.h"

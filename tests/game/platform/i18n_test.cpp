@@ -65,7 +65,7 @@ TEST(Translation, Finds_whole_texts_then_patterns_then_words) {
     const I18nTranslation translation = english(R"table({
         "투수": {"en": "Pitcher"}, "포수": {"en": "Catcher"}, "수비수": {"ja": "野手"},
         "도루": {"en": "Steals"}, "도루 저지": {"en": "Holding runners"},
-        "{} 대 {}": {"en": "{} against {}"},
+        "{} 대 {}": {"en": "{} against {}"}, "{} 대 {} 무승부": {"en": "{} and {} drew"},
         "{}점 (최고 {}점)": {"en": "{} points, best {}"},
         "{}: {} 회": {"en": "{}"},
         "더 {}": {"en": "{} more, {}"},
@@ -76,6 +76,7 @@ TEST(Translation, Finds_whole_texts_then_patterns_then_words) {
         {"투수", "Pitcher"},
         {"수비수", "수비수"},                              // not in this language
         {"투수 대 포수", "Pitcher against Catcher"},
+        {"투수 대 포수 무승부", "Pitcher and Catcher drew"},  // by the pattern that says most
         {"가 대 나 대 다", "가 against 나 대 다"},          // the first part is the shortest
         {"투수 · 포수 대 {}", "투수 · 포수 against {}"},    // only whole parts are translated; no part is filled again
         {"12점 (최고 30점)", "12 points, best 30"},

@@ -37,7 +37,7 @@ public:
             log += std::abs(way.x) > std::abs(way.y) ? ">" : "^";
             return true;
         };
-        key_rules = {{Key::f, {throws, toss}}, {Key::e, {catches}}, {Key::r, {ask}}};
+        key_rules = {{GameKey::throw_ball, {throws, toss}}, {GameKey::catch_ball, {catches}}, {GameKey::ask, {ask}}};
         left_click = {throws, catches};
     }
     void refresh() override {
@@ -202,6 +202,21 @@ TEST_F(Screen, Keys_press_what_shows) {
     device().build = Device::Build::android;
     key(Key::f, true);
     EXPECT_EQ(log(), "");
+}
+
+TEST_F(Screen, A_key_is_the_one_that_the_table_says) {
+    const auto table = game_keys::table;
+    game_keys::table[size_t(GameKey::ask)].key = Key::e;  // which catches, too, while it can
+    game_keys::table[size_t(GameKey::throw_ball)].key = Key::h;
+    field.can_toss = true;
+    frame();
+    EXPECT_FALSE(send(InputEvent::key_press(Key::f)));
+    EXPECT_TRUE(send(InputEvent::key_press(Key::h)));
+    field.has_ball = true;
+    frame();
+    EXPECT_TRUE(send(InputEvent::key_press(Key::e)));
+    EXPECT_EQ(log(), "t?");
+    game_keys::table = table;
 }
 
 TEST_F(Screen, Letting_go_of_all_ends_every_hold_once) {

@@ -68,9 +68,7 @@ TEST(ShirtNumber, ReadsOnEveryBackInBothColours) {
     camera.make_current();
     Node3D& body = view.add(models::instance("assets/player/fielder.glb"));
     player_materials::apply(body);
-    for (const char* part : {"FungoBat", "Hand_Left", "Glove_Left"}) {
-        if (auto* mesh = body.find_first<MeshInstance>(part)) mesh->visible = false;
-    }
+    body.find_first<MeshInstance>("Glove_Left")->visible = false;
     const auto picture = [&](int number) {
         shirt_number::wear(&body, number);
         renderer->draw(view);

@@ -53,21 +53,29 @@ TEST_F(BattingPark, EveryPitchIsJudgedAndNothingHangs) {
     EXPECT_GT(results[foul], 0);
     EXPECT_GT(results[strike] + results[ball], 0);
     EXPECT_EQ(results[batted] + results[grounder] + results[fly] + results[liner], 0) << "left open";
-    EXPECT_EQ(practice->hits, results[hit] + results[home_run]);
+    EXPECT_EQ(practice->hits, results[hit] + results[home_run] + results[two_bases]);
     EXPECT_EQ(practice->outs, results[out]);
     if (many)
         for (const auto& [result, count] : results) std::printf("%s %d\n", words_for(result), count);
 }
 
-TEST_F(BattingPark, AFoulOffTheSideWallStaysOne) {
-    for (Patience wait; wait(practice->result != PlayResult::batted);) {
-        if (practice->rig.can_choose()) practice->next_pitch();
-        else if (practice->rig.clock > practice->rig.pitch.arrival_clock - 0.13) practice->rig.swing();
-        step();
+TEST_F(BattingPark, WallAndFenceDecideAsInAMatch) {
+    const struct {
+        DVec3 from, velocity;
+        PlayResult result;
+    } hits[] = {{{0, 1, 0}, {44, 5, 6}, PlayResult::foul},                  // off the side wall
+                {{0, 30, -98}, {0, -20, -14}, PlayResult::two_bases},       // from the ground over the fence
+                {{0, 9, -113}, {0, 2, -20}, PlayResult::home_run}};
+    for (const auto& hit : hits) {
+        for (Patience wait; wait(practice->result != PlayResult::batted);) {
+            if (practice->rig.can_choose()) practice->next_pitch();
+            else if (practice->rig.clock > practice->rig.pitch.arrival_clock - 0.13) practice->rig.swing();
+            step();
+        }
+        practice->rig.ball->launch(hit.from, hit.velocity);
+        for (Patience wait; wait(!practice->rig.can_choose());) step();
+        EXPECT_STREQ(words_for(practice->result), words_for(hit.result));
     }
-    practice->rig.ball->launch({0, 1, 0}, {44, 5, 6});
-    for (Patience wait; wait(!practice->rig.can_choose());) step();
-    EXPECT_EQ(practice->result, PlayResult::foul);
 }
 
 // By a beginner the ball is past already. His press neither vanishes nor brings the next ball before he has seen that.

@@ -45,8 +45,8 @@ struct FieldDrill : testing::Test {
         tree.physics_tick(DT);
         tree.frame(DT);
     }
-    void start(std::string_view position, std::string_view drill) {
-        practice->choose(position, drill);
+    void start(const DrillChoice& choice) {
+        practice->choice = choice;
         practice->enter();
         player.emplace(*practice, *fielder, *fungo);
     }
@@ -60,8 +60,11 @@ struct FieldDrill : testing::Test {
 };
 
 TEST_F(FieldDrill, TenBallsAreCaughtThrownAndCounted) {
-    for (const auto& [position, drill] : {std::pair("SS", "mixed_10"), {"CF", "fly_10"}, {"SS", "relay_10"}}) {
-        start(position, drill);
+    constexpr DrillChoice RELAY{.kind = DrillKind::relay, .ten_balls = true};
+    for (const DrillChoice& choice :
+         {DrillChoice{.ten_balls = true}, {DrillPosition::CF, DrillKind::fly, true}, RELAY}) {
+        start(choice);
+        const char* const drill = DRILL_KINDS[size_t(choice.kind)].name;
         ASSERT_TRUE(until([&] { return practice->phase == Phase::complete; })) << drill << ": " << practice->note();
         EXPECT_EQ(practice->run.balls, 10);
         EXPECT_GE(practice->run.caught, 9) << drill;
@@ -73,7 +76,7 @@ TEST_F(FieldDrill, TenBallsAreCaughtThrownAndCounted) {
     ASSERT_EQ(kept.load(files::user_path("field_practice_records.cfg")), Error::ok);
     EXPECT_EQ(kept.sections(), (std::vector<std::string>{"SS_mixed", "CF_fly", "SS_relay"}));
 
-    start("SS", "relay_10");
+    start(RELAY);
     const int64_t best = kept.whole("SS_relay", "delivered", 0);
     for (Patience wait; wait(practice->phase != Phase::complete);) {
         if (practice->phase == Phase::prepare) practice->press();
@@ -86,7 +89,7 @@ TEST_F(FieldDrill, TenBallsAreCaughtThrownAndCounted) {
 }
 
 TEST_F(FieldDrill, TellsWhatWentWrongAndGoesOn) {
-    start("SS", "grounder");
+    start({.kind = DrillKind::grounder});
     player->catches = false;
     ASSERT_TRUE(until([&] { return practice->run.balls == 1 && practice->phase == Phase::prepare; }));
     EXPECT_EQ(practice->note(), "포구 버튼을 누른 채 받아 보세요");
@@ -103,7 +106,7 @@ TEST_F(FieldDrill, TellsWhatWentWrongAndGoesOn) {
 
 TEST_F(FieldDrill, ThePauseThrowsNothingAndLeavingGivesAllBack) {
     const Transform first = fungo->first_baseman->transform();
-    start("CF", "mixed");
+    start({.position = DrillPosition::CF});
     ASSERT_TRUE(until([&] { return fungo->charging; }));
     practice->pause(true);
     const double clock = practice->run.clock;

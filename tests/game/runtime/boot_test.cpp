@@ -15,6 +15,7 @@
 #include "scripts/fielding/fungo.h"
 #include "scripts/fielding/hud.h"
 #include "scripts/lobby/demo_menu.h"
+#include "scripts/lobby/lobby_pages.h"
 #include "scripts/runtime/loading_screen.h"
 #include "scripts/runtime/stadium.h"
 #include "support/temporary_folder.h"

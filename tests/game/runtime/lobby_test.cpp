@@ -326,7 +326,7 @@ TEST_F(Lobby, EveryPageHasAButtonThatLeadsToIt) {
     std::vector<std::string> to_see{"home"};
     const auto turn_to = [&](const std::string& page) {
         lobby.show_home();
-        lobby.open_page(page);
+        lobby.open_page(*lobby_page(page));
         step();
     };
     while (!to_see.empty()) {
@@ -646,7 +646,7 @@ TEST_F(Lobby, LeadsToTheChosenFieldDrillAndBack) {
     tap("10구 도전");
     FieldPractice& practice = *stadium->field_practice;
     ASSERT_TRUE(practice.active());
-    EXPECT_TRUE(practice.position == "CF" && practice.relayed() && practice.run.limit == 10);
+    EXPECT_TRUE(practice.choice.position == DrillPosition::CF && practice.relayed() && practice.run.limit == 10);
     tap("다음 공");
     EXPECT_EQ(practice.phase, FieldPractice::Phase::countdown);
     tap("메인으로");

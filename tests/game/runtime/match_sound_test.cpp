@@ -48,7 +48,7 @@ TEST(MatchSound, StepsAndCrowdAreThereInMatchAndDrill) {
     visitor.skip_course();
     const Stadium& stadium = *visitor.stadium;
     for (const Destination& to : {Destination(destination::Match{"SS"}),
-                                  Destination(destination::FieldDrill{"SS", "mixed"})}) {
+                                  Destination(destination::FieldDrill{})}) {
         visitor.stadium->routes.go(to);
         visitor.step(60);
         const int steps = stadium.presence->step_number;

@@ -2,7 +2,9 @@
 
 #include <gtest/gtest.h>
 
+#include "scripts/ball/bags.h"
 #include "scripts/ball/ball_physics.h"
+#include "scripts/ball/ball_rules.h"
 
 using engine::DVec3;
 
@@ -67,6 +69,31 @@ TEST(Bat, ATimedSwingSpraysByItsError) {
     contact.normal = {0, 0, -1};
     const DVec3 hardest = batting_physics::response(contact, {0, 0, 40});
     EXPECT_NEAR(glm::length(hardest), 53 * 1.2, 0.01) << "no cap on a timed launch";
+}
+
+TEST(Bat, ABattedBallIsFairByWhereItPassesTheBagEndsOrFirstComesDown) {
+    const double bag = -BAGS[1].z;  // from home plate, along the middle
+    const auto at = [](double ahead, double beyond_line) { return DVec3(ahead + beyond_line, 0, -ahead); };
+    const struct {
+        const char* told;
+        DVec3 from, to;
+        bool ends;
+        std::optional<bool> fair;
+    } cases[] = {
+        {"rolls past first fair, lies foul a step later", at(bag - 0.1, -0.1), at(bag + 0.3, 0.3), false, true},
+        {"rolls past first foul, lies fair a step later", at(bag - 0.1, 0.3), at(bag + 0.3, -0.3), false, false},
+        {"is foul before the bag, and may come back", at(9, 1), at(10, 1), false, {}},
+        {"is fair before the bag, and may go out", at(9, -1), at(10, -1), false, {}},
+        {"lies still before the bag", at(10, -1), at(10, -1), true, true},
+        {"is picked up foul before the bag", at(9, -1), at(10, 1), true, false},
+        {"comes down beyond the bag, fair", at(bag + 9, -1), at(bag + 9, -1), false, true},
+        {"comes down beyond the bag, foul", at(bag + 9, 1), at(bag + 9, 1), false, false},
+        {"comes down behind the plate", {0.1, 0, 1}, {0.1, 0, 1}, false, {}},
+        {"rests there", {0.1, 0, 1}, {0.1, 0, 1}, true, false},
+    };
+    for (const auto& ball : cases) {
+        EXPECT_EQ(ball_rules::judge_fair(ball.from, ball.to, ball.ends), ball.fair) << ball.told;
+    }
 }
 
 TEST(Bat, FairGroundReachAndWindows) {

@@ -8,7 +8,7 @@ SCREEN(field_drills) {
     engine::command_line().game = {"--skip-warmup"};
     Stadium& stadium = stage.view.make<Stadium>("Stadium");
     while (!stadium.runtime_ready) stage.step();
-    stadium.routes.go(destination::FieldDrill{"CF", "relay_10"});
+    stadium.routes.go(destination::FieldDrill{DrillPosition::CF, DrillKind::relay, true});
     stage.used = &stadium.control_preferences;
     FieldPractice& practice = *stadium.field_practice;
     stage.state("asks", [&] { stage.step(20); });

@@ -35,13 +35,14 @@ static void fill(ClubApi& api) {
 }
 
 SCREEN(lobby) {
+    using Pages = std::initializer_list<PageId>;
     LobbyStage scene(stage);
     auto& [profile, season, career, lobby] = scene;
     const auto show_all = [&](const std::string& before) {
         for (const LobbyPage& page : LOBBY_PAGES) {
             stage.state(before + std::string(page.id), [&] {
                 lobby.show_home();
-                lobby.open_page(page.id);
+                lobby.open_page(page);
                 stage.step();
             });
         }
@@ -51,7 +52,7 @@ SCREEN(lobby) {
     show_all("full_");
     ClubApi& clubs = club_office::api(lobby);
     fill(clubs);
-    for (const char* const page : {"club", "club_home", "club_members"}) {
+    for (const PageId page : Pages{"club", "club_home", "club_members"}) {
         stage.state("own_" + std::string(page), [&] {
             lobby.show_home();
             lobby.open_page(page);
@@ -98,21 +99,21 @@ SCREEN(lobby) {
         lobby.show_home();
     });
     // A whole season, match by match.
-    const auto show = [&](const std::string& state, std::string_view page) {
+    const auto show = [&](const std::string& state, PageId page) {
         stage.state(state, [&] { lobby.show_home(); lobby.open_page(page); });
     };
     season.start(profile.team_name);
     for (int round = 0; round < SeasonProgress::ROUNDS; ++round) {
         if (round == 4) {
-            for (const auto page : {"season", "league_schedule", "league_table", "league_new", "season_match"}) {
-                show(std::string("midway_") + page, page);
+            for (const PageId page : Pages{"season", "league_schedule", "league_table", "league_new", "season_match"}) {
+                show("midway_" + std::string(page), page);
             }
         }
         season.bind_match("m", "SS");
         season.finish_match({.match_id = "m", .our_score = 12, .opponent_score = 10 + round});
     }
-    for (const auto page : {"season", "league_schedule", "league_table", "league_new"}) {
-        show(std::string("over_") + page, page);
+    for (const PageId page : Pages{"season", "league_schedule", "league_table", "league_new"}) {
+        show("over_" + std::string(page), page);
     }
     for (int i = 0; i < 7; ++i) {  // up with the third, then in danger
         if (i == 2 || i == 3) show("career_" + std::to_string(i), "career");

@@ -1,4 +1,5 @@
 #include "screens/lobby_stage.h"
+#include "scripts/lobby/lobby_pages.h"
 
 // The page's other half, with everything at its longest; the lobby's own scene shows the first.
 SCREEN(pitch_form) {

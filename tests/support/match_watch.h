@@ -5,7 +5,7 @@
 #include <map>
 
 #include "engine/core/math.h"
-#include "scripts/match/match_run.h"
+#include "support/match_run.h"
 #include "scripts/referee/match_scene.h"
 
 class MatchWatch {

@@ -1,4 +1,4 @@
-#include "scripts/match/match_run.h"
+#include "support/match_run.h"
 
 #include <algorithm>
 #include <cmath>
@@ -8,8 +8,8 @@
 #include "scripts/match/caster.h"
 #include "scripts/match/demo_match.h"
 #include "scripts/match/match_pace.h"
-#include "scripts/match/match_watch.h"
 #include "scripts/profile/demo_profile.h"
+#include "support/match_watch.h"
 
 namespace match_run {
 

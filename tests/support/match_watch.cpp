@@ -1,4 +1,4 @@
-#include "scripts/match/match_watch.h"
+#include "support/match_watch.h"
 
 #include <algorithm>
 

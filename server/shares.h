@@ -1,0 +1,44 @@
+// What each household has taken of something that there is for all. Who has IPv6 may own many networks of a household's
+// size: those that lie together (/48) have ten times as much, and no more.
+#pragma once
+
+#include <string>
+#include <unordered_map>
+
+namespace server {
+
+class Shares {
+public:
+    explicit Shares(int of_household) : _most(of_household) {}
+
+    // "" takes what it likes: see household_of().
+    bool take(const std::string& household) {
+        if (household.empty()) return true;
+        const std::string region = _region(household);
+        if (_taken(household) >= _most || _taken(region) >= 10 * _most) return false;
+        ++_counts[household];
+        if (!region.empty()) ++_counts[region];
+        return true;
+    }
+    void give_back(const std::string& household) {
+        for (const std::string& who : {household, _region(household)}) {
+            const auto count = _counts.find(who);
+            if (count != _counts.end() && --count->second == 0) _counts.erase(count);
+        }
+    }
+    void clear() { _counts.clear(); }
+
+private:
+    static std::string _region(const std::string& household) {
+        return household.find('.') == household.npos ? household.substr(0, 12) : "";
+    }
+    int _taken(const std::string& who) const {
+        const auto count = _counts.find(who);
+        return count == _counts.end() ? 0 : count->second;
+    }
+
+    int _most;
+    std::unordered_map<std::string, int> _counts;
+};
+
+}  // namespace server
