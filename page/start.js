@@ -1,6 +1,6 @@
 // Loads the game into the page and starts it. GAME says what belongs to this build: {build, texts, files: {name:
-// bytes}, packs: [name], later: [name]}; the later packs come while the lobby is seen. All files of a build lie in a
-// folder named after it, so two builds never mix.
+// bytes}, parts: {name: [file]} of what is sent in pieces, later: [name] of the packs that come while the lobby is seen,
+// megabytes: sent until then}. All files of a build lie in a folder named after it, so two builds never mix.
 const element = id => document.getElementById(id);
 const address = name => `${GAME.build}/${name}`;
 const phone = matchMedia('(pointer: coarse)'), portrait = matchMedia('(orientation: portrait)');
@@ -12,7 +12,7 @@ const language = /^zh-(TW|HK|Hant)/.test(navigator.language) ? 'zh_TW'
 const say = text => (GAME.texts[text] && GAME.texts[text][language]) || text;
 
 function show(share) {
-    element('share').textContent = `${Math.floor(share * 100)}%`;
+    element('share').textContent = `${Math.floor(share * GAME.megabytes)} / ${GAME.megabytes} MB`;
     element('done').style.width = `${share * 100}%`;
 }
 
@@ -36,27 +36,83 @@ const halt_for_memory = () => halt('기기의 메모리가 부족합니다', MAK
 
 // --- its files
 
+const PAUSE = 2000;  // ms until a broken line is tried again
+const patience = tries => Math.min(3000 + 3000 * tries, 30000);  // ms until one on which nothing comes counts as broken
+const FIRST = ['game.js', 'game.wasm', 'game.pack'];
+const pieces = name => GAME.parts[name] || [name];
+const size = names => names.flatMap(pieces).reduce((sum, piece) => sum + GAME.files[piece], 0);
 const kept = async () => (self.caches ? caches.open(`game ${GAME.build}`) : null);
 
-async function load(name, received, signal) {
+// The server has another build than this page, if it has a new page, too.
+async function change_build() {
+    const page = await fetch('./', { cache: 'reload' });
+    if (page.ok && !(await page.text()).includes(GAME.build)) location.reload();
+}
+
+async function fill(room, body, heard) {
+    const reader = body.getReader();
+    let at = 0;
+    for (let part; !(part = await reader.read()).done; heard(at)) {
+        room.set(part.value, at);  // no more than it has room for
+        at += part.value.length;
+    }
+    if (at < room.length) throw new Error('the file is not whole');
+}
+
+// Whether a piece came. Each try of it has more patience with the line.
+async function bring(piece, room, heard, tries) {
     const cache = await kept().catch(() => null);
-    const held = cache && await cache.match(address(name));
-    const reply = held || await fetch(address(name), { signal });
-    if (reply.status === 404) throw new Error('another build');
-    if (!reply.ok) throw new Error(`${name}: ${reply.status}`);
-    const bytes = new Uint8Array(GAME.files[name]);
-    const reader = reply.body.getReader();
-    for (let at = 0; ;) {
-        const { done, value } = await reader.read();
-        if (done && at === bytes.length) break;
-        if (done || at + value.length > bytes.length) throw new Error(`${name} is not whole`);
-        bytes.set(value, at);
-        at += value.length;
-        received(value.length);
+    const held = cache && await cache.match(address(piece)).catch(() => null);
+    const stop = new AbortController();
+    let silence;
+    const listen = () => {
+        clearTimeout(silence);
+        silence = setTimeout(() => stop.abort(), patience(tries));
+    };
+    try {
+        listen();
+        const reply = held ||
+            await fetch(address(piece), { signal: stop.signal, cache: tries > 1 ? 'reload' : 'default' });
+        if (reply.status === 404) await change_build();
+        if (!reply.ok) throw new Error(reply.status);
+        await fill(room, reply.body, at => {
+            listen();
+            heard(piece, at);
+        });
+    } catch (error) {
+        console.info(`${piece} did not come:`, error);
+        if (held) await cache.delete(address(piece));
+        heard(piece, 0, true);
+        return false;
+    } finally {
+        clearTimeout(silence);
     }
     // Where there is no room for it the game runs all the same, with a connection.
-    if (cache && !held) await cache.put(address(name), new Response(bytes)).catch(() => {});
+    if (cache && !held) await cache.put(address(piece), new Response(room)).catch(() => {});
+    return true;
+}
+
+// However often the line breaks, what came stays.
+async function load(name, heard) {
+    const bytes = new Uint8Array(size([name]));
+    let at = 0;
+    for (const piece of pieces(name)) {
+        const room = bytes.subarray(at, at += GAME.files[piece]);
+        for (let tries = 1; !await bring(piece, room, heard, tries); ++tries)
+            await new Promise(resolve => setTimeout(resolve, PAUSE));
+    }
     return bytes;
+}
+
+// Hears how much of each piece is there; tells the share of all, which never falls, and whether the line is broken.
+function follow(names, tell) {
+    const there = {}, whole = size(names);
+    let most = 0;
+    return (piece, bytes, broken = false) => {
+        there[piece] = bytes;
+        most = Math.max(most, Object.values(there).reduce((sum, one) => sum + one) / whole);
+        tell(most, broken);
+    };
 }
 
 // What is needed without a connection is there: from now on this build is the one that then opens.
@@ -90,47 +146,15 @@ function unpack(pack) {
 
 // --- what the lobby does without
 
-const SILENCE = 30000, PAUSE = 3000;  // ms: until a connection counts as broken; until it is tried again
-
-async function load_heard(name, received) {
-    const stop = new AbortController();
-    let silence;
-    const heard = bytes => {
-        clearTimeout(silence);
-        silence = setTimeout(() => stop.abort(), SILENCE);
-        received(bytes);
-    };
-    heard(0);
-    try {
-        return await load(name, heard, stop.signal);
-    } finally {
-        clearTimeout(silence);
-    }
-}
-
-// Each pack is tried until it is there; the game shows how far it is to whoever waits for it.
+// The game shows how far it is to whoever waits for it.
 async function bring_the_rest() {
     const { rest } = Module.host;
-    const whole = GAME.later.reduce((sum, name) => sum + GAME.files[name], 0);
-    let there = 0;
-    for (const name of GAME.later) {
-        for (let pack; !pack;) {
-            let received = 0;
-            try {
-                pack = await load_heard(name, bytes => {
-                    received += bytes;
-                    if (bytes) rest.interrupted = false;
-                    rest.share = Math.max(rest.share, 0.99 * (there + received) / whole);
-                });
-                unpack(pack);
-            } catch (error) {
-                if (error instanceof RangeError) return halt_for_memory();
-                if (error.message === 'another build') return begin_anew();
-                rest.interrupted = true;
-                await new Promise(resolve => setTimeout(resolve, PAUSE));
-            }
-        }
-        there += GAME.files[name];
+    const heard = follow(GAME.later, (share, interrupted) => Object.assign(rest, { share: 0.99 * share, interrupted }));
+    try {
+        for (const name of GAME.later) unpack(await load(name, heard));
+    } catch (error) {
+        if (error instanceof RangeError) return halt_for_memory();
+        throw error;
     }
     rest.share = 1;
     await keep_build().catch(() => {});
@@ -140,27 +164,28 @@ async function bring_the_rest() {
 
 // Two open pages would write over each other's player: the second one keeps nothing, and the game says so.
 const claim_player = () => new Promise(resolve => {
-    if (!navigator.locks) return resolve(true);
+    if (!navigator.locks) return resolve('ours');
     navigator.locks.request('player', { ifAvailable: true }, lock => {
-        resolve(lock !== null);
+        resolve(lock ? 'ours' : 'busy');
         return lock && new Promise(() => {});  // until the page is closed
-    });
+    }).catch(() => resolve('refused'));
 });
 
-const read_player = () => new Promise(resolve => {
+// False where the browser keeps nothing. Nothing may be written then, either: it would take the place of what is there.
+async function read_player() {
     const { FS } = Module;
     FS.mkdir('/player');
+    if (!self.indexedDB) return false;
     FS.mount(FS.filesystems.IDBFS, {}, '/player');
-    FS.syncfs(true, error => {
-        if (error) console.warn('what was saved cannot be read:', error);
-        resolve();
-    });
-});
+    const error = await new Promise(resolve => FS.syncfs(true, resolve));
+    if (error) console.warn('what was saved cannot be read:', error);
+    return !error;
+}
 
 // Whether the page came from a game server; nothing where it does not answer.
 async function ask_server() {
     const late = new Promise(resolve => setTimeout(resolve, 4000));
-    const reply = await Promise.race([fetch('api/battery').catch(() => null), late]);
+    const reply = await Promise.race([fetch('api/club').catch(() => null), late]);
     return reply ? (reply.headers.get('Content-Type') || '').startsWith('application/json') : undefined;
 }
 
@@ -177,9 +202,8 @@ function tell_server(plays) {
 
 // The card under the picture may be taken away, on phones often while another app is seen. All is saved: begin anew.
 function begin_anew() {
-    const now = Date.now(), last = Number(sessionStorage.getItem('began anew'));
-    if (now - last < 20000) return halt('화면을 그릴 수 없습니다', MAKE_ROOM);
-    sessionStorage.setItem('began anew', now);
+    const anew = performance.getEntriesByType('navigation')[0].type === 'reload';
+    if (anew && performance.now() < 20000) return halt('화면을 그릴 수 없습니다', MAKE_ROOM);
     location.reload();
 }
 
@@ -202,18 +226,25 @@ function watch() {
     addEventListener('error', event => failed(event.error || event.message));
     addEventListener('unhandledrejection', event => failed(event.reason));
     element('again').addEventListener('click', () => location.reload());
-    // A phone's browser gives the game its whole screen, once.
+    // A phone's browser gives the game its whole screen at a touch, and turns it, whatever the phone is told.
+    const turns = 'requestFullscreen' in document.documentElement;
+    element('turn_by_touch').textContent = say(turns ? '화면을 누르면 가로로 바뀝니다.' : '화면 회전 잠금을 풀어야 돌아갑니다.');
+    let touched = false;
     addEventListener('touchend', () => {
-        const page = document.documentElement;
-        if (!page.requestFullscreen || matchMedia('(display-mode: fullscreen)').matches) return;
-        page.requestFullscreen({ navigationUI: 'hide' })
-            .then(() => screen.orientation.lock('landscape')).catch(() => {});
-    }, { once: true });
+        if (turns && (!touched || portrait.matches)) fill_screen().catch(() => {});
+        touched = true;
+    });
+}
+
+async function fill_screen() {
+    if (!matchMedia('(display-mode: fullscreen)').matches)
+        await document.documentElement.requestFullscreen({ navigationUI: 'hide' });
+    await screen.orientation.lock('landscape');
 }
 
 // --- the start
 
-const run = bytes => new Promise(resolve => {
+const run = (code, bytes) => new Promise(resolve => {
     self.Module = {
         canvas: element('canvas'),
         noInitialRun: true,
@@ -224,7 +255,7 @@ const run = bytes => new Promise(resolve => {
         },
         onRuntimeInitialized: resolve,
         host: {
-            ownsPlayer: false,
+            player: 'refused',
             rest: { share: 0, interrupted: false },
             upright: () => phone.matches && portrait.matches,
             shown: () => { element('cover').className = 'gone'; },
@@ -232,7 +263,7 @@ const run = bytes => new Promise(resolve => {
         },
     };
     const script = document.createElement('script');
-    script.src = address('game.js');
+    script.text = new TextDecoder().decode(code);
     document.body.append(script);
 });
 
@@ -247,25 +278,22 @@ async function start() {
     if (navigator.serviceWorker) navigator.serviceWorker.register('worker.js').catch(() => {});
 
     const server = ask_server();
-    const wanted = ['game.wasm', ...GAME.packs];
-    const whole = wanted.reduce((sum, name) => sum + GAME.files[name], 0);
-    let received = 0;
-    const count = bytes => show((received += bytes) / whole);
-    let program, packs;
+    const heard = follow(FIRST, (share, interrupted) => {
+        begin(interrupted ? '다운로드가 중단됐습니다. 연결을 확인해 주세요.' : '게임을 내려받는 중');
+        show(share);
+    });
+    let code, program, pack;
     try {
-        [program, ...packs] = await Promise.all(wanted.map(name => load(name, count)));
+        [code, program, pack] = await Promise.all(FIRST.map(name => load(name, heard)));
     } catch (error) {
         if (error instanceof RangeError) return halt_for_memory();
-        // The server has a newer build than the page that a cache on the way gave out.
-        if (error.message === 'another build') return begin_anew();
-        console.error(error);
-        return halt('게임을 내려받지 못했습니다', '인터넷 연결을 확인한 뒤 다시 열어 주세요.');
+        throw error;
     }
     begin('게임을 여는 중');
-    await run(program);
-    packs.forEach(unpack);
-    Module.host.ownsPlayer = await claim_player();
-    await read_player();
+    await run(code, program);
+    unpack(pack);
+    const claimed = await claim_player();
+    Module.host.player = await read_player() ? claimed : 'refused';
     tell_server(await server);
     Module.callMain(['--es', ...(self.switches || [])]);  // a check may have set some
     bring_the_rest();

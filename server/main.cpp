@@ -50,8 +50,11 @@ static void serve(const Options& options) {
     const int lobby_port = listen_for_lines(network, options.lobby_port, lobby);
     const auto invitation = write_invitation(options, port, lobby_port);
     engine::log_info("ready port=" + std::to_string(port) + " lobby-port=" + std::to_string(lobby_port));
-    engine::log_info("To join, put the files in " + invitation.string() +
-                     " into the game's data folder (~/.local/share/mirenthal). Both ports must be open.");
+    const bool for_others = !options.plain || options.page.empty();  // else who opens the page has all he needs
+    if (for_others) {
+        engine::log_info("To join, put the files in " + invitation.string() +
+                         " into the game's data folder (~/.local/share/mirenthal). Both ports must be open.");
+    }
     if (!options.page.empty()) {
         engine::log_info("To play in a browser, open " + std::string(options.plain ? "http://" : "https://") +
                          host_name(options) + ":" + std::to_string(port) + "/");

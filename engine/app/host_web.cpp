@@ -3,6 +3,7 @@
 #include "engine/app/host.h"
 
 #include <algorithm>
+#include <array>
 #include <cstdlib>
 #include <memory>
 
@@ -26,7 +27,7 @@ extern "C" {  // host_web.js. Texts that it returns are ours to free
 void host_web_begin();
 char* host_web_system();
 char* host_web_language();
-int host_web_owns_player();
+int host_web_player();
 void host_web_keep_player();
 int host_web_rests();
 void host_web_shown();
@@ -185,9 +186,10 @@ std::filesystem::path resource_folder() { return "/game"; }
 std::filesystem::path user_folder(const std::string&) { return "/player"; }
 
 Error claim_user_folder() {
-    if (!host_web_owns_player()) {  // the game is open in another page, too
-        files::forgo_user_root(Error::busy);
-        return Error::busy;
+    constexpr std::array PLAYER{Error::ok, Error::busy, Error::unavailable};
+    if (const Error claimed = PLAYER[size_t(host_web_player())]; claimed != Error::ok) {
+        files::forgo_user_root(claimed);
+        return claimed;
     }
     files::before_change = [] { unsaved = true; };
     return files::claim_user_root();

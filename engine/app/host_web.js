@@ -1,5 +1,5 @@
 // The page's half of host_web.cpp. The page has a canvas, a text field named "typing", and gives in Module.host:
-//   ownsPlayer  whether this page has the player's folder for itself
+//   player      'ours'; 'busy': another page has his folder; 'refused': the browser keeps nothing
 //   rest        {share, interrupted}: of the resources that come while the game runs already
 //   shown()     the first picture is there;   over()  the game has ended;   upright()  a phone is held upright
 mergeInto(LibraryManager.library, {
@@ -19,7 +19,7 @@ mergeInto(LibraryManager.library, {
 
     // One run at a time; what is saved meanwhile is kept by the next.
     keep: function() {
-      if (!Module.host.ownsPlayer) return;
+      if (Module.host.player !== 'ours') return;
       if (host_web.keeping) {
         host_web.again = true;
         return;
@@ -140,7 +140,7 @@ mergeInto(LibraryManager.library, {
   host_web_language__deps: ['$host_web'],
   host_web_language: function() { return host_web.text(navigator.language.replace('-', '_')); },
 
-  host_web_owns_player: function() { return Module.host.ownsPlayer ? 1 : 0; },
+  host_web_player: function() { return ['ours', 'busy', 'refused'].indexOf(Module.host.player); },
   host_web_keep_player__deps: ['$host_web'],
   host_web_keep_player: function() { host_web.keep(); },
   host_web_rests: function() { return Module.host.upright() ? 1 : 0; },

@@ -5,27 +5,29 @@
 
 namespace engine::arrival {
 
-static std::vector<std::pair<Handle<Object>, std::function<void()>>> waiting;
-static bool awaited = false;
+namespace {
+using Waiting = std::vector<std::pair<Handle<Object>, std::function<void()>>>;
+Waiting waiting, player;  // in the background; the player himself
+}  // namespace
 
 State now() { return ask ? ask() : State(); }
 
-void then(Object& listener, std::function<void()> act) {
+static void add(Waiting& to, Object& listener, std::function<void()> act) {
     if (whole()) return act();
-    waiting.emplace_back(listener, std::move(act));
+    to.emplace_back(listener, std::move(act));
 }
 
-void wait(Object& listener, std::function<void()> act) {
-    awaited = awaited || !whole();
-    then(listener, std::move(act));
-}
+void then(Object& listener, std::function<void()> act) { add(waiting, listener, std::move(act)); }
+void wait(Object& listener, std::function<void()> act) { add(player, listener, std::move(act)); }
 
-bool player_waits() { return awaited; }
+bool player_waits() { return !player.empty(); }
+bool give_up() { return !std::exchange(player, {}).empty(); }
 
 void tell_whole() {
-    awaited = false;
-    for (const auto& [listener, act] : std::exchange(waiting, {})) {
-        if (listener) act();
+    for (const Waiting& all : {std::exchange(waiting, {}), std::exchange(player, {})}) {
+        for (const auto& [listener, act] : all) {
+            if (listener) act();
+        }
     }
 }
 

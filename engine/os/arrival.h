@@ -22,6 +22,7 @@ void then(Object& listener, std::function<void()> act);
 // The same for what the player wants to see now.
 void wait(Object& listener, std::function<void()> act);
 bool player_waits();
+bool give_up();                      // he wants to see it no longer; false: he did not wait
 void tell_whole();                   // whoever waits goes on
 
 }  // namespace engine::arrival

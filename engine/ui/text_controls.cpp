@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "engine/core/text.h"
+#include "engine/os/arrival.h"
 #include "engine/os/device.h"
 #include "engine/ui/text_block.h"
 #include "engine/ui/translation.h"
@@ -15,6 +16,18 @@ namespace {
 constexpr double BLINK = 0.53;      // s, on and off
 constexpr float WHEEL_LINES = 3;
 constexpr float CARET_WIDTH = 0.07f;  // of the font's size
+
+// In a face or its chain. What a browser still brings has the letters of the East; of accents and parts of syllables
+// shaping makes letters.
+bool has_letter(const Font& font, char32_t c, int depth = 0) {
+    constexpr int LONGEST_CHAIN = 8;
+    const auto within = [c](char32_t first, char32_t last) { return c >= first && c <= last; };
+    if (within(0x300, 0x36f) || within(0x1100, 0x11ff) || (within(0x2e80, 0xffdc) && !arrival::whole())) return true;
+    if (font.has_character(c) || Font::built_in()->has_character(c)) return true;
+    return depth < LONGEST_CHAIN && std::ranges::any_of(font.fallbacks(), [&](const auto& next) {
+        return has_letter(*next, c, depth + 1);
+    });
+}
 
 bool is_word(char32_t c) {
     return c > ' ' && std::u32string_view(U".,!?:;()[]{}\"'·…/-").find(c) == std::u32string_view::npos;
@@ -75,7 +88,7 @@ void TextArea::changed() {
 void TextArea::replace_selection(std::string_view by) {
     std::u32string all = to_utf32(_text), added = to_utf32(by);
     const auto from = size_t(std::min(_caret, _anchor)), count = size_t(std::abs(_caret - _anchor));
-    if (_one_line) std::erase_if(added, [](char32_t c) { return c < ' '; });
+    std::erase_if(added, [this](char32_t c) { return c < ' ' ? _one_line : !has_letter(font(), c); });
     if (_max_length > 0) {
         const size_t kept = all.size() - count;
         added.resize(std::min(added.size(), size_t(std::max(0, _max_length - int(kept)))));

@@ -7,7 +7,6 @@
 #include "scripts/ball/bags.h"
 #include "scripts/ball/ball_physics.h"
 #include "scripts/platform/game_keys.h"
-#include "scripts/platform/settings_store.h"
 #include "scripts/players/character_shape.h"
 #include "scripts/profile/character_appearance.h"
 
@@ -64,10 +63,6 @@ void FpRunner::warmup() { character_shape::warmup(model); }
 
 void FpRunner::start(const Vec3& at, double yaw, const RunnerStats& stats) {
     configure_stats(stats);
-    if (SettingsFile settings; settings.load(settings_store::path()) == Error::ok) {
-        haptics = settings.boolean("controls", "vibration", true);
-        camera_bob = settings.boolean("controls", "runner_bob", true) ? 1 : 0;
-    }
     ++_run;
     active = true;
     frozen = sliding = home_sliding = slide_hold = moving = false;

@@ -15,13 +15,15 @@
 #include "scripts/characters/base_contact.h"
 #include "scripts/characters/home_slide.h"
 #include "scripts/characters/locomotion.h"
+#include "scripts/platform/feel_settings.h"
 #include "scripts/players/gear_owner.h"
 #include "scripts/profile/balance_rules.h"
 
 // What a run takes from the human's player.
 struct RunnerStats {
     RunnerStats() = default;
-    RunnerStats(const ProfileStats& player) : body_kind(player.body_kind), run(player.run) {}
+    RunnerStats(const ProfileStats& player, const FeelSettings& feel)
+        : body_kind(player.body_kind), run(player.run), camera_bob(feel.runner_bob), haptics(feel.vibration) {}
     std::string body_kind = "normal";  // for character_shape
     std::optional<double> run_speed;   // m/s; else
     double run = 1;                    // of the common speed; from 3 on a rating out of 100

@@ -4,6 +4,7 @@
 
 #include "engine/core/text.h"
 #include "engine/visual/view.h"
+#include "scripts/ball/ball_locator.h"
 #include "scripts/characters/batter_runner.h"
 #include "scripts/characters/first_baseman.h"
 #include "scripts/fielding/fielding_receive.h"
@@ -29,6 +30,7 @@ const Fungo::Type* Fungo::type(std::string_view key) {
 
 // The glove before the eye covers a ball that lies farther down the same line of sight: it is in the pocket at once.
 static constexpr float BEYOND_REACH = 0.25f;  // m
+static constexpr Vec3 AT_FIRST{18.75f, 0, -19.75f}, INFIELD{-10, 0, -30};
 
 Fungo::Fungo() : Node3D("FungoSession") {
     set_frame_priority(60);
@@ -59,12 +61,23 @@ void Fungo::setup(Player& player) {
     _thud = make_sound("Bounce", 1, _dirt_thud);
 
     first_baseman = &make<FirstBaseman>("FirstBaseman");
-    first_baseman->set_position({18.75f, 0, -19.75f});
-    deferred([this] { first_baseman->face({-10, 0, -30}); });
+    first_baseman->set_position(AT_FIRST);
+    deferred([this] { first_baseman->face(INFIELD); });
     runner = &make<BatterRunner>("BatterRunner");
     if (runner->model) practice_uniform::wear(*runner->model, {0.55f, 0.57f, 0.6f}, Color(0.62f, 0.63f, 0.66f));
     fielder->throw_released.connect(*this,
                                     [this](const Vec3& hand, const Vec3& target) { _on_throw_released(hand, target); });
+}
+
+void Fungo::play_freely() {
+    difficulty = 1;
+    throws_enabled = true;
+    auto_throw = manual_controls = false;
+    coach->visible = runner->visible = true;
+    first_baseman->set_position(AT_FIRST);
+    first_baseman->face(INFIELD);
+    first_baseman->reset();
+    ball->find_first<BallLocator>()->set_visible(false);  // free roam marks the ball itself
 }
 
 // --- the session

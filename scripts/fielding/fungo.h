@@ -16,6 +16,7 @@
 #include "engine/core/random.h"
 #include "scripts/ball/baseball.h"
 #include "scripts/characters/player.h"
+#include "scripts/platform/play_memory.h"
 
 class BatterRunner;
 class FirstBaseman;
@@ -56,6 +57,7 @@ public:
     bool throws_enabled = true;         // a catch leads to a throw to first
     bool auto_throw = false;            // which starts by itself, unaimed
     bool manual_controls = false;       // the glove is judged where the player holds it
+    void play_freely();                 // as in free roam, whoever played here before
 
     // --- the session
     enum class Phase { idle, wait, swing, live, transfer, throwing, relay, result };
@@ -63,12 +65,9 @@ public:
     Phase phase = Phase::idle;
     double phase_time = 0;              // s left of a timed phase
     std::string current = "grounder";   // kind of the ball in play
-    struct Stats {
-        int caught = 0, total = 0, streak = 0, best = 0;
-    } stats;
-    struct ThrowStats {
-        int outs = 0, throws = 0, safe = 0;
-    } stats_throw;
+    using Stats = FungoTally;
+    Stats stats;
+    ThrowTally stats_throw;
 
     void start();
     void stop();  // drops a ball in play without a judgement

@@ -98,7 +98,7 @@ void Hud::_make_row() {
     quality_button->button_down.connect(*this, [this] { _quality_since = clocks::seconds(); });
     quality_button->button_up.connect(*this, [this] { _quality_since = -1; });
     quality_button->pressed.connect(*this, [this] { _quality.next_quality(); });
-    screen_button->pressed.connect(*this, [this] { _toggle_ui(); });
+    screen_button->pressed.connect(*this, [this] { show_texts(!ui_visible); });
     fungo_button->pressed.connect(*this, [this] { _fungo.toggle(); });
     exit_button->pressed.connect(*this, [this] { exit_wanted.emit(); });
     assist_button->pressed.connect(*this, [this] { assist_wanted.emit(!_assist.move_assist); });
@@ -210,8 +210,8 @@ void Hud::_show_places(bool shown) {
     _walker.set_paused(shown);
 }
 
-void Hud::_toggle_ui() {
-    ui_visible = !ui_visible;
+void Hud::show_texts(bool shown) {
+    ui_visible = shown;
     for (Label* line : {status, help}) line->set_visible(ui_visible);
 }
 

@@ -34,6 +34,7 @@ public:
     engine::Control* places;                     // to go to, over all the rest
     engine::Handle<engine::Control> report;      // of the device's speed
     bool ui_visible = true;                      // texts and marks; the buttons stay
+    void show_texts(bool shown);
 
     struct DiveChoice {
         CatchKind kind;
@@ -62,7 +63,6 @@ private:
     void _make_row();
     void _make_places();
     void _show_places(bool shown);
-    void _toggle_ui();
     void _show_report();
     void _close_report();
     void _show_popup(const std::string& text, const engine::Color& color, double length);

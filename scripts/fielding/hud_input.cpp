@@ -146,7 +146,7 @@ bool Hud::_key(const InputEvent& event) {
     if (event.key == game_keys::of(GameKey::dive) && has_keyboard() && !places->visible()) {
         _dive(key_direction());
     } else if (event.key == game_keys::of(GameKey::hide_texts)) {
-        _toggle_ui();
+        show_texts(!ui_visible);
     } else if (event.key >= Key::digit_1 && event.key <= Key::digit_4) {
         place_wanted.emit(int(event.key) - int(Key::digit_1));
     } else {

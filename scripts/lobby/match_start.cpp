@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "engine/core/text.h"
+#include "engine/os/arrival.h"
 #include "engine/os/device.h"
 #include "scripts/ball/pitch_physics.h"
 #include "scripts/ball/stadium_definitions.h"
@@ -19,8 +20,10 @@ using namespace engine;
 void match_start::begin(DemoMenu& menu, const Destination& match) {
     if (!menu.links.profile.identity_confirmed) return menu.open_page("identity");
     const auto go_on = [&menu, match] {
-        menu.open_page(menu.state.position == "P" ? PageId("pitch_loadout") : "matching");
-        menu.state.next_match = match;
+        arrival::wait(menu, [&menu, match] {  // or the page would turn later, and begin without the match
+            menu.open_page(menu.state.position == "P" ? PageId("pitch_loadout") : "matching");
+            menu.state.next_match = match;
+        });
     };
     if (!MatchCheckpoint::read()) return go_on();
     menu.put_question("이어할 경기가 남아 있습니다. 새 경기를 시작하면 그 경기는 사라집니다.", "새 경기", "취소", go_on);

@@ -6,7 +6,6 @@
 #include "scripts/ballpark/ballpark.h"
 #include "scripts/ballpark/dugout_broadcast.h"
 #include "scripts/match/demo_match.h"
-#include "scripts/platform/feel_settings.h"
 
 using namespace engine;
 
@@ -45,8 +44,6 @@ Bench::Bench(DemoMatch& match) : Node3D("Bench"), _match(match) {
     entry_guide->visible = false;
     sit();
 }
-
-void Bench::begin_match() { auto_skip = FeelSettings::load().auto_skip; }
 
 void Bench::sit() {
     _arrival.reset();

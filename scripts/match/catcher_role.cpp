@@ -5,6 +5,7 @@
 #include "scripts/characters/throw_lock.h"
 #include "scripts/defence/match_field.h"
 #include "scripts/match/elbow_room.h"
+#include "scripts/platform/impact_feel.h"
 #include "scripts/players/character_shape.h"
 #include "scripts/practice/batting.h"
 #include "scripts/referee/slots.h"
@@ -93,6 +94,7 @@ void CatcherRole::advance(double dt) {
     rig.coming = _coming();
     const bool bent = rig.phase == Phase::recover;
     const std::optional<Vec3> hand = rig.advance(dt);
+    if (hand && !remote && rig.impact_feel) rig.impact_feel->throw_kick();
     const bool still = rig.up < 0.05 && glm::length(rig.velocity) < 0.15 && glm::length(move_input) < IDLE;
     _set_age = still && settled() && _behind_plate() ? _set_age + dt : 0;
     if (!from_afar()) _step_aside(dt);

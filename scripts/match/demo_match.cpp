@@ -38,7 +38,10 @@
 #include "scripts/match/rulings.h"
 #include "scripts/match/runner_role.h"
 #include "scripts/platform/control_preferences.h"
+#include "scripts/platform/feel_settings.h"
 #include "scripts/platform/haptics.h"
+#include "scripts/platform/play_memory.h"
+#include "scripts/platform/stadium_audio.h"
 #include "scripts/players/character_shape.h"
 #include "scripts/practice/batting.h"
 #include "scripts/practice/pitching.h"
@@ -426,13 +429,16 @@ void DemoMatch::_start(std::string_view role, std::string_view character) {
     caster->enabled = stage.preferences.values.caster;
     caster->voice_enabled = stage.preferences.values.caster_voice;
     stage.batting.start();
+    stage.batting.swing_strength = stage.memory.swing_strength;
+    static_cast<PitchChoices&>(stage.pitching) = stage.memory.match_pitch;
     stage.batting.launch_filter = [this](const DVec3& at, const DVec3& velocity) {
         return computer_batter->steer(at, velocity);
     };
     fielder->prepare();
-    runners->stats = RunnerStats(stats);
+    const FeelSettings feel = FeelSettings::load();
+    runners->stats = RunnerStats(stats, feel);
     bat_flip->clear();
-    bench->begin_match();
+    bench->auto_skip = feel.auto_skip;
     pace->begin_match();
     catcher->ratings = {stats.body_kind, stats.run, stats.arm};
     catcher->replica = controls->throwing.from_afar = coop && !coop->is_host();
@@ -460,6 +466,9 @@ void DemoMatch::leave() {
     scoreboard->hide();
     stage.batting.launch_filter = {};
     stage.batting.stop();
+    stage.memory.swing_strength = stage.batting.swing_strength;
+    stage.memory.match_pitch = stage.pitching;
+    if (stage.audio) stage.audio->turn_away();
 }
 
 void DemoMatch::request_exit() {

@@ -237,7 +237,10 @@ void FielderRole::cancel_throw() {
 bool FielderRole::toss(int base) { return _body.play_glove_toss(Vec3(BAGS[size_t(base)]) + Vec3(0, 1.3f, 0)); }
 
 void FielderRole::_threw(const Vec3& hand) {
-    if (_plays() && _has_ball() && !_match.pickoff->released(hand) && thrown) thrown(hand);
+    if (_plays() && _has_ball()) {
+        if (_match.stage.impact_feel) _match.stage.impact_feel->throw_kick();
+        if (!_match.pickoff->released(hand) && thrown) thrown(hand);
+    }
     _body.lose_ball();
 }
 

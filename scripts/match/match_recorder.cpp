@@ -96,7 +96,7 @@ void MatchRecorder::_find_user() {
     const FpRunner* runner = _match.runners->runner;
     if (_match.mode == UserMode::fielding || _match.mode == UserMode::pitching) {
         _actors.push_back({.model = walker.avatar(), .skeleton = walker.avatar_skeleton(),
-                           .meshes = {walker.meshes().upper, walker.meshes().lower}});
+                           .own_eye = walker.meshes().torso});
     } else if (_match.mode == UserMode::catching) {
         _actors.push_back({.model = catcher.model, .skeleton = catcher.skeleton});
     }

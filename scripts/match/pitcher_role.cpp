@@ -42,6 +42,7 @@ void PitcherRole::begin(bool walked_there) {
     _rig.match_pitcher_state = &_match.pitcher_book->states[MatchScene::TEAM];
     _rig.arm = std::sqrt(clamp(_match.stats.arm, 0.75, 1.4));
     _rig.control_scale = balance_rules::control_miss_scale(_match.stats.control);
+    _rig.stamina = _match.pitcher_book->stamina;
     _rig.fielders_eye = true;
     _rig.start(*_match.active_ball, _match.coop ? *_match.stage.catching.body : *batting.catcher, walked_there);
 }

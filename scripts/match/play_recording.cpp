@@ -54,6 +54,7 @@ PlayRecording::PlayRecording() : _frames(MAX_FRAMES), _men(MAX_ACTORS) {
         frame.rigids.reserve(MAX_ACTORS * RIGIDS);
     }
     for (Man& man : _men) {
+        man.bones.reserve(BONES);
         man.garments.reserve(GARMENTS);
         man.materials.reserve(MATERIALS);
     }
@@ -98,8 +99,11 @@ void PlayRecording::_take(Frame& frame, const Actor& actor) {
     const Man& man = _men[who];
     Body body{.man = who, .place = actor.skeleton->world_transform(), .pose = frame.poses.size(),
               .rigid = frame.rigids.size()};
-    const std::vector<BonePose>& poses = actor.skeleton->poses();
-    frame.poses.insert(frame.poses.end(), poses.begin(), poses.end());
+    _drawn = actor.skeleton->poses();
+    for (const auto& child : actor.skeleton->children()) {
+        if (auto* modifier = dynamic_cast<SkeletonModifier*>(child.get())) modifier->modify(*actor.skeleton, _drawn);
+    }
+    frame.poses.insert(frame.poses.end(), _drawn.begin(), _drawn.end());
     for (size_t i = 0; i < man.garments.size(); ++i) {
         const Garment& garment = man.garments[i];
         const MeshInstance* mesh = garment.worn.get();
@@ -126,16 +130,20 @@ size_t PlayRecording::_man(const Actor& actor) {
 
 void PlayRecording::_dress(Man& man, const Actor& actor) {
     man.skeleton = actor.skeleton;
+    man.bones.resize(size_t(actor.skeleton->bone_count()));
+    for (int i = 0; i < actor.skeleton->bone_count(); ++i) {
+        Bone& bone = man.bones[size_t(i)];
+        bone.name = actor.skeleton->bone_name(i);
+        bone.parent = actor.skeleton->bone_parent(i);
+        bone.rest = actor.skeleton->rest(i);
+    }
     man.garments.clear();
     man.materials.clear();
-    bool listed = false;
-    for (const auto& meshes : actor.meshes) {
-        for (const MeshInstance* mesh : meshes) _put_on(man, *mesh);
-        listed |= !meshes.empty();
-    }
-    if (listed) return;
+    const auto belongs = [&](const MeshInstance& mesh) {
+        return actor.own_eye.empty() ? others_see(mesh) : !std::ranges::count(actor.own_eye, &mesh);
+    };
     const auto search = [&](const Node& node, const auto& self) -> void {
-        if (const auto* mesh = dynamic_cast<const MeshInstance*>(&node); mesh && others_see(*mesh)) _put_on(man, *mesh);
+        if (const auto* mesh = dynamic_cast<const MeshInstance*>(&node); mesh && belongs(*mesh)) _put_on(man, *mesh);
         for (const auto& child : node.children()) self(*child, self);
     };
     search(*actor.model, search);

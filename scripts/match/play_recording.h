@@ -20,9 +20,9 @@ public:
     struct Actor {
         const engine::Node3D* model = nullptr;
         const engine::Skeleton* skeleton = nullptr;       // by which he is known again
-        // Of which he consists, where the model has copies for his own eye that look the same; none: what others see of
-        // it.
-        std::array<std::span<engine::MeshInstance* const>, 2> meshes{};
+        // What only his own eye sees of the model, where that hides the rest from him and not from others; none: he is
+        // what others see.
+        std::span<engine::MeshInstance* const> own_eye{};
     };
     struct Moment {
         double time = 0;
@@ -50,8 +50,14 @@ public:
         int bone = -1;                                    // on which it hangs; -1: on none
         size_t material = 0;                              // of its first surface, among the man's
     };
+    struct Bone {
+        std::string name;
+        int parent = -1;
+        engine::Transform rest;
+    };
     struct Man {
-        engine::Handle<const engine::Skeleton> skeleton;
+        engine::Handle<const engine::Skeleton> skeleton;  // while it is recorded; he may be somebody else since
+        std::vector<Bone> bones;
         std::vector<Garment> garments;
         std::vector<std::shared_ptr<engine::Material>> materials;
     };
@@ -65,7 +71,7 @@ public:
         uint64_t seen = 0;                                // a bit a garment
         size_t pose = 0, rigid = 0;                       // of the first bone and rigid garment, in the frame's lists
     };
-    struct Pose {                                         // of a bone, in half its room: to half a millimetre
+    struct Pose {                                         // of a bone as drawn, in half its room: to half a millimetre
         Pose(const engine::BonePose& pose);
         engine::BonePose whole() const;
 
@@ -103,4 +109,5 @@ private:
     std::vector<Man> _men;
     size_t _men_count = 0;
     std::vector<Event> _events;
+    std::vector<engine::BonePose> _drawn;                 // of one man, now
 };

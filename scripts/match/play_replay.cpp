@@ -20,18 +20,6 @@ constexpr double HIGHLIGHT_RATE = 0.42, HIGHLIGHT_LENGTH = 3.4, HIGHLIGHT_HOLD =
 constexpr float HIGHEST = 4;                                  // m, of what is framed
 constexpr Vec3 PLATE_SEEN_FROM{1.3f, 1.6f, -1.7f}, PLATE{-0.25f, 0.15f, -0.3f};
 
-// Poses what the body's own modifiers make of its pose, on another skeleton of the same bones.
-class AsDrawn : public SkeletonModifier {
-public:
-    explicit AsDrawn(SkeletonModifier& own) : _own(own) {}
-    void modify(const Skeleton& skeleton, std::vector<BonePose>& poses) override {
-        if (_own) _own->modify(skeleton, poses);
-    }
-
-private:
-    Handle<SkeletonModifier> _own;
-};
-
 Vec3 flat_or(const Vec3& direction, const Vec3& fallback) {
     const Vec3 flat(direction.x, 0, direction.z);
     return glm::length(flat) < 0.05f ? fallback : glm::normalize(flat);
@@ -150,22 +138,14 @@ void PlayReplay::close() {
 PlayReplay::Ghost PlayReplay::_make_ghost(const Recording::Man& man) {
     Ghost ghost;
     ghost.root = &make<Node3D>("Ghost");
-    const Skeleton* own = man.skeleton.get();
-    if (!own) return ghost;
     Skeleton& skeleton = ghost.root->make<Skeleton>("Armature");
-    for (int bone = 0; bone < own->bone_count(); ++bone) {
-        skeleton.add_bone(own->bone_name(bone), own->bone_parent(bone), own->rest(bone));
-    }
-    for (const auto& child : own->children()) {
-        if (auto* modifier = dynamic_cast<SkeletonModifier*>(child.get()))
-            skeleton.make<AsDrawn>(child->name, *modifier);
-    }
+    for (const Recording::Bone& bone : man.bones) skeleton.add_bone(bone.name, bone.parent, bone.rest);
     ghost.skeleton = &skeleton;
     ghost.pose = skeleton.poses();
 
     for (const Recording::Garment& garment : man.garments) {
         Node* holder = &skeleton;
-        if (garment.bone >= 0) holder = &skeleton.make<BoneAttachment>("Holder", own->bone_name(garment.bone));
+        if (garment.bone >= 0) holder = &skeleton.make<BoneAttachment>("Holder", man.bones[size_t(garment.bone)].name);
         MeshInstance& mesh = holder->make<MeshInstance>("Garment", garment.mesh);
         mesh.skin = garment.skin;
         if (garment.skin) mesh.set_skeleton(&skeleton);
@@ -284,7 +264,7 @@ void PlayReplay::_show() {
     for (size_t man = 0; man < _ghosts.size(); ++man) {
         const Recording::Body *from = before.of(man), *to = after.of(man);
         Ghost& ghost = _ghosts[man];
-        ghost.root->visible = from && ghost.skeleton;
+        ghost.root->visible = from;
         if (ghost.root->visible) _pose(ghost, {before, *from}, to ? Seen{after, *to} : Seen{before, *from}, share);
     }
     _look(before, after, share);

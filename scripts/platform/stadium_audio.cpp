@@ -9,7 +9,7 @@ using engine::TAU;
 
 namespace {
 
-constexpr double FADE = 18, LEAVES = 120;  // dB a second, of the bed; of everything when the mode is left
+constexpr double FADE = 18, LEAVES = 120;  // dB a second, of the bed; of what belongs to a mode that was left
 constexpr double SINKS_IN = 0.3;         // s from a play to the crowd's answer
 constexpr double DIES_AWAY = 14;         // dB a second, of an answer
 constexpr double SILENCE = -50;          // dB below its level
@@ -48,6 +48,14 @@ void StadiumAudio::stop() {
     cooldown = 0;
 }
 
+void StadiumAudio::turn_away() {
+    cooldown = 0;
+    for (Answer& answer : _answers) {
+        answer.dies = LEAVES;
+        answer.end();
+    }
+}
+
 void StadiumAudio::frame_step(double dt) {
     const StadiumState now = _stadium();
     if (!now.runtime_ready) return;
@@ -83,12 +91,16 @@ void StadiumAudio::_fall_silent(double dt) {
     if (bed->volume_db() < SILENCE) stop();
 }
 
+void StadiumAudio::Answer::end() {
+    if (manner) age = std::max(age, manner->swells + manner->lasts);
+}
+
 void StadiumAudio::Answer::advance(double dt) {
     if (!manner) return;
     const bool begins = age < 0 && age + dt >= 0;
     age += dt;
     const double swell = engine::gain_to_db(std::clamp(age / manner->swells, 0.0, 1.0));
-    const double fall = DIES_AWAY * std::max(0.0, age - manner->swells - manner->lasts);
+    const double fall = dies * std::max(0.0, age - manner->swells - manner->lasts);
     player->set_volume_db(manner->level + std::max(SILENCE, swell - fall));
     if (begins) player->play(manner->from);
     if (age < 0 || (player->playing() && fall < -SILENCE)) return;
@@ -101,12 +113,12 @@ void StadiumAudio::out_called() { respond(false, !_stadium().user_at_bat); }
 void StadiumAudio::respond(bool big, bool favourable) {
     const StadiumState now = _stadium();
     if (!enabled || !now.match || now.match_frozen || (!big && cooldown > 0) || engine::Hush::now()) return;
-    Answer& last = _answers[0];
-    if (last.manner) last.age = std::max(last.age, last.manner->swells + last.manner->lasts);
+    _answers[0].end();
     std::swap(_answers[0], _answers[1]);
     _answers[0].player->stop();
     _answers[0].player->sound = favourable ? _cheer : _groan;
     _answers[0].manner = &MANNERS[favourable][big];
     _answers[0].age = -SINKS_IN;
+    _answers[0].dies = DIES_AWAY;
     cooldown = _answers[0].manner->cooldown;
 }

@@ -14,6 +14,7 @@ public:
     void setup(ReadStadium stadium);  // makes the players, reads the player's switch
     void set_enabled(bool on);
     void stop();
+    void turn_away();                 // from a match that was left, whatever comes next
     void out_called();                // of either team
     // favourable: for the user's team. A small answer soon after another one is dropped, a big one never.
     void respond(bool big = false, bool favourable = true);
@@ -37,6 +38,8 @@ private:
         engine::SoundPlayer* player = nullptr;
         const Manner* manner = nullptr;                   // none: nothing to say
         double age = 0;                                   // s; below 0 it has not sunk in yet
+        double dies = 0;                                  // dB a second, in the end
+        void end();                                       // it begins to die away
         void advance(double dt);
     };
     ReadStadium _stadium;

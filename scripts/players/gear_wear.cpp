@@ -105,7 +105,7 @@ public:
         if (running && arms.size() == 1) arms[0].second = WORLD | OUTSIDE | EYE;
         for (const auto& [rig, seen] : arms) dress_arms(*rig, seen, batting, gloved, mitt, mitt_side);
         if (!_own_arms) dress_body(world, batting, running);
-        throw_shadows_like_the_body();
+        show_with_the_body();
     }
 
     void restore() {
@@ -136,7 +136,7 @@ public:
             copy->visible = source->visible;
             copy->shadows = source->shadows;
         }
-        throw_shadows_like_the_body();
+        show_with_the_body();
         if (!_batting || owner_of(_model) != _owner) return;
         if (_owner->guard_side() != _lead) {  // he stands on the other side of the plate now
             set_frame_steps(false);
@@ -158,11 +158,13 @@ public:
     }
 
 private:
-    // A body whose owner looks out of it is there for its shadow alone.
-    void throw_shadows_like_the_body() {
+    // Whoever looks out of his body hides it from his own eye, or keeps it for its shadow alone.
+    void show_with_the_body() {
         for (const auto& [piece, seen, kind] : _rigid) {
             const MeshInstance* like = kind == "cleats" || kind == "leg" || kind == "foot" ? _shoes.get() : _skin.get();
-            if (piece && like && seen != EYE) piece->shadows = like->shadows;
+            if (!piece || !like || seen == EYE) continue;
+            piece->shadows = like->shadows;
+            if (!_owner && like->layers != 0) piece->layers = like->layers;
         }
     }
 

@@ -324,7 +324,6 @@ void Batting::_touch(const pitch_body_contact::Hit& touch) {
 void Batting::_hit(const BatContact& contact, const DVec3& incoming, double dt) {
     phase = Phase::batted;
     pitch.contact = true;
-    ++contacts;
     DVec3 velocity = stroke.launch(contact, incoming);
     if (launch_filter) velocity = launch_filter(contact.point, velocity);
     const double sweet = 1 - clamp(std::abs(contact.u - BatterActor::SWEET_SPOT) / 0.4, 0.0, 1.0);

@@ -60,7 +60,8 @@ void BattingPractice::open() {
     const DemoProfile& profile = _stage.profile;
     const ProfileStats stats = profile.match_stats(profile.primary_position());
     rig.start();
-    std::swap(rig.contacts, _contacts);
+    static_cast<BattingTally&>(*this) = _stage.memory.batting;
+    rig.swing_strength = _stage.memory.swing_strength;
     rig.difficulty = 0;
     rig.grip_mode = profile.grip_mode;
     rig.next_batter({.right = !_stage.preferences.values.bat_left, .contact = stats.contact, .power = stats.power},
@@ -73,7 +74,8 @@ void BattingPractice::close() {
     rig.pitcher->delivery_style = 0;
     rig.view = Batting::View::own_eye;
     rig.stop();
-    std::swap(rig.contacts, _contacts);
+    _stage.memory.batting = *this;
+    _stage.memory.swing_strength = rig.swing_strength;
     _defense->reset();
 }
 
@@ -145,6 +147,7 @@ void BattingPractice::_touched(const Batting::Touched& touched) {
 
 void BattingPractice::_struck(const Batting::Struck& struck) {
     if (!active()) return;
+    ++contacts;
     _hit = {.launch_angle = struck.launch_angle};
     result = PlayResult::batted;
     hint = format("%s  타구 %.0f km/h  발사각 %.0f°", rig.timing_text(true).c_str(), rig.exit_speed, struck.launch_angle);

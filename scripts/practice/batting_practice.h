@@ -4,13 +4,14 @@
 
 #include <optional>
 
+#include "scripts/platform/play_memory.h"
 #include "scripts/practice/batting.h"
 #include "scripts/practice/practice_stage.h"
 #include "scripts/practice/skill_practice.h"
 
 class BattingDefense;
 
-class BattingPractice : public SkillPractice {
+class BattingPractice : public SkillPractice, public BattingTally {
 public:
     static constexpr int MIXED_KIND = -2;        // another kind with each pitch
 
@@ -22,7 +23,6 @@ public:
     bool game_pace = false, practice_center = true;
     PlayResult result = PlayResult::none;        // so far
     std::string hint;                            // as shown
-    int total = 0, hits = 0, outs = 0;           // since the game was started
 
     // Each does nothing while a pitch or a hit ball is under way.
     bool next_pitch(std::optional<engine::DVec2> target = {});  // in the plate plane
@@ -63,5 +63,4 @@ private:
     engine::Random _random;
     Hit _hit;
     bool _body_contact = false;
-    int _contacts = 0;                           // the rig's own of this practice, while others play with it
 };

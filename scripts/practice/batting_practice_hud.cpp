@@ -63,7 +63,7 @@ void BattingPracticeHud::refresh() {
     _status->set_text(waits ? "타석에 들어섰습니다" : words_for(_practice.result));
     _hint->set_text(_practice.frozen() ? "일시 정지" : rig.told_late() ? "스윙이 늦었어요" : _practice.hint);
     _stats->set_text(
-        format("%d구   컨택 %d   안타 %d   아웃 %d", _practice.total, rig.contacts, _practice.hits, _practice.outs));
+        format("%d구   컨택 %d   안타 %d   아웃 %d", _practice.total, _practice.contacts, _practice.hits, _practice.outs));
 }
 
 void BattingPracticeHud::place_all() {

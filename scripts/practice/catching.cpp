@@ -40,7 +40,9 @@ void Catching::start(Baseball& ball, const Vec3& place) {
     _arm_pace = {};
     home_tag.reset();
     velocity = Vec3(0.0f);
-    up = _reach = clock = 0;
+    up = _reach = clock = return_time = 0;
+    hurry = 1;
+    drawn = Vec2(0.0f);
     standing = block_pressed = false;
     snap = {};
     coming.reset();

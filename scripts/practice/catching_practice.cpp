@@ -29,7 +29,7 @@ constexpr std::array<Targets, 3> TARGETS = {{{0.34, 0.61, 1.16}, {0.38, 0.11, 0.
 
 CatchingPractice::CatchingPractice(const PracticeStage& stage)
     : SkillPractice("CatchingPractice"), rig(stage.catching), _plate(stage.batting), _profile(stage.profile),
-      _steal(make<StealDrill>("StealDrill")), _outside(*this, FROM) {
+      _memory(stage.memory), _steal(make<StealDrill>("StealDrill")), _outside(*this, FROM) {
     add_screen(std::make_unique<CatcherHud>(*this, stage.preferences, stage.quality));
 }
 
@@ -38,6 +38,7 @@ CatchingPractice::CatchingPractice(const PracticeStage& stage)
 void CatchingPractice::open() {
     haptics::refresh_settings();
     _random.seed_from_system();
+    _take_choices();
     _plate.start();
     _plate.body->visible = _plate.catcher->visible = false;
     _plate.pitcher->visible = true;
@@ -45,7 +46,6 @@ void CatchingPractice::open() {
     rig.ground = {{-2.2f, -1.8f}, {2.2f, 3.0f}};
     rig.recovery = {.speed = 3.6, .reach = 0.28, .patience = 1.0, .settled_reach = 0.75};
     _from_outside = false;
-    _swap_tally();
     _reset();
     rig.hint = "오른쪽 화면을 드래그해 미트를 움직이세요";
 }
@@ -53,15 +53,25 @@ void CatchingPractice::open() {
 void CatchingPractice::close() {
     if (_from_outside) toggle_view();
     rig.stop();
-    _swap_tally();
+    _keep_choices();
     rig.ground = {};
     _steal.visible = false;
     _plate.stop();
 }
 
-void CatchingPractice::_swap_tally() {
-    std::swap(rig.caught, _caught);
-    std::swap(rig.blocked_count, _blocked);
+void CatchingPractice::_take_choices() {
+    const auto& mine = _memory.catching;
+    drill = mine.drill;
+    _steal.base = mine.base;
+    _plate.pitcher->delivery_style = mine.delivery_style;
+    static_cast<CatchingTally&>(rig) = mine.tally;
+    outs = mine.outs;
+}
+
+void CatchingPractice::_keep_choices() {
+    _memory.catching = {.drill = drill, .base = _steal.base, .delivery_style = _plate.pitcher->delivery_style,
+                        .tally = rig, .outs = outs};
+    _plate.pitcher->delivery_style = 0;
 }
 
 void CatchingPractice::freeze(bool on) {

@@ -14,7 +14,8 @@ public:
     explicit CatchingPractice(const PracticeStage& stage);
 
     Catching& rig;
-    enum class Drill : uint8_t { receive, block, steal } drill = Drill::receive;
+    using Drill = CatchingDrill;
+    Drill drill{};
     PlayResult result = PlayResult::none;    // of this pitch
     int outs = 0;                            // thrown out since the game was started
     engine::Vec2 move_input{0.0f};           // the stick: leans in the crouch, walks after a loose ball
@@ -47,7 +48,8 @@ protected:
 
 private:
     void _reset();
-    void _swap_tally();
+    void _take_choices();
+    void _keep_choices();
     void _walk(double dt);
     void _move_ball(double dt, bool winds_up, const std::optional<engine::Vec3>& thrown);
     void _throw_to_base(const engine::Vec3& hand);
@@ -57,10 +59,10 @@ private:
 
     Batting& _plate;
     const DemoProfile& _profile;
+    PlayMemory& _memory;
     StealDrill& _steal;
     OutsideView _outside;
     bool _from_outside = false;
     engine::Random _random;
-    int _caught = 0, _blocked = 0;           // the rig's own of this practice, while a match plays with it
     std::optional<bool> _strike;             // of this pitch, once it has crossed the plate
 };

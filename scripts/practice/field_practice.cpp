@@ -87,10 +87,8 @@ std::optional<Vec3> FieldPractice::sent_from() const {
 // --- in and out
 
 void FieldPractice::open() {
-    const FirstBaseman& receiver = *_fungo.first_baseman;
     if (!_feeder) _feeder = &make<FirstBaseman>("Feeder");
     _feeder->run_mode = RunMode::inherit;
-    _lent = {receiver.transform(), _fungo.difficulty, _fungo.throws_enabled, _fungo.auto_throw, _fungo.manual_controls};
     _fungo.stop();
     _fungo.visible = _fungo.throws_enabled = _fungo.manual_controls = true;
     _fungo.auto_throw = _fungo.runner->visible = false;
@@ -111,14 +109,7 @@ void FieldPractice::open() {
 void FieldPractice::close() {
     cancel();
     _fungo.stop();
-    _fungo.difficulty = _lent.difficulty;
-    _fungo.throws_enabled = _lent.throws;
-    _fungo.auto_throw = _lent.auto_throw;
-    _fungo.manual_controls = _lent.manual;
-    _fungo.runner->visible = _fungo.coach->visible = true;
-    _fungo.ball->find_first<BallLocator>()->set_visible(false);  // free roam marks the ball itself
-    _fungo.first_baseman->set_transform(_lent.receiver);
-    _fungo.first_baseman->reset();
+    _fungo.play_freely();
     _feeder->visible = false;
     _feeder->run_mode = RunMode::disabled;
 }

@@ -1,6 +1,6 @@
 // The field drills: at short or in centre field the player asks for a ball, catches it, throws it to a base, and reads
 // in one line what went wrong. Endless, or ten balls for points, whose best run is kept on the device. Plays with the
-// coach, ball and first baseman of free roam, and gives them back as they were. Made by the stadium root.
+// coach, ball and first baseman of free roam. Made by the stadium root.
 #pragma once
 
 #include <string>
@@ -81,11 +81,6 @@ private:
         double power = 0, aim_error = 0;                 // 0..1; 1 is the edge of what still goes to the base
         bool sent = false;                               // out of the feeder's hand
     } _ball;
-    struct Lent {
-        engine::Transform receiver;
-        double difficulty;
-        bool throws, auto_throw, manual;
-    } _lent{};
     Player& _walker;
     Fungo& _fungo;
     const DemoProfile& _profile;

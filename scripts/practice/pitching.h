@@ -12,6 +12,7 @@
 #include "engine/core/random.h"
 #include "scripts/characters/pitch_pose.h"
 #include "scripts/characters/pose_transition.h"
+#include "scripts/platform/play_memory.h"
 #include "scripts/practice/pitch_release.h"
 #include "scripts/practice/timing.h"
 #include "scripts/referee/pitcher_state.h"
@@ -21,7 +22,7 @@ class ImpactFeel;
 class Player;
 class PracticeCatcher;
 
-class Pitching : public engine::Node3D {
+class Pitching : public engine::Node3D, public PitchChoices {
 public:
     // s of the clock, which begins with the windup.
     static constexpr double RELEASE = PitchPose::RELEASE;
@@ -54,10 +55,7 @@ public:
     std::optional<PitchForm> custom_form;
     engine::Random rng;
 
-    // --- choices; taken only while he stands ready
-    engine::DVec2 aim{0.0, 0.86};                       // course point
-    int kind = 0;
-    bool full = false;                                  // full effort
+    // --- choices, with those that last; taken only while he stands ready
     int delivery_style = 0;                             // 0 overhand, 1 underhand
     void set_aim(const engine::DVec2& course);
     void select_kind(int pitch_kind);

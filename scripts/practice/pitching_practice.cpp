@@ -49,13 +49,6 @@ PitchingPractice::PitchingPractice(const PracticeStage& stage)
 
 // --- in and out
 
-void PitchingPractice::_swap_choices() {
-    std::swap(rig.aim, _kept.aim);
-    std::swap(rig.kind, _kept.kind);
-    std::swap(rig.full, _kept.full);
-    std::swap(rig.stamina, _kept.stamina);
-}
-
 void PitchingPractice::_take_loadout() { rig.set_available_pitch_types(_stage.profile.available_pitch_types()); }
 
 void PitchingPractice::open() {
@@ -71,7 +64,10 @@ void PitchingPractice::open() {
     const ProfileStats stats = _stage.profile.match_stats("P");
     _walker.set_equipment_role("P");
     character_shape::apply(_walker.avatar(), character_shape::own(stats.body_kind));
-    _swap_choices();
+    const auto& mine = _stage.memory.pitching;
+    static_cast<PitchChoices&>(rig) = mine.pitch;
+    static_cast<PitchingTally&>(*this) = mine.tally;
+    rig.stamina = mine.stamina;
     _take_loadout();
     rig.custom_form = PitchFormProfile().active_form();
     rig.delivery_style = rig.custom_form->style;
@@ -89,7 +85,7 @@ void PitchingPractice::close() {
     if (_from_outside) toggle_view();
     rig.cancel();
     rig.stop();
-    _swap_choices();
+    _stage.memory.pitching = {.pitch = rig, .stamina = rig.stamina, .tally = *this};
     _plate.stop();
 }
 

@@ -9,13 +9,12 @@
 #include "scripts/practice/skill_practice.h"
 #include "scripts/practice/waiting_focus.h"
 
-class PitchingPractice : public SkillPractice {
+class PitchingPractice : public SkillPractice, public PitchingTally {
 public:
     explicit PitchingPractice(const PracticeStage& stage);
 
     Pitching& rig;
     PitchChallenge drill;
-    int total = 0, strikes = 0;              // pitches since the game was started
     std::optional<PitchRecord> last_result;  // of this pitch, or the last one
     bool resting() const { return _resting; }
     bool from_outside() const { return _from_outside; }
@@ -38,13 +37,6 @@ protected:
     void freeze(bool on) override;
 
 private:
-    struct Choices {                         // of the rig, which a match leaves as it likes them
-        engine::DVec2 aim{0.0, 0.86};
-        int kind = 0;
-        bool full = false;
-        double stamina = 100;
-    };
-    void _swap_choices();
     void _take_loadout();
     void _call_next();                       // of the challenge
     void _recover(double dt);
@@ -58,7 +50,6 @@ private:
     WaitingFocus _focus;                     // on the catcher, as in a match
     engine::Camera* _camera = nullptr;       // from outside
     engine::SoundPlayer3D *_pop = nullptr, *_thud = nullptr;
-    Choices _kept;                           // the practice's while it is closed, the others' while it is open
     bool _resting = false, _from_outside = false;
     double _orbit_yaw = 0, _orbit_pitch = 0.1;  // rad
 };

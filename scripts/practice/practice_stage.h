@@ -1,16 +1,14 @@
 // What a practice finds in the park when it comes, made and kept by the stadium root.
 #pragma once
 
-#include "engine/core/object.h"
-
 class Batting;
 class Catching;
 class ControlPreferences;
 class DemoProfile;
-class ImpactFeel;
 class PerformanceProfile;
 class Pitching;
 class Player;
+struct PlayMemory;
 
 struct PracticeStage {
     Player& walker;                            // the user's fielder
@@ -20,5 +18,5 @@ struct PracticeStage {
     const DemoProfile& profile;
     const ControlPreferences& preferences;
     PerformanceProfile& quality;               // which practice screens can change
-    engine::Handle<ImpactFeel> impact_feel;
+    PlayMemory& memory;
 };

@@ -4,6 +4,7 @@
 
 #include "scripts/ball/pitch_physics.h"
 #include "scripts/platform/haptics.h"
+#include "scripts/platform/play_memory.h"
 #include "scripts/practice/umpire_hud.h"
 #include "scripts/profile/demo_profile.h"
 
@@ -21,7 +22,7 @@ constexpr int RIGHT_PULSE = 18, WRONG_PULSE = 45;     // ms
 }  // namespace
 
 UmpireMode::UmpireMode(const PracticeStage& stage)
-    : SkillPractice("UmpireMode"), rig(stage.batting), _profile(stage.profile) {
+    : SkillPractice("UmpireMode"), rig(stage.batting), _profile(stage.profile), _memory(stage.memory) {
     random.seed_from_system();
     add_screen(std::make_unique<UmpireHud>(*this));
 }
@@ -35,10 +36,12 @@ void UmpireMode::open() {
     _next_batter(true);
     rig.camera->make_current();
     round = {};
+    best = _memory.umpire_best;
     _next_pitch();
 }
 
 void UmpireMode::close() {
+    _memory.umpire_best = best;
     rig.view = Batting::View::own_eye;
     rig.next_batter({});
     rig.stop();

@@ -50,4 +50,5 @@ private:
     engine::DVec2 _target();
     void _judge(std::optional<bool> call);        // none: his time ran out
     const DemoProfile& _profile;
+    PlayMemory& _memory;
 };

@@ -155,7 +155,22 @@ std::string PitchFormProfile::effect_text(const PitchForm& form) {
 
 static std::filesystem::path players_file() { return engine::files::user_path("pitch_forms.cfg"); }
 
-PitchFormProfile::PitchFormProfile() : PitchFormProfile(players_file()) {}
+// The player's file as it was last read or saved: play asks for his form in every frame.
+struct KeptForms {
+    std::filesystem::path path;
+    std::array<PitchForm, 3> slots;
+    int active_slot = 0;
+};
+static KeptForms kept;
+
+PitchFormProfile::PitchFormProfile() {
+    if (const auto path = players_file(); kept.path != path) {
+        load_forms(path);
+        kept = {path, slots, active_slot};
+    }
+    slots = kept.slots;
+    active_slot = kept.active_slot;
+}
 PitchFormProfile::PitchFormProfile(const std::filesystem::path& path) { load_forms(path); }
 
 static std::string slot_key(size_t slot) { return "slot_" + std::to_string(slot); }
@@ -187,6 +202,7 @@ Error PitchFormProfile::save_form(int slot, const PitchForm& form, const std::fi
     if (error == Error::ok) {
         slots = next;
         active_slot = slot;
+        if (path == kept.path) kept = {path, slots, active_slot};
     }
     return error;
 }

@@ -1,5 +1,5 @@
 // The player's own pitching forms: what can be set, what it does to the pitch, and three saved ones. A store is made,
-// used and dropped: whoever makes a new one sees the latest save. Poses nothing.
+// used and dropped: whoever makes a new one sees the latest save, and reads no file for it once one has. Poses nothing.
 #pragma once
 
 #include <array>
@@ -74,7 +74,7 @@ public:
     std::array<PitchForm, 3> slots;
     int active_slot = 0;
 
-    PitchFormProfile();  // loads the player's file
+    PitchFormProfile();  // the player's
     explicit PitchFormProfile(const std::filesystem::path& path);
     void load_forms(const std::filesystem::path& path);
     const PitchForm& active_form() const { return slots[size_t(active_slot)]; }

@@ -88,13 +88,24 @@ Task<void> Boot::_start() {
     run(_read_the_rest());
 }
 
+// Over the lobby, as long as he does not go back.
+void Boot::_show_waiting(bool on) {
+    if (on == (screen != nullptr)) return;
+    if (on) {
+        screen = &make<LoadingScreen>("LoadingScreen");
+        screen->offer_way_back().pressed.connect(*this, [this] { stadium->routes.back(); });
+    } else {
+        std::exchange(screen, nullptr)->free();
+    }
+}
+
 // In a browser. Who wants to see some of it meanwhile waits before the loading screen.
 Task<void> Boot::_rest_arrives() {
     if (arrival::whole()) co_return;
     const double room = screen ? 0.25 : 1;  // of its gauge
     while (!arrival::whole()) {
         const arrival::State rest = arrival::now();
-        if (!screen && arrival::player_waits()) screen = &make<LoadingScreen>("LoadingScreen");
+        if (stadium) _show_waiting(arrival::player_waits());
         if (screen) screen->show_download(rest.share * room, rest.interrupted);
         co_await tree()->next_frame();
     }
@@ -106,8 +117,7 @@ Task<void> Boot::_read_the_rest() {
     co_await _rest_arrives();
     if (screen) {
         co_await tree()->next_frame();
-        screen->free();
-        screen = nullptr;
+        _show_waiting(false);
     }
     Preload rest(Preload::read_list("scenes/later"));
     while (!rest.go_on() && stadium->demo_menu && stadium->demo_menu->visible()) co_await tree()->next_frame();

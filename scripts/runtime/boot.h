@@ -25,5 +25,6 @@ private:
     engine::Task<void> _install_content();
     engine::Task<bool> _load_resources();
     engine::Task<void> _rest_arrives();
+    void _show_waiting(bool on);
     engine::Task<void> _read_the_rest();
 };

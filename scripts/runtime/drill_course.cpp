@@ -20,20 +20,29 @@ using game_keys::fill;
 
 namespace {
 
-std::function<void(float)> room_on(Stadium& stadium, SkillPractice& practice) {
-    return [&stadium, &practice](float share) {
-        practice.leave_room_above(share);
+// The drill's own, for as long as it has the field: nothing of it is kept beyond.
+template <class Practice> Practice& practice_of(Stadium& stadium, Kind kind) {
+    return static_cast<Practice&>(*stadium.practices[size_t(kind)]);
+}
+
+std::function<void(float)> room_on(Stadium& stadium, Kind kind) {
+    return [&stadium, kind](float share) {
+        practice_of<SkillPractice>(stadium, kind).leave_room_above(share);
         if (auto* card = stadium.find_first<StrikeZoneGuide>()) card->leave_room_above(share);
     };
 }
 
-std::string how_to_field(const FieldPractice& practice, const PlayScreen& screen, bool keys) {
+std::function<void(bool)> mouse_on(Stadium& stadium, Kind kind) {
+    return [&stadium, kind](bool on) { practice_of<SkillPractice>(stadium, kind).leave_mouse(on); };
+}
+
+std::string how_to_field(const FieldPractice& practice, bool keys) {
     using enum FieldPractice::Phase;
     switch (practice.phase) {
         case prepare:
         case complete:
             if (!keys) return "다음 공을 누르면 땅볼이 나에게 옵니다.";
-            return fill(screen.captured()
+            return fill(practice.find_first<FieldDrillHud>()->captured()
                             ? "{} 키를 누르면 땅볼이 나에게 옵니다."
                             : "화면을 클릭하면 마우스로 둘러볼 수 있습니다. 그다음 {} 키를 누르면 땅볼이 나에게 옵니다.",
                         {GameKey::catch_ball});
@@ -79,17 +88,16 @@ CourseDrill field(Stadium& stadium) {
     return {
         .key = "drill_field",
         .title = "수비 · 잡고 1루 송구",
-        .told = [&practice = *stadium.field_practice, &screen = *stadium.field_practice->find_first<FieldDrillHud>()](
-                    bool keys) { return how_to_field(practice, screen, keys); },
+        .told = [&stadium](bool keys) { return how_to_field(*stadium.field_practice, keys); },
         .begin =
             [&stadium] {
                 stadium.routes.go(destination::FieldDrill{.kind = DrillKind::grounder});
                 stadium.fungo->difficulty = 0;     // straight at him
                 stadium.controls_card->stop();     // one guide at a time
             },
-        .done = [&practice = *stadium.field_practice](double) { return practice.run.delivered > 0; },
-        .make_room = room_on(stadium, *stadium.field_practice),
-        .leave_mouse = [&practice = *stadium.field_practice](bool on) { practice.leave_mouse(on); },
+        .done = [&stadium](double) { return stadium.field_practice->run.delivered > 0; },
+        .make_room = room_on(stadium, Kind::fielding),
+        .leave_mouse = mouse_on(stadium, Kind::fielding),
     };
 }
 
@@ -109,56 +117,62 @@ struct PitchClock {
 };
 
 CourseDrill bat(Stadium& stadium) {
-    auto& practice = static_cast<BattingPractice&>(*stadium.practices[size_t(Kind::batting)]);
+    const auto practice = [&stadium]() -> BattingPractice& {
+        return practice_of<BattingPractice>(stadium, Kind::batting);
+    };
     const auto clock = std::make_shared<PitchClock>();
-    const auto ready = [&practice] {
-        return practice.rig.phase == Batting::Phase::ready || practice.rig.phase == Batting::Phase::result;
+    const auto ready = [practice] {
+        const Batting::Phase phase = practice().rig.phase;
+        return phase == Batting::Phase::ready || phase == Batting::Phase::result;
     };
     return {
         .key = "drill_bat",
         .title = "타격 · 공을 맞혀 보기",
-        .told = [ready, &rig = practice.rig](bool keys) { return how_to_bat(rig, ready(), keys); },
+        .told = [ready, practice](bool keys) { return how_to_bat(practice().rig, ready(), keys); },
         .begin =
             [&stadium, clock] {
                 *clock = {};
                 stadium.routes.go(destination::SkillPractice{Kind::batting});
             },
         .done =
-            [&practice, clock, ready](double dt) {
-                if (practice.frozen()) return false;
-                clock->step(dt, ready(), [&] { return practice.next_pitch(ball_rules::ZONE_MIDDLE); });
-                return practice.rig.phase == Batting::Phase::batted;
+            [practice, clock, ready](double dt) {
+                if (practice().frozen()) return false;
+                clock->step(dt, ready(), [&] { return practice().next_pitch(ball_rules::ZONE_MIDDLE); });
+                return practice().rig.phase == Batting::Phase::batted;
             },
         .countdown = [clock, ready] { return clock->left(ready()); },
-        .make_room = room_on(stadium, practice),
-        .leave_mouse = [&practice](bool on) { practice.leave_mouse(on); },
+        .make_room = room_on(stadium, Kind::batting),
+        .leave_mouse = mouse_on(stadium, Kind::batting),
     };
 }
 
 CourseDrill receive(Stadium& stadium) {
-    auto& practice = static_cast<CatchingPractice&>(*stadium.practices[size_t(Kind::catching)]);
+    const auto practice = [&stadium]() -> CatchingPractice& {
+        return practice_of<CatchingPractice>(stadium, Kind::catching);
+    };
     const auto clock = std::make_shared<PitchClock>();
     return {
         .key = "drill_catcher",
         .title = "포수 · 미트로 공 받기",
-        .told = [&practice](bool keys) { return how_to_catch(practice, keys); },
+        .told = [practice](bool keys) { return how_to_catch(practice(), keys); },
         .begin =
-            [&stadium, &practice, clock] {
+            [&stadium, clock] {
                 *clock = {};
-                practice.drill = CatchingPractice::Drill::receive;
+                stadium.memory.catching.drill = CatchingDrill::receive;
                 stadium.routes.go(destination::SkillPractice{Kind::catching});
             },
         .done =
-            [&practice, clock](double dt) {
-                if (practice.frozen()) return false;
+            [practice, clock](double dt) {
+                CatchingPractice& drill = practice();
+                if (drill.frozen()) return false;
                 // A little beside the mitt, to one side and the other.
-                const DVec2 aside(practice.rig.missed % 2 ? -0.2 : 0.2, 0);
-                clock->step(dt, practice.ready(), [&] { return practice.next_pitch(ball_rules::ZONE_MIDDLE + aside); });
-                return practice.rig.phase == Catching::Phase::held;
+                const DVec2 aside(drill.rig.missed % 2 ? -0.2 : 0.2, 0);
+                clock->step(dt, drill.ready(), [&] { return drill.next_pitch(ball_rules::ZONE_MIDDLE + aside); });
+                return drill.rig.phase == Catching::Phase::held;
             },
-        .countdown = [clock, &practice] { return clock->left(practice.ready()); },
-        .make_room = room_on(stadium, practice),
-        .leave_mouse = [&practice](bool on) { practice.leave_mouse(on); },
+        .countdown = [clock, practice] { return clock->left(practice().ready()); },
+        .make_room = room_on(stadium, Kind::catching),
+        .leave_mouse = mouse_on(stadium, Kind::catching),
     };
 }
 
@@ -166,14 +180,15 @@ CourseDrill receive(Stadium& stadium) {
 CourseDrill run(Stadium& stadium) {
     constexpr double RUN_UP = 10, PAST = 1.5, HELD = 0.6;  // m, m, s
     struct Run {
-        Handle<FpRunner> body;
+        Handle<FpRunner> body;                     // while the drill is on
         double held = 0;                           // s on the bag, sliding
+        FeelSettings feel;
     };
     const auto run = std::make_shared<Run>();
     const auto reset = [&stadium, run] {
         const DemoProfile& profile = *stadium.demo_profile;
         if (!run->body) run->body = stadium.make<FpRunner>("CourseRunner");
-        RunnerStats stats = profile.stats();
+        RunnerStats stats(profile.stats(), run->feel);
         stats.body_kind = character_shape::own(stats.body_kind);
         run->held = 0;
         run->body->start(Vec3(BAGS[2]) + Vec3(0, 0, RUN_UP), 0, stats);
@@ -191,11 +206,12 @@ CourseDrill run(Stadium& stadium) {
                             : "앞으로 달리다 2루 4m 앞에서 슬라이딩을 누르고, 베이스에 닿을 때까지 놓지 마세요.";
             },
         .begin =
-            [&stadium, reset] {
+            [&stadium, run, reset] {
                 stadium.routes.empty_field();
+                run->feel = FeelSettings::load();
                 reset();
             },
-        .end = [run] { run->body->stop(); },
+        .end = [run] { run->body->free(); },
         .done =
             [run](double dt) {
                 const FpRunner& body = *run->body;

@@ -4,7 +4,6 @@
 #include "scripts/characters/fp_arms.h"
 #include "scripts/fielding/fielder_ai.h"
 #include "scripts/fielding/fungo.h"
-#include "scripts/fielding/hud.h"
 #include "scripts/runtime/stadium.h"
 
 using namespace engine;
@@ -19,11 +18,7 @@ KeptRoam::KeptRoam(const Stadium& root)
 
 void KeptRoam::resume(Stadium& root) const {
     Player& fielder = *root.walker;
-    fielder.visible = true;
-    fielder.set_frame_steps(true);
     fielder.set_physics_steps(_walks);
-    fielder.refresh_motion_settings();
-    fielder.set_equipment_role("");
     fielder.set_view(_place.origin, _place.origin + Vec3(0, 1.7f, 0) - _place.basis[2]);
     fielder.set_pitch(_pitch);
     fielder.set_inspection(_seen_whole);
@@ -34,8 +29,6 @@ void KeptRoam::resume(Stadium& root) const {
         if (camera.get() != fielder.camera()) camera->set_world_transform(_eye);
         camera->make_current();
     }
-    root.hud->set_visible(true);
-    root.fungo->visible = true;
     root.assist->enabled = _assisted;
     root.fungo_resume = _coach_waits;
     if (_coached) root.fungo->start();

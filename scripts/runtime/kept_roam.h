@@ -8,7 +8,7 @@ class Stadium;
 class KeptRoam {
 public:
     explicit KeptRoam(const Stadium& root);  // as it is now
-    void resume(Stadium& root) const;        // on an empty field
+    void resume(Stadium& root) const;        // once it is open again
 
 private:
     engine::Transform _place, _eye;          // of the fielder, of the camera

@@ -95,6 +95,9 @@ void LoadingScreen::_layout() {
     _gauge->set_rect({margin, y + 53 * scale, room, 6 * scale});
     place(*_tip, margin, y + 80 * scale, room, 19 * scale);
     _tip->set_size({room, height - _tip->position().y});
+    if (!_back) return;
+    _back->set_font_size(std::round(26 * scale));
+    _back->set_rect({width - margin - 220 * scale, 0.21f * height, 220 * scale, 80 * scale});
 }
 
 void LoadingScreen::set_progress(double value) {
@@ -116,6 +119,13 @@ void LoadingScreen::show_error() {
     error_visible = true;
     _phase->set_text("불러오지 못했습니다");
     _tip->set_text("게임을 닫은 뒤 다시 실행해 주세요.");
+}
+
+Button& LoadingScreen::offer_way_back() {
+    _back = &_cover->make<Button>("Back", "로비로");
+    ui_kit::skin(*_back);
+    _layout();
+    return *_back;
 }
 
 void LoadingScreen::frame_step(double dt) {

@@ -12,6 +12,7 @@ public:
     void set_progress(double value);  // 0..1, never goes back
     void show_download(double value, bool interrupted);  // the same, while the rest of the game comes
     void show_error();                // for good
+    engine::Button& offer_way_back();  // for who need not wait
 
     double progress = 0;              // reached
     double displayed_progress = 0;    // shown, on its way there
@@ -26,4 +27,5 @@ private:
     engine::Control* _cover;
     engine::Label *_eyebrow, *_title, *_edition, *_phase, *_percentage, *_tip;
     engine::ProgressBar* _gauge;
+    engine::Button* _back = nullptr;
 };

@@ -17,6 +17,7 @@
 #include "scripts/match/play_replay.h"
 #include "scripts/network/club_api.h"
 #include "scripts/platform/ui_kit.h"
+#include "scripts/players/character_shape.h"
 #include "scripts/practice/batting_hud.h"
 #include "scripts/practice/field_practice.h"
 #include "scripts/practice/training_pause.h"
@@ -65,6 +66,7 @@ void Routes::_clear_field() {
     if (root.demo_match) root.demo_match->leave();
     if (training_pause) training_pause->close();
     if (SkillPractice* practice = root.practice()) practice->leave();
+    _close_free_roam();
     root.presence->clear_tracks();
     root.hud->release_all();
     root.hud->set_visible(false);
@@ -85,6 +87,28 @@ void Routes::_hand_over_fielder() {
     fielder.set_frame_steps(true);
     fielder.set_physics_steps(true);
     fielder.refresh_motion_settings();
+}
+
+void Routes::_open_free_roam() {
+    _hand_over_fielder();
+    Player& fielder = *_stadium.walker;
+    fielder.set_equipment_role("");
+    character_shape::apply(fielder.avatar(), character_shape::own(_stadium.demo_profile->stats().body_kind));
+    Fungo& fungo = *_stadium.fungo;
+    const auto& mine = _stadium.memory.free_roam;
+    if (mine.balls) fungo.rng = *mine.balls;
+    fungo.stats = mine.tally;
+    fungo.stats_throw = mine.throws;
+    fungo.visible = true;
+    _stadium.hud->show_texts(mine.texts);
+    _stadium.hud->set_visible(true);
+}
+
+void Routes::_close_free_roam() {
+    const Fungo& fungo = *_stadium.fungo;
+    if (!_stadium.hud->visible()) return;
+    _stadium.memory.free_roam = {.texts = _stadium.hud->ui_visible, .balls = fungo.rng, .tally = fungo.stats,
+                                 .throws = fungo.stats_throw};
 }
 
 void Routes::_start(const destination::Match& match) {
@@ -121,10 +145,8 @@ void Routes::_start(const destination::Situation& situation) {
 }
 
 void Routes::_start(const destination::FreeRoam& roam) {
-    _hand_over_fielder();
-    _stadium.walker->set_equipment_role("");
-    _stadium.hud->set_visible(true);
-    _stadium.fungo->visible = _stadium.assist->enabled = true;
+    _open_free_roam();
+    _stadium.assist->enabled = true;
     _stadium.goto_view(0);
     if (roam.coached) _stadium.fungo->start();
 }
@@ -166,6 +188,7 @@ void Routes::practise(destination::SkillPractice::Kind kind) {
 void Routes::leave_practice() {
     if (const auto roam = std::exchange(_left_roam, {})) {
         _clear_field();
+        _open_free_roam();
         return roam->resume(_stadium);
     }
     const bool drilled = _stadium.field_practice->active();
@@ -211,7 +234,8 @@ Task<void> Routes::_show_results(MatchSummary summary) {
 
 void Routes::back() {
     Stadium& root = _stadium;
-    if (!root.runtime_ready || arrival::player_waits() || (root.demo_menu && root.demo_menu->asks())) return;
+    if (!root.runtime_ready || (root.demo_menu && root.demo_menu->asks())) return;
+    if (arrival::give_up()) return root.demo_menu->visible() ? void() : home();
     if (root.drill_course && root.drill_course->active()) return home();
     const bool watched = root.replay && root.replay->playing;
     if (watched) root.replay->close();

@@ -36,6 +36,8 @@ public:
 private:
     void _clear_field();                             // nothing is played, and the user's fielder is gone
     void _hand_over_fielder();                       // to whoever plays next
+    void _open_free_roam();
+    void _close_free_roam();                         // if it has the field
     void _start(const destination::Match& match);
     void _start(const destination::SeasonMatch& match);
     void _start(const destination::SavedMatch&);

@@ -88,6 +88,8 @@ Task<void> Stadium::_create() {
     character_camera = &make<Camera>("CharacterCamera");
     character_camera->fov = 48;
     goto_view(0);
+    impact_feel = &make<ImpactFeel>("ImpactFeel");
+    impact_feel->setup(read_stadium(*this));
     auto quality = std::make_unique<PerformanceProfile>(control_preferences);
     performance_profile = quality.get();
     _make_free_roam();
@@ -113,17 +115,15 @@ Task<void> Stadium::_create() {
         return FieldPresence::World{runtime_ready, replay && replay->playing, performance_profile->level};
     });
     add(std::make_unique<FootShades>());
-    impact_feel = &make<ImpactFeel>("ImpactFeel");
-    impact_feel->setup(read_stadium(*this));
     pitching = &add(std::make_unique<Pitching>());
     pitching->setup(*walker, impact_feel);
-    fungo->impact_feel = impact_feel;
     deferred([this] { run(_prepare_session()); });
 }
 
 void Stadium::_make_free_roam() {
     fungo = &make<Fungo>("FungoSession");
     fungo->setup(*walker);
+    fungo->impact_feel = impact_feel;
     assist = &make<FielderAi>("FieldingAssist");
     assist->setup(*walker, *fungo);
     assist->assist = true;
@@ -195,6 +195,7 @@ void Stadium::_make_match() {
                                                              .catching = *catching,
                                                              .profile = *demo_profile,
                                                              .preferences = control_preferences,
+                                                             .memory = memory,
                                                              .replay = *replay,
                                                              .season = &season,
                                                              .career = &career,
@@ -270,7 +271,7 @@ static_assert(one_each(PRACTICES, &PracticeRow::kind));
 
 void Stadium::_make_practices() {
     const PracticeStage stage{
-        *walker, *batting, *pitching, *catching, *demo_profile, control_preferences, *performance_profile, impact_feel};
+        *walker, *batting, *pitching, *catching, *demo_profile, control_preferences, *performance_profile, memory};
     for (const PracticeRow& row : PRACTICES) {
         SkillPractice& added = add(row.make(*this, stage));
         practices[size_t(row.kind)] = &added;
@@ -307,7 +308,8 @@ void Stadium::_tell_news() {
     const Error kept = files::user_root_state();
     if (std::exchange(told, kept) != kept && kept != Error::ok) {
         _news.push_back(kept == Error::busy ? "게임이 이미 실행 중이라 이 창에서 하는 것은 저장되지 않습니다"
-                                            : "저장 폴더에 쓸 수 없어 이번 게임은 저장되지 않습니다");
+                        : kept == Error::unavailable ? "브라우저가 저장을 막고 있어 이번 게임은 저장되지 않습니다"
+                                                     : "저장 폴더에 쓸 수 없어 이번 게임은 저장되지 않습니다");
     }
     if (_news.empty()) return;
     for (std::string& line : _news) line = i18n::translated(line);

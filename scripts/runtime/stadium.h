@@ -6,6 +6,7 @@
 #include "scripts/ballpark/ballpark.h"
 #include "scripts/fielding/catch_warmup.h"
 #include "scripts/platform/control_preferences.h"
+#include "scripts/platform/play_memory.h"
 #include "scripts/profile/career_progress.h"
 #include "scripts/profile/demo_profile.h"
 #include "scripts/profile/season_progress.h"
@@ -42,6 +43,7 @@ public:
     explicit Stadium(std::string node_name = "Stadium") : Ballpark(std::move(node_name)) {}
 
     ControlPreferences control_preferences;
+    PlayMemory memory;
     SeasonProgress season;
     CareerProgress career;
     Player* walker = nullptr;    // the human's fielder

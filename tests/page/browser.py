@@ -70,11 +70,16 @@ class Failed(Exception):
 
 
 class Browser:
-    def __init__(self):
+    def __init__(self, site_data=True):
+        """site_data: whether pages may keep any; a setting of the browser's."""
         program = shutil.which("chromium") or shutil.which("google-chrome")
         if not program:
             raise Failed("no Chromium: tools/install_packages --browser")
         self._folder = tempfile.mkdtemp(prefix="page_check_")
+        settings = Path(self._folder) / "Default/Preferences"
+        settings.parent.mkdir()
+        settings.write_text(json.dumps(
+            {"profile": {"default_content_setting_values": {"cookies": 1 if site_data else 2}}}))
         flags = FLAGS + [f"--user-data-dir={self._folder}"] + (["--no-sandbox"] if os.geteuid() == 0 else [])
         to_read, self._out = os.pipe()
         self._in, to_write = os.pipe()

@@ -13,6 +13,7 @@ from pathlib import Path
 
 from browser import Browser, Failed, Page
 from check_page import ROOT, START, Server, check, check_soon
+from line import Line
 
 SIZE = (320, 180)  # small: the machine draws without a graphics card
 RESUME = "경기 이어하기"
@@ -175,6 +176,37 @@ def two_friends(browser, link):
         other.close()
 
 
+def bad_line(folder, next_folder):
+    """It is slow and freezes, a new build is put up before all has come, and the browser keeps nothing."""
+    browser, server = Browser(site_data=False), Server(folder)
+    line = Line(server.link, 4e6)  # bytes a second
+    try:
+        page = opened(browser, line.link)
+
+        def says(pattern):
+            return re.fullmatch(pattern, page.value("document.getElementById('doing')?.textContent") or "")
+
+        def come():
+            return int(found[1]) if (found := says(r"\D*(\d+) / \d+ MB")) else 0
+        check_soon(lambda: come() > 4, "the page says how much has come", START)
+        line.frozen = True
+        check_soon(lambda: says("다운로드가 중단됐습니다.*"), "and that the line is frozen")
+        before, line.frozen = come(), False
+        check_soon(lambda: says("게임을 내려받는 중.*"), "it goes on by itself")
+        check(come() >= before, "with what had come")
+        server.close()
+        server = Server(next_folder)
+        line.lead_to(server.link)
+        page.wait("브라우저가 저장을 막고 있어 이번 게임은 저장되지 않습니다", START)
+        loaded = page.value("performance.getEntriesByType('resource').map(one => one.name).join()")
+        check(next(folder.glob("build_*")).name not in loaded, "the new build opens, and says that nothing is kept")
+        page.press("계속")
+        page.wait("닉네임")
+    finally:
+        for one in (browser, line, server):
+            one.close()
+
+
 def main(folder):
     started = time.monotonic()
     server = browser = None
@@ -199,6 +231,7 @@ def main(folder):
             server = None
             page.open(link)
             goes_on(page, "the new one opens without a connection, too")
+            bad_line(folder, next_folder)
         except Failed as failure:
             print("FAULT:", failure)
             return 1

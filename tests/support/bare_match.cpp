@@ -29,7 +29,7 @@ BareMatch::BareMatch(engine::Node* shown_in)
     PlayReplay& replay = _home.make<PlayReplay>("PlayReplay");
     const MatchStage stage{.park = _home.make<Ballpark>("Bounds"), .walker = walker, .batting = batting,
                            .pitching = pitching, .catching = catching, .profile = _profile,
-                           .preferences = _preferences, .replay = replay};
+                           .preferences = _preferences, .memory = _memory, .replay = replay};
     _match = &_home.add(std::make_unique<DemoMatch>(stage));
 }
 

@@ -6,6 +6,7 @@
 #include "engine/scene/tree.h"
 #include "scripts/match/demo_match.h"
 #include "scripts/platform/control_preferences.h"
+#include "scripts/platform/play_memory.h"
 #include "scripts/profile/demo_profile.h"
 #include "support/match_run.h"
 #include "support/temporary_folder.h"
@@ -33,6 +34,7 @@ private:
     TemporaryFolder _files;                   // of a new player
     DemoProfile _profile;
     ControlPreferences _preferences;
+    PlayMemory _memory;
     engine::Tree _tree;
     engine::Node& _home;                      // of all that it makes
     DemoMatch* _match = nullptr;

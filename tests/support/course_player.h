@@ -2,6 +2,7 @@
 #pragma once
 
 #include <map>
+#include <optional>
 
 #include "engine/scene/tree.h"
 #include "scripts/ball/bags.h"
@@ -88,16 +89,19 @@ private:
     std::map<engine::Key, bool> _held;
 };
 
+// Of one drill: the next one has another.
 class CoursePlayer {
 public:
     CoursePlayer(Stadium& stadium, bool keys)
-        : _stadium(stadium), _course(*stadium.drill_course), _hands(*stadium.tree(), keys), _field(*this) {}
+        : _stadium(stadium), _course(*stadium.drill_course), _hands(*stadium.tree(), keys) {}
     bool clumsy = false;  // does it as a beginner might: too early, or not at all
 
     void act() {          // before each step
         if (_course.passed) return _hands.rest();
         switch (_course.stage) {
-            case 0: return _field.play(!clumsy);
+            case 0:
+                if (!_field) _field.emplace(*this);
+                return _field->play(!clumsy);
             case 1: return _bat();
             case 2: return _run();
             default: return _catch();
@@ -164,6 +168,6 @@ private:
     Stadium& _stadium;
     OnboardingDrills& _course;
     CourseHands _hands;
-    Fielding _field;
+    std::optional<Fielding> _field;
     bool _slides = false;
 };

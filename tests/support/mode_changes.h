@@ -49,8 +49,8 @@ public:
         Stop& stop = _stops[mode];
         Stadium& stadium = *_visitor.stadium;
         stadium.demo_match->seed = int64_t(mode);
-        stadium.fungo->rng.reseed(int64_t(mode));
         stadium.routes.go(stop.way);
+        stadium.fungo->rng.reseed(int64_t(mode));
         _visitor.step(SETTLED);
         const std::vector<std::string> found = _compare(stop.name, stop.first);
         _visitor.step(std::max(0, steps - SETTLED));

@@ -313,6 +313,7 @@ TEST_F(ControlsTest, dialog_answers_once_and_closes) {
 TEST_F(ControlsTest, text_field_types_composes_and_edits) {
     auto& field = place({100, 100, 300, 50}, root.make<TextField>("Field"));
     field.set_max_length(5);
+    field.set_font(Font::load("assets/ui_font.otf"));
     std::vector<std::string> told;
     field.text_changed.connect([&](const std::string& text) { told.push_back(text); });
     Device::KeyboardRequest asked;
@@ -354,6 +355,7 @@ TEST_F(ControlsTest, text_field_types_composes_and_edits) {
 // A browser edits in a field of its own and tells what stands there.
 TEST_F(ControlsTest, text_field_follows_one_outside) {
     auto& field = root.make<TextField>("Field", "한결");
+    field.set_font(Font::load("assets/ui_font.otf"));
     field.set_max_length(4);
     int told = 0;
     field.text_changed.connect([&](const std::string&) { ++told; });
@@ -364,6 +366,10 @@ TEST_F(ControlsTest, text_field_follows_one_outside) {
     field.edit("한겨울밤에", 5, 5);
     EXPECT_EQ(field.text(), "한겨울밤");
     EXPECT_EQ(field.caret(), 4);
+    field.edit("한\U0001f468\u200d\U0001f469❤\ufe0f결", 8, 8);
+    EXPECT_EQ(field.text(), "한결") << "no typeface has the rest";
+    field.edit("\u1112\u1161\u11ab", 3, 3);
+    EXPECT_EQ(field.text(), "\u1112\u1161\u11ab") << "a syllable in its parts";
     field.edit("", 0, 0);
     EXPECT_EQ(field.text(), "");
     field.set_editable(false);

@@ -3,12 +3,17 @@
 
 #include <cstdlib>
 #include <new>
+#include <set>
 
 #include <gtest/gtest.h>
 
+#include "engine/visual/model.h"
 #include "engine/visual/view.h"
+#include "scripts/characters/player.h"
 #include "scripts/match/match_recorder.h"
 #include "scripts/match/scripted_player.h"
+#include "scripts/practice/catching.h"
+#include "scripts/profile/shop_catalog.h"
 #include "support/bare_match.h"
 #include "support/patience.h"
 
@@ -30,15 +35,23 @@ static size_t allocations = 0;
 namespace {
 
 constexpr double STEP = 1.0 / 60;
+constexpr float ROUNDED = 0.003f;                         // m: a recorded pose takes half the room
+
+using Joints = std::vector<Vec3>;                         // as drawn; world
 
 // Everybody who is to be seen, by where his joints are.
 struct Seen {
     double time = 0;
     Vec3 ball{0.0f};
-    std::vector<BodyPoints> bodies;
+    std::vector<Joints> bodies;
 };
 
-BodyPoints points(const Skeleton& skeleton) { return body_points(skeleton, PlayerBones(skeleton)); }
+Joints points(const Skeleton& skeleton) {
+    Joints all;
+    for (int bone = 0; bone < skeleton.bone_count(); ++bone)
+        all.push_back(skeleton.world_transform() * skeleton.drawn_pose(bone).origin);
+    return all;
+}
 
 Seen look(const DemoMatch& match) {
     Seen seen{.time = match.age, .ball = match.active_ball->world_position()};
@@ -51,9 +64,9 @@ Seen look(const DemoMatch& match) {
     return seen;
 }
 
-float farthest_apart(const BodyPoints& a, const BodyPoints& b) {
-    float most = 0;
-    for (size_t i = 0; i < a.size(); ++i) most = std::max(most, glm::distance(a[i], b[i]));
+float farthest_apart(const Joints& a, const Joints& b) {
+    float most = a.size() == b.size() ? 0 : 100;
+    for (size_t i = 0; i < std::min(a.size(), b.size()); ++i) most = std::max(most, glm::distance(a[i], b[i]));
     return most;
 }
 
@@ -120,8 +133,8 @@ struct Replay : testing::Test {
             tree.frame(STEP);
         }
     }
-    std::vector<BodyPoints> ghosts() const {
-        std::vector<BodyPoints> shown;
+    std::vector<Joints> ghosts() const {
+        std::vector<Joints> shown;
         for (const auto& child : replay.children()) {
             const Node3D* ghost = child->name == "Ghost" ? child->node3d() : nullptr;
             if (ghost && ghost->visible) shown.push_back(points(*ghost->find_first<Skeleton>()));
@@ -161,12 +174,12 @@ TEST_F(Replay, ShowsEverybodyWhereHeWas) {
             const Seen& then = *both[size_t(share * double(both.size()))];
             const double time = then.time;
             replay.move_to((time - last.begin()) / (last.end() - last.begin()));
-            const std::vector<BodyPoints> shown = ghosts();
+            const std::vector<Joints> shown = ghosts();
             EXPECT_EQ(shown.size(), then.bodies.size());
-            for (const BodyPoints& man : then.bodies) {
+            for (const Joints& man : then.bodies) {
                 float nearest = 100;
-                for (const BodyPoints& ghost : shown) nearest = std::min(nearest, farthest_apart(man, ghost));
-                EXPECT_LT(nearest, 0.002f) << time - begin << " s into play " << plays;
+                for (const Joints& ghost : shown) nearest = std::min(nearest, farthest_apart(man, ghost));
+                EXPECT_LT(nearest, ROUNDED) << time - begin << " s into play " << plays;
                 ++compared;
             }
         }
@@ -174,6 +187,53 @@ TEST_F(Replay, ShowsEverybodyWhereHeWas) {
         match.toggle_pause();
     }
     EXPECT_GT(compared, 100);
+}
+
+// Who was there has gone, or has been dressed for something else since.
+TEST_F(Replay, NeedsNobodyWhoWasThere) {
+    auto body = models::instance("assets/player/fielder.glb");
+    Skeleton& skeleton = *body->find_first<Skeleton>();
+    skeleton.set_world_position({1, 0, 2});
+    const Joints then = points(skeleton);
+    const std::array actors = {PlayRecording::Actor{.model = body.get(), .skeleton = &skeleton}};
+    replay.begin_play();
+    for (const double time : {1.0, 1.5, 2.0})
+        replay.take({.time = time, .ball = Vec3(0.0f), .ball_visible = true, .actors = actors});
+    replay.finish("");
+    body.reset();
+    ASSERT_TRUE(replay.open());
+    ASSERT_EQ(ghosts().size(), 1u);
+    EXPECT_LT(farthest_apart(ghosts().front(), then), ROUNDED);
+    replay.close();
+}
+
+TEST_F(Replay, TheUserWearsWhatHeBought) {
+    shop_catalog::activate_gear({{"arm_sleeve", "sleeve_black"}, {"wristwear", "wrist_long"}}, {});
+    for (const std::string_view role : {"SS", "C"}) {
+        SCOPED_TRACE(role);
+        match.seed = 2;
+        match.start_match(role);
+        ScriptedPlayer user(match, 2, {});
+        const auto in_the_field = [&] { return match.mode == UserMode::fielding || match.mode == UserMode::catching; };
+        for (Patience wait; wait(!in_the_field() || match.phase != MatchPhase::live || !match.batted());) step(&user);
+        std::set<const Mesh*> bought;
+        const Node& body = role == "C" ? static_cast<const Node&>(*match.stage.catching.body->model)
+                                       : *match.stage.walker.avatar();
+        for (const MeshInstance* mesh : body.all<MeshInstance>()) {
+            if (mesh->name.starts_with("Gear0240_")) bought.insert(mesh->mesh.get());
+        }
+        EXPECT_GE(bought.size(), 3u);
+        for (Patience wait; wait(match.phase == MatchPhase::live);) step(&user);
+        match.toggle_pause();
+        ASSERT_TRUE(replay.open());
+        for (const MeshInstance* mesh : replay.all<MeshInstance>()) {
+            if (mesh->visible_in_tree()) bought.erase(mesh->mesh.get());
+        }
+        EXPECT_TRUE(bought.empty());
+        replay.close();
+        match.toggle_pause();
+    }
+    shop_catalog::activate_gear(shop_catalog::default_gear(), {});
 }
 
 TEST_F(Replay, LeavesTheMatchAsItWas) {

@@ -124,6 +124,19 @@ TEST_F(Crowd, Answers_swell_and_die_away) {
     }
 }
 
+TEST_F(Crowd, Turns_away_from_a_match_that_was_left_for_the_next) {
+    run(1);
+    crowd.respond(false);
+    run(1);
+    crowd.respond(true);  // one dies away, the other has not sunk in
+    crowd.turn_away();
+    run(0.5);
+    for (const SoundPlayer* player : crowd.all<SoundPlayer>()) EXPECT_EQ(player->playing(), player == crowd.bed);
+    crowd.respond(false);
+    run(0.5);
+    EXPECT_EQ(std::ranges::count_if(crowd.all<SoundPlayer>(), &SoundPlayer::playing), 2);
+}
+
 TEST_F(Crowd, Answers_an_out_now_and_then_and_big_plays_always) {
     const auto answers = [&](const auto& told) {
         const double before = std::exchange(crowd.cooldown, crowd.cooldown - 0.001);

@@ -115,6 +115,24 @@ TEST(GearWear, ChangesSidesWithTheBatter) {
     EXPECT_FALSE(body.find("Gear0240_leg_Shin.L") || body.find("Gear0240_elbow_Forearm.L"));
 }
 
+// Put on after his body was hidden from him, or before.
+TEST(GearWear, NothingHangsBeforeTheEyeOfWhoDoesNotSeeHisBody) {
+    Wardrobe man;
+    Tree tree;
+    Node3D& body = tree.root().add(std::move(man.model));
+    auto& skin = *body.find_first<MeshInstance>("Body");
+    skin.layers = layers::third_person;
+    gear_wear::apply(&body, true);
+    const auto& glasses = *dynamic_cast<MeshInstance*>(body.find("Gear0240_eyewear"));
+    const auto& necklace = *dynamic_cast<MeshInstance*>(body.find("Gear0240_necklace_Chest"));
+    for (const uint32_t seen_by : {layers::third_person, layers::world, layers::third_person}) {
+        skin.layers = seen_by;
+        tree.frame(1 / 60.0);
+        EXPECT_EQ(glasses.layers, seen_by);
+        EXPECT_EQ(necklace.layers, seen_by);
+    }
+}
+
 TEST(GearWear, CatcherWearsTheBoughtSetInHisOwnBuild) {
     Wardrobe man;
     catcher_equipment::build(*man.skeleton);

@@ -118,5 +118,5 @@ TEST_F(BattingPark, FingerMouseAndKeysPlayAPitch) {
         step(2);
     }
     key(Key::escape);
-    EXPECT_FALSE(practice->active());
+    EXPECT_FALSE(stadium->practice());
 }

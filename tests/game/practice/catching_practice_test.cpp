@@ -8,6 +8,7 @@
 #include "engine/visual/view.h"
 #include "scripts/ball/pitch_physics.h"
 #include "scripts/platform/control_preferences.h"
+#include "scripts/platform/play_memory.h"
 #include "scripts/platform/performance_profile.h"
 #include "scripts/characters/player.h"
 #include "scripts/fielding/fungo.h"
@@ -27,6 +28,7 @@ struct CatchingDrills : testing::Test {
     Tree tree;
     DemoProfile profile;
     ControlPreferences preferences;
+    PlayMemory memory;
     Batting* plate;
     CatchingPractice* practice;
     Catching* rig;
@@ -42,7 +44,7 @@ struct CatchingDrills : testing::Test {
         auto& walker = view.make<Player>("Walker");
         auto& pitching = view.add(std::make_unique<Pitching>());
         practice = &view.add(std::make_unique<CatchingPractice>(
-            PracticeStage{walker, *plate, pitching, *rig, profile, preferences, quality, {}}));
+            PracticeStage{walker, *plate, pitching, *rig, profile, preferences, quality, memory}));
         practice->enter();
         step();
     }

@@ -128,7 +128,7 @@ TEST_F(PitchingPark, ThePauseStopsTheBallAndLeadsOut) {
     EXPECT_EQ(stadium->batting->ball->world_position(), ball);
     touch(0, *pause.finish, true);
     touch(0, *pause.finish, false);
-    EXPECT_FALSE(pause.is_open() || practice->active());
+    EXPECT_FALSE(pause.is_open() || stadium->practice());
     EXPECT_EQ(stadium->demo_menu->state.page, "practice");
 }
 
@@ -178,7 +178,7 @@ TEST_F(PitchingPark, NothingIsLeftForWhoPlaysNext) {
     };
     stadium->routes.home();
     const auto before = match();
-    stadium->routes.go(destination::SkillPractice{Kind::pitching});
+    practice = enter<PitchingPractice>(Kind::pitching);
     practice->rig.select_effort(true);
     practice->rig.select_kind(2);
     practice->rig.set_aim({0.5, 0.3});
@@ -191,7 +191,7 @@ TEST_F(PitchingPark, NothingIsLeftForWhoPlaysNext) {
     EXPECT_EQ(stadium->walker->avatar()->marks.get<std::string>("equipment_glove"), "Fielder_Glove");
     EXPECT_TRUE(stadium->walker->camera()->current());
     EXPECT_EQ(match(), before);
-    stadium->routes.go(destination::SkillPractice{Kind::pitching});
+    practice = enter<PitchingPractice>(Kind::pitching);
     EXPECT_TRUE(practice->rig.full) << "his own choices are there again";
     EXPECT_EQ(practice->rig.kind, 2);
     practice->rig.select_effort(false);
@@ -207,9 +207,9 @@ TEST_F(PitchingPark, FreeRoamGoesOnWhereItWasLeft) {
     const Vec3 place = walker.world_position(), ahead = walker.camera()->world_transform().basis[2];
     stadium->routes.practise(Kind::pitching);
     step(30);
-    EXPECT_EQ(screen->exit->text(), "수비로");
+    EXPECT_EQ(stadium->practice()->find_first<PitchHud>()->exit->text(), "수비로");
     key(Key::escape);
-    EXPECT_FALSE(practice->active());
+    EXPECT_FALSE(stadium->practice());
     EXPECT_TRUE(stadium->hud->visible() && stadium->fungo->running);
     EXPECT_LT(glm::distance(walker.world_position(), place), 0.02f);
     EXPECT_GT(glm::dot(walker.camera()->world_transform().basis[2], ahead), 0.999f);

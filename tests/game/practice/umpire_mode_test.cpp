@@ -167,19 +167,20 @@ TEST_F(UmpirePark, NothingIsLeftOfItAfterwards) {
         call(true);
         until(State::pitch);
     }
+    const int best = game->best;
     touch(0, *screen->exit, true);
     touch(0, *screen->exit, false);
     EXPECT_EQ(stadium->practice(), nullptr);
     EXPECT_FALSE(stadium->batting->active);
     EXPECT_TRUE(stadium->batting->stroke.batter.right);
     EXPECT_EQ(stadium->batting->view, Batting::View::own_eye);
-    const int best = game->best;
     step();
     const auto buttons = stadium->demo_menu->all<Button>();  // of the training page, where he came from
     const auto way_in = std::ranges::find(buttons, "심판 연습", &Button::text);
     ASSERT_NE(way_in, buttons.end());
     (*way_in)->fire();
-    ASSERT_TRUE(game->active());
+    game = dynamic_cast<UmpireMode*>(stadium->practice());
+    ASSERT_TRUE(game);
     EXPECT_EQ(game->round.pitches, 0);
     EXPECT_EQ(game->best, best);
 }

@@ -16,6 +16,7 @@
 #include "scripts/fielding/hud.h"
 #include "scripts/lobby/demo_menu.h"
 #include "scripts/lobby/lobby_pages.h"
+#include "scripts/lobby/match_start.h"
 #include "scripts/runtime/loading_screen.h"
 #include "scripts/runtime/stadium.h"
 #include "support/temporary_folder.h"
@@ -159,6 +160,36 @@ TEST_F(RestOnItsWay, TheLobbyDoesWithoutItAndEverythingElseWaits) {
     };
     EXPECT_EQ(run_game(folder, {}, play), 7);
     EXPECT_EQ(too_early, std::set<std::string>()) << "these belong to what a browser gets first";
+}
+
+TEST_F(RestOnItsWay, WhoWaitsForItCanGoBackAndAMatchIsBegunAllTheSame) {
+    const auto play = [&](Boot& boot) -> Task<void> {
+        Tree& tree = *boot.tree();
+        while (!boot.stadium || !boot.stadium->runtime_ready || boot.screen) co_await tree.next_frame();
+        DemoMenu& menu = *boot.stadium->demo_menu;
+        EXPECT_TRUE(menu.links.profile.set_identity("한결", "바람골", "KR", "").ok);
+        menu.show_home();
+        for (const bool leaves : {false, true}) {
+            if (leaves) menu.leave(destination::SkillPractice{destination::SkillPractice::Kind::batting});
+            else menu.open_page("practice");
+            co_await tree.wait_frames(3);
+            auto* const back = boot.screen ? boot.screen->find_first<Button>("Back") : nullptr;
+            if (back) back->pressed.emit();
+            co_await tree.wait_frames(3);
+            EXPECT_TRUE(back && !boot.screen && menu.visible());
+            EXPECT_EQ(menu.state.page, "home");
+        }
+        menu.state.position = "P";
+        match_start::begin(menu, destination::Match{"P"});
+        co_await tree.wait_frames(3);
+        rest = {};
+        co_await tree.wait_frames(4);
+        EXPECT_EQ(menu.state.page, "pitch_loadout");
+        EXPECT_TRUE(menu.state.next_match);
+        EXPECT_FALSE(boot.stadium->practice());
+        device().quit(6);
+    };
+    EXPECT_EQ(run_game(folder, {}, play), 6);
 }
 
 TEST_F(RestOnItsWay, WhoWearsSomethingOfItGetsItBeforeTheLobby) {

@@ -36,7 +36,7 @@ struct Course : PracticePark {
             step();
         }
     }
-    static void pass(CoursePlayer& player) {
+    static void pass(CoursePlayer player) {
         SCOPED_TRACE(course().stage);
         player.clumsy = true;
         play(player, failed);
@@ -65,8 +65,7 @@ TEST_F(Course, FingersMouseAndKeysPassEveryDrill) {
         ask_for_a_match();
         for (int stage = 0; stage < 4; ++stage) {
             ASSERT_EQ(course().stage, stage);
-            CoursePlayer player(*stadium, keys);
-            pass(player);
+            pass(CoursePlayer(*stadium, keys));
             if (HasFatalFailure()) return;
             if (stage != 1) continue;
             if (keys) stadium->routes.home();  // he looks at the lobby

@@ -644,13 +644,12 @@ TEST_F(Lobby, LeadsToTheChosenFieldDrillAndBack) {
     tap("중견수");
     tap("중계 송구");
     tap("10구 도전");
-    FieldPractice& practice = *stadium->field_practice;
-    ASSERT_TRUE(practice.active());
+    const auto& practice = dynamic_cast<FieldPractice&>(*stadium->practice());
     EXPECT_TRUE(practice.choice.position == DrillPosition::CF && practice.relayed() && practice.run.limit == 10);
     tap("다음 공");
     EXPECT_EQ(practice.phase, FieldPractice::Phase::countdown);
     tap("메인으로");
-    EXPECT_FALSE(practice.active() || stadium->fungo->visible);
+    EXPECT_FALSE(stadium->practice() || stadium->fungo->visible);
     EXPECT_EQ(page(), "home");
 }
 

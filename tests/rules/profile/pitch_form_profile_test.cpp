@@ -64,10 +64,13 @@ TEST(PitchForm, A_saved_slot_is_the_active_one) {
         EXPECT_NE(forms.save_form(0, PitchFormProfile::PRESETS[0].form), Error::ok);
     }
     EXPECT_EQ(forms.active_slot, 1);
-    const PitchFormProfile again;
+    const auto path = engine::files::user_path("pitch_forms.cfg");
+    const PitchFormProfile again(path);
     EXPECT_EQ(again.slots, forms.slots);
     EXPECT_EQ(again.active_slot, 1);
     EXPECT_EQ(again.slots[2], PitchFormProfile::PRESETS[1].form);
+    std::filesystem::remove(path);
+    EXPECT_EQ(PitchFormProfile().slots, forms.slots) << "play asks for them, and waits for no disk";
 }
 
 TEST(PitchForm, A_damaged_file_is_set_aside_and_not_written_over) {
