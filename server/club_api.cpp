@@ -11,6 +11,8 @@ namespace server {
 static constexpr size_t TOKEN_LENGTH = 48, PLAYER_NAME_LENGTH = 16, ROSTER_SIZE = 15;
 static constexpr int64_t MOST_PLAYERS = 5'000'000;  // the disk's share
 static constexpr int NEWCOMERS_AN_HOUR = 200;       // from one household, which may be a whole mobile network's
+static constexpr size_t DEAL_ID_LENGTH = 64;
+static constexpr int DEALS_KEPT = 8;  // the newest of a player; his game asks for one at a time
 static constexpr int DRAFT_SHOWN = 50, TABLE_SHOWN = 20, REWARDS_SHOWN = 100, TROPHIES_SHOWN = 100;
 
 static Json refused(Refusal code) { return {{"ok", false}, {"error", code}}; }
@@ -34,7 +36,9 @@ ClubApi::ClubApi(const std::filesystem::path& folder, WallClock clock)
              "CREATE TABLE reward (player INTEGER NOT NULL REFERENCES player, season INTEGER, place INTEGER,"
              " diamonds INTEGER NOT NULL)",
              "CREATE INDEX rewards ON reward (player)",
-             "CREATE TABLE season (number INTEGER NOT NULL, ends INTEGER NOT NULL)"}),
+             "CREATE TABLE season (number INTEGER NOT NULL, ends INTEGER NOT NULL)",
+             "CREATE TABLE deal (number INTEGER PRIMARY KEY, player INTEGER NOT NULL REFERENCES player,"
+             " id TEXT NOT NULL, answer TEXT NOT NULL, UNIQUE (player, id))"}),
       _newcomers(NEWCOMERS_AN_HOUR) {
     if (_data.rows("SELECT 1 FROM season").empty())
         _data.run("INSERT INTO season VALUES (1, ?)", {int64_t(_clock()) + SEASON_LENGTH});
@@ -61,16 +65,39 @@ Reply ClubApi::answer(const Request& request) {
     // Found by the token's hash. How long that takes tells about the hash, which helps nobody to guess the token.
     const auto found = _players("token = ?", {hash_of(json::text(json::at(fields, "token")))});
     if (found.empty()) return {200, refused("auth")};
-    const Player& player = found.front();
-    return {200, op == "me"             ? _me(player)
-                 : op == "draft_list"   ? _draft_list()
-                 : op == "club_create"  ? _found_club(player, fields)
-                 : op == "club_buy"     ? _buy(player, fields)
-                 : op == "claim_rewards" ? _claim(player)
-                 : op == "draft_enter"  ? _enter_draft(player)
-                 : op == "draft_leave"  ? _leave_draft(player)
-                 : op == "report_match" ? _report(player, fields)
-                                        : refused("unknown_operation")};
+    const bool deal = !json::text(json::at(fields, "deal")).empty();
+    return {200, deal ? _deal(found.front(), op, fields) : _do(found.front(), op, fields)};
+}
+
+Json ClubApi::_do(const Player& player, const std::string& op, const Json& fields) {
+    return op == "me"              ? _me(player)
+           : op == "draft_list"    ? _draft_list()
+           : op == "club_create"   ? _found_club(player, fields)
+           : op == "club_buy"      ? _buy(player, fields)
+           : op == "claim_rewards" ? _claim(player)
+           : op == "draft_enter"   ? _enter_draft(player)
+           : op == "draft_leave"   ? _leave_draft(player)
+           : op == "report_match"  ? _report(player, fields)
+                                   : refused("unknown_operation");
+}
+
+// What costs or brings diamonds has an id: the same id gets the same answer, and nothing is done twice. Who asks for
+// the outcome of what never came is told so, and it will not be done any more: it may only be late.
+Json ClubApi::_deal(const Player& player, const std::string& op, const Json& fields) {
+    const std::string id = json::text(json::at(fields, "deal"));
+    if (id.size() > DEAL_ID_LENGTH) return refused("invalid_deal");
+    const auto known = _data.rows("SELECT answer FROM deal WHERE player = ? AND id = ?", {player.id, id});
+    if (!known.empty()) return json::parse(known.front().text(0)).value_or(refused("unavailable"));
+    Transaction change(_data);
+    const bool asks = op == "outcome";
+    Json answer = asks ? refused("not_asked") : _do(player, op, fields);
+    if (!asks && !json::is_true(json::at(answer, "ok"))) return answer;
+    _data.run("INSERT INTO deal (player, id, answer) VALUES (?, ?, ?)", {player.id, id, json::write(answer)});
+    _data.run("DELETE FROM deal WHERE player = ? AND number NOT IN"
+              " (SELECT number FROM deal WHERE player = ? ORDER BY number DESC LIMIT ?)",
+              {player.id, player.id, DEALS_KEPT});
+    change.commit();
+    return answer;
 }
 
 // ---------------------------------------------------------------- players

@@ -23,6 +23,8 @@ private:
         Json card;  // as everyone may see him
         bool in_draft = false;
     };
+    Json _do(const Player& player, const std::string& op, const Json& fields);
+    Json _deal(const Player& player, const std::string& op, const Json& fields);
     Json _register(const Request& request);
     Json _me(const Player& player);
     Json _draft_list();

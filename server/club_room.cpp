@@ -88,7 +88,7 @@ Refusal ClubRoom::choose_position(int64_t id, std::string_view position) {
 Refusal ClubRoom::set_ready(int64_t id, bool ready) {
     Player& player = *find(id);
     if (_locked) return "room_locked";
-    if (ready && player.position.empty()) return "invalid_text";  // the nearest that games have words for
+    if (ready && player.position.empty()) return "position_first";
     player.ready = ready;
     return {};
 }

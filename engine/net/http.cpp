@@ -124,7 +124,9 @@ Error HttpConnection::start(const HttpRequest& request) {
     }
     if (request.method != "GET" && request.method != "POST")
         curl_easy_setopt(easy, CURLOPT_CUSTOMREQUEST, request.method.c_str());
-    if (!trusted().empty()) curl_easy_setopt(easy, CURLOPT_CAINFO, trusted().c_str());
+    const std::filesystem::path& authority = request.authority.empty() ? trusted() : request.authority;
+    if (!authority.empty()) curl_easy_setopt(easy, CURLOPT_CAINFO, authority.c_str());
+    if (!request.authority.empty()) curl_easy_setopt(easy, CURLOPT_CAPATH, nullptr);
     curl_easy_setopt(easy, CURLOPT_MAXFILESIZE_LARGE, curl_off_t(request.body_limit));
     curl_easy_setopt(easy, CURLOPT_WRITEFUNCTION, &State::take);
     curl_easy_setopt(easy, CURLOPT_WRITEDATA, &state);

@@ -30,6 +30,7 @@ struct HttpRequest {
     bool follow_redirects = false;
     bool repeatable = true;             // sent again when a kept connection turns out dead; false: never twice
     std::filesystem::path to_file;      // the body goes straight there, instead of into the reply
+    std::filesystem::path authority;    // PEM: this one alone must vouch for the server; none: any that is trusted
 };
 
 struct HttpReply {

@@ -30,6 +30,7 @@ struct Address {
 struct NetStream::State {
     Status status = Status::closed;
     std::string host, problem;
+    std::filesystem::path authority;
     bool tls = false, reached = false;
     int descriptor = -1;
     std::future<std::vector<Address>> addresses;
@@ -81,9 +82,10 @@ struct NetStream::State {
         SSL_CTX_set_mode(context, SSL_MODE_ENABLE_PARTIAL_WRITE | SSL_MODE_ACCEPT_MOVING_WRITE_BUFFER);
         SSL_CTX_set_min_proto_version(context, TLS1_2_VERSION);
         SSL_CTX_set_verify(context, SSL_VERIFY_PEER, nullptr);
+        const std::filesystem::path& file = authority.empty() ? trust_store() : authority;
         const bool trusts =
-            SSL_CTX_set_default_verify_paths(context) == 1 &&
-            (trust_store().empty() || SSL_CTX_load_verify_locations(context, trust_store().c_str(), nullptr) == 1);
+            (!authority.empty() || SSL_CTX_set_default_verify_paths(context) == 1) &&
+            (file.empty() || SSL_CTX_load_verify_locations(context, file.c_str(), nullptr) == 1);
         ssl = SSL_new(context);
         in6_addr any{};
         const bool numeric =
@@ -131,13 +133,14 @@ struct NetStream::State {
 NetStream::NetStream() : _state(std::make_unique<State>()) {}
 NetStream::~NetStream() = default;
 
-Error NetStream::connect(const std::string& host, int port, bool tls) {
+Error NetStream::connect(const std::string& host, int port, bool tls, const std::filesystem::path& authority) {
     if (host.empty() || port < 1 || port > 65535) return Error::invalid_parameter;
     if (_state->status == Status::connecting || _state->status == Status::open) return Error::busy;
     ignore_broken_pipes();
     _state->drop();
     _state->host = host;
     _state->tls = tls;
+    _state->authority = authority;
     _state->reached = false;
     _state->status = Status::connecting;
     // Names are looked up beside the game: it may take seconds.

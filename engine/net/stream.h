@@ -18,7 +18,8 @@ public:
     NetStream(const NetStream&) = delete;
     NetStream& operator=(const NetStream&) = delete;
 
-    Error connect(const std::string& host, int port, bool tls);
+    // authority: a PEM file; it alone must vouch for the host. None: any that is trusted.
+    Error connect(const std::string& host, int port, bool tls, const std::filesystem::path& authority = {});
     void close();
     Status poll();  // goes on connecting; sends what waits
     Status status() const;

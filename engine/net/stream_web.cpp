@@ -11,7 +11,7 @@ struct NetStream::State {
 NetStream::NetStream() : _state(std::make_unique<State>()) {}
 NetStream::~NetStream() = default;
 
-Error NetStream::connect(const std::string&, int, bool) {
+Error NetStream::connect(const std::string&, int, bool, const std::filesystem::path&) {
     _state->status = Status::failed;
     return Error::unavailable;
 }

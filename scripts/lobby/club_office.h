@@ -3,10 +3,11 @@
 
 #include <string>
 
+#include "engine/io/json_fwd.h"
+
 class ClubApi;
 class ClubPanel;
 class DemoMenu;
-struct ProfileResult;
 
 namespace club_office {
 
@@ -16,10 +17,13 @@ ClubApi& api(DemoMenu& menu);  // one for the run, from its first use on
 void open_panel(DemoMenu& menu);
 ClubPanel* shown_panel(const DemoMenu& menu);
 
-// Whether he has as much beside what he is already spending, and his purse can be written. Tells him when not.
-bool can_afford(DemoMenu& menu, int64_t price, const std::string& too_poor);
-// The server has done its part: enters what it brought (or cost, below zero). What cannot be saved now is entered as
-// soon as it can.
-void settle(DemoMenu& menu, int64_t diamonds, const std::string& message);
+struct Terms {
+    int64_t price = 0;             // diamonds
+    std::string too_poor, message; // when he has not as many beside what he is already spending; once it is done
+};
+// Asks the server for what costs or brings diamonds, and enters it once, whatever breaks off meanwhile.
+void deal(DemoMenu& menu, const std::string& operation, const engine::Json& fields, const Terms& terms);
+// Asks what came of deals that were not answered, and how his club stands.
+void refresh(DemoMenu& menu);
 
 }  // namespace club_office

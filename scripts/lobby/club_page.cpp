@@ -3,6 +3,7 @@
 
 #include "engine/core/text.h"
 #include "engine/io/json.h"
+#include "engine/os/device.h"
 #include "engine/ui/text_controls.h"
 #include "scripts/lobby/club_office.h"
 #include "scripts/lobby/demo_menu.h"
@@ -22,28 +23,13 @@ void found_club(DemoMenu& menu, const std::string& typed) {
     const size_t length = character_count(name);
     if (length < 2 || length > 16) return menu.show_toast("구단 이름 2~16자");
     constexpr int64_t cost = ClubApi::CREATE_COST;
-    if (!club_office::can_afford(menu, cost, format("다이아 %d개가 필요해요", int(cost)))) return;
-    club_office::api(menu).call_op("club_create", {{"name", name}}, [&menu](const Json&) {
-        club_office::settle(menu, -cost, "구단 창설!");
-        club_office::api(menu).refresh();
-    }, cost);
+    club_office::deal(menu, "club_create", {{"name", name}},
+                      {cost, format("다이아 %d개가 필요해요", int(cost)), "구단 창설!"});
 }
 
 void buy(DemoMenu& menu, const ClubCard& card) {
-    if (!club_office::can_afford(menu, card.value, format("다이아가 부족해요 (%d 필요)", int(card.value)))) return;
-    club_office::api(menu).call_op("club_buy", {{"player_id", card.id}}, [&menu, card](const Json&) {
-        club_office::settle(menu, -card.value, card.name + " 영입!");
-        club_office::api(menu).refresh();
-    }, card.value);
-}
-
-void claim(DemoMenu& menu) {
-    if (!club_office::can_afford(menu, 0, "")) return;
-    club_office::api(menu).call_op("claim_rewards", Json::object(), [&menu](const Json& reply) {
-        const int64_t diamonds = json::whole(json::at(reply, "diamonds"));
-        if (diamonds > 0) club_office::settle(menu, diamonds, format("구단 보상 다이아 +%d", int(diamonds)));
-        club_office::api(menu).refresh();
-    });
+    club_office::deal(menu, "club_buy", {{"player_id", card.id}},
+                      {card.value, format("다이아가 부족해요 (%d 필요)", int(card.value)), card.name + " 영입!"});
 }
 
 void play_quick_match(DemoMenu& menu) {
@@ -64,12 +50,15 @@ void newcomer(PageSheet& page, ClubApi& api) {
     page.panel({48, 140, page.w - 96, 420});
     page.glyph("club", {page.w - 300, 190, 190, 190}, Color(0.6f, 0.7f, 0.8f, 0.38f));
     page.title("구단", {88, 168}, page.w - 500);
-    const std::string wrong = game_server::configured() ? api.message : "서버 연결 안 됨 (구단 서버 준비 중)";
-    page.label(wrong, {88, 252, page.w - 440, 40}, 24, game_ui::RED);
-    page.muted("구단 서버에 선수 등록을 하면 드래프트·구단·시즌 보상을 쓸 수 있어요. 닉네임이 선수 이름이 돼요.",
+    const bool configured = game_server::configured(), has_folder = !device().is_web() && !device().is_android();
+    page.label(configured ? api.message : "서버 연결 안 됨 (구단 서버 준비 중)", {88, 252, page.w - 440, 40}, 24,
+               game_ui::RED);
+    page.muted(configured || !has_folder
+                   ? "구단 서버에 선수 등록을 하면 드래프트·구단·시즌 보상을 쓸 수 있어요. 닉네임이 선수 이름이 돼요."
+                   : "서버를 연 친구에게서 join 폴더의 파일을 받아 여기에 넣어 주세요: " + files::user_path("").string(),
                {88, 304, page.w - 440, 80}, 23).set_fit(Label::Fit::wrap);
     page.button("선수 등록 (" + name + ")", {88, 440, 620, 76}, [&api, name] { api.register_player(name); }, "primary")
-        .set_disabled(api.busy || !game_server::configured());
+        .set_disabled(api.busy || !configured);
 }
 
 void without_club(PageSheet& page, ClubApi& api, float x, float y, float width) {
@@ -115,7 +104,9 @@ void card_and_club(PageSheet& page, ClubApi& api, float x, float width) {
     else without_club(page, api, x, 268, width);
     const float half = width / 2 - 8, y = page.h - 110;
     page.button("비공개 빠른대전", {x, y, half, 64}, [&menu] { play_quick_match(menu); }, "primary");
-    page.button(format("보상 받기 (%d)", int(state.rewards)), {x + half + 16, y, half, 64}, [&menu] { claim(menu); })
+    page.button(format("보상 받기 (%d)", int(state.rewards)), {x + half + 16, y, half, 64}, [&menu] {
+        club_office::deal(menu, "claim_rewards", Json::object(), {});
+    })
         .set_disabled(state.rewards == 0);
 }
 
@@ -152,6 +143,7 @@ void lobby_pages::club(PageSheet& page) {
         card_and_club(page, api, left, width);
         market(page, api, right, width);
     } else {
-        page.button("새로고침", {left, 214, 200, 70}, [&api] { api.refresh(); }).set_disabled(api.busy);
+        page.button("새로고침", {left, 214, 200, 70}, [&menu = page.lobby] { club_office::refresh(menu); })
+            .set_disabled(api.busy);
     }
 }

@@ -12,7 +12,7 @@ using namespace engine;
 
 namespace lobby_pages {
 
-void begin_club(DemoMenu& menu) { club_office::api(menu).refresh(); }
+void begin_club(DemoMenu& menu) { club_office::refresh(menu); }
 
 static void positions_of_nine(PageSheet& page, const Rect& field) {
     struct Spot {
@@ -52,6 +52,7 @@ void club_pages(PageSheet& page) {
     page.muted(count, {48, 514, left - 96, 36}, 22, Align::middle);
     if (ClubPanel::available()) {
         page.button("구단 대기실", {left / 2 - 150, 576, 300, 70}, [&menu = page.lobby] { club_office::open_panel(menu); });
+        page.muted("대기실의 구단은 따로 만들고 가입합니다", {48, 658, left - 96, 60}, 20, Align::middle).set_fit(Label::Fit::wrap);
     } else if (device().is_web()) {  // which opens no sockets
         page.muted("구단 대기실은 브라우저에서 열 수 없습니다", {48, 576, left - 96, 70}, 20, Align::middle).set_fit(Label::Fit::wrap);
     }
@@ -75,8 +76,8 @@ void club_pages(PageSheet& page) {
         page.row("구단전", "온라인 경기 준비 중", {x, 510}, width);
     }
     page.link("구단 관리 · 등록", {x, page.h - 210, width - 220, 70}, "club", "primary");
-    page.button("새로고침", {page.w - 264, page.h - 210, 200, 70}, [&menu = page.lobby, &api] {
-        api.refresh();
+    page.button("새로고침", {page.w - 264, page.h - 210, 200, 70}, [&menu = page.lobby] {
+        club_office::refresh(menu);
         menu.show_toast("구단 정보를 확인합니다");
     });
 }

@@ -1,6 +1,6 @@
 #include "scripts/lobby/club_panel.h"
 
-#include <map>
+#include <algorithm>
 
 #include "engine/core/text.h"
 #include "engine/io/json.h"
@@ -23,7 +23,8 @@ static const std::map<std::string, const char*, std::less<>> REFUSALS = {
     {"connect_timeout", "서버 응답이 없습니다"},
     {"connection_closed", "서버 연결이 종료되었습니다"},
     {"tls_failed", "서버 보안 인증서를 확인할 수 없습니다"},
-    {"invalid_token", "저장된 접속 정보를 서버가 확인하지 못했습니다"},
+    {"protocol_mismatch", "게임과 서버의 버전이 다릅니다. 최신 버전인지 확인해 주세요"},
+    {"invalid_token", "서버가 저장된 접속 정보를 모릅니다. 다시 연결하면 새 선수로 들어갑니다"},
     {"already_connected", "이 계정이 다른 기기에서 접속 중입니다"},
     {"invalid_text", "입력한 글자 수와 내용을 확인해 주세요"},
     {"invite_invalid", "초대 코드가 만료되었거나 올바르지 않습니다"},
@@ -43,10 +44,14 @@ static const std::map<std::string, const char*, std::less<>> REFUSALS = {
     {"change_not_found", "교체 요청이 종료되었습니다"},
     {"transfer_captain_first", "구단장을 넘긴 뒤 탈퇴해 주세요"},
     {"leave_room_first", "대기실에서 먼저 나가 주세요"},
-    {"club_already_in_room", "구단 대기실이 이미 있습니다"},
+    {"club_already_in_room", "구단 대기실이 이미 있습니다. 팀원에게 코드를 받아 입장해 주세요"},
+    {"club_full", "이 구단은 정원 50명이 모두 찼습니다"},
+    {"position_first", "먼저 포지션을 선택해 주세요"},
+    {"busy", "서버가 혼잡합니다. 잠시 후 다시 시도해 주세요"},
+    {"unavailable", "서버가 혼잡합니다. 잠시 후 다시 시도해 주세요"},
     {"already_in_club", "이미 구단에 가입되어 있습니다"},
     {"rate_limited", "잠시 후 다시 시도해 주세요"},
-    {"invalid_teammate", "교체할 팀원을 확인해 주세요"},
+    {"invalid_teammate", "그 팀원은 지금 없습니다. 다른 팀원을 선택해 주세요"},
 };
 
 std::optional<ClubEndpoint> ClubPanel::configured_endpoint() {
@@ -69,9 +74,10 @@ ClubPanel::ClubPanel(std::unique_ptr<Microphone> microphone)
     _client->packet_received.connect(*this, [this](const Json& packet) { _take(packet); });
     _client->request_failed.connect(*this, [this](const std::string& code) {
         const auto known = REFUSALS.find(code);
-        _show_notice(known == REFUSALS.end() ? "요청을 완료하지 못했습니다. 연결 상태를 확인해 주세요" : known->second);
+        _show_notice(known == REFUSALS.end() ? "요청을 완료하지 못했습니다. 연결 상태를 확인해 주세요" : known->second,
+                     Tone::refusal);
     });
-    _voice->notice.connect(*this, [this](const std::string& text) { _show_notice(text); });
+    _voice->notice.connect(*this, [this](const std::string& text) { _show_notice(text, Tone::refusal); });
     _voice->transmission_changed.connect(*this, [this](bool sending) { _show_talking(sending); });
     _voice->speaker_changed.connect(*this, [this](const std::string& player, bool speaking) {
         if (speaking) _speaking.insert(player);
@@ -106,6 +112,9 @@ void ClubPanel::close() {
 
 void ClubPanel::frame_step(double) {
     if (!visible_in_tree()) _voice->stop_talking();
+    if (!_postponed || _choosing()) return;
+    _postponed = false;
+    deferred([this] { _write(); });
 }
 
 // --- what the server says
@@ -131,9 +140,11 @@ void ClubPanel::_take(const Json& packet) {
     } else if (type == "room_closed") {
         _lines.clear();
         _speaking.clear();
+        _choices.clear();
     } else if (type == "pitcher_changed") {
         _show_notice("두 선수의 동의로 투수 포지션을 바꿨습니다");
-    } else if (type == "ok") {
+    } else if (type == "ok" && op != "ping") {
+        _show_notice("");  // what was refused before is over
         if (op == "room_create") _lines.clear();
         if (op == "club_join" || op == "club_leave") _last_invite.clear();
         const std::string invite = json::text(json::at(json::at(packet, "result"), "invite"));
@@ -144,9 +155,12 @@ void ClubPanel::_take(const Json& packet) {
     }
 }
 
-void ClubPanel::_show_notice(const std::string& text) {
+void ClubPanel::_show_notice(const std::string& text, Tone tone) {
     _notice = text;
-    if (_notice_line) _notice_line->set_text(text);
+    _tone = tone;
+    if (!_notice_line) return;
+    _notice_line->set_text(text.empty() ? _client->status_text : text);
+    _notice_line->set_text_color(tone == Tone::refusal ? game_ui::RED : game_ui::TEXT);
 }
 
 void ClubPanel::_show_chat() {
@@ -238,19 +252,44 @@ void ClubPanel::_code(Control& to, const std::string& name, const std::string& c
     });
 }
 
-void ClubPanel::_choice(Control& to, std::vector<std::string> names, int chosen, const char* text,
-                        std::function<void(size_t)> act) {
+// Those who share a name are told apart by the end of their ids.
+std::vector<ClubPanel::Item> ClubPanel::_people(const std::vector<Json>& players) {
+    std::vector<Item> people;
+    for (const Json& player : players) {
+        people.push_back({json::text(json::at(player, "id")), json::text(json::at(player, "nickname"))});
+    }
+    std::map<std::string, int> called;
+    for (const Item& one : people) ++called[one.name];
+    for (Item& one : people) {
+        if (called[one.name] > 1) one.name += " #" + one.id.substr(one.id.size() - std::min<size_t>(one.id.size(), 4));
+    }
+    return people;
+}
+
+void ClubPanel::_choice(Control& to, std::vector<Item> items, const std::string& first, const char* text,
+                        std::function<void(const std::string&)> act) {
+    const std::string chosen = _choices.try_emplace(text, first).first->second;
+    std::vector<std::string> names;
+    for (const Item& item : items) names.push_back(item.name);
     Row& row = _row(to);
     OptionButton& list = row.make<OptionButton>("Choice");
     game_ui::skin(list, "row");
     list.set_items(std::move(names));
-    list.select(chosen);
+    const auto at = std::ranges::find(items, chosen, &Item::id);
+    list.select(at == items.end() ? -1 : int(at - items.begin()));
+    if (at == items.end()) list.set_text("선택해 주세요");
     list.set_font_size(21);
     list.set_min_size({220, HEIGHT});
     list.set_grow(1);
-    _button(row, text, [&list, act = std::move(act)] {
-        if (list.selected() >= 0) act(size_t(list.selected()));
+    list.chosen.connect([this, text, items](int index) { _choices[text] = items[size_t(index)].id; });
+    _button(row, text, [this, &list, items, act = std::move(act)] {
+        if (list.selected() >= 0) act(items[size_t(list.selected())].id);
+        else _show_notice("먼저 목록에서 선택해 주세요", Tone::refusal);
     });
+}
+
+bool ClubPanel::_choosing() const {
+    return _paper && std::ranges::any_of(_paper->all<OptionButton>(), &OptionButton::list_open);
 }
 
 // --- writing
@@ -261,6 +300,7 @@ void ClubPanel::_rebuild() {
 }
 
 void ClubPanel::_write() {
+    if ((_postponed = _choosing())) return;  // his finger would meet what lies below the list
     _stale = false;
     _voice->stop_talking();
     Ui& ui = Ui::of(*tree());
@@ -278,9 +318,9 @@ void ClubPanel::_write() {
     Row& header = _row(column);
     _say(header, "구단", 30);
     _button(header, "닫기", [this] { close(); });
-    _notice_line = &_say(column, _notice.empty() ? _client->status_text : _notice);
+    _notice_line = &_say(column, "");
     _notice_line->set_grow(0);
-    _notice_line->set_text_color(game_ui::RED);
+    _show_notice(_notice, _tone);
     _body = &column.make<ScrollArea>("Body");
     _body->set_grow(1);
     Column& page = _body->make<Column>("Page");

@@ -5,6 +5,7 @@
 
 #include <deque>
 #include <functional>
+#include <map>
 #include <optional>
 #include <set>
 #include <string>
@@ -53,8 +54,15 @@ private:
     engine::TextField& _field(engine::Control& to, const char* hint, std::string& draft, int most);
     engine::Row& _row(engine::Control& to);
     void _code(engine::Control& to, const std::string& name, const std::string& code);
-    void _choice(engine::Control& to, std::vector<std::string> names, int chosen, const char* text,
-                 std::function<void(size_t)> act);
+    struct Item {
+        std::string id, name;
+    };
+    // Whatever comes and goes beside it, the list keeps what he chose; once that is gone, nothing is chosen. `first`:
+    // the id that is chosen before he has.
+    void _choice(engine::Control& to, std::vector<Item> items, const std::string& first, const char* text,
+                 std::function<void(const std::string& id)> act);
+    bool _choosing() const;                   // a list is open
+    static std::vector<Item> _people(const std::vector<engine::Json>& players);
 
     void _rebuild();                          // once the frame is over
     void _write();
@@ -62,8 +70,10 @@ private:
     void _new_club_page(engine::Control& page);
     void _club_page(engine::Control& page);
     void _room_ways(engine::Control& page, bool captain);
+    void _hand_over(engine::Control& page, const std::vector<engine::Json>& others);
     void _room_page(engine::Control& page);
     void _line_up(engine::Control& page);
+    void _missing(engine::Control& page);
     void _pitch_calls(engine::Control& page);
     void _pitcher_change(engine::Control& page);
     void _chat_box(engine::Control& page);
@@ -71,7 +81,8 @@ private:
     void _send(const std::string& operation, const engine::Json& fields = engine::Json::object());
     void _send_chat();
     void _take(const engine::Json& packet);
-    void _show_notice(const std::string& text);
+    enum class Tone : uint8_t { news, refusal };
+    void _show_notice(const std::string& text, Tone tone = Tone::news);
     void _show_chat();
     void _show_speakers();
     void _show_talking(bool sending);
@@ -80,6 +91,10 @@ private:
     TeamVoice* _voice;
     ClubEndpoint _endpoint;
     std::string _name = "선수", _club_name, _invite, _room_code, _last_invite, _notice, _chat;  // as typed
+    Tone _tone = Tone::news;                  // of the notice
+    std::map<std::string, std::string> _choices;  // ids, by the text of the button beside the list
+    std::string _role;                        // his position when its list was written
+    std::string _heir;                        // to whom he is about to give his club; "": he was not asked
     std::deque<std::string> _lines;           // of the chat
     std::set<std::string> _speaking;          // player ids
     engine::Control* _paper = nullptr;
@@ -88,5 +103,5 @@ private:
     engine::Handle<engine::TextArea> _chat_view;
     engine::Handle<engine::TextField> _chat_entry;
     engine::Handle<engine::Button> _talk;
-    bool _stale = false;
+    bool _stale = false, _postponed = false;  // it is to be written anew; once he has chosen from an open list
 };

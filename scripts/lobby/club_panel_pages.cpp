@@ -22,12 +22,6 @@ std::vector<Json> list_at(const Json& value, std::string_view key) {
     return list.is_array() ? std::vector<Json>(list.begin(), list.end()) : std::vector<Json>();
 }
 
-std::vector<std::string> nicknames(const std::vector<Json>& players) {
-    std::vector<std::string> names;
-    for (const Json& player : players) names.push_back(text_at(player, "nickname"));
-    return names;
-}
-
 // One's own side of a room.
 struct SideOfRoom {
     Json own = Json::object();       // this player
@@ -47,6 +41,10 @@ struct SideOfRoom {
         const auto found =
             std::ranges::find_if(mates, [&](const Json& mate) { return text_at(mate, "role") == position; });
         return found == mates.end() ? nullptr : &*found;
+    }
+    std::string nickname(std::string_view id) const {
+        const auto found = std::ranges::find_if(mates, [&](const Json& mate) { return text_at(mate, "id") == id; });
+        return text_at(found == mates.end() ? own : *found, "nickname");
     }
 };
 
@@ -75,6 +73,7 @@ void ClubPanel::_connection_page(Control& page) {
 }
 
 void ClubPanel::_new_club_page(Control& page) {
+    _say(page, "대기실의 구단은 구단 관리의 구단과 별개입니다. 여기에서 새로 만들거나 초대 코드로 가입해 주세요.");
     Row& found = _row(page);
     _field(found, "구단 이름", _club_name, 24);
     _button(found, "구단 만들기", [this] { _send("club_create", {{"name", _club_name}}); });
@@ -86,11 +85,12 @@ void ClubPanel::_new_club_page(Control& page) {
 void ClubPanel::_club_page(Control& page) {
     const Json& club = _client->club;
     _say(page, text_at(club, "name"), 26, false);
-    std::vector<std::string> members;
-    for (const Json& member : list_at(club, "members")) {
-        members.push_back(text_at(member, "nickname") + (json::boolean(json::at(member, "online")) ? " ●" : ""));
+    const std::vector<Json> members = list_at(club, "members");
+    std::vector<std::string> names;
+    for (const Item& member : _people(members)) {
+        names.push_back(member.name + (json::boolean(json::at(members[names.size()], "online")) ? " ●" : ""));
     }
-    _say(page, engine::join(members, " · "), 21, false);
+    _say(page, engine::join(names, " · "), 21, false);
     const bool captain = text_at(club, "owner") == _client->player_id;
     if (captain) {
         _button(page, "새 구단 초대 코드", [this] { _send("club_invite"); });
@@ -109,9 +109,25 @@ void ClubPanel::_room_ways(Control& page, bool captain) {
     _button(page, "구단 탈퇴", [this] { _send("club_leave"); });
     std::vector<Json> others = list_at(_client->club, "members");
     std::erase_if(others, [&](const Json& member) { return text_at(member, "id") == _client->player_id; });
-    if (!captain || others.empty()) return;
-    _choice(page, nicknames(others), 0, "구단장 넘기기", [this, others](size_t chosen) {
-        _send("club_transfer", {{"player_id", text_at(others[chosen], "id")}});
+    if (captain && !others.empty()) _hand_over(page, others);
+}
+
+void ClubPanel::_hand_over(Control& page, const std::vector<Json>& others) {
+    const std::vector<Item> people = _people(others);
+    const auto heir = std::ranges::find(people, _heir, &Item::id);
+    if (heir == people.end()) {
+        _choice(page, people, people.front().id, "구단장 넘기기", [this](const std::string& id) {
+            _heir = id;
+            _rebuild();
+        });
+        return;
+    }
+    _say(page, heir->name + " 선수에게 구단장을 넘길까요?");
+    Row& row = _row(page);
+    _button(row, "넘기기", [this] { _send("club_transfer", {{"player_id", std::exchange(_heir, "")}}); });
+    _button(row, "취소", [this] {
+        _heir.clear();
+        _rebuild();
     });
 }
 
@@ -135,6 +151,7 @@ void ClubPanel::_room_page(Control& page) {
     if (text_at(room, "captain") == _client->player_id) _button(row, "명단 확정", [this] { _send("lock_roster"); });
     _button(row, "대기실 나가기", [this] { _send("room_leave"); });
     if (text_at(room, "phase") == "roster_locked") _say(page, "명단 확정  온라인 경기는 아직 지원하지 않습니다.");
+    else _missing(page);
     _pitcher_change(page);
     _chat_box(page);
 }
@@ -152,9 +169,27 @@ void ClubPanel::_line_up(Control& page) {
         _word(row, name).set_translate(false);
         if (ready) _word(row, "준비");
     }
-    const auto own = std::ranges::find(ROLES, side.role);
-    _choice(page, {ROLE_NAMES.begin(), ROLE_NAMES.end()}, own == ROLES.end() ? 0 : int(own - ROLES.begin()), "포지션 변경",
-            [this](size_t chosen) { _send("role", {{"role", ROLES[chosen]}}); });
+    std::vector<Item> positions;
+    for (size_t i = 0; i < ROLES.size(); ++i) positions.push_back({ROLES[i], ROLE_NAMES[i]});
+    if (std::exchange(_role, side.role) != side.role) _choices.erase("포지션 변경");
+    _choice(page, std::move(positions), side.role, "포지션 변경",
+            [this](const std::string& role) { _send("role", {{"role", role}}); });
+}
+
+// For whom the roster waits, of both clubs.
+void ClubPanel::_missing(Control& page) {
+    std::vector<Json> without_position, unready;
+    for (const Json& player : list_at(_client->room, "players")) {
+        if (json::boolean(json::at(player, "ready"))) continue;
+        (text_at(player, "role").empty() ? without_position : unready).push_back(player);
+    }
+    const auto names = [](const std::vector<Json>& players) {
+        std::vector<std::string> all;
+        for (const Item& one : _people(players)) all.push_back(one.name);
+        return engine::join(all, ", ");
+    };
+    if (!without_position.empty()) _say(page, "포지션을 고르지 않은 선수: " + names(without_position));
+    if (!unready.empty()) _say(page, "준비를 누르지 않은 선수: " + names(unready));
 }
 
 void ClubPanel::_pitch_calls(Control& page) {
@@ -172,8 +207,11 @@ void ClubPanel::_pitch_calls(Control& page) {
 void ClubPanel::_pitcher_change(Control& page) {
     const Json& change = json::at(_client->room, "pitcher_change");
     const std::string& me = _client->player_id;
+    const SideOfRoom side(_client->room, me);
     if (change.is_object() && !change.empty()) {
         _say(page, "투수 교체 동의 대기");
+        _say(page, side.nickname(text_at(change, "outgoing")) + " → " + side.nickname(text_at(change, "incoming")), 21,
+             false);
         if (text_at(change, "incoming") != me && text_at(change, "outgoing") != me) return;
         Row& row = _row(page);
         for (const bool accept : {true, false}) {
@@ -183,15 +221,13 @@ void ClubPanel::_pitcher_change(Control& page) {
         }
         return;
     }
-    const SideOfRoom side(_client->room, me);
-    if (side.mates.empty()) return;
+    if (side.mates.empty() || !side.at("P")) return;  // the computer gives his place to whoever chooses it
     if (side.role != "P") {
         _button(page, "투수로 교체 요청", [this, me] { _send("pitcher_request", {{"incoming", me}}); });
         return;
     }
-    _choice(page, nicknames(side.mates), 0, "투수 교체 요청", [this, mates = side.mates](size_t chosen) {
-        _send("pitcher_request", {{"incoming", text_at(mates[chosen], "id")}});
-    });
+    _choice(page, _people(side.mates), text_at(side.mates.front(), "id"), "투수 교체 요청",
+            [this](const std::string& id) { _send("pitcher_request", {{"incoming", id}}); });
 }
 
 void ClubPanel::_chat_box(Control& page) {

@@ -45,7 +45,6 @@ struct LobbyState {
         PitchForm draft;                     // not saved yet
         bool detail = false;                 // the sliders are open
     } form;
-    int64_t club_due = 0;                    // diamonds that a club brought or cost and that could not be saved yet
     int licence = 0;                         // section of the notices
     FeelSettings feel;
     MatchSummary results;                    // of the last match

@@ -6,7 +6,8 @@ Error BatteryHttp::request(const std::string& url, const std::vector<std::string
                            const std::string& body, Repeat repeat) {
     const Error error = _connection.start({.url = url, .method = method, .headers = headers, .body = body,
                                            .timeout = timeout, .connect_timeout = timeout,
-                                           .body_limit = body_size_limit, .repeatable = repeat == Repeat::allowed});
+                                           .body_limit = body_size_limit, .repeatable = repeat == Repeat::allowed,
+                                           .authority = authority});
     if (error == Error::ok) set_frame_steps(true);
     return error;
 }

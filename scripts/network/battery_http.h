@@ -15,6 +15,7 @@ public:
 
     double timeout = 12;               // s from the call of request() to the last byte
     int64_t body_size_limit = 128000;  // bytes
+    std::filesystem::path authority;   // that alone must vouch for the server; none: any that is trusted
 
     // What may reach the server twice is sent again over a new connection when the kept one turns out dead.
     enum class Repeat { never, allowed };

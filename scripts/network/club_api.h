@@ -10,6 +10,7 @@
 
 #include "engine/io/json_fwd.h"
 #include "scripts/network/battery_http.h"
+#include "scripts/network/game_server.h"
 
 struct MatchSummary;
 
@@ -55,31 +56,40 @@ public:
     bool quick_pending = false;                     // the next match to end is reported
 
     using Done = std::function<void(const engine::Json& reply)>;
-    // `price`: diamonds that its success will cost him.
-    void call_op(std::string operation, const engine::Json& fields, Done done = {}, int64_t price = 0);
-    int64_t promised() const;                       // the price of all that is not answered yet
+    void call_op(std::string operation, const engine::Json& fields, Done done = {});
+    // A deal costs or brings diamonds. The server does it once for its id, and answers the same however often it is
+    // asked "outcome" for that id; a deal that had not reached it by then is off.
+    enum class Outcome : uint8_t { done, refused, unknown };  // unknown: no answer came
+    using Ended = std::function<void(Outcome outcome, const engine::Json& reply)>;
+    void deal(std::string operation, const std::string& id, engine::Json fields, Ended ended);
+    bool dealing() const;                           // the answer to one is awaited
+    std::string account() const;                    // tells his registrations apart, and nothing about their tokens
     bool registered() const { return token.size() == 48; }
     void register_player(const std::string& name);
+    void meet_server();                             // whichever the player's files name now
     void refresh();                                 // state and draft
     void report(const MatchSummary& match, int64_t level);
 
     engine::Signal<> updated;                       // after every reply
     engine::Signal<std::string> failed;             // in Korean, for the player
+    engine::Signal<std::string> signed_up;          // from the draft, by the club of that name
 
     void on_enter_tree() override;
 
 private:
     struct Entry {
         std::string operation, body;
-        Done done;
-        int64_t price = 0;
+        Ended ended;
+        bool deal = false;
     };
+    void _ask(std::string operation, const engine::Json& fields, Ended ended, bool deal);
     void _send_next();
     void _judge(const engine::HttpReply& reply);
     void _take_registration(const engine::Json& reply);
+    void _watch_draft();
     void _fail(const std::string& text);
 
     BatteryHttp* _http = nullptr;
+    game_server::Identity _server;
     std::deque<Entry> _queue;                       // the first is under way while busy
-    bool _may_save = true;                          // the file holds nothing that we cannot read
 };

@@ -4,9 +4,7 @@
 #include <charconv>
 
 #include "engine/core/text.h"
-#include "engine/io/codecs.h"
 #include "engine/io/settings_file.h"
-#include "scripts/network/game_server.h"
 
 using namespace engine;
 
@@ -42,21 +40,20 @@ bool ClubClient::is_private(const std::string& host) {
 
 bool ClubClient::connect_to_server(const std::string& host, int port, const std::string& display_name, bool tls) {
     disconnect_from_server();
-    _host = trimmed(host);
-    if (_host.empty() || port < 1 || port > 65535) {
+    const game_server::Place place{trimmed(host), port, tls};
+    if (place.host.empty() || port < 1 || port > 65535) {
         request_failed.emit("invalid_endpoint");
         return false;
     }
-    if (!tls && !is_private(_host)) {
+    if (!tls && !is_private(place.host)) {
         request_failed.emit("tls_required");
         return false;
     }
-    _port = port;
-    _tls = tls;
     nickname = first_characters(trimmed(display_name), 20);
     if (nickname.empty()) nickname = "선수";
     game_server::trust_authority();
-    if (_stream.connect(_host, port, tls) != Error::ok) {
+    _server = game_server::lobby_identity(place);
+    if (_stream.connect(place.host, port, tls, _server.authority) != Error::ok) {
         _fail("connect_failed");
         return false;
     }
@@ -92,15 +89,12 @@ void ClubClient::_fail(const std::string& code) {
 
 // --- who he is there
 
-std::string ClubClient::_credential_key() const {
-    const std::string endpoint = _host + ":" + std::to_string(_port) + ":" + (_tls ? "true" : "false");
-    return sha256_hex(endpoint);
-}
-
 std::string ClubClient::_remembered_token() {
     SettingsFile file;
+    _by_place = false;
     if (!remember_identity || std::exchange(_refused, false) || file.load(credential_path) != Error::ok) return "";
-    return file.text("identity", _credential_key());
+    _by_place = !file.has("identity", _server.name()) && file.has("identity", _server.place);
+    return file.text("identity", _by_place ? _server.place : _server.name());
 }
 
 // What cannot be read holds the tokens of other servers: it is left alone.
@@ -108,7 +102,8 @@ void ClubClient::_remember(const std::string& token) {
     SettingsFile file;
     const Error error = file.load(credential_path);
     if (!remember_identity || (error != Error::ok && error != Error::not_found)) return;
-    file.set("identity", _credential_key(), token);
+    if (_by_place) file.erase("identity", _server.place);
+    file.set("identity", _server.name(), token);
     file.save(credential_path, {.owner_only = true});
 }
 

@@ -9,6 +9,7 @@
 #include "engine/io/json.h"
 #include "engine/net/stream.h"
 #include "engine/scene/node.h"
+#include "scripts/network/game_server.h"
 
 class ClubClient : public engine::Node {
 public:
@@ -47,7 +48,6 @@ private:
     Takes _handle(const engine::Json& packet);
     bool _welcome(const engine::Json& packet);
     bool _queue(const engine::Json& message);
-    std::string _credential_key() const;
     std::string _remembered_token();
     void _remember(const std::string& token);
     void _forget_connection();
@@ -55,9 +55,9 @@ private:
 
     engine::NetStream _stream;
     std::string _incoming;
-    std::string _host;
-    int _port = PORT;
-    bool _tls = true, _open = false, _greeted = false;
+    game_server::Identity _server;
+    bool _open = false, _greeted = false;
+    bool _by_place = false;                         // the token was kept before the server had a lasting id
     bool _refused = false;                          // the server did not know the token: the next hello has none
     double _connecting = 0, _since_ping = 0, _silent = 0;  // s
     int64_t _requests = 0;

@@ -1,6 +1,7 @@
 #include "scripts/network/game_server.h"
 
 #include "engine/core/text.h"
+#include "engine/io/codecs.h"
 #include "engine/io/settings_file.h"
 #include "engine/net/http.h"
 
@@ -9,27 +10,52 @@ using namespace engine;
 namespace game_server {
 
 // Missing or no use: the defaults hold.
-static SettingsFile server_file() {
+static SettingsFile server_file(const char* name = "game_server.cfg") {
     SettingsFile file;
-    file.load(files::user_path("game_server.cfg"));
+    file.load(files::user_path(name));
     return file;
 }
+
+static Place place_in(const SettingsFile& file) {
+    return {trimmed(file.text("server", "host", "game.invalid")), int(file.whole("server", "port", 443)),
+            file.boolean("server", "tls", true)};
+}
+
+static std::filesystem::path authority_file() { return files::user_path("game_server.pem"); }
 
 bool configured() { return !server_file().text("server", "host").empty(); }
 
 std::string endpoint(std::string_view path) {
     trust_authority();
-    const SettingsFile file = server_file();
-    const std::string host = trimmed(file.text("server", "host", "game.invalid"));
-    const int64_t port = file.whole("server", "port", 443);
-    const bool tls = file.boolean("server", "tls", true);
-    return (tls ? "https://" : "http://") + host + ":" + std::to_string(port) + std::string(path);
+    const Place place = place_in(server_file());
+    return (place.tls ? "https://" : "http://") + place.host + ":" + std::to_string(place.port) + std::string(path);
 }
 
-void trust_authority() {
-    const auto authority = files::user_path("game_server.pem");
-    set_trust_store(files::exists(authority) ? authority : "");
+void trust_authority() { set_trust_store(files::exists(authority_file()) ? authority_file() : ""); }
+
+static Identity identity_in(const SettingsFile& file, const Place& place) {
+    Identity identity;
+    identity.place = sha256_hex(place.host + ":" + std::to_string(place.port) + ":" + (place.tls ? "true" : "false"));
+    const std::string id = file.text("server", "id");
+    if (id.empty() || place != place_in(file)) return identity;
+    // Anybody can copy an id: it holds together with what its server must prove, his authority or else his name.
+    std::string authority;
+    files::read_text(authority_file(), authority);
+    if (place.tls && sha256_hex(replaced(authority, "\r", "")) == id) {
+        identity.lasting = id;
+        identity.authority = authority_file();
+    } else {
+        identity.lasting = sha256_hex(id + (place.tls ? "@" + place.host : ""));
+    }
+    return identity;
 }
+
+Identity identity() {
+    const SettingsFile file = server_file();
+    return identity_in(file, place_in(file));
+}
+
+Identity lobby_identity(const Place& place) { return identity_in(server_file("club_endpoint.cfg"), place); }
 
 bool is_secure(const std::string& url) {
     if (url.find("://") == url.npos) return false;

@@ -2,6 +2,7 @@
 // A server that vouches for itself hands out its authority, to be put beside it as `game_server.pem`.
 #pragma once
 
+#include <filesystem>
 #include <string>
 #include <string_view>
 
@@ -18,5 +19,21 @@ void trust_authority();
 
 // Whether players' secrets may be sent there: over TLS, or not beyond this machine.
 bool is_secure(const std::string& url);
+
+struct Place {
+    std::string host;
+    int port = 0;
+    bool tls = true;
+    bool operator==(const Place&) const = default;
+};
+// By what a player's secrets are kept for a server, so that they go to no other.
+struct Identity {
+    std::string lasting;              // wherever it stands, by the `id` in the file that names it; "": it has none
+    std::string place;                // as long as it stands there
+    std::filesystem::path authority;  // which alone must vouch for it; none: any that the device trusts
+    const std::string& name() const { return lasting.empty() ? place : lasting; }
+};
+Identity identity();                    // of the game server
+Identity lobby_identity(const Place&);  // of a club lobby, which `club_endpoint.cfg` may name
 
 }  // namespace game_server

@@ -64,7 +64,7 @@ bool TeamVoice::start_talking() {
     if (!_may_record()) return false;
     if (_capturing) return true;
     if (!_microphone->start()) {
-        notice.emit("이 빌드에서는 마이크 입력이 꺼져 있습니다");
+        notice.emit("마이크를 열 수 없습니다. 연결과 권한을 확인한 뒤 다시 눌러 주세요");
         return false;
     }
     _drop_captured();

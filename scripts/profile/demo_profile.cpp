@@ -57,6 +57,10 @@ Json ProfileRecord::to_json() const {
         if (quest_claimed[i]) claimed[id] = true;
     }
     for (const auto& [id, reward_day] : finished_matches) append(matches, id, reward_day);
+    Json deals = Json::array();
+    for (const ClubDeal& deal : club_deals) {
+        deals.push_back({{"id", deal.id}, {"account", deal.account}, {"price", deal.price}, {"message", deal.message}});
+    }
 
     return {
         {"version", DemoProfile::FORMAT_VERSION},
@@ -102,6 +106,7 @@ Json ProfileRecord::to_json() const {
         {"match_diamond_count", match_diamond_count},
         {"games", games},
         {"wins", wins},
+        {"club_deals", deals},
     };
 }
 

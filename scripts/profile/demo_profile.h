@@ -23,6 +23,16 @@
 #include "scripts/profile/shop_catalog.h"
 #include "scripts/referee/pitcher_state.h"
 
+// What a club server was asked that costs or brings diamonds. It is kept until the answer is entered, in the same save:
+// so whatever breaks off meanwhile, that is done once.
+struct ClubDeal {
+    std::string id, account;  // by which the server and the player's registration there know it
+    int64_t price = 0;        // diamonds
+    std::string message;      // once it is done
+
+    bool operator==(const ClubDeal&) const = default;
+};
+
 // What the file holds. Days are calendar days in Korea, counted from 1970.
 struct ProfileRecord {
     using Names = std::set<std::string, std::less<>>;
@@ -74,6 +84,7 @@ struct ProfileRecord {
     std::map<std::string, int64_t, std::less<>> finished_matches;  // match id -> day of its reward
     int match_diamond_count = 0;
     int64_t games = 0, wins = 0;
+    std::vector<ClubDeal> club_deals;  // not entered yet
 
     engine::Json to_json() const;
 };
@@ -153,6 +164,9 @@ public:
     ProfileResult spend_diamonds(int64_t amount);
     ProfileResult exchange_diamonds_for_coins(std::string_view pack);
     ProfileResult reconcile_economy(int64_t promotions);
+    ProfileResult begin_club_deal(const ClubDeal& deal);
+    // `brought` diamonds by a deal that was done; without it, it came to nothing. Refused while he cannot pay.
+    ProfileResult end_club_deal(const ClubDeal& deal, std::optional<int64_t> brought);
 
     // --- pitches and options
     bool is_pitch_unlocked(int kind) const;

@@ -104,6 +104,33 @@ ProfileResult DemoProfile::spend_diamonds(int64_t amount) {
     return _commit(before, "");
 }
 
+// One at a club server that is gone for good is never answered: the oldest give way.
+ProfileResult DemoProfile::begin_club_deal(const ClubDeal& deal) {
+    constexpr size_t MOST = 20;
+    return _change("", [&] {
+        if (club_deals.size() >= MOST) club_deals.erase(club_deals.begin());
+        club_deals.push_back(deal);
+    });
+}
+
+ProfileResult DemoProfile::end_club_deal(const ClubDeal& deal, std::optional<int64_t> brought) {
+    const auto open = std::ranges::find(club_deals, deal);
+    if (open == club_deals.end()) {
+        ProfileResult entered = _refuse("");
+        entered.duplicate = true;
+        return entered;
+    }
+    if (brought && deal.price > diamonds) {
+        return _refuse(format("다이아가 부족해요 (%d 필요)", int(deal.price)));
+    }
+    return _change(brought ? deal.message : "", [&] {
+        club_deals.erase(open);
+        if (!brought) return;
+        diamonds -= deal.price;
+        _pay_diamonds(*brought);
+    });
+}
+
 ProfileResult DemoProfile::exchange_diamonds_for_coins(std::string_view id) {
     const monetization_catalog::CoinPack* pack = monetization_catalog::coin_pack(id);
     if (!pack) return _refuse("교환 상품을 찾을 수 없습니다");

@@ -281,4 +281,11 @@ void DemoProfile::_repair(const Json& stored) {
     match_diamond_count = int(whole("match_diamond_count", matches_that_day, 0, balance_rules::DAILY_MATCH_DIAMONDS));
     games = whole("games", 0, 0, MOST_COUNTED);
     wins = whole("wins", 0, 0, games);
+    if (value("club_deals").is_array()) {
+        for (const Json& deal : value("club_deals")) {
+            club_deals.push_back({json::text(json::at(deal, "id")), json::text(json::at(deal, "account")),
+                                  clamp<int64_t>(json::whole(json::at(deal, "price")), 0, DIAMOND_LIMIT),
+                                  json::text(json::at(deal, "message"))});
+        }
+    }
 }

@@ -171,6 +171,31 @@ TEST_F(Club, ASeasonsFirstClubsArePaidOnce) {
     EXPECT_EQ(ask(none, "claim_rewards")["diamonds"], 0);
 }
 
+TEST_F(Club, DoesADealOnceAndAnswersItAlike) {
+    const std::string boss = newcomer(), player = newcomer();
+    const Json founding = {{"deal", "a"}, {"name", "서울 별"}};
+    EXPECT_EQ(refusal(boss, "club_create", founding), "");
+    restart();
+    EXPECT_EQ(refusal(boss, "club_create", founding), "");
+    EXPECT_EQ(refusal(boss, "club_create", {{"deal", "b"}, {"name", "부산"}}), "in_club");
+    EXPECT_EQ(refusal(player, "outcome", {{"deal", "a"}}), "not_asked") << "it is another's";
+
+    refusal(player, "draft_enter");
+    EXPECT_EQ(refusal(boss, "outcome", {{"deal", "c"}}), "not_asked");
+    const Json signing = {{"deal", "c"}, {"player_id", id(player)}};
+    EXPECT_EQ(refusal(boss, "club_buy", signing), "not_asked") << "it came late: he was told that it did not";
+    EXPECT_FALSE(ask(player, "me")["club"].is_object());
+
+    report(boss);
+    now += 28 * 24 * 3600;
+    EXPECT_EQ(ask(boss, "claim_rewards", {{"deal", "d"}})["diamonds"], 300);
+    restart();
+    EXPECT_EQ(ask(boss, "outcome", {{"deal", "d"}})["diamonds"], 300);
+    EXPECT_EQ(ask(boss, "claim_rewards", {{"deal", "d"}})["diamonds"], 300);
+    EXPECT_EQ(ask(boss, "claim_rewards", {{"deal", "e"}})["diamonds"], 0);
+    EXPECT_EQ(refusal(boss, "claim_rewards", {{"deal", std::string(65, 'x')}}), "invalid_deal");
+}
+
 TEST_F(Club, AClockThatWasWrongOnceLeavesNoEndlessSeason) {
     const std::string player = newcomer();
     const auto season = [&] {

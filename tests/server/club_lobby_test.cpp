@@ -297,7 +297,7 @@ TEST_F(Lobby, ARoomOpensToTheOtherClubWithItsCaptain) {
 }
 
 TEST_F(LobbyRoom, TheRosterIsLockedOnceAllAreReadyAndTheBatteriesAgree) {
-    EXPECT_EQ(host->ask("ready", {{"ready", true}}), "invalid_text");
+    EXPECT_EQ(host->ask("ready", {{"ready", true}}), "position_first");
     take_places();
     EXPECT_EQ(mate->ask("role", {{"role", "P"}}), "role_occupied");
     EXPECT_EQ(guest->ask("role", {{"role", "P"}}), "") << "the other team has its own";

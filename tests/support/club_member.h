@@ -88,7 +88,9 @@ struct ClubMember {
     void choose(int index, std::string_view button) {
         for (engine::OptionButton* const list : panel->all<engine::OptionButton>()) {
             auto* const beside = dynamic_cast<engine::Button*>(list->parent()->children().back().get());
-            if (beside->text() == button) list->select(index);
+            if (beside->text() != button) continue;
+            list->select(index);
+            list->chosen.emit(index);
         }
         press(button);
     }

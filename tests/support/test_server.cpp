@@ -16,7 +16,7 @@ namespace test_support {
 
 namespace {
 
-X509* certificate(EVP_PKEY* key, const char* name, X509* issuer, EVP_PKEY* issuer_key) {
+X509* certificate(EVP_PKEY* key, const char* name, X509* issuer, EVP_PKEY* issuer_key, const char* names = nullptr) {
     X509* made = X509_new();
     X509_set_version(made, 2);
     ASN1_INTEGER_set(X509_get_serialNumber(made), issuer ? 2 : 1);
@@ -34,7 +34,7 @@ X509* certificate(EVP_PKEY* key, const char* name, X509* issuer, EVP_PKEY* issue
         X509_EXTENSION_free(extension);
     };
     add(NID_basic_constraints, issuer ? "CA:FALSE" : "critical,CA:TRUE");
-    if (issuer) add(NID_subject_alt_name, "IP:127.0.0.1");
+    if (names) add(NID_subject_alt_name, names);
     X509_sign(made, issuer_key, EVP_sha256());
     return made;
 }
@@ -100,12 +100,12 @@ void Connection::reply_http(int status, const std::string& body, const std::stri
           more_headers + "\r\n" + body);
 }
 
-TestServer::TestServer(Serve serve, const std::string& trust_file) : _serve(std::move(serve)) {
+TestServer::TestServer(Serve serve, const std::string& trust_file, const char* names) : _serve(std::move(serve)) {
     if (!trust_file.empty()) {
         EVP_PKEY* authority_key = EVP_RSA_gen(2048);
         EVP_PKEY* key = EVP_RSA_gen(2048);
         X509* authority = certificate(authority_key, "Test authority", nullptr, authority_key);
-        X509* own = certificate(key, "127.0.0.1", authority, authority_key);
+        X509* own = certificate(key, "A server", authority, authority_key, names);
         FILE* file = std::fopen(trust_file.c_str(), "w");
         if (!file) throw std::runtime_error("cannot write " + trust_file);
         PEM_write_X509(file, authority);

@@ -26,8 +26,9 @@ private:
 class TestServer {
 public:
     using Serve = std::function<void(Connection&)>;
-    // trust_file: where the authority's certificate is written, for the client to trust. "": no TLS.
-    explicit TestServer(Serve serve, const std::string& trust_file = "");
+    // trust_file: where the authority's certificate is written, for the client to trust. "": no TLS. names: for which it
+    // vouches.
+    explicit TestServer(Serve serve, const std::string& trust_file = "", const char* names = "IP:127.0.0.1");
     ~TestServer();
     int port() const { return _port; }
     int connections() const { return _connections; }

@@ -156,3 +156,38 @@ TEST_F(Net, AStreamCarriesLinesBothWaysAndNoticesTheEnd) {
         EXPECT_EQ(stream.status(), NetStream::Status::closed);
     }
 }
+
+TEST_F(Net, NobodyPassesForAnotherWhoeverVouchesForHim) {
+    const std::string other_trust = trust + ".other";
+    const TestServer other(echo, other_trust);
+    struct Case {
+        const char *names, *host;
+        bool sound;
+    };
+    for (const auto& [names, host, sound] :
+         {Case{"DNS:localhost", "localhost", true}, Case{"DNS:elsewhere.example", "localhost", false},
+          Case{"DNS:localhost", "127.0.0.1", false}, Case{"IP:127.0.0.1", "localhost", false},
+          Case{"IP:10.0.0.1", "127.0.0.1", false}}) {
+        TestServer server(echo, trust, names);
+        for (const bool alone : {false, true}) {
+            set_trust_store(alone ? other_trust : trust);
+            const std::string authority = alone ? trust : "";
+            HttpConnection connection;
+            connection.start({.url = std::string("https://") + host + ":" + std::to_string(server.port()) + "/",
+                              .authority = authority});
+            EXPECT_EQ(wait(connection).error == Error::ok, sound) << names << " as " << host;
+            NetStream stream;
+            stream.connect(host, server.port(), true, authority);
+            EXPECT_EQ(settle(stream) == NetStream::Status::open, sound) << names << " as " << host;
+        }
+        set_trust_store(trust);
+        HttpConnection connection;
+        connection.start({.url = std::string("https://") + host + ":" + std::to_string(server.port()) + "/",
+                          .authority = other_trust});
+        EXPECT_NE(wait(connection).error, Error::ok) << "another authority was named";
+        NetStream stream;
+        stream.connect(host, server.port(), true, other_trust);
+        EXPECT_EQ(settle(stream), NetStream::Status::failed);
+    }
+    std::filesystem::remove(other_trust);
+}

@@ -8,6 +8,7 @@
 #include "scripts/lobby/lobby_pages.h"
 #include "scripts/network/club_api.h"
 #include "scripts/referee/match_summary.h"
+#include "server/club_api.h"
 #include "support/lobby_visit.h"
 #include "support/running_server.h"
 #include "support/test_server.h"
@@ -29,8 +30,8 @@ struct Manager : LobbyVisit {
     }
     // As a friend does: with the files that the server hands out.
     void join(const test_support::RunningServer& server) {
-        for (const auto& file : std::filesystem::directory_iterator(server.data() / "join"))
-            std::filesystem::copy(file, folder.path);
+        using enum std::filesystem::copy_options;
+        std::filesystem::copy(server.data() / "join", folder.path, recursive | overwrite_existing);
     }
     void join(const std::string& url) {
         files::write_whole(files::user_path("game_server.cfg"), "[server]\nhost=\"127.0.0.1\"\ntls=false\nport=" +
@@ -74,6 +75,39 @@ struct ScriptedClubs {
         answers["me"] = R"({"ok":true,"me":{"id":"1","name":"한결"},"rewards":[{}],"club":{"name":"바람","owner_id":"1"}})";
         answers["draft_list"] = R"({"ok":true,"players":[{"id":"2","name":"도윤","value":400}]})";
     }
+};
+
+// The clubs themselves, by the test's clock, over a line that breaks off when the test says.
+struct FrailClubs {
+    TemporaryFolder data;
+    double now = 1'800'000'000;
+    std::mutex mutex;
+    std::unique_ptr<server::ClubApi> clubs = start();
+    int lost_requests = 0, lost_answers = 0;  // of the next that cost or bring something
+    std::deque<std::string> asked;
+    test_support::TestServer line{[this](test_support::Connection& connection) {
+        for (std::string request; !(request = connection.read_http()).empty();) {
+            const std::lock_guard lock(mutex);
+            const Json body = json::parse(request.substr(request.find("\r\n\r\n") + 4)).value();
+            const std::string op = body["op"];
+            asked.push_back(op);
+            const bool asks = op == "me" || op == "draft_list" || op == "register";
+            if (!asks && lost_requests > 0 && lost_requests--) return;
+            const server::Reply reply = clubs->answer({.method = "POST", .path = "/api/club", .body = body});
+            if (!asks && lost_answers > 0 && lost_answers--) return;
+            connection.reply_http(reply.status, json::write(reply.body));
+        }
+    }};
+
+    std::unique_ptr<server::ClubApi> start() {
+        return std::make_unique<server::ClubApi>(data.path, [this] { return now; });
+    }
+    void restart() {
+        const std::lock_guard lock(mutex);
+        clubs.reset();
+        clubs = start();
+    }
+    long count(std::string_view op) { return std::ranges::count(asked, op); }
 };
 
 }  // namespace
@@ -134,7 +168,7 @@ TEST(ClubPage, LosesAndDoublesNoDiamonds) {
     EXPECT_EQ(std::ranges::count(clubs.asked, "club_buy"), 1);
     EXPECT_EQ(owner.profile.diamonds, 100);
 
-    clubs.answers["claim_rewards"] = R"({"ok":true,"diamonds":250})";
+    clubs.answers["claim_rewards"] = clubs.answers["outcome"] = R"({"ok":true,"diamonds":250})";
     const auto profile_file = owner.profile.save_path;
     owner.profile.save_path = "/dev/null/nowhere";  // the disk is full: the server is not even asked
     owner.press("보상 받기 (1)");
@@ -148,7 +182,7 @@ TEST(ClubPage, LosesAndDoublesNoDiamonds) {
     owner.settle();
     EXPECT_EQ(owner.profile.diamonds, 100);
     owner.profile.save_path = profile_file;
-    owner.api.refresh();
+    owner.open();
     owner.settle();
     EXPECT_EQ(owner.profile.diamonds, 350);
 
@@ -185,4 +219,111 @@ TEST(ClubPage, SaysOnlyWhatIsTrueOfItsServer) {
     player.settle();
     EXPECT_TRUE(player.shows("계정을 확인하지 못했어요"));
     EXPECT_FALSE(player.button("선수 등록 (한결)")->disabled());
+}
+
+TEST(ClubPage, DoesOnceWhatGivesOrTakesWhereverTheLineBreaks) {
+    FrailClubs clubs;
+    const std::string url = clubs.line.url("");
+    {
+        Manager player(url);
+        for (const char* const name : {"도윤", "서준"}) {
+            player.api.token.clear();
+            player.api.register_player(name);
+            player.settle();
+            player.press("드래프트 등록");
+        }
+    }
+    Manager owner(url);
+    owner.profile.add_diamonds(1000);
+    owner.press("선수 등록 (한결)");
+    owner.type_name("바람골");
+    clubs.lost_answers = 1;
+    owner.press("창설 (다이아 300)");
+    EXPECT_EQ(clubs.count("club_create"), 1) << "an older server would do it twice";
+    EXPECT_TRUE(owner.shows("바람골  ·  포인트 0"));
+    EXPECT_EQ(owner.profile.diamonds, 700);
+
+    const int64_t price = owner.api.draft.at(0).value;
+    clubs.lost_requests = 1;  // nothing has happened, and nothing will until he presses again
+    owner.press(std::to_string(price));
+    EXPECT_TRUE(owner.shows("요청이 서버에 닿지 않았습니다. 다시 눌러 주세요"));
+    EXPECT_EQ(owner.profile.diamonds, 700);
+    EXPECT_EQ(owner.api.draft.size(), 2u);
+    clubs.lost_answers = 2;  // it has happened, and nobody says so
+    owner.press(std::to_string(price));
+    EXPECT_TRUE(owner.shows("서버의 답을 받지 못했습니다. 다시 연결되면 결과를 확인합니다"));
+    EXPECT_EQ(owner.profile.diamonds, 700);
+    clubs.restart();
+    owner.profile.load_profile();  // and so does the game
+    owner.press(std::to_string(price));  // he tries again
+    EXPECT_EQ(owner.profile.diamonds, 700 - price);
+    EXPECT_EQ(owner.api.state->club->roster.size(), 2u);
+
+    owner.api.quick_pending = true;
+    clubs.lost_answers = 1;
+    owner.api.report({.outcome = "win", .position_id = "SS"}, 1);
+    owner.settle();
+    EXPECT_EQ(clubs.count("report_match"), 1);
+    clubs.now += 28 * 24 * 3600;
+    owner.open();
+    owner.settle();
+    const auto profile_file = owner.profile.save_path;
+    {
+        const std::lock_guard no_answer_yet(clubs.mutex);
+        owner.tap("보상 받기 (1)");
+        owner.profile.save_path = "/dev/null/nowhere";  // the game ends between the answer and its entry
+    }
+    owner.settle();
+    for (int again = 0; again < 2; ++again) {
+        owner.profile.load_profile(profile_file);
+        owner.open();
+        owner.settle();
+        EXPECT_EQ(owner.profile.diamonds, 1000 - price);
+    }
+    EXPECT_TRUE(owner.profile.club_deals.empty());
+}
+
+TEST(ClubPage, KeepsARegistrationForEachServerWhereverItStands) {
+    const TemporaryFolder data;
+    auto server = std::make_unique<test_support::RunningServer>(std::vector<std::string>(), data.path);
+    Manager player(*server);
+    player.press("선수 등록 (한결)");
+    const std::string first = player.api.token;
+
+    ScriptedClubs other;
+    player.join(other.server.url(""));
+    player.open();
+    player.settle();
+    EXPECT_TRUE(other.asked.empty()) << "he is a stranger there, and tells nothing";
+    player.press("선수 등록 (한결)");
+    EXPECT_EQ(player.api.token, std::string(48, 'a'));
+
+    server.reset();
+    server = std::make_unique<test_support::RunningServer>(std::vector<std::string>(), data.path);  // at another port
+    player.join(*server);
+    player.open();
+    player.settle();
+    EXPECT_EQ(player.api.token, first);
+    EXPECT_TRUE(player.shows("소속 구단 없음"));
+
+    // What was kept when there was but one goes to the first that is met.
+    files::write_whole(files::user_path("club_api.cfg"), "[club]\ntoken=\"" + first + "\"\nplayer_id=\"1\"\n");
+    const auto token_there = [&] { return player.tree.root().add(std::make_unique<ClubApi>()).token; };
+    EXPECT_EQ(token_there(), first);
+    player.join(other.server.url(""));
+    EXPECT_EQ(token_there(), "");
+    player.join(*server);
+    EXPECT_EQ(token_there(), first);
+    set_trust_store("");
+}
+
+TEST(ClubPage, TellsWhoWasSignedFromTheDraft) {
+    ScriptedClubs clubs;
+    Manager player(clubs.server.url(""));
+    clubs.answers["me"] = R"({"ok":true,"me":{"id":"7","in_draft":true}})";
+    player.press("선수 등록 (한결)");
+    clubs.answers["me"] = R"({"ok":true,"me":{"id":"7"},"club":{"name":"바람","owner_id":"1"}})";
+    player.open();
+    player.settle();
+    EXPECT_TRUE(player.shows("드래프트 영입: 바람"));
 }

@@ -5,6 +5,7 @@
 #include <gtest/gtest.h>
 
 #include "engine/core/text.h"
+#include "engine/os/device.h"
 #include "support/club_member.h"
 #include "support/running_server.h"
 #include "support/temporary_folder.h"
@@ -85,6 +86,7 @@ TEST(ClubPanel, LeadsTwoClubsOfNineToOneRoster) {
     home[0]->press("대기실 나가기");
     home[0]->wait("구단장 넘기기");
     home[0]->choose(0, "구단장 넘기기");
+    home[0]->press("넘기기");
     home[1]->wait("새 구단 초대 코드");
     home[0]->press("구단 탈퇴");
     home[0]->wait("구단 만들기");
@@ -146,7 +148,72 @@ TEST(ClubPanel, CarriesSpeechWholeAndSoon) {
     EXPECT_LT(widest, 1000) << "no click: the tone itself moves by 513 a sample";
     talk->button_up.emit();
     EXPECT_FALSE(speaker.microphone->on);
+
+    speaker.find<Button>("누르고 말하기")->button_down.emit();
+    ASSERT_TRUE(speaker.microphone->on);
+    device().focused = false;  // he looks at another window, and may hold the button for ever
+    speaker.step();
+    EXPECT_FALSE(speaker.microphone->on);
+    device().focused = true;
+    speaker.step();
+    EXPECT_FALSE(speaker.microphone->on);
     set_trust_store("");
+}
+
+TEST(ClubPanel, GivesTheClubToWhomItsCaptainChose) {
+    const TemporaryFolder folder;
+    const test_support::RunningServer server({"--plain"});
+    Member captain("하나", "바람", server.lobby_port());
+    const std::string invite = captain.invite();
+    std::vector<std::unique_ptr<Member>> others;
+    for (const char* const name : {"둘", "셋", "셋"}) {
+        others.push_back(std::make_unique<Member>(name, "", server.lobby_port()));
+        others.back()->join(invite);
+    }
+    captain.wait("둘 ● · 셋 #");  // who share a name are told apart
+    const auto list = [&] { return captain.panel->find_first<OptionButton>("Choice"); };
+    ASSERT_EQ(list()->items().size(), 3u);
+    OptionButton* const open = list();
+    open->open_list();
+    others[0]->press("구단 탈퇴");
+    others[0]->wait("구단 만들기");
+    for (int i = 0; i < 200; ++i) captain.step(), usleep(1000);
+    ASSERT_EQ(list(), open) << "it stays under his finger";
+    open->close_list();
+    open->select(2);
+    open->chosen.emit(2);
+    for (int i = 0; i < 5; ++i) captain.step();
+    ASSERT_EQ(list()->items().size(), 2u);
+    EXPECT_EQ(list()->selected(), 1);
+    const std::string chosen = list()->text();
+    captain.press("구단장 넘기기");
+    EXPECT_TRUE(captain.shows(chosen + " 선수에게 구단장을 넘길까요?"));
+    captain.press("넘기기");
+    others[2]->wait("새 구단 초대 코드");
+    EXPECT_FALSE(others[1]->shows("새 구단 초대 코드"));
+}
+
+TEST(ClubPanel, NamesWhoKeepsTheRosterOpenAndWhatHeMustDo) {
+    const TemporaryFolder folder;
+    const test_support::RunningServer server({"--plain"});
+    Member captain("하나", "바람", server.lobby_port()), mate("둘", "", server.lobby_port());
+    mate.join(captain.invite());
+    captain.press("클럽 대기실 만들기");
+    captain.wait("대기실  ");
+    mate.enter(captain.code("대기실"));
+    captain.wait("포지션을 고르지 않은 선수: 하나, 둘");
+    mate.press("준비");
+    mate.wait("먼저 포지션을 선택해 주세요");
+    mate.press("포지션 변경");  // nothing is chosen yet
+    mate.wait("먼저 목록에서 선택해 주세요");
+    mate.choose(1, "포지션 변경");
+    captain.wait("준비를 누르지 않은 선수: 둘");
+    mate.wait("준비를 누르지 않은 선수: 둘");
+    EXPECT_FALSE(mate.shows("먼저 ")) << "it is done";
+    mate.press("준비");
+    mate.wait("준비 취소");
+    captain.wait("포지션을 고르지 않은 선수: 하나");
+    EXPECT_FALSE(captain.shows("준비를 누르지 않은 선수"));
 }
 
 TEST(ClubPanel, IsOfferedOnlyWhereAServerIsNamed) {

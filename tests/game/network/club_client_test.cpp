@@ -8,6 +8,7 @@
 #include "engine/core/text.h"
 #include "engine/io/settings_file.h"
 #include "engine/scene/tree.h"
+#include "support/running_server.h"
 #include "support/temporary_folder.h"
 #include "support/test_server.h"
 
@@ -113,4 +114,63 @@ TEST_F(ScriptedLobby, SendsSecretsInTheClearOnlyWithinTheOwnNetwork) {
     EXPECT_FALSE(client.connect_to_server("  ", 42600, ""));
     EXPECT_FALSE(client.connect_to_server("club.example", 65536, ""));
     EXPECT_EQ(codes, (std::vector<std::string>{"tls_required", "invalid_endpoint", "invalid_endpoint"}));
+}
+
+// As a player joins: with the files that the server hands out.
+TEST(ClubClient, KnowsItsServerWhereverItStandsAndTellsNoOther) {
+    using test_support::RunningServer;
+    const TemporaryFolder home_data, other_data, player;
+    const auto file = files::user_path("club_endpoint.cfg");
+    std::vector<std::string> codes;
+    const auto join = [&](const RunningServer& server) {
+        using enum std::filesystem::copy_options;
+        std::filesystem::copy(server.data() / "join", player.path, recursive | overwrite_existing);
+    };
+    const auto change = [&](const char* key, const Json& value) {
+        SettingsFile endpoint;
+        endpoint.load(file);
+        if (value.is_null()) endpoint.erase("server", key);
+        else endpoint.set("server", key, value);
+        endpoint.save(file);
+    };
+    const auto meet = [&] {
+        codes.clear();
+        Tree tree;
+        ClubClient& client = tree.root().make<ClubClient>("Client");
+        client.request_failed.connect([&](const std::string& code) { codes.push_back(code); });
+        SettingsFile endpoint;
+        endpoint.load(file);
+        client.connect_to_server(endpoint.text("server", "host"), int(endpoint.whole("server", "port", 0)), "한결");
+        for (int i = 0; i < 5000 && !client.authenticated && codes.empty(); ++i) tree.frame(0.001), usleep(1000);
+        return client.player_id;
+    };
+    auto home = std::make_unique<RunningServer>(std::vector<std::string>(), home_data.path);
+    join(*home);
+    change("id", nullptr);  // as older servers wrote it
+    const std::string first = meet();
+    EXPECT_NE(first, "");
+    join(*home);
+    EXPECT_EQ(meet(), first);
+    home.reset();
+    home = std::make_unique<RunningServer>(std::vector<std::string>(), home_data.path);  // at another port
+    join(*home);
+    EXPECT_EQ(meet(), first);
+    SettingsFile known;
+    known.load(files::user_path("club_credentials.cfg"));
+    EXPECT_EQ(known.keys("identity").size(), 1u);
+
+    SettingsFile invitation;
+    invitation.load(file);
+    const RunningServer other({}, other_data.path);
+    join(other);
+    change("id", invitation.text("server", "id"));  // it claims to be the first
+    meet();
+    EXPECT_EQ(codes, std::vector<std::string>()) << "it was told a token that it cannot know";
+    std::filesystem::copy_file(home_data.path / "join/game_server.pem", player.path / "game_server.pem",
+                               std::filesystem::copy_options::overwrite_existing);
+    meet();
+    EXPECT_EQ(codes, std::vector<std::string>{"tls_failed"});
+    join(*home);
+    EXPECT_EQ(meet(), first);
+    set_trust_store("");
 }
