@@ -162,7 +162,10 @@ int main(int count, char** texts) {
         if (const std::string system = command_line().value("--page"); !system.empty()) {
             device().build = Device::Build::web;
             device().web_host = system;
-            if (Renderer* renderer = application.renderer()) renderer->set_picture_room(Renderer::PAGE_ROOM);
+            if (Renderer* renderer = application.renderer()) {
+                renderer->set_picture_room(Renderer::PAGE_ROOM);
+                renderer->set_live(true);
+            }
         }
         Boot& boot = application.view().make<Boot>("Boot");
         application.view().add(std::make_unique<Meter>(boot, read));

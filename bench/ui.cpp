@@ -3,6 +3,7 @@
 
 #include "engine/text/text_layout.h"
 #include "engine/ui/controls.h"
+#include "engine/ui/label3d.h"
 #include "engine/ui/ui.h"
 
 namespace {
@@ -114,6 +115,18 @@ void growing_outlined_word(benchmark::State& state) {
     }
 }
 BENCHMARK(growing_outlined_word)->Unit(benchmark::kMicrosecond)->Iterations(30);  // later on all sizes are known
+
+// The park's board, written anew in the middle of a play.
+void board_in_space(benchmark::State& state) {
+    files::set_resource_root(SOURCE_DIR);
+    Label3D board;
+    board.set_font(Font::load("assets/ui_font.otf"));
+    board.set_font_size(50);
+    int pitches = 0;
+    for (auto _ : state)
+        board.set_text("1회 초\nAWAY  0     HOME  0\nB 1    S 0    O 0\n투구수  " + std::to_string(++pitches % 100));
+}
+BENCHMARK(board_in_space)->Unit(benchmark::kMicrosecond);
 
 }  // namespace
 

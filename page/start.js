@@ -257,6 +257,7 @@ const run = (code, bytes) => new Promise(resolve => {
         host: {
             player: 'refused',
             rest: { share: 0, interrupted: false },
+            unpacker: () => new Worker(address('unpacker.js')),
             upright: () => phone.matches && portrait.matches,
             shown: () => { element('cover').className = 'gone'; },
             over: () => halt('게임을 마쳤습니다', ''),

@@ -4,6 +4,7 @@
 
 #include "engine/core/text.h"
 #include "engine/io/json_members.h"
+#include "server/player_input.h"
 #include "server/secrets.h"
 
 namespace server {
@@ -54,7 +55,7 @@ std::optional<Relay::Asked> Relay::read(std::string_view text) {
         else if (name == "code") asked.code = json::text(held());
         else if (name == "token") asked.token = json::text(held());
         else if (name == "seq") asked.seq = json::whole(held());
-        else if (name == "name") asked.name = engine::first_characters(json::text(held()), NAME_LIMIT);
+        else if (name == "name") asked.name = name_in(held(), 1, NAME_LIMIT).value_or("선수");
     }
     return asked;
 }
@@ -150,10 +151,11 @@ Reply Relay::exchange(const Asked& asked) {
     }
     const bool known = !other.token_hash.empty();
     const double age = now - other.seen;
-    const Json about = {{"peer", known && age < ABSENT_AFTER},
-                        {"peer_name", other.name},
-                        {"age_ms", known ? int64_t(age * 1000) : 999999},
-                        {"seq", other.data ? other.before + other.seq : 0}};
+    Json about = {{"peer", known && age < ABSENT_AFTER},
+                  {"peer_name", other.name},
+                  {"age_ms", known ? int64_t(age * 1000) : 999999},
+                  {"seq", other.data ? other.before + other.seq : 0}};
+    if (!known && other.before > 0) about["peer_left"] = true;
     std::string text = json::write(about);
     text.back() = ',';
     text += "\"data\":";

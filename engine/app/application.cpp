@@ -80,6 +80,7 @@ bool Application::open(const CommandLine& line) {
     Device& record = device();
     record.headless = headless;
     record.locale = host::locale();
+    if (_renderer) _renderer->set_live(!offscreen);
     if (_renderer && record.is_web()) _renderer->set_picture_room(Renderer::PAGE_ROOM);
     record.renderer = _renderer ? _renderer->name() : "none";
     record.simple_renderer = _renderer && _renderer->embedded();

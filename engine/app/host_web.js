@@ -1,6 +1,7 @@
 // The page's half of host_web.cpp. The page has a canvas, a text field named "typing", and gives in Module.host:
 //   player      'ours'; 'busy': another page has his folder; 'refused': the browser keeps nothing
 //   rest        {share, interrupted}: of the resources that come while the game runs already
+//   unpacker()  starts the worker that unpacks pictures
 //   shown()     the first picture is there;   over()  the game has ended;   upright()  a phone is held upright
 mergeInto(LibraryManager.library, {
   $host_web: {

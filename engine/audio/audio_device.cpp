@@ -13,6 +13,7 @@
 #include <AL/efx.h>
 
 #include "engine/audio/ogg_reader.h"
+#include "engine/audio/ready_sounds.h"
 #include "engine/core/log.h"
 #include "engine/os/device.h"
 
@@ -100,7 +101,16 @@ void AudioDevice::set_master(double db, bool muted) {
     alListenerf(AL_GAIN, muted ? 0.0f : float(std::pow(10.0, db / 20.0)));
 }
 
+static std::vector<std::weak_ptr<Sound>> awaited;  // to be made ready
+void make_ready(const std::shared_ptr<Sound>& sound) {
+    if (current_device) awaited.push_back(sound);
+}
+
 void AudioDevice::update(double dt, std::vector<int16_t>* heard) {
+    if (!awaited.empty()) {
+        if (const auto sound = awaited.back().lock()) _state->buffer_of(sound);
+        awaited.pop_back();
+    }
     const auto refill = [this] {
         for (const auto& [voice, act] : _state->refills) act();
     };
@@ -162,8 +172,16 @@ struct Voice::State {
         sound.reset();
     }
     bool open() {
-        drop();
         AudioDevice* to = AudioDevice::current();
+        // A browser takes its time to make a source: one that has played a whole sound serves again.
+        if (to && source && device.lock() == to->_state && !feed_rate && !long_one) {
+            alSourceStop(source);
+            alSourcei(source, AL_BUFFER, 0);
+            alSourcei(source, AL_LOOPING, AL_FALSE);
+            paused = silent = false;
+            return true;
+        }
+        drop();
         if (!to) return false;
         device = to->_state;
         heard = {};
@@ -176,7 +194,7 @@ struct Voice::State {
         return true;
     }
     bool start_long(double from_seconds);  // false: it is played whole
-    void refill();
+    void refill(int at_once = 2);         // pieces
 };
 
 Voice::Voice() : _state(std::make_unique<State>()) {}
@@ -213,18 +231,20 @@ bool Voice::State::start_long(double from_seconds) {
     passed = from_seconds;
     at_end = false;
     device.lock()->refills[this] = [this] { refill(); };
-    refill();
+    refill(engine::device().is_web() ? 2 : 6);  // while a game loads its frames are long; a page has no time to spare
     return true;
 }
 
-void Voice::State::refill() {
-    constexpr int AHEAD = 8, AT_ONCE = 2;  // pieces
+void Voice::State::refill(int at_once) {
+    constexpr int AHEAD = 16;  // pieces
     const auto second = double(long_one->rate * long_one->channels);
-    passed += double(drop_played(source)) / second;
+    const double played = double(drop_played(source)) / second;
+    passed += played;
     ALint queued = 0, now = 0;
     bool longer = false;
+    at_once = std::max(at_once, int(2 * played / PIECE));  // after a long frame, another one may follow
     alGetSourcei(source, AL_BUFFERS_QUEUED, &queued);
-    for (int i = 0; i < AT_ONCE && queued < AHEAD && !at_end; ++i, ++queued) {
+    for (int i = 0; i < at_once && queued < AHEAD && !at_end; ++i, ++queued) {
         std::vector<int16_t> samples;
         if (!long_one->read(size_t(PIECE * long_one->rate) * size_t(long_one->channels), samples)) samples.clear();
         if (!samples.empty()) queue(source, samples.data(), samples.size(), long_one->channels, long_one->rate);

@@ -31,16 +31,16 @@ public:
         _parts.push_back({place, GLint(N), type, normalized, whole, _stride});
         const size_t at = _stride;
         _stride += (sizeof(T) * N + 3) / 4 * 4;
-        _fills.push_back([at, fill](uint8_t* vertex, size_t i) {
-            const std::array<T, N> value = fill(i);
-            std::memcpy(vertex + at, value.data(), sizeof value);
+        _fills.push_back([at, fill](std::vector<uint8_t>& data, size_t stride) {
+            for (size_t i = 0, to = at; to < data.size(); ++i, to += stride) {
+                const std::array<T, N> value = fill(i);
+                std::memcpy(&data[to], value.data(), sizeof value);
+            }
         });
     }
     std::vector<uint8_t> pack(size_t count) const {
         std::vector<uint8_t> data(count * _stride);
-        for (const auto& fill : _fills) {
-            for (size_t i = 0; i < count; ++i) fill(&data[i * _stride], i);
-        }
+        for (const auto& fill : _fills) fill(data, _stride);
         return data;
     }
     // Of the vertex array and array buffer that are bound.
@@ -55,7 +55,7 @@ public:
 
 private:
     std::vector<Part> _parts;
-    std::vector<std::function<void(uint8_t*, size_t)>> _fills;
+    std::vector<std::function<void(std::vector<uint8_t>&, size_t)>> _fills;
     size_t _stride = 0;
 };
 
@@ -353,24 +353,47 @@ const GpuBatch& GpuStore::batch(const MultiMesh& batch) {
     return known;
 }
 
-const GpuSurface& GpuStore::joined(uint64_t key, const std::vector<const Surface*>& parts) {
+// In the level of detail that a shadow needs, and with no other vertices.
+static Surface join(const std::vector<const Surface*>& parts) {
     constexpr float UNSEEN = 0.004f;  // m that a shadow's rim may be off
-    const auto [at, fresh] = _joined.try_emplace(key);
-    at->second.used = true;
-    if (fresh) {
-        Surface all;
-        for (const Surface* part : parts) {
-            Surface bare;
-            bare.positions = part->positions;
-            bare.weights_per_vertex = part->weights_per_vertex, bare.bones = part->bones, bare.weights = part->weights;
-            bare.indices = part->indices;
-            const float size = glm::length(part->bounds().size());
-            for (const Surface::Lod& lod : part->lods) {
-                if (lod.error * size < UNSEEN) bare.indices = lod.indices;
+    constexpr uint32_t NOT_YET = UINT32_MAX;
+    Surface all;
+    for (const Surface* part : parts)
+        all.weights_per_vertex = std::max(all.weights_per_vertex, part->weights_per_vertex);
+    std::vector<uint32_t> places;
+    for (const Surface* part : parts) {
+        const auto width = ptrdiff_t(part->weights_per_vertex);
+        const auto add = [&](uint32_t corner) {
+            uint32_t& place = places[corner];
+            if (place == NOT_YET) {
+                place = uint32_t(all.positions.size());
+                all.positions.push_back(part->positions[corner]);
+                const auto bones = part->bones.begin() + width * corner;
+                const auto weights = part->weights.begin() + width * corner;
+                all.bones.insert(all.bones.end(), bones, bones + width);
+                all.weights.insert(all.weights.end(), weights, weights + width);
+                all.bones.resize(all.positions.size() * size_t(all.weights_per_vertex));
+                all.weights.resize(all.bones.size());
             }
-            all.append(bare, Transform());
+            all.indices.push_back(place);
+        };
+        const float size = glm::length(part->bounds().size());
+        const std::vector<uint32_t>* corners = &part->indices;
+        for (const Surface::Lod& lod : part->lods) {
+            if (lod.error * size < UNSEEN) corners = &lod.indices;
         }
-        upload_surface(at->second.surface, all);
+        places.assign(part->positions.size(), NOT_YET);
+        for (const uint32_t corner : *corners) add(corner);
+        for (uint32_t i = 0; corners->empty() && i < places.size(); ++i) add(i);
+    }
+    return all;
+}
+
+const GpuSurface& GpuStore::joined(uint64_t key, const std::vector<const Surface*>& parts) {
+    const auto [at, fresh] = _joined.try_emplace(key);
+    at->second.rounds_unused = 0;
+    if (fresh) {
+        upload_surface(at->second.surface, join(parts));
         glBindVertexArray(0);
     }
     return at->second.surface;
@@ -396,11 +419,14 @@ size_t GpuStore::form_bytes() const {
     return bytes;
 }
 
+// Rounds that the joined form of a body stays unseen: it takes long to make, and who left the field comes back.
+static constexpr int KEPT = 60;
+
 void GpuStore::drop_dead() {
     constexpr int LONG = 4;  // rounds: some ten seconds
     if (++_rounds % LONG == 0) fit_to_sight();
-    accept(_reader.take());  // also where nothing but flat pages is drawn
-    std::erase_if(_joined, [](const auto& entry) { return !std::exchange(entry.second.used, false); });
+    accept(_reader.take(), SIZE_MAX);  // also where nothing but flat pages is drawn
+    std::erase_if(_joined, [](const auto& entry) { return ++entry.second.rounds_unused > KEPT; });
     for (auto& textures : _textures) std::erase_if(textures, [](const auto& entry) { return !entry.second.original; });
     std::erase_if(_meshes, [](const auto& entry) { return !entry.second.original; });
     std::erase_if(_shaped, [](const auto& entry) { return !entry.second.original; });

@@ -3,6 +3,7 @@
 // and only as large as they are seen.
 #pragma once
 
+#include <deque>
 #include <memory>
 #include <unordered_map>
 
@@ -53,6 +54,9 @@ public:
     void want(const Texture& texture, float under_a_pixel, int lines);
     // Has them ready. Where the finest detail alone is missing, that follows some frames later; not so with at_once.
     void fetch(bool at_once);
+    // No frame waits: what is missing is seen small until it has been unpacked.
+    bool live = false;
+    bool new_place = true;  // but for its first picture
     GLuint white() { return *_white; }
     GLuint flat_normal() { return *_flat_normal; }
     // The picture that a view's drawing left; the renderer fills it.
@@ -73,9 +77,10 @@ public:
     size_t picture_bytes() const;
     size_t form_bytes() const;
 
-    // Now and then: what died, joined forms that were not asked for since the last time, pictures long unseen.
+    // Now and then: what died, joined forms and pictures long unseen.
     void drop_dead();
-    void drop_pictures();  // all from files, seen or not
+    // All pictures from files, seen or not, and all joined forms.
+    void change_place();
 
 private:
     struct GpuTexture {
@@ -102,14 +107,25 @@ private:
     };
     struct Joined {
         GpuSurface surface;
-        mutable bool used = true;
+        mutable int rounds_unused = 0;  // of drop_dead()
     };
     void upload(GpuTexture& to, const Texture& texture, const Image& image, Use use, IVec2 rows);
     static GLenum format_of(const Texture& texture, Use use);
     void set_reading(const Texture& texture, Use use) const;
+    // Unpacked, and so far on the card as there was time.
+    struct Coming {
+        PictureReader::Done picture;
+        gl::TextureName name;
+        int rows = 0;
+    };
     void ask(GpuTexture& known, const Texture& texture, int halvings);
+    void ask_for_glimpses();
+    void show_glimpse(GpuTexture& known, const Texture& texture);
+    bool leave_glimpse(GpuTexture& known, const Texture& texture, Use use);
     void shrink(GpuTexture& known, const Texture& texture, int halvings);
-    bool accept(const std::vector<PictureReader::Done>& pictures);  // whether there were any
+    // With room for so many bytes. accept(): whether any had come; lay(): whether it is whole now.
+    bool accept(std::vector<PictureReader::Done> pictures, size_t room);
+    bool lay(GpuTexture& known, const Texture& texture, Coming& coming, size_t& room);
     void fit_to_sight();
 
     gl::TextureName _white, _clear, _flat_normal;
@@ -117,6 +133,8 @@ private:
     std::unordered_map<uint64_t, GpuTexture> _textures[2];
     std::vector<std::pair<const Texture*, GpuTexture*>> _wanted;
     PictureReader _reader;
+    std::deque<Coming> _coming;
+    std::vector<std::weak_ptr<const Texture>> _unseen;  // of which the card has nothing
     int _rounds = 0;
     std::unordered_map<uint64_t, GpuMesh> _meshes;
     std::unordered_map<uint64_t, Shaped> _shaped;

@@ -1,12 +1,9 @@
-// Unpacks pictures for the card on threads beside the one that draws. A browser has none: there one picture is unpacked
-// each time it is asked what is done.
+// Unpacks pictures for the card beside the thread that draws: on threads, or in a browser's page, which has none, by a
+// worker of the page's (engine/render/unpacker).
 #pragma once
 
-#include <condition_variable>
-#include <deque>
+#include <functional>
 #include <memory>
-#include <mutex>
-#include <thread>
 #include <vector>
 
 #include "engine/visual/texture.h"
@@ -23,7 +20,9 @@ public:
     };
     struct Done {
         Order order;
-        Image image;  // empty: the file is damaged
+        IVec2 size{0};
+        // RGBA from a row on, until it is asked for others.
+        std::function<const uint8_t*(int from, int count)> rows;
     };
     PictureReader();
     ~PictureReader();
@@ -31,21 +30,17 @@ public:
     PictureReader& operator=(const PictureReader&) = delete;
 
     void ask(Order order);
+    size_t awaited() const;    // asked for, and not handed over yet
     std::vector<Done> take();  // what is done by now
     // Each time some more, as soon as they are done; nothing once all that was asked for has been handed over. Who puts
     // them on the card one after the other never has all of them unpacked at once.
     std::vector<Done> wait();
+    // At once, here. What is damaged is a single clear pixel.
+    static Done unpack(Order order);
 
 private:
-    void work();
-    static Done unpack(Order order);
-    std::mutex _mutex;
-    std::condition_variable _asked, _answered;
-    std::deque<Order> _orders;
-    std::vector<Done> _done;
-    size_t _under_way = 0;
-    bool _ends = false;
-    std::vector<std::thread> _threads;
+    struct State;
+    std::unique_ptr<State> _state;
 };
 
 }  // namespace engine

@@ -204,6 +204,7 @@ void Renderer::draw_frame(View& window_view, unsigned framebuffer) {
         }
     }
     _state->draw_view(window_view, framebuffer, 1);
+    _state->store.new_place = false;
     _state->end();
 }
 
@@ -214,7 +215,7 @@ void Renderer::draw(View& view) {
 }
 
 void Renderer::change_place() {
-    _state->store.drop_pictures();
+    _state->store.change_place();
     _state->store.drop_dead();
     _state->airs.drop_dead();
     _state->targets = {};
@@ -257,6 +258,7 @@ const std::string& Renderer::name() const { return _state->name; }
 bool Renderer::embedded() const { return _state->embedded; }
 const Renderer::Counts& Renderer::counts() const { return _state->counts; }
 size_t Renderer::picture_bytes() const { return _state->store.picture_bytes(); }
+void Renderer::set_live(bool live) { _state->store.live = live; }
 void Renderer::set_picture_room(size_t bytes) { _state->store.picture_room = bytes; }
 size_t Renderer::form_bytes() const { return _state->store.form_bytes(); }
 size_t Renderer::target_bytes() const { return _state->targets.bytes() + _state->shadow_maps.bytes(); }

@@ -42,6 +42,8 @@ public:
     const Counts& counts() const;
     // Bytes that the card holds of the game's pictures and forms.
     size_t picture_bytes() const;
+    // For a game that is played: no frame waits for a picture that is still being unpacked, it is seen small meanwhile.
+    void set_live(bool live);
     // From there on pictures come half as large as they are seen. A browser's page leaves room for other programs.
     void set_picture_room(size_t bytes);
     static constexpr size_t PAGE_ROOM = 110'000'000;

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 #include <cmath>
+#include <map>
+#include <tuple>
 
 #include "engine/core/text.h"
 
@@ -14,14 +16,24 @@ constexpr int LARGEST = 2048;  // pixels of a side
 // The picture has the text's colour all over: a glyph makes it seen.
 void lay(Image& under, const GlyphPicture& glyph, IVec2 at, float alpha) {
     const IVec2 from = at + IVec2(glyph.left, glyph.top);
+    const int opacity = int(std::lround(alpha * 255));
     const int right = std::min(glyph.width, under.width - from.x), end = std::min(glyph.height, under.height - from.y);
     for (int y = std::max(0, -from.y); y < end; ++y) {
         for (int x = std::max(0, -from.x); x < right; ++x) {
-            const float share = float(glyph.cover[size_t(y) * size_t(glyph.width) + size_t(x)]) / 255 * alpha;
+            const int share = glyph.cover[size_t(y) * size_t(glyph.width) + size_t(x)] * opacity;  // of 255 * 255
             uint8_t& seen = under.pixels[(size_t(from.y + y) * size_t(under.width) + size_t(from.x + x)) * 4 + 3];
-            seen = uint8_t(std::lround(float(seen) + float(255 - seen) * share));
+            seen = uint8_t(seen + ((255 - seen) * share + 255 * 255 / 2) / (255 * 255));
         }
     }
+}
+
+// A board is written anew in the middle of a play, mostly with letters that it had before.
+const GlyphPicture& drawn(const ShapedText::Glyph& glyph, float size) {
+    static std::map<std::tuple<uint64_t, uint32_t, float>, GlyphPicture> known;
+    if (known.size() > 500) known.clear();
+    const auto [at, fresh] = known.try_emplace({glyph.font->id(), glyph.id, size});
+    if (fresh) at->second = glyph.font->draw_glyph(glyph.id, size);
+    return at->second;
 }
 
 }  // namespace
@@ -73,9 +85,8 @@ void Label3D::rebuild() {
         const float left = (float(wide) - shaped->width * size) * 0.5f;
         const float baseline = float(edge) + height * (float(i) + 0.5f) + font.cap_height(size) * 0.5f;
         for (const ShapedText::Glyph& glyph : shaped->glyphs) {
-            const float x = left + glyph.x * size;
-            const IVec2 at(int(std::floor(x)), int(std::lround(baseline + glyph.y * size)));
-            lay(picture, glyph.font->draw_glyph(glyph.id, size, x - std::floor(x), 0), at, _color.a);
+            const IVec2 at(glm::round(Vec2(left, baseline) + Vec2(glyph.x, glyph.y) * size));
+            lay(picture, drawn(glyph, size), at, _color.a);
         }
     }
 

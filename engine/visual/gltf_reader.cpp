@@ -12,6 +12,7 @@
 #include "engine/anim/animation_player.h"
 #include "engine/io/codecs.h"
 #include "engine/visual/gltf_accessor.h"
+#include "engine/visual/loaded_pictures.h"
 
 namespace engine::gltf {
 
@@ -52,6 +53,7 @@ std::shared_ptr<Texture> shared_picture(Bytes file, bool display_colors, bool re
     auto& first = known[key];
     if (auto before = first.lock()) return before;
     first = texture;
+    loaded_pictures::add(texture);
     return texture;
 }
 

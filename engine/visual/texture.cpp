@@ -5,6 +5,7 @@
 
 #include "engine/core/log.h"
 #include "engine/io/kept_resource.h"
+#include "engine/visual/loaded_pictures.h"
 #include "engine/visual/svg.h"
 
 namespace engine {
@@ -73,7 +74,9 @@ std::shared_ptr<Texture> Texture::load(const std::string& resource_name, bool di
         texture->display_colors = display_colors;
     }
     const std::lock_guard lock(mutex);
-    return cache.try_emplace(key, texture).first->second;  // who came first holds
+    const auto [at, first] = cache.try_emplace(key, texture);  // who came first holds
+    if (first && texture) loaded_pictures::add(texture);
+    return at->second;
 }
 
 }  // namespace engine

@@ -16,8 +16,6 @@ class RemoteCatcher;
 
 class BatteryCoop : public engine::Node, public MatchPartner {
 public:
-    static constexpr int64_t GAMEPLAY_REVISION = 200;
-
     // take_field: the user's fielder and the match's screen are made ready.
     BatteryCoop(DemoMatch& match, std::function<void()> take_field);
     ~BatteryCoop() override;
@@ -39,6 +37,7 @@ public:
     void finish() override;
     void event(Event event) override;
     void toggle_pause() override;
+    Wait wait() const override;
     void close() override;
 
     void on_enter_tree() override;
@@ -61,6 +60,8 @@ private:
     void _enter_room(bool make_it);
     void _copy_code();
     void _network_changed();
+    void _tell(const std::string& what);
+    std::string _room_message() const;
     bool _compatible(const DeviceRecord& record) const;
     std::string _compatibility_message() const;
     DeviceRecord _self() const;
@@ -69,7 +70,7 @@ private:
     void _packet(const engine::Json& record);
     void _start();
     void _hold();
-    std::string _reason() const;                         // why it is held, for the badge
+    bool _watches_replay() const;
     void _send();
     void _send_picture();
     CatcherRecord _hands() const;
@@ -83,9 +84,11 @@ private:
     engine::Label* _badge = nullptr;
 
     std::string _room;                                   // its token; another one, another friend
+    double _told_until = 0;                              // s: so long an answer to a press stands
     DeviceRecord _peer;                                  // as he last said
     bool _ready = false, _playing = false, _paused = false, _ended = false;
     std::string _epoch;                                  // which match: time of the start and the room's code
+    bool _understands = true;                            // the pitcher's pictures
     bool _was_read_only = false;                         // the profile, before the match
     std::optional<FinishRecord> _finish;
 

@@ -15,6 +15,7 @@
 #include "scripts/match/match_controls.h"
 #include "scripts/match/match_pitchcom.h"
 #include "scripts/match/pitcher_book.h"
+#include "scripts/match/play_replay.h"
 #include "scripts/network/battery_client.h"
 #include "scripts/profile/demo_profile.h"
 
@@ -23,7 +24,6 @@ using namespace engine;
 namespace {
 
 constexpr double BETWEEN_PICTURES = 0.09;                // s
-constexpr size_t MOST_EVENTS = 24;
 constexpr double LEAVES_WITHIN = 1;                      // s: the room is told
 constexpr double REASON_POINTS = 12;                     // of its letters, on the finest phone
 
@@ -110,7 +110,7 @@ bool BatteryCoop::settled() const { return !_remote || _remote->settled(); }
 void BatteryCoop::event(Event event) {
     if (!_playing || held()) return;
     _events.push_back({++_event_serial, event});
-    if (_events.size() > MOST_EVENTS) _events.erase(_events.begin());
+    if (_events.size() > CatcherHands::MOST_EVENTS) _events.erase(_events.begin());
 }
 
 // Who has stopped it may always go on; nobody stops what stands already.
@@ -123,18 +123,32 @@ void BatteryCoop::toggle_pause() {
 // --- waiting for each other
 
 bool BatteryCoop::held() const {
-    return _paused || _peer.paused || !_client->online() || !_peer.loaded || !_compatible(_peer);
+    return _paused || _watches_replay() || _peer.paused || !_client->online() || !_peer.loaded || !_understands ||
+           !_compatible(_peer);
 }
+
+bool BatteryCoop::_watches_replay() const { return _playing && _match && _match->stage.replay.playing; }
 
 void BatteryCoop::_hold() { _match->hold(held() && !_finish); }
 
-std::string BatteryCoop::_reason() const {
-    if (_client->token.empty()) return _client->error + "  일시정지에서 나가기";
-    if (!_compatible(_peer)) return "구장·버전 불일치";
-    if (!_client->online()) return "연결 복구 중";
-    if (!_peer.loaded) return "친구 로딩 중";
-    if (_peer.paused && !_paused) return "친구가 일시정지 중";
-    return _paused ? "일시정지" : "";
+// What is worst comes first: it would hold them even without the rest.
+MatchPartner::Wait BatteryCoop::wait() const {
+    if (_finish || !held()) return {};
+    if (_client->token.empty()) return {"방이 닫혔습니다", "투수가 나갔거나 방이 만료됐습니다\n로비로 나가 다시 만나세요"};
+    if (!_client->reaches_server()) return {"연결 복구 중", "내 인터넷 연결을 확인해 주세요\n연결되면 바로 이어집니다"};
+    if (!_client->online()) {
+        const char* const why = _client->peer_left ? "친구가 나갔습니다" : "친구의 연결이 끊어졌습니다";
+        return {why, is_host() ? "같은 코드로 다시 들어오면 이어집니다\n기다리거나 로비로 나가세요"
+                               : "돌아오면 바로 이어집니다\n투수가 게임을 껐다면 로비로 나가세요"};
+    }
+    const bool heard = !_peer.stadium_id.empty();        // since he is there
+    if (!_understands || (heard && !_compatible(_peer)))
+        return {"구장·버전 불일치", "로비로 나가 두 사람 모두\n최신 버전으로 다시 접속해 주세요"};
+    if (heard && !_peer.loaded && is_host() && !_peer.ready)
+        return {"친구를 기다리는 중", "친구가 준비 완료를 누르면 이어집니다\n기다리거나 로비로 나가세요"};
+    if (!_peer.loaded) return {"친구 로딩 중", "잠시만 기다려 주세요"};
+    if (_paused) return {.why = "일시정지", .way_out = "", .own = true};
+    return {"친구가 일시정지 중", "친구가 계속하면 바로 이어집니다\n기다리거나 로비로 나가세요"};
 }
 
 void BatteryCoop::frame_step(double) {
@@ -149,7 +163,7 @@ void BatteryCoop::frame_step(double) {
         return;
     }
     _hold();
-    const std::string reason = _reason(), role = is_host() ? "투수" : "포수";
+    const std::string reason = wait().why, role = is_host() ? "투수" : "포수";
     const double point = device().fineness * tree()->view_size.y / std::max(1.0f, tree()->window_size.y);
     _badge->set_font_size(std::max(BADGE_SIZE, reason.empty() ? 0 : float(REASON_POINTS * point)));
     _badge->set_text(format("협동  %s  %.0f ms%s", role.c_str(), _client->rtt_ms,
@@ -177,7 +191,7 @@ void BatteryCoop::_send() {
 void BatteryCoop::_send_picture() {
     _next_picture = _client->clock + BETWEEN_PICTURES;
     MatchSnapshot picture = capture(*_match);
-    picture.gameplay_revision = GAMEPLAY_REVISION;
+    picture.gameplay_revision = gameplay_revision();
     picture.stadium_id = stadium_definitions::active_id();
     if (_remote) picture.catcher = _remote->deeds();
     Json record = Json::object();
@@ -191,8 +205,10 @@ CatcherRecord BatteryCoop::_hands() const {
     const CatcherRole& catcher = *_match->catcher;
     const PitchSigns& signs = _match->pitchcom->signs;
     CatcherRecord record;
-    record.hands = {.move = catcher.move_input, .look = catcher.rig.view, .aim = catcher.rig.aim,
-                    .block = catcher.rig.block_pressed, .events = _events};
+    const Vec3 place = catcher.position();
+    record.hands = {.move = catcher.move_input, .place = Vec2(place.x, place.z), .look = catcher.rig.view,
+                    .aim = catcher.rig.aim, .block = catcher.rig.block_pressed, .events = _events};
+    if (signs.consumed) return record;
     record.call = {.serial = signs.call_serial, .confirmed = signs.confirmed, .sign = signs.called,
                    .plate = _match->rules.play_serial};
     return record;
@@ -225,9 +241,9 @@ void BatteryCoop::_take(const HostRecord& record) {
     _event_serial = std::max(_event_serial, record.ack);  // he may have come back, to a match that knows him
     std::erase_if(_events, [&](const CatcherHands::Event& event) { return event.id <= record.ack; });
     std::optional<MatchSnapshot> picture = decode_snapshot(record.frame);
-    const bool ours = picture && picture->gameplay_revision == GAMEPLAY_REVISION &&
-                      picture->stadium_id == stadium_definitions::active_id();
-    if (ours) _replica->take(std::move(*picture));
+    _understands = picture && picture->gameplay_revision == gameplay_revision() &&
+                   picture->stadium_id == stadium_definitions::active_id();
+    if (_understands) _replica->take(std::move(*picture));
     if (!record.finished || _finish) return;
     _finish = record.finished;
     _show_result();

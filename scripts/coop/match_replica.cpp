@@ -136,7 +136,9 @@ void MatchReplica::_set_plate(const MatchSnapshot& before) {
     _match.plate = {.batter = now.rules.active_batter, .goes_on = goes_on};
     _match.take_role(_match.user_team_bats() ? UserMode::bench : UserMode::catching, goes_on);
     _match.pitchcom->friends_kinds = now.kinds;
-    _match.pitchcom->reset_plate();
+    const PitchSigns& signs = _match.pitchcom->signs;
+    const bool has_it = now.confirmed && signs.confirmed && !new_half;  // the pitcher, who had only begun
+    if (!has_it) _match.pitchcom->reset_plate();
     if (new_half || now.rules.active_batter != before.rules.active_batter) {
         _match.plate_cycle->show_batter(new_half);
         const BatterActor& batter = *_match.stage.batting.body;

@@ -4,16 +4,28 @@
 #include <array>
 #include <string_view>
 
+#include "engine/core/text.h"
+#include "engine/io/codecs.h"
 #include "engine/io/json.h"
+#include "scripts/coop/match_snapshot.h"
+#include "scripts/coop/spoken_names.h"
 
 using namespace engine;
 
 namespace {
 
-constexpr std::array<std::string_view, 4> EVENTS{"throw_begin", "throw_release", "throw_cancel", "recover"};
 constexpr Vec2 LOWEST_AIM{-0.8f, 0.1f}, HIGHEST_AIM{0.8f, 1.6f};  // m
 constexpr double LOWEST_LOOK = -1, HIGHEST_LOOK = 1.1;            // rad
-constexpr size_t MOST_EVENTS = 24;
+
+constexpr int64_t MOST = 9999;                                    // of anything that is counted
+
+// "12 : 10"
+bool is_score(const std::string& text) {
+    const std::vector<std::string> runs = split(text, " : ");
+    return runs.size() == 2 && std::ranges::all_of(runs, [](const std::string& one) {
+        return !one.empty() && one.size() <= 3 && one.find_first_not_of("0123456789") == one.npos;
+    });
+}
 
 Json pair(const DVec2& from) { return {from.x, from.y}; }
 
@@ -28,12 +40,11 @@ std::optional<DVec2> pair(const Json& from) {
 
 std::vector<CatcherHands::Event> events(const Json& from) {
     std::vector<CatcherHands::Event> taken;
-    if (!from.is_array() || from.size() > MOST_EVENTS) return taken;
+    if (!from.is_array() || from.size() > CatcherHands::MOST_EVENTS) return taken;
     for (const Json& one : from) {
-        const auto what = std::ranges::find(EVENTS, json::text(json::at(one, "op")));
+        const auto what = enum_names::find<MatchPartner::Event>(json::text(json::at(one, "op")));
         const Json& id = json::at(one, "id");
-        if (json::is_whole(id) && what != EVENTS.end())
-            taken.push_back({json::whole(id), MatchPartner::Event(what - EVENTS.begin())});
+        if (json::is_whole(id) && what) taken.push_back({json::whole(id), *what});
     }
     return taken;
 }
@@ -50,7 +61,31 @@ std::optional<CatcherCall> call(const Json& from) {
                        .plate = json::whole(json::at(from, "plate"))};
 }
 
+// One of each message with all that it can hold.
+std::string example_of_all() {
+    Json both = Json::array(), catcher = Json::object(), host = Json::object();
+    for (const bool pitches : {true, false})
+        write(both.emplace_back(Json::object()), DeviceRecord{.match = "1"}, pitches);
+    write(host, HostRecord{.frame = {}, .finished = FinishRecord()});
+    write(catcher, CatcherRecord{.hands = {.move = Vec2(0.0f), .place = Vec2(0.0f), .look = Vec2(0.0f),
+                                           .aim = Vec2(0.0f), .events = {{}}},
+                                 .call = CatcherCall()});
+    MatchSnapshot picture;
+    picture.batter.turns = {Quat(1, 0, 0, 0)};
+    picture.batter.shifts = {{}};
+    picture.kinds = {0};
+    picture.rules.runners[0].missed = {1};
+    const Bytes packed = *gunzip(*from_base64(encode(picture)), 100'000);
+    return json::write(both) + json::write(host) + json::write(catcher) + Spoken::all_names() +
+           std::string(packed.begin(), packed.end());
+}
+
 }  // namespace
+
+int64_t gameplay_revision() {
+    static const int64_t revision = std::stoll(sha256_hex(example_of_all()).substr(0, 12), nullptr, 16);
+    return revision;
+}
 
 // --- both
 
@@ -90,8 +125,8 @@ HostRecord host_record(const Json& record) {
     HostRecord read{.frame = json::text(json::at(record, "frame")), .ack = json::whole(json::at(record, "ack")),
                     .finished = {}};
     const Json& end = json::at(record, "finished");
-    const auto count = [&](const char* key) { return json::whole(json::at(end, key)); };
-    if (!json::text(json::at(end, "score")).empty()) {
+    const auto count = [&](const char* key) { return clamp(json::whole(json::at(end, key)), int64_t(-1), MOST); };
+    if (is_score(json::text(json::at(end, "score")))) {
         read.finished = FinishRecord{.score = json::text(json::at(end, "score")), .pitches = count("pitches"),
                                      .catches = count("catches"), .blocks = count("blocks"), .outs = count("outs"),
                                      .winner = count("winner")};
@@ -104,12 +139,13 @@ HostRecord host_record(const Json& record) {
 void write(Json& record, const CatcherRecord& from) {
     const auto& [hands, call] = from;
     if (hands.move) record["move"] = pair(DVec2(*hands.move));
+    if (hands.place) record["place"] = pair(DVec2(*hands.place));
     if (hands.look) record["look"] = pair(DVec2(*hands.look));
     if (hands.aim) record["aim"] = pair(DVec2(*hands.aim));
     record["block"] = hands.block;
     record["events"] = Json::array();
     for (const auto& [id, what] : hands.events)
-        record["events"].push_back({{"id", id}, {"op", EVENTS[size_t(what)]}});
+        record["events"].push_back({{"id", id}, {"op", spoken(what)}});
     if (!call) return;
     record["call"] = {{"serial", call->serial},   {"confirmed", call->confirmed}, {"kind", call->sign.kind},
                       {"x", call->sign.target.x}, {"y", call->sign.target.y},     {"plate", call->plate}};
@@ -118,6 +154,7 @@ void write(Json& record, const CatcherRecord& from) {
 CatcherRecord catcher_record(const Json& record) {
     CatcherRecord read;
     if (const auto move = pair(json::at(record, "move"))) read.hands.move = limit_length(Vec2(*move), 1);
+    if (const auto place = pair(json::at(record, "place"))) read.hands.place = Vec2(*place);
     if (const auto look = pair(json::at(record, "look")))
         read.hands.look = {float(wrap_angle(look->x)), float(clamp(look->y, LOWEST_LOOK, HIGHEST_LOOK))};
     if (const auto aim = pair(json::at(record, "aim")))

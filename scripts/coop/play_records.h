@@ -13,9 +13,12 @@
 #include "scripts/match/match_partner.h"
 #include "scripts/referee/pitch_signs.h"
 
+// Follows from the form of all messages by itself: devices that would not understand each other have two.
+int64_t gameplay_revision();
+
 // In the room and in the match.
 struct DeviceRecord {
-    int64_t gameplay_revision = -1;      // of the rules by which it plays
+    int64_t gameplay_revision = -1;
     std::string stadium_id;
     bool ready = false;                  // the catcher is
     bool loaded = false, paused = false; // the match runs there; its player has stopped it
@@ -35,8 +38,10 @@ struct HostRecord {
 };
 
 struct CatcherHands {
+    static constexpr size_t MOST_EVENTS = 24;
     // Absent: as before.
     std::optional<engine::Vec2> move;    // stick: x right, y back; length up to 1
+    std::optional<engine::Vec2> place;   // m: x and z to which it has led him, world
     std::optional<engine::Vec2> look;    // rad: yaw -pi..pi and pitch -1..1.1 of his eyes, world
     std::optional<engine::Vec2> aim;     // m: where he holds the mitt, x -0.8..0.8 and y 0.1..1.6
     bool block = false;                  // held
@@ -48,6 +53,7 @@ struct CatcherHands {
     std::vector<Event> events;           // oldest first
 };
 
+// Only while he can give one. Not confirmed: he thinks about it, perhaps anew.
 struct CatcherCall {
     int64_t serial = 0;                  // calls so far
     bool confirmed = false;

@@ -28,7 +28,7 @@ RemoteCatcher::~RemoteCatcher() {
 // --- from afar
 
 void RemoteCatcher::take(const CatcherHands& hands) {
-    if (hands.move) _hands.move_input = *hands.move;
+    if (hands.move && hands.place) _hands.lead_to(*hands.move, *hands.place);
     if (hands.look) _hands.set_view({hands.look->y, hands.look->x, 0});
     if (hands.aim) _hands.rig.aim = *hands.aim;
     _hands.block(hands.block);
@@ -51,7 +51,9 @@ void RemoteCatcher::_do(MatchPartner::Event what) {
 }
 
 void RemoteCatcher::take(const CatcherCall& call) {
-    if (call.confirmed && call.plate == _match.rules.play_serial) _match.pitchcom->take_friends_call(call.sign);
+    if (call.plate != _match.rules.play_serial) return;
+    if (call.confirmed) _match.pitchcom->take_friends_call(call.sign);
+    else _match.pitchcom->take_back_friends_call();
 }
 
 // --- from the match

@@ -5,6 +5,7 @@
 #include "engine/io/record.h"
 #include "scripts/ball/pitch_physics.h"
 #include "scripts/coop/match_snapshot.h"
+#include "scripts/coop/spoken_names.h"
 #include "scripts/referee/match_rules_record.h"
 
 using namespace engine;
@@ -16,24 +17,6 @@ constexpr size_t LARGEST = 512000;                       // bytes, unpacked
 constexpr size_t MOST_RUNNERS = 12, LONGEST_MESSAGE = 400;
 constexpr double FARTHEST = 1000, FASTEST = 200, LONGEST_TIME = 1e6;  // m, m/s, s
 constexpr float LARGEST_SCALE = 4;
-
-// --- names of what is chosen among several
-
-template <class T, size_t COUNT> struct Names {
-    std::array<std::string_view, COUNT> all;
-    std::string of(T one) const { return std::string(all[size_t(one)]); }
-    std::optional<T> find(const Value& text) const {
-        const auto found = std::ranges::find(all, text.text());
-        return found == all.end() ? std::nullopt : std::optional(T(found - all.begin()));
-    }
-};
-constexpr Names<MatchPhase, 8> PHASES{{"idle", "ready", "pitch", "live", "award", "between", "recovery", "finished"}};
-constexpr Names<Catching::Phase, 8> CATCHER{
-    {"ready", "windup", "incoming", "held", "loose", "recover", "transfer", "throw"}};
-constexpr Names<Batting::Phase, 5> PLATE{{"ready", "windup", "incoming", "batted", "result"}};
-constexpr Names<Verdict, 14> VERDICTS{{"", "ball", "strike", "strikeout", "walk", "fair", "foul", "out", "safe",
-                                       "hit_by_pitch", "dead_ball_strike", "dead_ball_ball", "dead_ball_walk",
-                                       "play_ball"}};
 
 // --- a turn in six bytes: the three smaller numbers of the quaternion, and which one is left out
 
@@ -130,8 +113,10 @@ struct Reader {
         read(from, v, FARTHEST);
         into = Vec3(v);
     }
-    template <class T, size_t COUNT> void read(const Value& from, const Names<T, COUNT>& names, T& into) {
-        const std::optional<T> found = names.find(from);
+    template <class T>
+        requires Spoken::has<T>
+    void read(const Value& from, T& into) {
+        const std::optional<T> found = enum_names::find<T>(from.text());
         if (need(found.has_value())) into = *found;
     }
     void read(const Value& from, Transform& into) {
@@ -158,7 +143,7 @@ struct Reader {
 Record deeds_record(const CatcherRole::Deeds& from) {
     Record out;
     out["p"] = from.place;
-    out["phase"] = CATCHER.of(from.phase);
+    out["phase"] = spoken(from.phase);
     out["time"] = from.phase_time;
     out["sample"] = from.throw_sample;
     out["from"] = from.ball_from;
@@ -169,7 +154,7 @@ Record deeds_record(const CatcherRole::Deeds& from) {
 
 void read_deeds(Reader& reader, const Record& from, CatcherRole::Deeds& into) {
     reader.read(from.at("p"), into.place);
-    reader.read(from.at("phase"), CATCHER, into.phase);
+    reader.read(from.at("phase"), into.phase);
     reader.read(from.at("time"), into.phase_time);
     reader.read(from.at("sample"), into.throw_sample);
     reader.read(from.at("from"), into.ball_from);
@@ -184,7 +169,7 @@ Record record_of(const MatchSnapshot& from) {
     out["stadium_id"] = from.stadium_id;
     out["tick"] = from.tick;
     out["age"] = from.age;
-    out["phase"] = PHASES.of(from.phase);
+    out["phase"] = spoken(from.phase);
     out["phase_age"] = from.phase_age;
     out["rules"] = snapshot_record(from.rules);
     List actors;
@@ -200,10 +185,10 @@ Record record_of(const MatchSnapshot& from) {
     out["ground"] = from.ground_touched;
     out["message"] = from.message;
     out["message_time"] = from.message_time;
-    out["call"] = List{VERDICTS.of(from.call.verdict), from.call.base, from.call.serial};
+    out["call"] = List{spoken(from.call.verdict), from.call.base, from.call.serial};
     out["pitch_count"] = from.pitch_count;
     out["catcher"] = deeds_record(from.catcher);
-    out["pitch"] = List{PLATE.of(from.plate), from.clock, from.swing_age, from.swung, from.pitch_kind};
+    out["pitch"] = List{spoken(from.plate), from.clock, from.swing_age, from.swung, from.pitch_kind};
     out["kinds"] = List(from.kinds.begin(), from.kinds.end());
     out["confirmed"] = from.confirmed;
     return out;
@@ -241,7 +226,7 @@ void read_said(Reader& reader, const Record& from, MatchSnapshot& into) {
     reader.read(from.at("message_time"), into.message_time);
     const List& call = from.at("call").list();
     if (!reader.need(call.size() == 3)) return;
-    reader.read(call[0], VERDICTS, into.call.verdict);
+    reader.read(call[0], into.call.verdict);
     reader.read(call[1], into.call.base, 0, 4);
     reader.read(call[2], into.call.serial);
     reader.read(from.at("pitch_count"), into.pitch_count);
@@ -250,7 +235,7 @@ void read_said(Reader& reader, const Record& from, MatchSnapshot& into) {
 void read_pitch(Reader& reader, const Record& from, MatchSnapshot& into) {
     const List& pitch = from.at("pitch").list();
     if (!reader.need(pitch.size() == 5)) return;
-    reader.read(pitch[0], PLATE, into.plate);
+    reader.read(pitch[0], into.plate);
     reader.read(pitch[1], into.clock);
     reader.read(pitch[2], into.swing_age);
     reader.read(pitch[3], into.swung);
@@ -282,7 +267,7 @@ std::optional<MatchSnapshot> decode_snapshot(const std::string& text) {
     read.stadium_id = from.at("stadium_id").text();
     reader.read(from.at("tick"), read.tick);
     reader.read(from.at("age"), read.age);
-    reader.read(from.at("phase"), PHASES, read.phase);
+    reader.read(from.at("phase"), read.phase);
     reader.read(from.at("phase_age"), read.phase_age);
     read_bodies(reader, from, read);
     read_ball(reader, from, read);

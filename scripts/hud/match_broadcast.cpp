@@ -135,13 +135,22 @@ void pause_panel(const MatchPicture& picture) {
     canvas.rounded(panel, ui_kit::rgb(0x17212b), 2, ui_kit::rgb(0x3c4b57), 1);
     canvas.rect({panel.position, {panel.size.x, 5}}, ui_kit::ACCENT);
     const Vec2 middle = picture.screen.size() / 2.0f;
-    Line("일시 정지", 40, ui_kit::black())
+    const MatchView& view = picture.view;
+    Line(view.waits_for.empty() ? "일시 정지" : view.waits_for, 40, ui_kit::black())
         .fit(panel.size.x - 60)
         .draw(canvas, middle + Vec2(0, -118), ui_kit::WHITE, Align::middle);
-    if (!picture.view.earns) return;
-    Line(picture.view.is_kept ? "나가도 이 타석부터 이어할 수 있습니다" : "지금 나가면 보상 없음", legible(picture, 17, 11))
-        .fit(panel.size.x - 60)
-        .draw(canvas, middle + Vec2(0, 202), ui_kit::MUTED, Align::middle);
+    const std::string below = !view.way_out.empty() ? view.way_out
+                                   : !view.earns         ? ""
+                                   : view.is_kept        ? "나가도 이 타석부터 이어할 수 있습니다"
+                                                         : "지금 나가면 보상 없음";
+    const std::vector<std::string> lines = split(i18n::translated(below), "\n");
+    float top = 202 - 11 * float(lines.size() - 1);
+    for (const std::string& line : lines) {
+        Line(line, legible(picture, 17, 11), ui_kit::bold(), false)
+            .fit(panel.size.x - 60)
+            .draw(canvas, middle + Vec2(0, top), ui_kit::MUTED, Align::middle);
+        top += 24;
+    }
 }
 
 // In the middle of the row, or as near as the controls there allow.
@@ -158,12 +167,22 @@ static float captions_top(const MatchPicture& picture) {
 }
 static bool captions_low(const MatchPicture& picture) { return captions_top(picture) > picture.screen.size().y / 2; }
 
+// A pitcher whose friend lets him wait reads why where he looks.
+static std::string message_of(const MatchPicture& picture) {
+    constexpr double PATIENCE = 1.5;  // s
+    const MatchView& view = picture.view;
+    const bool waits = view.with_friend && view.mode == UserMode::pitching && view.phase == MatchPhase::ready &&
+                       !view.can_pitch && view.phase_age > PATIENCE;
+    return waits && view.message.empty() ? picture.faces.hint : view.message;
+}
+
 void message_band(const MatchPicture& picture) {
-    if (picture.view.message.empty()) return;
+    const std::string message = message_of(picture);
+    if (message.empty()) return;
     constexpr float BESIDE = 60;
     const float top = captions_top(picture) + 6, high = picture.layout.status.size.y - 12;
     const Vec2 free = picture.free_row(top, top + high);
-    Line line(picture.view.message, 50, ui_kit::black());
+    Line line(message, 50, ui_kit::black());
     line.fit(free.y - free.x - 2 * BESIDE, 0.4f);
     const Rect band = in_row(picture, {line.width() + 2 * BESIDE, high}, top);
     Canvas& canvas = picture.canvas;
@@ -179,7 +198,7 @@ static float caster_top(const MatchPicture& picture) {
 
 float captions_begin(const MatchPicture& picture) {
     const MatchView& view = picture.view;
-    if (captions_low(picture) && !view.message.empty()) return captions_top(picture);
+    if (captions_low(picture) && !message_of(picture).empty()) return captions_top(picture);
     return captions_low(picture) && !view.caster.text.empty() ? caster_top(picture) : picture.screen.size().y;
 }
 
@@ -246,16 +265,22 @@ static std::string keys_of(const MatchPicture& picture) {
     if (picture.view.phase == MatchPhase::finished) return "";
     switch (picture.view.mode) {
         case UserMode::pitching:
+            if (picture.view.with_friend)
+                return fill("{} 투구, 손에서 떠날 때 한 번 더 · {} 전력 · Shift+1~3 견제", {act, full_effort});
             return fill("{}로 투구, 손에서 떠날 때 한 번 더 {} · 드래그 조준 · 1~4 구종 · {} 전력 · Shift+1~3 견제",
                         {act, act, full_effort});
         case UserMode::catching:
             if (picture.view.duel) return fill("{} 이동 · 드래그 시점 · {} 태그", {walk, slide});
+            if (picture.view.with_friend && !picture.view.plays_ball)
+                return fill("패드 끌어 미트 · {} 이동 · {} 블로킹 · {} 송구/도루 저지", {walk, act, throw_ball});
             return picture.view.plays_ball
                        ? fill("{} 이동 · 드래그 시점 · {} 공 줍기 · {} 송구", {walk, by_hand, throw_ball})
                        : fill("패드 끌어 미트 · {} 이동 · {} 블로킹 · {} 송구/도루 저지 · {} 공 요청",
                               {walk, act, throw_ball, ask});
         case UserMode::batting: return fill("{} 스윙 · {} 번트 · {} 배트 잡기", {act, bunt, grip});
-        case UserMode::bench: return fill(picture.view.fast_forward ? "{} 경기 보기" : "{} 내 차례까지", {go_on});
+        case UserMode::bench:
+            if (picture.view.played_elsewhere) return "";
+            return fill(picture.view.fast_forward ? "{} 경기 보기" : "{} 내 차례까지", {go_on});
         case UserMode::fielding:
         case UserMode::running: break;
         default: return "";

@@ -156,7 +156,10 @@ static std::string hint(const MatchView& now) {
     if (now.mode != pitching) return "";
     if (now.pitcher.too_early) return "아직 일러요";
     if (now.phase != MatchPhase::ready) return "손에서 떠날 때 탭 · 그 순간 코스 확정";
-    if (now.with_friend) return now.call.sent ? "사인 확인! 탭하고 손에서 떠날 때 한 번 더" : "사인 기다리는 중";
+    if (now.with_friend && !now.call.sent) return "사인 기다리는 중";
+    if (now.catcher_moves) return "포수가 자리 잡는 중";
+    if (now.runners_move) return "주자 기다리는 중";
+    if (now.with_friend) return "사인 확인! 탭하고 손에서 떠날 때 한 번 더";
     return "표적 드래그 → 투구 → 릴리스 탭";
 }
 
@@ -165,9 +168,9 @@ MatchFaces match_faces(const MatchView& now, std::string_view quality) {
     const auto show = [&](MatchButton button, bool shown, bool enabled = true, std::string text = {}) -> ButtonFace& {
         return faces[button] = {.shown = shown, .enabled = enabled, .text = std::move(text)};
     };
-    show(pause_match, true, true, now.paused ? "▶" : "Ⅱ");
+    show(pause_match, true, !now.paused || now.can_go_on, now.paused ? "▶" : "Ⅱ");
     if (now.paused) {
-        show(resume_match, true);
+        show(resume_match, true, now.can_go_on);
         show(leave_match, true);
         show(watch_replay, now.replay_ready);
         show(next_quality, true, true, "화질 " + std::string(quality));
@@ -178,8 +181,10 @@ MatchFaces match_faces(const MatchView& now, std::string_view quality) {
     const bool asked = now.request == MatchView::Request::pending;
     const bool ready = now.phase == MatchPhase::ready;
 
-    show(fast_forward, now.mode == bench && !to_dugout && now.phase != MatchPhase::finished, true,
-         now.fast_forward ? "빨리 감는 중… 눌러서 보기" : "");
+    const bool rests = now.mode == bench && !to_dugout && now.phase != MatchPhase::finished;
+    const char* skips = now.played_elsewhere ? "빨리 감는 중…" : "빨리 감는 중… 눌러서 보기";
+    show(fast_forward, rests && (now.fast_forward || !now.played_elsewhere), !now.played_elsewhere,
+         now.fast_forward ? skips : "");
     const char* hand = !now.hand ? "" : *now.hand < -0.12 ? "왼손" : "오른손";
     show(reach_home, now.can_reach, true, now.mode == running ? hand : "태그");
     show(slide_to_base, now.mode == running && !now.can_reach && !to_dugout);
@@ -197,7 +202,7 @@ MatchFaces match_faces(const MatchView& now, std::string_view quality) {
     const bool fields = now.mode == fielding || now.mode == catching, duel = now.duel && now.mode == catching;
     const bool may_end = fields && now.can_call_time;
     show(call_time, may_end);
-    show(ask_for_ball, fields && !duel && !may_end, now.request == MatchView::Request::possible,
+    show(ask_for_ball, fields && !duel && !may_end && !now.played_elsewhere, now.request == MatchView::Request::possible,
          asked ? "요청 중" : "");
     const char* release = now.mode == catching ? (now.steal ? "도루\n저지" : "") : now.throwing.loading ? "놓기" : "";
     show(throw_ball, fields && (now.has_ball || now.throwing.early) && !duel,

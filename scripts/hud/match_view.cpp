@@ -121,9 +121,11 @@ void read_pitching(MatchView& view, const DemoMatch& match) {
                            match.pitchcom->manual_pitch_selection_allowed();
     view.kind = rig.kind;
     view.at_full_effort = rig.full;
-    view.with_friend = match.coop;
     const bool ready = match.phase == MatchPhase::ready;
-    view.can_pitch = ready ? !match.coop || match.pitchcom->ready_to_pitch() : rig.phase == Pitching::Phase::windup;
+    const MatchControls::Await awaits = match.controls->pitch_awaits();
+    view.can_pitch = ready ? awaits == MatchControls::Await::nothing : rig.phase == Pitching::Phase::windup;
+    view.catcher_moves = ready && awaits == MatchControls::Await::catcher;
+    view.runners_move = ready && awaits == MatchControls::Await::runners;
     for (int base = 1; base <= 3; ++base) view.can_pick_off[size_t(base) - 1] = match.controls->can_pickoff(base);
 }
 
@@ -176,6 +178,15 @@ int base_under_him(const MatchView& view, const DemoMatch& match) {
     return view.mode == running && body.active ? std::max(0, body.active_base) : 0;
 }
 
+void read_friend(MatchView& view, const MatchPartner& partner) {
+    view.with_friend = true;
+    view.played_elsewhere = !partner.is_host();
+    const MatchPartner::Wait wait = partner.wait();
+    view.waits_for = wait.why;
+    view.way_out = wait.way_out;
+    view.can_go_on = wait.own;
+}
+
 }  // namespace
 
 MatchView match_view(const DemoMatch& match) {
@@ -189,8 +200,9 @@ MatchView match_view(const DemoMatch& match) {
     view.phase_age = match.phase_age;
     view.can_walk = !match.frozen && match.role() && match.role()->can_walk();
     view.replay_ready = match.stage.replay.available();
+    if (match.coop) read_friend(view, *match.coop);
     view.is_kept = match.is_kept();
-    view.earns = match.kind != MatchKind::situation;
+    view.earns = match.kind == MatchKind::match;
     if (match.message_time > 0) view.message = match.message;
     view.on_base = base_under_him(view, match);
     read_broadcast(view, match);

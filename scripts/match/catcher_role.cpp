@@ -22,6 +22,8 @@ constexpr double BLOCKING = 0.9, WALK_HOME = 3.2;  // m/s
 constexpr double STEPS_OVER = 0.25, THERE = 0.08;         // m from his spot: he gets up for more; he is there
 constexpr float WAITING = 0.72f;                          // m that the mitt is up
 constexpr double IDLE = 0.05;                             // of the stick
+constexpr double NEXT_NEWS = 0.15;                        // s in which a friend is where he was last said to be
+constexpr double LONGEST_WAY = 1;                         // s: then something is in it
 constexpr double PIXEL = 0.0026, TURNS = 8;                // rad, rad/s
 constexpr double MITT_RADIUS = 0.27, TELEPORT = 1.2;      // m
 constexpr double BY_HIMSELF = 0.95, SLOW = 4.5, LOW = 0.6;  // m, m/s, m: a ball for which he goes down unasked
@@ -58,11 +60,13 @@ void CatcherRole::begin(bool keep_place) {
         rig.start(ball, Catching::HOME_SPOT);
         rig.aim = {0, WAITING};
         _way.clear();
+        _astray = Vec3(0.0f);
     } else if (!rig.throws()) {
         rig.enter_phase(Phase::loose);
         if (_behind_plate()) _wait_for_pitch();
     }
     if (rig.camera->visible) rig.camera->make_current();
+    _led_to.reset();
     _set_age = 0;
     _batting.catcher_is = Batting::Catcher::person;
     _batting.catcher->visible = false;
@@ -88,6 +92,7 @@ void CatcherRole::advance(double dt) {
     const double behind = rig.since_catch() - rig.snap.sample;
     rig.hurry = remote && behind > dt && behind < LATE_HANDS ? HURRY : 1;
     if (replica) {
+        _glide(dt);
         _way.push_back(position());
         if (_way.size() > REMEMBERED) _way.pop_front();
     }
@@ -95,7 +100,7 @@ void CatcherRole::advance(double dt) {
     const bool bent = rig.phase == Phase::recover;
     const std::optional<Vec3> hand = rig.advance(dt);
     if (hand && !remote && rig.impact_feel) rig.impact_feel->throw_kick();
-    const bool still = rig.up < 0.05 && glm::length(rig.velocity) < 0.15 && glm::length(move_input) < IDLE;
+    const bool still = rig.up < 0.05 && glm::length(rig.velocity) < 0.15 && !_steered();
     _set_age = still && settled() && _behind_plate() ? _set_age + dt : 0;
     if (!from_afar()) _step_aside(dt);
     if (replica || !fields()) return;
@@ -140,9 +145,30 @@ void CatcherRole::_draw_mitt() {
 
 // --- on his feet
 
+bool CatcherRole::_steered() const { return can_walk() && (_led_to || glm::length(move_input) > IDLE); }
+
+// Full stick runs, half of it walks.
+Vec3 CatcherRole::_steered_velocity() const {
+    const double fastest = std::min(RUN * ratings.run, rig.block_pressed ? BLOCKING : INFINITY);
+    if (_led_to) return limit_length(flat(*_led_to - position()) / float(NEXT_NEWS), fastest);
+    const double speed = std::min(fastest, RUN * ratings.run * std::pow(std::min(glm::length(move_input), 1.0f), 1.6));
+    return turn_y(rig.view.x) * glm::normalize(Vec3(move_input.x, 0, move_input.y)) * float(speed);
+}
+
+void CatcherRole::lead_to(const Vec2& stick, const Vec2& place) {
+    const bool went = glm::length(move_input) > IDLE, goes = glm::length(stick) > IDLE;
+    move_input = stick;
+    if (!went && !goes) return;
+    _led_to = Vec3(place.x, 0, place.y);
+    _led_for = 0;
+}
+
 void CatcherRole::_walk(double dt) {
     const MatchPhase phase = _field.scene.phase;
-    const bool moves = can_walk() && glm::length(move_input) > IDLE;
+    _led_for += dt;
+    const bool arrived = _led_to && (flat_distance(*_led_to, position()) < THERE || _led_for > LONGEST_WAY);
+    if (arrived && glm::length(move_input) <= IDLE) _led_to.reset();
+    const bool moves = _steered();
     const bool between = phase == MatchPhase::ready || phase == MatchPhase::between;
     if (!moves && between && settled()) return _go_home(dt);
     if (phase == MatchPhase::pitch && !moves) rig.standing = false;
@@ -150,11 +176,7 @@ void CatcherRole::_walk(double dt) {
     const bool squats_on = !_meets && (rig.phase == Phase::held || rig.phase == Phase::transfer);
     if (moves || (phase == MatchPhase::live && !squats_on)) rig.standing = true;
     if (!moves) return _meet_runner(dt);
-    // Full stick runs, half of it walks.
-    const double stick = std::min(glm::length(move_input), 1.0f);
-    const double speed = std::min(RUN * ratings.run * std::pow(stick, 1.6), rig.block_pressed ? BLOCKING : INFINITY);
-    const Vec3 way = turn_y(rig.view.x) * glm::normalize(Vec3(move_input.x, 0, move_input.y));
-    if (rig.phase != Phase::recover) rig.walk(way * float(speed), dt);
+    if (rig.phase != Phase::recover) rig.walk(_steered_velocity(), dt);
 }
 
 // As far as the plate: behind it he would come too late.
@@ -211,6 +233,7 @@ void CatcherRole::turn_to(const Vec3& point, double dt) {
 
 void CatcherRole::clear_input() {
     move_input = Vec2(0.0f);
+    _led_to.reset();
     rig.block_pressed = rig.home_tag.held = false;
     rig.set_stance(Vec2(0.0f));
     rig.cancel_throw();

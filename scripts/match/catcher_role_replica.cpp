@@ -14,7 +14,8 @@ namespace {
 using Phase = Catching::Phase;
 
 constexpr double ANSWERED = 1.0;    // s: by then the other device has said what it makes of his hands
-constexpr float ASTRAY = 1.6f;      // m off his way: he is put where he is
+constexpr double DRAWN_IN = 0.2;    // s, to where he is,
+constexpr double FASTEST = 8;       // m/s, and no faster
 
 }  // namespace
 
@@ -45,11 +46,14 @@ void CatcherRole::follow(const Deeds& there) {
 void CatcherRole::_follow_place(const Vec3& there) {
     if (_way.empty()) return;
     const Vec3 nearest = *std::ranges::min_element(_way, {}, [&](const Vec3& at) { return flat_distance(at, there); });
-    const Vec3 off = flat(there - nearest);
-    if (glm::length(off) < 0.01f) return;
-    const Vec3 moved = glm::length(off) > ASTRAY ? flat(there - position()) : off * 0.5f;
+    _astray = flat(there - nearest);
+}
+
+void CatcherRole::_glide(double dt) {
+    const Vec3 moved = limit_length(_astray * float(ease_fraction(1 / DRAWN_IN, dt)), FASTEST * dt);
     rig.body->set_world_position(position() + moved);
     for (Vec3& at : _way) at += moved;
+    _astray -= moved;
 }
 
 // His arm goes back as he wants it, waits there, and goes through with the one that throws.

@@ -22,8 +22,8 @@ LiveScoreboard::LiveScoreboard(DemoMatch& match) : _match(match) {
     _face = face;
     Label3D& text = face.make<Label3D>("MatchScoreboard");
     text.set_font(Font::load("assets/ui_font.otf"));
-    text.set_font_size(100);
-    text.set_pixel_size(0.024f);
+    text.set_font_size(50);  // from where people play it fills fewer pixels than that, and it is written in mid-play
+    text.set_pixel_size(0.048f);
     text.set_position({0, 0, 0.04f});
     _text = text;
     match.rules.recorded.connect(*this, [this](const RulesEvent& event) {

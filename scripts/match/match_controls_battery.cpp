@@ -11,13 +11,20 @@ using namespace engine;
 
 bool MatchControls::_pitches() const { return _match.mode == UserMode::pitching && !_match.frozen; }
 
+MatchControls::Await MatchControls::pitch_awaits() const {
+    const PlateCycle& plate = *_match.plate_cycle;
+    if (!_match.pitchcom->ready_to_pitch()) return Await::sign;
+    if (!_match.plate.play_ball_called) return Await::nothing;  // he has them called to play
+    if (!plate.catcher_ready()) return Await::catcher;
+    if (!plate.runners_ready()) return Await::runners;
+    return plate.play_ball_ready() ? Await::nothing : Await::umpire;
+}
+
 void MatchControls::pitch_begin() {
     if (!_pitches()) return;
     if (_match.phase == MatchPhase::pitch) return void(_match.pitcher->pitch_begin());  // lets go
-    if (_match.phase != MatchPhase::ready || !_match.pitchcom->ready_to_pitch()) return;
+    if (_match.phase != MatchPhase::ready || pitch_awaits() != Await::nothing) return;
     if (!_match.plate.play_ball_called) return _match.plate_cycle->signal_play_ball();
-    const PlateCycle& plate = *_match.plate_cycle;
-    if (!plate.play_ball_ready() || !plate.catcher_ready() || !plate.runners_ready()) return;
     _match.pitchcom->before_pitch();
     if (_match.pitcher->pitch_begin()) _match.plate_cycle->begin_pitch();
 }

@@ -79,9 +79,17 @@ int MatchPitchcom::shown_fingers() const {
     return shown ? signs.sign_fingers(kinds()) : 0;
 }
 
+bool MatchPitchcom::_waits_for_friend() const {
+    return _match.phase == MatchPhase::ready && !_match.user_team_bats();
+}
+
+void MatchPitchcom::take_back_friends_call() {
+    if (_waits_for_friend()) signs.confirmed = false;
+}
+
 // The rig has it at once: the pitcher sees what he will throw before he winds up.
 void MatchPitchcom::take_friends_call(const PitchSign& call) {
-    if (_match.phase != MatchPhase::ready || _match.user_team_bats() || !_has(call.kind)) return;
+    if (!_waits_for_friend() || !_has(call.kind)) return;
     signs.choose_kind(call.kind);
     signs.choose_target(call.target);
     signs.confirm_call();

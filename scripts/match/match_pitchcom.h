@@ -35,9 +35,11 @@ public:
 
     // The friend who catches has given it for this pitch, and may say so again. Not one that the pitcher cannot throw.
     void take_friends_call(const PitchSign& call);
+    void take_back_friends_call();                        // he thinks again
 
 private:
     bool _has(int kind) const;                            // the pitcher
+    bool _waits_for_friend() const;
     void _apply_to_pitcher();
     bool _advice = false;                                 // a new one, that the pitcher has not taken up yet
     DemoMatch& _match;

@@ -1,13 +1,16 @@
 #include "scripts/network/battery_client.h"
 
+#include <chrono>
 #include <map>
+#include <thread>
 
 #include "engine/core/text.h"
 #include "scripts/network/game_server.h"
 
 using namespace engine;
 
-static constexpr double BETWEEN_EXCHANGES = 0.065, AFTER_FAILURE = 1, ONLINE_FOR = 2.5;  // s
+static constexpr double BETWEEN_EXCHANGES = 0.065, AFTER_FAILURE = 1;  // s
+static constexpr double LONGEST_GOODBYE = 1.5;                       // s
 static constexpr size_t CODE_LENGTH = 12;
 
 static constexpr const char* CANNOT_REACH = "서버에 연결하지 못했습니다. 다시 시도해 주세요";
@@ -35,6 +38,18 @@ void BatteryClient::on_enter_tree() {
     set_frame_steps(true);
 }
 
+// No frame follows that could bring an answer.
+void BatteryClient::on_exit_tree() {
+    busy = false;
+    if (token.empty() || _closing) return;
+    HttpConnection line;
+    HttpRequest goodbye = _request("leave", code, Json::object());
+    goodbye.timeout = LONGEST_GOODBYE;
+    if (game_server::is_secure(endpoint)) line.start(goodbye);
+    while (line.busy() && !line.poll()) std::this_thread::sleep_for(std::chrono::milliseconds(2));
+    _end_room();
+}
+
 void BatteryClient::create_room(const std::string& nickname) { _send("create", code, {{"name", nickname}}); }
 
 void BatteryClient::join_room(const std::string& invite, const std::string& nickname) {
@@ -59,8 +74,14 @@ void BatteryClient::leave_room() {
 
 void BatteryClient::_end_leaving() {
     _closing = false;
-    token.clear();
+    _end_room();
     changed.emit();
+}
+
+void BatteryClient::_end_room() {
+    token.clear();
+    code.clear();
+    peer_present = peer_left = false;
 }
 
 bool BatteryClient::online() const {
@@ -79,19 +100,27 @@ void BatteryClient::frame_step(double dt) {
     _send("exchange", code, {{"seq", ++_seq}, {"data", outgoing}});
 }
 
+HttpRequest BatteryClient::_request(const std::string& op, const std::string& room, const Json& more) const {
+    Json body = {{"protocol", 1}, {"op", op}, {"code", room}, {"token", token}};
+    body.update(more);
+    return {.url = endpoint,
+            .method = "POST",
+            .headers = {"Content-Type: application/json", "Accept: application/json",
+                        user_agent("0.10.1", "Android")},
+            .body = json::write(body)};
+}
+
 void BatteryClient::_send(const std::string& op, const std::string& room, const Json& more) {
     if (busy) return;
     if (!game_server::is_secure(endpoint)) return failed.emit("보안 서버 주소가 필요합니다");
-    Json body = {{"protocol", 1}, {"op", op}, {"code", room}, {"token", token}};
-    body.update(more);
     _operation = op;
     _sent_at = clock;
     busy = true;
     // Two rooms, or one's own seat taken by a lost reply: these go out once.
     const bool once = op == "create" || op == "join";
-    const Error error = _http->request(
-        endpoint, {"Content-Type: application/json", "Accept: application/json", user_agent("0.10.1", "Android")},
-        "POST", json::write(body), once ? BatteryHttp::Repeat::never : BatteryHttp::Repeat::allowed);
+    const HttpRequest request = _request(op, room, more);
+    const Error error = _http->request(request.url, request.headers, request.method, request.body,
+                                       once ? BatteryHttp::Repeat::never : BatteryHttp::Repeat::allowed);
     if (error == Error::ok) return;
     busy = false;
     _next_send = clock + AFTER_FAILURE;
@@ -122,10 +151,7 @@ void BatteryClient::_judge(const HttpReply& http) {
         const auto known = REFUSALS.find(why);
         const Refusal refusal = known == REFUSALS.end() ? Refusal{CANNOT_REACH} : known->second;
         _fail(refusal.text);
-        if (refusal.ends_room) {
-            token.clear();
-            peer_present = false;
-        }
+        if (refusal.ends_room) _end_room();
         if (why != "rate") failed.emit(error);
     } else {
         error.clear();
@@ -144,12 +170,13 @@ void BatteryClient::_enter(const Json& reply) {
     role = json::text(json::at(reply, "role"));
     peer_name = json::text(json::at(reply, "peer_name"));
     _seq = _peer_seq = 0;
-    peer_present = false;
+    peer_present = peer_left = false;
     peer_age = std::numeric_limits<double>::infinity();
 }
 
 void BatteryClient::_take(const Json& reply) {
     peer_present = json::is_true(json::at(reply, "peer"));
+    peer_left = json::is_true(json::at(reply, "peer_left"));
     peer_name = json::text(json::at(reply, "peer_name"));
     peer_age = json::real(json::at(reply, "age_ms"), 999999) / 1000;
     const int64_t seq = json::whole(json::at(reply, "seq"));

@@ -19,6 +19,7 @@ public:
     std::string role;          // "P" made the room and pitches, "C" joined and catches
     std::string peer_name;
     bool peer_present = false;
+    bool peer_left = false;    // on purpose; nobody has taken his seat since
     double peer_age = std::numeric_limits<double>::infinity();  // s since the other was heard, as of the last reply
     double rtt_ms = 0;         // smoothed
     engine::Json outgoing = engine::Json::object();             // goes out with the next exchange
@@ -30,6 +31,7 @@ public:
     void create_room(const std::string& nickname);
     void join_room(const std::string& invite, const std::string& nickname);  // as the player typed it
     void leave_room();
+    bool reaches_server() const { return clock - last_good < ONLINE_FOR; }
     bool online() const;               // the other player is there, and both lines hold
     std::string display_code() const;  // ABCD-EFGH-JKLM
 
@@ -38,10 +40,13 @@ public:
     engine::Signal<std::string> failed;     // in Korean, for the player
 
     void on_enter_tree() override;
-    void on_exit_tree() override { busy = false; }  // the request has ended with its node
+    void on_exit_tree() override;      // the game ends: whoever is still in the room is told
     void frame_step(double dt) override;
 
 private:
+    static constexpr double ONLINE_FOR = 2.5;  // s
+    engine::HttpRequest _request(const std::string& op, const std::string& room, const engine::Json& more) const;
+    void _end_room();
     void _send(const std::string& op, const std::string& room, const engine::Json& more = engine::Json::object());
     void _judge(const engine::HttpReply& reply);
     void _enter(const engine::Json& reply);

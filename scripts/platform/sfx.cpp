@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "engine/audio/ready_sounds.h"
 #include "engine/core/log.h"
 #include "engine/core/math.h"
 #include "engine/core/random.h"
@@ -13,7 +14,9 @@ namespace {
 
 std::shared_ptr<engine::Sound> recording(const std::string& path) {
     if (!engine::files::resource_exists(path)) engine::log_error("Baseball recording was not imported: " + path);
-    return engine::Sound::load(path);
+    const auto sound = engine::Sound::load(path);
+    engine::make_ready(sound);
+    return sound;
 }
 
 }  // namespace
@@ -63,6 +66,7 @@ std::shared_ptr<engine::Sound> wav(const std::vector<double>& samples) {
     sound->rate = RATE;
     sound->samples.reserve(samples.size());
     for (const double sample : samples) sound->samples.push_back(int16_t(std::clamp(sample, -1.0, 1.0) * 32000));
+    engine::make_ready(sound);
     return sound;
 }
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "engine/audio/ready_sounds.h"
 #include "scripts/platform/settings_store.h"
 
 using engine::TAU;
@@ -72,13 +73,8 @@ void StadiumAudio::frame_step(double dt) {
     if (!bed->playing()) {
         bed->set_volume_db(-35);
         bed->play();
-        // The device takes its copy of a sound when it is first begun, and on a phone the first cheer would stop the
-        // picture.
-        for (const auto& answer : {_cheer, _groan}) {
-            engine::Voice unheard;
-            unheard.set_gain(0);
-            unheard.start(answer, 0);
-        }
+        engine::make_ready(_cheer);
+        engine::make_ready(_groan);
     }
     const double level = !now.match ? -17 : now.match_pitching ? -11 : -9;
     bed->set_volume_db(engine::move_toward(bed->volume_db(), level + ebb(_clock), FADE * dt));

@@ -23,6 +23,7 @@ constexpr double SETTLED = 3.0, AT_REST = 0.25;        // m/s
 constexpr double TOO_FAR = 9, TOO_LONG = 2;            // m, s: a ball that got away
 constexpr double FOLLOW_THROUGH = 1.45;                // s of throw time, then he is free
 constexpr double ACCELERATION = 12;                    // m/s²
+constexpr double AT_HIS_EAR = -12;                     // dB: one pop is two sounds there, and they add up
 
 }  // namespace
 
@@ -159,11 +160,12 @@ void Catching::receive() {
     hint = "나이스 캐치!";
 
     _pop->set_world_position(_ball->world_position());
-    _pop->set_volume_db(lerp(1, 6, hard));
+    const double ear = _whole ? 0 : AT_HIS_EAR;
+    _pop->set_volume_db(lerp(1, 6, hard) + ear);
     _pop->set_pitch(lerp(0.95, 1.06, hard));
     _pop->play();
     if (_whole) return;  // it is not his hand that stings
-    _pop_in_ear->set_volume_db(lerp(-7, 1.5, hard));
+    _pop_in_ear->set_volume_db(lerp(-7, 1.5, hard) + ear);
     _pop_in_ear->set_pitch(lerp(0.6, 0.52, hard));
     _pop_in_ear->play();
     haptics::pulse(int(std::lround(lerp(18, 46, hard))));

@@ -21,6 +21,7 @@ constexpr double IN_VIEW = 0.5;                        // rad below his look tha
 constexpr double DEEPEST_NOD = 0.9;                    // rad
 constexpr double NOD_SPEED = 3.5;                      // rad/s
 constexpr double NOD_TIME = 0.08, RAISES_HEAD = 0.16;  // s: a pitch is fast; nothing calls him up again
+constexpr float SEES_OVER = 0.7f, SHOWS_AIM = 0.15f;   // m: a mitt held higher hides the pitcher; share of the rest
 constexpr double PITCH_NEAR = -8;                      // z from which he follows a pitch
 constexpr float THROW_NEAR = 4;                        // m: until then he watches a throw, not his mitt
 
@@ -96,9 +97,12 @@ Task<void> Catching::warmup() {
 
 // --- the body
 
+// Up to a high pitch it goes once the ball has left the hand: until then he watches the pitcher.
 Catching::Vec3 Catching::_mitt_target() const {
     if (body->manual_block) return body->to_world(Vec3(-0.45f * aim.x, 0.14f, 0.42f));
-    const Vec2 at = aim + drawn;
+    Vec2 at = aim + drawn;
+    const bool watches = phase == Phase::ready || phase == Phase::windup;
+    if (watches && at.y > SEES_OVER) at.y = SEES_OVER + SHOWS_AIM * (at.y - SEES_OVER);
     return body->to_world(Vec3(-at.x, at.y, MITT_AHEAD));
 }
 

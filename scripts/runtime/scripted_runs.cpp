@@ -169,7 +169,10 @@ Task<void> smoke(Stadium& stadium) {
 
 }  // namespace
 
-Pictures::Pictures(std::filesystem::path folder) : _folder(std::move(folder)) { files::make_folders(_folder); }
+Pictures::Pictures(std::filesystem::path folder) : _folder(std::move(folder)) {
+    files::make_folders(_folder);
+    if (Renderer* renderer = Application::current()->renderer()) renderer->set_live(false);  // each shows all there is
+}
 
 Error Pictures::save(const std::string& name) {
     const std::filesystem::path path = _folder / (name + ".png");

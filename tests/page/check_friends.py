@@ -18,7 +18,7 @@ from check_use import meet, opened, press_on, registered
 HASTE = 3       # times as fast as people play; what a busy machine can do
 MATCH = 2400    # s at most
 PLAYER = (ROOT / "tests/page/friend.js").read_text()
-RESTORING, PAUSED = "연결 복구 중", "친구가 일시정지 중"
+RESTORING, GONE, PAUSED = "연결 복구 중", "친구의 연결이 끊어졌습니다", "친구가 일시정지 중"
 
 
 def plays(page, haste=1):
@@ -62,14 +62,14 @@ def interrupted_match(pitcher, catcher, link):
     go_on(catcher)
     for one, other in ((pitcher, catcher), (catcher, pitcher)):
         one.offline(True)
-        check_soon(lambda: reason(one) == reason(other) == RESTORING, "without a connection both wait", 10)
+        check_soon(lambda: (reason(one), reason(other)) == (RESTORING, GONE), "both read whose connection is lost", 10)
         time.sleep(12)  # longer than the server keeps his seat
         one.offline(False)
         check_soon(lambda: reason(one) == reason(other) == "", "it comes back", 10)
         go_on(catcher)
         one.value("rest(true)")
         with one.covered():
-            check_soon(lambda: reason(other) == RESTORING, "who looks away is waited for", 10)
+            check_soon(lambda: reason(other) == GONE, "who looks away is waited for", 10)
             time.sleep(15)
         check_soon(lambda: reason(other) == PAUSED, "he finds his match paused", 10)
         one.press("경기 계속")
@@ -77,7 +77,7 @@ def interrupted_match(pitcher, catcher, link):
         one.value("rest(false)")
         go_on(catcher)
     catcher.open(link)
-    check_soon(lambda: reason(pitcher) == RESTORING, "the catcher loads his page anew", 10)
+    check_soon(lambda: reason(pitcher) == GONE, "the catcher loads his page anew", 10)
     meet(None, catcher, code)
     plays(catcher)
     check_soon(lambda: reason(pitcher) == "", "and comes back by the same code", START)

@@ -3,6 +3,7 @@
 #include <cstdio>
 #include <map>
 
+#include "engine/core/text.h"
 #include "support/coop_pair.h"
 #include "support/match_program.h"
 
@@ -18,16 +19,19 @@ constexpr const char* HELP = R"(play_coop [option ...]    exit code 1 where some
   --delay=MS       there and back; without it 0, 100, 200 and 300 in turn
   --jitter=MS      more each way, at most
   --loss=0         percent of the exchanges that break off
+  --signs-after=S  that the catcher thinks about each; without it 0.5, 3 and 6 in turn
   --jobs=1         pairs of games that share the matches
   --real           through the server's own process, as slowly as people play
   --verbose        what both devices show at each plate
 )";
 constexpr double LONGEST = 5400;                         // s of the devices' clock, for a match
+constexpr double LONGEST_STEP = 0.5;                     // m that the catcher moves in a frame
+constexpr double SIGNS_AFTER[] = {0.5, 3, 6};            // s: people think
 
 struct Options {
     int count = 4, jobs = 1, delay = -1, jitter = 0;
     int64_t seed = 1;
-    double loss = 0;
+    double loss = 0, signs_after = -1;
     bool real = false, verbose = false;
 };
 
@@ -37,6 +41,7 @@ struct Tally {
     int met = 0, caught = 0, thieves = 0, thrown_out = 0, sent_back = 0, thrown_home = 0, out_at_home = 0, tags = 0;
     int leaps = 0, backward = 0;
     double late = 0, seconds = 0, leap = 0;              // late: s, summed over the pictures' steps
+    double catchers_step = 0;                            // m, the longest of a frame
     int64_t watched = 0, bytes_up = 0, bytes_down = 0;
     size_t largest = 0;
 
@@ -49,6 +54,7 @@ struct Tally {
         late += other.late;
         seconds += other.seconds;
         leap = std::max(leap, other.leap);
+        catchers_step = std::max(catchers_step, other.catchers_step);
         watched += other.watched;
         bytes_up += other.bytes_up;
         bytes_down += other.bytes_down;
@@ -112,6 +118,11 @@ void play(CoopPair& pair, const Options& options, int64_t seed, Tally& tally) {
     if (!over) fault("it does not end");
     for (const CoopStatus* seen : {&host, &guest}) if (seen->faults > 0) fault(seen->fault);
     if (over && std::string(host.result) != guest.result) fault("two results");
+    const int more = guest.signs - host.own_pitches;     // a pick-off may come between sign and pitch
+    if (more < 0 || more > host.pickoffs)
+        fault(engine::format("%d pitches, but %d signs", host.own_pitches, guest.signs).c_str());
+    const double step = std::max(host.catchers_step, guest.catchers_step);
+    if (step > LONGEST_STEP) fault(engine::format("the catcher leaps %.2f m", step).c_str());
     for (const CoopPair::Who who : {PITCHER, CATCHER}) if (!pair.files_as_before(who)) fault("something was saved");
     std::printf("seed %lld: %s after %.1f min, %d pitches, %d of %d caught, %d of %d thieves out\n",
                 static_cast<long long>(seed), host.result, (pair.now - began) / 60, host.pitches, host.caught, host.met,
@@ -121,7 +132,8 @@ void play(CoopPair& pair, const Options& options, int64_t seed, Tally& tally) {
               .thrown_out = host.thrown_out, .sent_back = host.sent_back,
               .thrown_home = host.thrown_home, .out_at_home = host.out_at_home, .tags = host.tags,
               .leaps = guest.leaps, .backward = guest.backward,
-              .seconds = pair.now - began, .leap = guest.leap, .bytes_up = pair.line().bytes_up - up,
+              .seconds = pair.now - began, .leap = guest.leap, .catchers_step = step,
+              .bytes_up = pair.line().bytes_up - up,
               .bytes_down = pair.line().bytes_down - down, .largest = pair.line().largest};
     tally += own;
 }
@@ -129,9 +141,13 @@ void play(CoopPair& pair, const Options& options, int64_t seed, Tally& tally) {
 Tally play_share(const Options& options, int first) {
     Tally all;
     const SlowLine::Weather weather{options.delay / 1000.0, options.jitter / 1000.0, options.loss};
-    CoopPair pair({.seed = options.seed + first, .weather = weather, .real_server = options.real, .ahead = true});
+    const auto thinks = [&](int match) {
+        return options.signs_after < 0 ? SIGNS_AFTER[match % 3] : options.signs_after;
+    };
+    CoopPair pair({.seed = options.seed + first, .weather = weather, .real_server = options.real,
+                   .calls_after = thinks(first), .ahead = true});
     for (int i = first; i < options.count; i += options.jobs) {
-        if (i != first) pair.again(options.seed + i);
+        if (i != first) pair.again(options.seed + i, thinks(i));
         play(pair, options, options.seed + i, all);
     }
     return all;
@@ -145,6 +161,7 @@ int main(int count, char** arguments) {
         count, arguments, HELP,
         {number("--count", options.count, 1), number("--seed", options.seed, 0), number("--delay", options.delay, 0),
          number("--jitter", options.jitter, 0), number("--loss", options.loss, 0, 0.01),
+         number("--signs-after", options.signs_after, 0),
          number("--jobs", options.jobs, 1), flag("--real", options.real), flag("--verbose", options.verbose)});
     if (ended) return *ended;
     std::map<int, Tally> table;
@@ -154,18 +171,19 @@ int main(int count, char** arguments) {
         table[delay] =
             match_program::play_shares<Tally>(options.jobs, [&](int share) { return play_share(at_it, share); });
     }
-    std::printf("\n%5s %8s %7s %9s %9s %13s %9s %5s %9s %9s %9s %8s %6s %7s\n", "delay", "matches", "plates",
+    std::printf("\n%5s %8s %7s %9s %9s %13s %9s %5s %9s %9s %9s %8s %6s %6s %7s\n", "delay", "matches", "plates",
                 "pictures", "caught", "out+back/all", "at home", "tags", "late", "up", "down",
-                "largest", "leaps", "faults");
+                "largest", "leaps", "step", "faults");
     int faults = 0;
     for (const auto& [delay, all] : table) {
         const double late = 1000 * all.late / double(std::max<int64_t>(1, all.watched));
         const double kilobytes = 1 / std::max(all.seconds, 1.0) / 1000;
         std::printf("%5d %8d %7d %9d %4d/%-4d %4d+%d/%-6d %4d/%-4d %5d %6.0f ms "
-                    "%4.1f KB/s %4.1f KB/s %5.1f KB %6d %7d\n",
+                    "%4.1f KB/s %4.1f KB/s %5.1f KB %6d %4.2f m %7d\n",
                     delay, all.matches, all.plates, all.pictures, all.caught, all.met, all.thrown_out, all.sent_back,
                     all.thieves, all.out_at_home, all.thrown_home, all.tags, late, double(all.bytes_up) * kilobytes,
-                    double(all.bytes_down) * kilobytes, double(all.largest) / 1000, all.leaps, all.faults);
+                    double(all.bytes_down) * kilobytes, double(all.largest) / 1000, all.leaps, all.catchers_step,
+                    all.faults);
         faults += all.faults;
     }
     return faults > 0;

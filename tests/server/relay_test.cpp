@@ -88,7 +88,9 @@ TEST_F(RelayTest, ASilentCatcherLosesHisSeatAndTheNextOneCountsOn) {
     ask(exchange(pitcher, 1));
     EXPECT_EQ(error(joining(pitcher)), "full");
     now += 1.5;
-    EXPECT_EQ(ask(exchange(pitcher, 2)).body["peer"], false);
+    const Json silent = ask(exchange(pitcher, 2)).body;
+    EXPECT_EQ(silent["peer"], false);
+    EXPECT_FALSE(silent.contains("peer_left")) << "he may come back";
     const Seat second = enter(joining(pitcher));
     EXPECT_EQ(ask(exchange(pitcher, 3)).body["seq"], 0) << "nothing of the one who left";
     ask(exchange(second, 1, {{"second", true}}));
@@ -98,7 +100,9 @@ TEST_F(RelayTest, ASilentCatcherLosesHisSeatAndTheNextOneCountsOn) {
     EXPECT_EQ(error(exchange(first, 8)), "auth");
 
     ask(leaving(second));
-    EXPECT_EQ(ask(exchange(pitcher, 5)).body["peer"], false);
+    const Json alone = ask(exchange(pitcher, 5)).body;
+    EXPECT_EQ(alone["peer"], false);
+    EXPECT_TRUE(alone.contains("peer_left"));
     EXPECT_EQ(error(joining(pitcher)), "");
 }
 

@@ -26,7 +26,7 @@ using namespace engine;
 namespace {
 
 constexpr double PRESSES_EVERY = 0.6, READS_RESULT = 1.5;  // s
-constexpr double CALLS_AFTER = 0.5, HOLDS_THROW = 0.15, THROWS_AGAIN = 1.2;  // s
+constexpr double HOLDS_THROW = 0.15, THROWS_AGAIN = 1.2;  // s
 constexpr double STARTS = 0.3;                           // m towards the next base: he means to go on
 constexpr double LONGEST_PHASE = 90;                     // s of the match's clock
 constexpr double LEAP = 0.3;                             // m
@@ -54,6 +54,7 @@ CoopDevice::CoopDevice(const Person& person, bool drawn)
     visitor.enter_lobby();
     visitor.skip_course();
     match().rules.recorded.connect([this](const RulesEvent& event) {
+        _status.pickoffs += event.event == Ruling::pickoff && !match().user_team_bats();
         if (event.event != Ruling::out || match().phase != MatchPhase::live || match().user_team_bats()) return;
         const bool tagged = event.out.reason == OutReason::tag, his = match().field->holds(slots::CATCHER);
         _status.thrown_out += tagged && match().pitch.steals.contains(event.runner) && !match().batted();
@@ -80,12 +81,19 @@ void CoopDevice::join(const std::filesystem::path& invitation) {
     std::filesystem::copy(invitation, visitor.folder.path, std::filesystem::copy_options::recursive);
 }
 
-void CoopDevice::play_again(int64_t seed) {
+void CoopDevice::play_again(int64_t seed, double calls_after) {
     _person.seed = seed;
+    _person.calls_after = calls_after;
     _random.reseed(uint64_t(seed));
     _status = {};
     _holds_since = _saw_thief = -1;
     _threw_at = -10;
+    _catcher.reset();
+}
+
+bool CoopDevice::keeps_what_he_earns() {
+    const std::string before = files();
+    return visitor.stadium->demo_profile->add_diamonds(1).ok && files() != before;
 }
 
 void CoopDevice::press_escape() {
@@ -148,6 +156,7 @@ const CoopStatus& CoopDevice::step(const std::string& code) {
     else if (!idle) _play();
     visitor.step();
     _status.held = match().active && match().frozen;
+    if (session()) copy(_status.room, session()->panel().status->text());
     if (session() && session()->playing()) _count();  // the step may have ended the one from before
     return _status;
 }
@@ -165,13 +174,14 @@ void CoopDevice::_play() {
 // He holds the mitt where he has called the pitch, and his knees on the ground where he has called it there.
 void CoopDevice::_call() {
     MatchPitchcom& pitchcom = *match().pitchcom;
-    if (!pitchcom.open() || pitchcom.signs.confirmed || match().phase_age < CALLS_AFTER) return;
+    if (!pitchcom.open() || pitchcom.signs.confirmed || match().phase_age < _person.calls_after) return;
     const std::vector<int> kinds = pitchcom.kinds();
     const DVec2 course{_random.range(-0.2, 0.2), _person.calls_dirt ? 0.25 : _random.range(0.5, 1.1)};
     MatchControls& controls = *match().controls;
     controls.call_kind(kinds[size_t(_random.integer(0, int64_t(kinds.size()) - 1))]);
     controls.call_course(course);
     controls.send_call();
+    _status.signs += pitchcom.signs.confirmed;
     controls.block(_person.calls_dirt);
     const double off = _random.range(0, _person.mitt_off), way = _random.range(0, TAU);
     const Vec2 to = Vec2(course) + Vec2(off * std::cos(way), off * std::sin(way)) - match().catcher->rig.aim;
@@ -234,10 +244,13 @@ void CoopDevice::_count() {
     _status.seen = seen(match(), tick);
     _status.age = shows ? now.replica()->shown_age() : match().age;
     _status.seconds = match().age;
+    _look_at_catcher();
     copy(_status.badge, now.badge());
     if (now.in_panel()) copy(_status.result, now.panel().code->text());
     if (shows) return _look_at_ball();
-    _status.pitches = match().pitcher_book->pitch_count;
+    const int pitches = match().pitcher_book->pitch_count;
+    if (!match().user_team_bats()) _status.own_pitches += pitches - _status.pitches;
+    _status.pitches = pitches;
     if (now.remote()) _status.heard = now.remote()->last_event();
     const bool goes = match().phase == MatchPhase::live && !match().batted() && !match().pitch.steals.empty();
     if (goes && !match().user_team_bats() && std::exchange(_counted, match().rules.play_serial) != _counted)
@@ -260,6 +273,14 @@ void CoopDevice::_count_throws_home() {
                       play.throw_base == HOME && play.receiver == slots::CATCHER;
     _status.thrown_home += goes && !_goes_home;
     _goes_home = goes;
+}
+
+void CoopDevice::_look_at_catcher() {
+    const Catching& rig = match().stage.catching;
+    const bool seen_now = rig.active && !match().user_team_bats();
+    const std::optional<Vec3> at = seen_now ? std::optional(rig.body->world_position()) : std::nullopt;
+    const std::optional<Vec3> before = std::exchange(_catcher, at);
+    if (at && before) _status.catchers_step = std::max<double>(_status.catchers_step, flat_distance(*at, *before));
 }
 
 void CoopDevice::_look_at_ball() {

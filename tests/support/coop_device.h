@@ -27,11 +27,13 @@ struct CoopStatus {
     CoopSeen seen;
     double age = 0;                                      // s of the match's clock, that is shown
     bool held = false, done = false;                     // done: he has played, and is in the lobby again
-    char code[16]{}, badge[160]{}, result[64]{}, fault[240]{};
+    char code[16]{}, badge[160]{}, room[240]{}, result[64]{}, fault[240]{};
     int faults = 0;
 
     // --- by the device that plays the match
-    int pitches = 0, met = 0, caught = 0;                // met: that the batter left to the catcher
+    int pitches = 0, own_pitches = 0, pickoffs = 0;      // of both teams; his
+    int met = 0, caught = 0;                             // met: that the batter left to the catcher
+    double catchers_step = 0;                            // m, the longest of a frame; by both devices
     int thieves = 0, thrown_out = 0, sent_back = 0;      // sent_back: to their base, by a throw or its threat
     int thrown_home = 0, out_at_home = 0, tags = 0;      // to and by the catcher; tags: of those outs
     double seconds = 0;                                  // of the match's clock
@@ -39,6 +41,7 @@ struct CoopStatus {
     // --- by the one that shows it
     double leap = 0;                                     // m, the largest of the shown ball beyond its flight
     int leaps = 0, backward = 0;                         // steps; backward: of a pitch
+    int signs = 0;
 };
 
 class CoopDevice {
@@ -47,6 +50,7 @@ public:
         bool pitches = false;                            // else he catches
         int64_t seed = 1;
         double reaction = 0.25;                          // s
+        double calls_after = 0.5;                        // s that he thinks about a sign
         double mitt_off = 0.08;                          // m from where he called the pitch
         bool calls_dirt = false;                         // every pitch, and blocks it
     };
@@ -58,7 +62,8 @@ public:
 
     // A frame, and what he does in it. code: that the friend has passed on.
     const CoopStatus& step(const std::string& code);
-    void play_again(int64_t seed);                       // once it is done
+    void play_again(int64_t seed, double calls_after);   // once it is done
+    bool keeps_what_he_earns();                          // on the disk
     void press_escape();                                 // of a computer's keyboard
     std::string files() const;                           // of his, with what is in them; but for how fast it ran
     BatteryCoop* session() const { return visitor.stadium->battery_coop.get(); }
@@ -76,6 +81,7 @@ private:
     void _call();
     bool _throw(int base);
     void _look_at_ball();
+    void _look_at_catcher();
     void _count();
     void _count_throws_home();
     void _fault(const std::string& what);
@@ -89,7 +95,7 @@ private:
     int _thief_to = 0;                                   // base
     std::map<int, double> _nearest;                      // m that each runner was off his base at least
     double _saw_thief = -1;                              // s since when; below 0: there is none
-    std::optional<engine::Vec3> _ball;                   // shown, a step ago
+    std::optional<engine::Vec3> _ball, _catcher;         // shown, a step ago
     std::map<int, int> _thieves;                         // runner and the base that he left, in this play
     int _counted = -1;                                   // the rules' play_serial
     bool _goes_home = false;                             // the ball is thrown there

@@ -77,7 +77,8 @@ void CoopPair::_start(Who who, const Order& order) {
 }
 
 CoopDevice::Person CoopPair::_person(Who who, const Order& order) {
-    return {.pitches = who == PITCHER, .seed = order.seed, .mitt_off = order.mitt_off, .calls_dirt = order.calls_dirt};
+    return {.pitches = who == PITCHER, .seed = order.seed, .calls_after = order.calls_after,
+            .mitt_off = order.mitt_off, .calls_dirt = order.calls_dirt};
 }
 
 // --- in the game's process
@@ -90,7 +91,7 @@ void CoopPair::_live(Who who, const Order& order, int orders, int reports) {
     std::string files = device.files();
     for (char go; ::read(orders, &go, 1) == 1;) {
         if (std::exchange(desk.again, false)) {
-            device.play_again(desk.seed);
+            device.play_again(desk.seed, desk.calls_after);
             files = device.files();
         }
         switch (std::exchange(desk.wish, Wish::none)) {
@@ -107,7 +108,10 @@ void CoopPair::_live(Who who, const Order& order, int orders, int reports) {
             const CoopStatus::Where before = desk.status.where;
             desk.played[frame] = desk.status = device.step(desk.code);
             const bool back = desk.status.where == CoopStatus::Where::lobby && before != CoopStatus::Where::lobby;
-            if (back) desk.same_files = device.files() == files;
+            if (!back) continue;
+            desk.same_files = device.files() == files;
+            desk.saves = device.keeps_what_he_earns();
+            files = device.files();
         }
         if (::write(reports, &go, 1) != 1) return;
     }
@@ -171,20 +175,26 @@ bool CoopPair::close(Who who) {
     ::close(game.orders);
     ::close(game.reports);
     int state = 0;
-    ::waitpid(std::exchange(game.id, -1), &state, 0);
+    while (::waitpid(game.id, &state, WNOHANG) == 0) {   // it takes its leave
+        _line->work(now += 0.001);
+        std::this_thread::sleep_for(std::chrono::milliseconds(1));
+    }
+    game.id = -1;
     return WIFEXITED(state) && WEXITSTATUS(state) == 0;
 }
 
-void CoopPair::again(int64_t seed) {
+void CoopPair::again(int64_t seed, double calls_after) {
     for (const Who who : {PITCHER, CATCHER}) {
         _desk(who).seed = seed;
+        _desk(who).calls_after = calls_after;
         _desk(who).again = true;
         _desk(who).status = {};
     }
     _desk(CATCHER).code[0] = 0;
-    if (_here) _here->play_again(seed);
+    if (_here) _here->play_again(seed, calls_after);
 }
 
 bool CoopPair::files_as_before(Who who) { return _desk(who).same_files; }
+bool CoopPair::saves_again(Who who) { return _desk(who).saves; }
 
 }  // namespace test_support

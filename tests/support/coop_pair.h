@@ -22,6 +22,7 @@ public:
         SlowLine::Weather weather;
         bool real_server = false;                        // a process, in real time
         double mitt_off = 0.08;                          // m
+        double calls_after = 0.5;                        // s that the catcher thinks about a sign
         bool calls_dirt = false;                         // every pitch, and blocks it
         bool catcher_here = false;                       // in this process, and drawn
         // Both run on as long as neither hears of the other: the same match, sooner. What one wishes waits for that.
@@ -42,8 +43,10 @@ public:
     void wish(Who who, Wish wish) { _desk(who).wish = wish; }  // what he does in the next frame
     void kill(Who who);                                  // his device is off at once
     bool close(Who who);                                 // he closes the game; false: it did not end well
-    void again(int64_t seed);                            // both are in the lobby, and play once more
-    bool files_as_before(Who who);                       // after a match
+    // Both are in the lobby, and play once more.
+    void again(int64_t seed, double calls_after = 0.5);
+    bool files_as_before(Who who);                       // after a match,
+    bool saves_again(Who who);                           // and what comes after it is kept
 
     SlowLine& line() { return *_line; }
     CoopDevice* here() { return _here.get(); }
@@ -58,7 +61,8 @@ private:
         Wish wish = Wish::none;
         char code[16]{};
         int64_t seed = 0;
-        bool again = false, same_files = true;
+        double calls_after = 0;
+        bool again = false, same_files = true, saves = true;
         char folder[64]{};                               // of the player's files
     };
     Desk& _desk(Who who) const { return _desks[who]; }

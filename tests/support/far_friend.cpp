@@ -22,7 +22,7 @@ constexpr float GOES = 1;                                     // m/s towards the
 FarFriend::FarFriend(DemoMatch& match, int64_t seed, const Habits& habits)
     : _match(match), _habits(habits), _random(uint64_t(seed)) {
     _match.coop = this;
-    _guest.newest.hands = {.move = Vec2(0.0f), .look = Vec2(0.0f), .aim = Vec2(0, 0.72f)};
+    _guest.newest.hands = {.move = Vec2(0.0f), .place = Vec2(0.0f), .look = Vec2(0.0f), .aim = Vec2(0, 0.72f)};
     _hands_at_relay = _guest.newest;
 }
 
@@ -126,6 +126,8 @@ void FarFriend::_act() {
         _holds_throw = false;
     }
     if (sight.got_away && _habits.fetches) _go_for_ball(sight);
+    else _place = sight.self;
+    hands.place = Vec2(_place.x, _place.z);
 }
 
 void FarFriend::_call(const Sight& sight) {
@@ -155,6 +157,7 @@ void FarFriend::_go_for_ball(const Sight& sight) {
     const Vec2 look = _guest.newest.hands.look.value_or(Vec2(0.0f));
     const Vec3 ahead = turn_y(-look.x) * normalized_or(way, Vec3(0.0f));
     _guest.newest.hands.move = Vec2(ahead.x, ahead.z);
+    _place = move_toward(_place, sight.ball, CatcherRole::RUN * _match.step);
     if (glm::length(way) < 1.2f && _guest.newest.hands.events.empty()) _tell(Event::recover);
 }
 

@@ -36,6 +36,7 @@ public:
     void finish() override;
     void event(Event) override {}
     void toggle_pause() override {}
+    Wait wait() const override { return {}; }
     void close() override {}
 
 private:
@@ -77,6 +78,7 @@ private:
     double _clock = 0;                               // s
     double _pictured = -1;                           // s
     std::deque<std::pair<double, Sight>> _noticed;   // by the instant at which he acts on it
+    engine::Vec3 _place{0.0f};                       // where his device shows his catcher
     double _pressed_at = -10;
     int64_t _events = 0;
     bool _holds_throw = false;

@@ -562,6 +562,46 @@ TEST_P(RendererTest, KeepsPicturesAsLargeAsTheyAreSeen) {
     expect_near(pixel({0, 0}), grey, "seen again");
 }
 
+// Stripes of 16 pixels, plain grey from afar. All of it is too much for one frame.
+TEST_P(RendererTest, ShowsAPictureSmallUntilItIsUnpacked) {
+    Image stripes(2048, 2048, BLACK);
+    for (int y = 0; y < 2048; ++y) {
+        for (int x = 0; x < 2048; ++x) stripes.set(x, y, x % 32 < 16 ? WHITE : BLACK);
+    }
+    Error error;
+    const auto material = plain(WHITE);
+    material->albedo_texture = Texture::of_file(stripes.encode_png(), error);
+    ASSERT_TRUE(material->albedo_texture);
+    MeshInstance& quad = put(shapes::upright_quad(1, 1), material);
+    const Color grey(0.73f, 0.73f, 0.73f);
+    const auto expect_sharp = [&] {
+        expect_near(pixel({0.08f, 0}), WHITE, "stripe");
+        expect_near(pixel({0.24f, 0}), BLACK, "next to it");
+    };
+    quad.visible = false;
+    for (int i = 0; i < 128; ++i) renderer->draw(*view);  // what other tests left goes
+    const size_t before = renderer->picture_bytes();
+    renderer->set_live(true);
+    renderer->draw_frame(add_view({0, 0}));  // the place is not new any more
+    view->update = View::Update::always;
+    camera->height = 0.1f;
+    for (int round = 0; round < 2; ++round) {
+        quad.visible = true;
+        expect_near(pixel({0.08f, 0}), grey, "not there yet");
+        for (int i = 0; i < 100000 && pixel({0.24f, 0}).r > 0.1f; ++i) {}
+        expect_sharp();
+        quad.visible = false;  // something small of it stays
+        for (int i = 0; i < 3000 && renderer->picture_bytes() > before + 64 * 64 * 6; ++i) renderer->draw(*view);
+        EXPECT_EQ(renderer->picture_bytes(), before + 64 * 64 * 16 / 3);
+    }
+    quad.visible = true;
+    renderer->change_place();  // what is seen first there is worth waiting for
+    expect_sharp();
+    renderer->set_live(false);
+    renderer->change_place();
+    EXPECT_LE(renderer->picture_bytes(), before);
+}
+
 TEST_P(RendererTest, GivesPicturesOnlyTheRoomThereIs) {
     Error error;
     const auto add = [&](float x) -> MeshInstance& {

@@ -18,8 +18,8 @@ struct TwoFriends : testing::Test {
     bool says(CoopPair::Who who, const char* text) const {
         return std::string(pair.seen(who).badge).find(text) != std::string::npos;
     }
-    void begin(int64_t seed) {
-        pair.again(seed);
+    void begin(int64_t seed, double calls_after = 0.5) {
+        pair.again(seed, calls_after);
         ASSERT_TRUE(pair.until([&] {
             return is(PITCHER, Where::field) && is(CATCHER, Where::field) && pair.seen(CATCHER).seen.tick > 120 &&
                    !pair.seen(PITCHER).held && !pair.seen(CATCHER).held;
@@ -31,6 +31,7 @@ struct TwoFriends : testing::Test {
         pair.wish(who, way);
         EXPECT_TRUE(pair.until([&] { return is(who, Where::lobby); }, 2));
         EXPECT_TRUE(pair.files_as_before(who)) << who;
+        EXPECT_TRUE(pair.saves_again(who)) << who;
         pair.wish(who, Wish::idle);
     }
 };
@@ -47,13 +48,16 @@ TEST_F(TwoFriends, WaitForEachOtherAndLeaveAsTheyLike) {
     pair.wish(CATCHER, Wish::pause);
     ASSERT_TRUE(pair.until([&] { return !pair.seen(PITCHER).held && !pair.seen(CATCHER).held; }, 2));
 
-    pair.line().weather.down = true;
-    ASSERT_TRUE(pair.until([&] { return pair.seen(PITCHER).held && pair.seen(CATCHER).held; }, 6));
-    pair.line().weather.down = false;
-    ASSERT_TRUE(pair.until([&] { return !pair.seen(PITCHER).held && !pair.seen(CATCHER).held; }, 6));
+    for (const double seconds : {5, 120}) {              // the server misses them after ten
+        pair.line().weather.down = true;
+        pair.until([] { return false; }, seconds);
+        for (const CoopPair::Who who : {PITCHER, CATCHER}) EXPECT_TRUE(says(who, "연결 복구 중")) << pair.seen(who).badge;
+        pair.line().weather.down = false;
+        ASSERT_TRUE(pair.until([&] { return !pair.seen(PITCHER).held && !pair.seen(CATCHER).held; }, 6)) << seconds;
+    }
 
     leave(PITCHER);
-    ASSERT_TRUE(pair.until([&] { return says(CATCHER, "일시정지에서 나가기"); }, 6)) << pair.seen(CATCHER).badge;
+    ASSERT_TRUE(pair.until([&] { return says(CATCHER, "방이 닫혔습니다"); }, 6)) << pair.seen(CATCHER).badge;
     leave(CATCHER);
 
     begin(5);                                            // another room, as if nothing had been
@@ -102,4 +106,48 @@ TEST_F(TwoFriends, GoOnWhereTheyWereWhenTheCatcherComesBackByTheSameCode) {
     ASSERT_TRUE(pair.until(plays, 30)) << pair.seen(PITCHER).badge;
     ASSERT_TRUE(pair.until([&] { return pair.seen(PITCHER).pitches > pitches && !pair.seen(CATCHER).held; }, 60));
     press(1);
+}
+
+TEST_F(TwoFriends, PitchOncePerSignHoweverLongTheCatcherThinks) {
+    begin(10, 3);
+    ASSERT_TRUE(pair.until([&] {
+        EXPECT_LE(pair.seen(PITCHER).own_pitches, pair.seen(CATCHER).signs);
+        return pair.seen(PITCHER).own_pitches >= 5 || HasFailure();
+    }, 240));
+    EXPECT_LE(pair.seen(CATCHER).signs, pair.seen(PITCHER).own_pitches + 1);
+}
+
+// Each of the two closes his game or is cut off, in the room and in the match: what the other one reads.
+TEST(OneOfTwoFriends, ReadsWhatBecameOfTheOther) {
+    enum Way { closes, crashes };
+    struct Case {
+        Where where;
+        CoopPair::Who gone;
+        Way way;
+        const char* read;
+    };
+    constexpr Case CASES[] = {
+        {Where::field, CATCHER, closes, "친구가 나갔습니다"},   {Where::field, CATCHER, crashes, "친구의 연결이 끊어졌습니다"},
+        {Where::field, PITCHER, closes, "방이 닫혔습니다"},     {Where::field, PITCHER, crashes, "친구의 연결이 끊어졌습니다"},
+        {Where::room, CATCHER, closes, "포수가 나갔습니다"},    {Where::room, CATCHER, crashes, "포수의 연결이 끊어졌습니다"},
+        {Where::room, PITCHER, closes, "방이 종료되었거나"},    {Where::room, PITCHER, crashes, "투수의 연결이 끊어졌습니다"},
+    };
+    for (const auto& [where, gone, way, read] : CASES) {
+        CoopPair pair({.seed = 3, .weather = {.delay = 0.05}});
+        const CoopPair::Who left = gone == PITCHER ? CATCHER : PITCHER;
+        const auto both_there = [&] {
+            const CoopStatus& other = pair.seen(left);
+            return pair.seen(gone).where == where && other.where == where && !other.held &&
+                   (where == Where::field || std::string(other.room).find("연결됨") != std::string::npos);
+        };
+        ASSERT_TRUE(pair.until(both_there, 30)) << read << ": " << pair.seen(left).room;
+        if (way == closes) EXPECT_TRUE(pair.close(gone));
+        else pair.kill(gone);
+        const auto reads = [&] {
+            const CoopStatus& seen = pair.seen(left);
+            return std::string(where == Where::field ? seen.badge : seen.room).find(read) != std::string::npos;
+        };
+        EXPECT_TRUE(pair.until(reads, way == closes ? 1.5 : 11)) << read << ": " << pair.seen(left).badge << " / "
+                                                                << pair.seen(left).room;
+    }
 }

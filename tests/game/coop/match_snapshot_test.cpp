@@ -29,8 +29,9 @@ struct OneSide {
         client.role = role;
         client.token = "in a room";
         client.code = "ABCDEFGHJKLM";
+        client.peer_present = true;
         client.changed.emit();
-        said = {{"gameplay_revision", BatteryCoop::GAMEPLAY_REVISION}, {"stadium_id", "classic"}, {"loaded", true}};
+        said = {{"gameplay_revision", gameplay_revision()}, {"stadium_id", "classic"}, {"loaded", true}};
         bare.match().seed = 5;
     }
     ~OneSide() { session.end(); }
@@ -74,7 +75,7 @@ std::vector<std::string> pictures(int count) {
         bare.match().advance(STEP);
         if (i % 60 != 0) continue;
         MatchSnapshot picture = capture(bare.match());
-        picture.gameplay_revision = BatteryCoop::GAMEPLAY_REVISION;
+        picture.gameplay_revision = gameplay_revision();
         picture.stadium_id = "classic";
         taken.push_back(encode(picture));
     }
@@ -152,8 +153,13 @@ TEST(HostileRecords, LeaveTheCatchersDeviceAsItIs) {
         if (i % 10 == 0) guest.step();
     }
     EXPECT_LT(taken, 5000);
+    guest.hear({{"start", "1-A"}, {"frame", "of another build"}});
+    guest.step();
+    EXPECT_EQ(guest.session.wait().why, "구장·버전 불일치");
+    EXPECT_NE(json::whole(json::at(guest.client.outgoing, "gameplay_revision")), gameplay_revision());
     guest.hear({{"start", "1-A"}, {"frame", sound.back()}});
     guest.step();
+    EXPECT_EQ(guest.session.wait().why, "");
     EXPECT_TRUE(guest.session.playing());
 }
 

@@ -184,9 +184,8 @@ TEST(RemoteCatcher, LeadsThePitcher) {
     const Pitching& rig = match.stage.pitching;
     EXPECT_FALSE(match_view(match).can_pitch);
     for (Patience wait; wait(!match.pitchcom->signs.confirmed);) battery.step(false);
-    battery.step(false);
+    for (Patience wait; wait(!match_view(match).can_pitch);) battery.step(false);  // he squats down first
     const PitchSign& sign = match.pitchcom->signs.called;
-    EXPECT_TRUE(match_view(match).can_pitch);
     for (const int kind : rig.available_kinds) match.controls->select_pitch(kind);
     match.controls->pitch_aim({0.6, 1.5});
     EXPECT_EQ(rig.kind, sign.kind);
@@ -196,6 +195,9 @@ TEST(RemoteCatcher, LeadsThePitcher) {
     battery.partner.catcher().take(CatcherCall{.confirmed = true, .sign = {-1, {}}, .plate = match.rules.play_serial});
     battery.step(false);
     EXPECT_EQ(rig.kind, sign.kind);
+    // He thinks again.
+    battery.partner.catcher().take(CatcherCall{.plate = match.rules.play_serial});
+    EXPECT_FALSE(match_view(match).can_pitch);
 }
 
 TEST(RemoteCatcher, ThrowsTheBallBackToThePitcher) {

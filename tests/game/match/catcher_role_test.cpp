@@ -120,6 +120,7 @@ struct Guest : MatchPartner {
     void finish() override {}
     void event(Event event) override { told.push_back(event); }
     void toggle_pause() override {}
+    Wait wait() const override { return {}; }
     void close() override {}
 
     DemoMatch& match;

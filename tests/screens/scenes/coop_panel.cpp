@@ -3,6 +3,7 @@
 #include "screens/screens.h"
 #include "scripts/ball/stadium_definitions.h"
 #include "scripts/coop/play_records.h"
+#include "scripts/hud/match_hud.h"
 
 SCREEN(coop_panel) {
     CoopPanel& panel = stage.view.make<engine::CanvasLayer>("Layer", 18).add(std::make_unique<CoopPanel>());
@@ -19,4 +20,24 @@ SCREEN(coop_panel) {
     });
     const FinishRecord end{.score = "12 : 10", .pitches = 143, .catches = 87, .blocks = 12};
     stage.state("result", [&] { panel.show_result(end); });
+}
+
+// A match that waits for a friend: why, and what he can do.
+SCREEN(coop_waits) {
+    auto& screen = stage.view.make<engine::CanvasLayer>("Layer", 7).add(
+        std::make_unique<MatchHud>(nullptr, stage.preferences));
+    MatchView view{.on = true, .paused = true, .with_friend = true, .can_go_on = false};
+    view.earns = false;
+    screen.facts = [&view] { return view; };
+    constexpr const char* WAITS[][3] = {
+        {"closed", "방이 닫혔습니다", "투수가 나갔거나 방이 만료됐습니다\n로비로 나가 다시 만나세요"},
+        {"left", "친구가 나갔습니다", "같은 코드로 다시 들어오면 이어집니다\n기다리거나 로비로 나가세요"},
+        {"lost", "친구의 연결이 끊어졌습니다", "돌아오면 바로 이어집니다\n투수가 게임을 껐다면 로비로 나가세요"},
+        {"paused", "친구가 일시정지 중", "친구가 계속하면 바로 이어집니다\n기다리거나 로비로 나가세요"},
+    };
+    for (const auto& [name, why, way_out] : WAITS) {
+        view.waits_for = why;
+        view.way_out = way_out;
+        stage.state(name);
+    }
 }
