@@ -35,7 +35,7 @@ void ScriptedPlayer::_pitch() {
         return void(_hands->press(Pressed(int(Pressed::pick_off_first) + base - 1)));
     }
     _release_at = Pitching::RELEASE + _random.normal(0, _skill.timing_error);
-    _hands->press(Pressed::pitch);
+    if (controls.pitch_awaits() == MatchControls::Await::nothing) _hands->press(Pressed::pitch);
 }
 
 // As a catcher who leads: low and away from the middle, and never the same for long.
