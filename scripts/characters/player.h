@@ -223,7 +223,8 @@ private:
     Meshes _meshes;
     bool _inspecting = false;
     double _glove_detail = 0.5;
-    bool _lower_hidden = false, _body_turned = false, _looks_down = false, _low_view = false, _bent_over = false;
+    bool _lower_hidden = false, _body_turned = false, _looks_down = false, _low_view = false, _bent_over = false,
+         _bent_for_ball = false;
     bool _pitch_view_culling = false, _pitch_view_body_hidden = false;
 
     // --- player_eye.cpp
