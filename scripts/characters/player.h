@@ -107,7 +107,7 @@ public:
     void lead_glove(std::optional<engine::Vec3> world) { _glove_to = world; }  // where it should meet the ball
     const std::optional<engine::Vec3>& predicted_landing_point() const { return _landing; }
     void set_predicted_landing_point(const engine::Vec3& world) { _landing = world; }
-    void clear_ball_prediction() { _landing.reset(); }
+    void clear_ball_prediction() { _landing.reset(), _coming.reset(); }
     void set_ball_flight(const engine::Vec3& position, const engine::Vec3& ball_velocity, double ball_gravity = 20,
                          double ground_height = 0);
 
@@ -290,6 +290,8 @@ private:
     CatchKind _wanted_receive_pose() const;
     void _fade_catch_pose();
     std::optional<Vec3> _landing, _glove_to;  // world
+    std::optional<Vec3> _coming;              // where the ball is when an arm that starts now gets there, world
+    std::optional<Vec3> _glove_before_eye() const;
     std::optional<uint64_t> _fly_ball_tick;   // when a falling fly ball was last reported
 
     // --- player_catch_pose.cpp
