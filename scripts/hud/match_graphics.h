@@ -16,8 +16,8 @@ struct ThrowMemory {
     void follow(const MatchView& view, double dt);    // gone at once when the play ends
 };
 
-// Messages stand higher while a ball is his to get or in his glove, for they would hide both, and until they are over or
-// he bats.
+// Messages stand higher while a ball is his to get or in his glove, which they would hide, until they are over or he
+// bats.
 struct CaptionPlace {
     bool high = false;
     void follow(const MatchView& view) {
