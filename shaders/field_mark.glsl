@@ -16,8 +16,9 @@ void main() {
     if (depth <= 0.0) discard;
     float form;
     if (mark.y > 0.3) {
-        // A streak: long furrows that run out at both ends.
-        float furrows = 0.65 + 0.35 * sin(at.x * 42.0 + sin(at.y * 7.0) * 1.5);
+        // A streak: long furrows that run out at both ends, and into one another where pixels are wider than they are.
+        float apart = 1.0 - smoothstep(0.8, 2.4, fwidth(at.x * 42.0));
+        float furrows = 0.65 + 0.35 * apart * sin(at.x * 42.0 + sin(at.y * 7.0) * 1.5);
         form = (1.0 - smoothstep(0.25, 0.5, abs(at.x))) * (1.0 - smoothstep(0.2, 0.5, abs(at.y))) * furrows * 0.7;
     } else {
         // A sole: ball, waist and heel, with the pits of nine studs.

@@ -13,8 +13,9 @@ BallLocator::BallLocator(std::string node_name) : Control(std::move(node_name)) 
     set_frame_steps(true);
 }
 
-void BallLocator::frame_step(double) {
+void BallLocator::frame_step(double dt) {
     const Shown before = _shown;
+    _gives_way = std::max(0.0, _gives_way - dt);
     _locate();
     if (_shown != Shown::nothing || before != Shown::nothing) request_redraw();
 }
@@ -23,7 +24,7 @@ void BallLocator::_locate() {
     _shown = Shown::nothing;
     const View* view = View::of(*this);
     const Camera* camera = view ? view->camera() : nullptr;
-    if (!camera || !ball || !ball->visible_in_tree() || !ball->live) return;
+    if (!camera || !ball || !ball->visible_in_tree() || !ball->live || _gives_way > 0) return;
     const Vec3 world = ball->world_position(), local = camera->eye().inverse() * world;
     if (glm::length(local) < AT_HAND) return;
 

@@ -16,6 +16,8 @@ public:
     const engine::Vec2& direction() const { return _direction; }  // of the arrow, unit
     float ring_radius() const { return _radius; }
 
+    void give_way() { _gives_way = 0.1; }  // for a moment: something else marks the ball
+
     void on_enter_tree() override { fill_parent(); }
     void frame_step(double dt) override;
     void draw(engine::Canvas& canvas) override;
@@ -26,4 +28,5 @@ private:
     Shown _shown = Shown::nothing;
     engine::Vec2 _point{0.0f}, _direction{1, 0};
     float _radius = 8;
+    double _gives_way = 0;  // s
 };

@@ -9,6 +9,7 @@ using namespace engine;
 
 constexpr float CAPTURE_REACH = 0.16f;                         // m, longest glide onto a holder
 constexpr double CAPTURE_TIME = 0.06;                          // s
+constexpr float OVER_FINGERS = 0.06f;                          // m: a ball that rolls in, not through the leather
 constexpr double READABLE = 5, MOST_ENLARGED = 2.4;            // px across; times its size
 constexpr double TRAIL_SPEED = 9;                              // m/s
 
@@ -71,7 +72,8 @@ void Baseball::deflect(const DVec3& velocity) {
 void Baseball::hold(Holder getter) {
     live = false;
     holder = std::move(getter);
-    capture_from = limit_length(world_position() - holder(), CAPTURE_REACH);
+    const Vec3 off = limit_length(world_position() - holder(), CAPTURE_REACH);
+    capture_from = limit_length({off.x, std::max(off.y, OVER_FINGERS), off.z}, CAPTURE_REACH);
     capture_t = 0;
     _clear_trail();
     _shadow->visible = false;

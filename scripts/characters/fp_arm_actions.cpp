@@ -168,7 +168,8 @@ void FpArms::update_pose(CatchKind kind, double elapsed, double duration, std::o
                  elbow(Side::L, 0));
 
     const Vec3 pocket = bone_camera(bones.pocket);
-    const Vec3 waiting = pocket + Vec3(0.22f, low ? 0.12f : -0.1f, 0.03f),
+    // Beside the way of the ball, which he sees come from above a low glove.
+    const Vec3 waiting = pocket + (low ? Vec3(0.42f, 0, 0.03f) : Vec3(0.22f, -0.1f, 0.03f)),
                covering = pocket + Vec3(0.15f, low ? 0.11f : 0.035f, 0.045f);
     Vec3 hand = lerp(lerp(idle + _resting(READY_R_OFFSET), waiting, 0.65 * raise), covering, cover);
     Vec3 hand_along = lerp(_level({-0.15f, -0.5f, -0.85f}), {-0.6f, -0.25f, -0.76f}, cover);

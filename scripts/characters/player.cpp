@@ -97,7 +97,7 @@ void Player::begin_anew() {
     _arm_pace = _leg_pace = {};
     _eye = {};
     _stance = {};
-    _landing.reset();
+    clear_ball_prediction();
     _glove_to.reset();
     _fly_ball_tick.reset();
     _hint.reset();

@@ -107,7 +107,7 @@ public:
     void lead_glove(std::optional<engine::Vec3> world) { _glove_to = world; }  // where it should meet the ball
     const std::optional<engine::Vec3>& predicted_landing_point() const { return _landing; }
     void set_predicted_landing_point(const engine::Vec3& world) { _landing = world; }
-    void clear_ball_prediction() { _landing.reset(); }
+    void clear_ball_prediction() { _landing.reset(), _coming.reset(); }
     void set_ball_flight(const engine::Vec3& position, const engine::Vec3& ball_velocity, double ball_gravity = 20,
                          double ground_height = 0);
 
@@ -223,7 +223,8 @@ private:
     Meshes _meshes;
     bool _inspecting = false;
     double _glove_detail = 0.5;
-    bool _lower_hidden = false, _body_turned = false, _looks_down = false, _low_view = false, _bent_over = false;
+    bool _lower_hidden = false, _body_turned = false, _looks_down = false, _low_view = false, _bent_over = false,
+         _bent_for_ball = false;
     bool _pitch_view_culling = false, _pitch_view_body_hidden = false;
 
     // --- player_eye.cpp
@@ -289,6 +290,8 @@ private:
     CatchKind _wanted_receive_pose() const;
     void _fade_catch_pose();
     std::optional<Vec3> _landing, _glove_to;  // world
+    std::optional<Vec3> _coming;              // where the ball is when an arm that starts now gets there, world
+    std::optional<Vec3> _glove_before_eye() const;
     std::optional<uint64_t> _fly_ball_tick;   // when a falling fly ball was last reported
 
     // --- player_catch_pose.cpp

@@ -74,7 +74,13 @@ void Player::_pose_catching_arms() {
     // time.
     const double contact = catch_facts(kind).arms_contact;
     const double pace = _catch && !_catch.jump.over_wall ? contact / std::max(_hold_point(), 0.05) : 1;
-    std::optional<Vec3> target = _glove_to;
-    if (!target) target = _catch.follows && kind == CatchKind::low ? manual_receive_reference() : _reach.target;
-    _arms->update_pose(kind, _catch.time * pace, duration * pace, target);
+    _arms->update_pose(kind, _catch.time * pace, duration * pace, _glove_before_eye());
+}
+
+// Up to a ball in the air it goes as that comes nearer: out of reach below its way, so that he sees it until it is in.
+std::optional<Vec3> Player::_glove_before_eye() const {
+    const bool from_below = _catch.kind != CatchKind::low && _catch.kind != CatchKind::backhand;
+    if (_catch.follows && from_below && _coming && !_camera->is_behind(*_coming)) return _coming;
+    if (_glove_to) return _glove_to;
+    return _catch.follows && _reaches_low() ? manual_receive_reference() : _reach.target;
 }

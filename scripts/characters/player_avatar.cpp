@@ -171,8 +171,10 @@ int Player::_lighten() {
 
 void Player::_update_visibility() {
     _body_turned = latch(_body_turned, std::abs(wrap_angle(_body_offset)), degrees(65), degrees(50));
-    const bool low_in_dive = is_diving() && _catch.time > 0.25 && _catch.time < _catch.duration - 0.45;
-    const bool hidden = !_inspecting && (_body_turned || low_in_dive);
+    // Who bends for a ball has knees and shirt between his face and his glove.
+    _bent_for_ball = (_catch || _held.ball) && latch(_bent_for_ball, -_raw_eye.y, -1.42, -1.5);
+    const bool for_ball = _bent_for_ball || _reaches_low() || is_diving();
+    const bool hidden = !_inspecting && (_body_turned || for_ball);
     if (hidden != _lower_hidden) _show_lower(!hidden);
     _lower_hidden = hidden;
     // Looking down he sees his own shirt, unless he bends over: then the eye would be in it. Looking ahead he sees none

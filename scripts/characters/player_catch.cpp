@@ -93,6 +93,8 @@ void Player::set_ball_flight(const Vec3& position, const Vec3& ball_velocity, do
     const double g = std::max(ball_gravity, 0.01), height = std::max(position.y - ground_height, 0.0);
     if (height > 0.7 && ball_velocity.y < -3) _fly_ball_tick = tree() ? tree()->ticks() : 0;
     const double up = ball_velocity.y, time = (up + std::sqrt(up * up + 2 * g * height)) / g;
+    constexpr float ARM_LAG = 0.06f;  // s
+    _coming = position + ball_velocity * ARM_LAG;
     _landing = position + ball_velocity * float(time);
     _landing->y = float(ground_height);
 }

@@ -128,7 +128,9 @@ void MatchField::advance_pitch(double dt) {
         const bool covers = duty.task == SupportPlan::Task::cover;
         const std::optional<double> home_plate =
             covers ? std::optional(yaw_of(-actor.world_position().x, -actor.world_position().z)) : std::nullopt;
-        actor.move(dt, {.goal = duty.task == SupportPlan::Task::none ? actor.home() : Vec3(duty.goal),
+        const bool holds_user = !covers && scene.mode == UserMode::running && posts.contains(slot);
+        const Vec3 goal = duty.task == SupportPlan::Task::none ? actor.home() : Vec3(duty.goal);
+        actor.move(dt, {.goal = holds_user ? _place(actor) : goal,
                         .top_speed = top_speed,
                         .stop = 0.06,
                         .yaw = home_plate});

@@ -185,7 +185,10 @@ void Fungo::_finish_result(double dt) {
     ball->advance(dt);
     live_time += dt;
     phase_time -= dt;
-    if (outcome == "caught" && !_throw_follows() && phase_time < 0.55) ball->hide_ball();
+    if (outcome == "caught" && !_throw_follows() && phase_time < 0.55) {
+        ball->hide_ball();
+        fielder->lose_ball();
+    }
     if (phase_time > 0) return;
     ball->hide_ball();
     first_baseman->reset();
@@ -264,6 +267,8 @@ void Fungo::_resolve(std::string_view how) {
         _pop->set_world_position(ball->world_position());
         _pop->play();
         if (impact_feel) impact_feel->catch_kick(speed, height);
+        fielder->take_ball();
+        fielder->clear_ball_prediction();
         message = _praise();
         if (!ball_bounced) {
             message = (current == "fly" ? "플라이 아웃! · " : "라이너 아웃! · ") + message;
@@ -285,8 +290,6 @@ void Fungo::_resolve(std::string_view how) {
         throw_requested = charging = false;
         throw_power = -1;
         throw_aim.reset();
-        fielder->take_ball();
-        fielder->clear_ball_prediction();
     } else {
         _enter(Phase::result, how == "caught" ? 1.6 : 1.5);
     }

@@ -16,12 +16,13 @@ struct ThrowMemory {
     void follow(const MatchView& view, double dt);    // gone at once when the play ends
 };
 
-// Messages stand higher as long as the ball in his glove would be behind them, and until they are over or he bats.
+// Messages stand higher while a ball is his to get or in his glove, which they would hide, until they are over or he
+// bats.
 struct CaptionPlace {
     bool high = false;
     void follow(const MatchView& view) {
         const bool over = (view.message.empty() && view.caster.text.empty()) || view.mode == UserMode::batting;
-        high = view.has_ball || view.pitch_caught || (high && !over);
+        high = view.ball_for_him || view.has_ball || view.pitch_caught || (high && !over);
     }
 };
 

@@ -185,7 +185,7 @@ void BatFlip::_fly(double dt) {
         set_world_position(world_position() - Vec3(0, air, 0));
         velocity = {0.78f * velocity.x, 0.18f * std::abs(velocity.y), 0.78f * velocity.z};
         spin *= 0.72f;
-        if (clock <= 0.7 || glm::length(velocity) >= 0.4f) continue;
+        if (glm::length(velocity) >= 0.4f) continue;
         _fallen = world_transform().basis;
         const Vec3 axis = _axis(), flat = normalized_or({axis.x, 0, axis.z}, {1, 0, 0});
         _topple = shortest_arc(axis, flat);

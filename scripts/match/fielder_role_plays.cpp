@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "scripts/ball/bags.h"
+#include "scripts/ball/ball_locator.h"
 #include "scripts/characters/motion_facts.h"
 #include "scripts/characters/player.h"
 #include "scripts/defence/match_field.h"
@@ -182,6 +183,8 @@ void FielderRole::_time_catch(double dt) {
     const bool loose = _match.field->play.possession < 0;
     catch_timing.advance(dt, DVec3(ball.world_position()), ball.velocity(), DVec3(pocket()),
                          _chases() && loose && _match.stage.preferences.values.catch_ring);
+    auto* locator = _match.active_ball->find_first<BallLocator>();
+    if (locator && catch_timing.showing) locator->give_way();  // two rings would hide it
     if (!_body.throwing() && !(_plays() && _has_ball())) quick_throw = false;
 }
 

@@ -23,6 +23,7 @@ constexpr double LEANS = 0.13;                            // m/s away from his b
 constexpr double SPEED = 29;                              // m/s
 constexpr double SETTLED = 0.65;                          // s that the ball is held and nobody is in danger
 constexpr Vec3 BESIDE_BAG{0.25f, 0, 0.2f};
+constexpr Vec3 BEFORE_FIRST{-1.45f, 0, 0.65f};            // who stands on the bag sees past him to pitcher and batter
 
 Vec3 bag(int base) { return Vec3(BAGS[size_t(base)]); }
 
@@ -38,6 +39,11 @@ bool MatchPickoff::available(int base) const {
 void MatchPickoff::advance_ready() {
     std::map<int, Vec3>& posts = _match.field->posts;
     posts.clear();
+    if (_match.mode == UserMode::running) {
+        const RunnerRecord* man = _match.rules.runner(_match.runners->human_runner_id);
+        if (man && man->base == 1) posts[slots::FIRST] = bag(1) + BEFORE_FIRST;
+        if (man && man->base == 3) posts[slots::THIRD] = bag(3) + BEFORE_FIRST * Vec3(-1, 1, 1);
+    }
     if (_match.mode != UserMode::pitching) return;
     for (int base = 1; base <= 3; ++base) {
         if (!_match.runners->ai_runners.contains(_match.rules.bases[size_t(base) - 1])) continue;

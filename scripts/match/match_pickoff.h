@@ -1,6 +1,6 @@
 // The pitcher throws over to a base: a play of its own, for a pitcher who is a person. He steps off and throws by
 // himself; runners who are off their bases turn back when they see it. While he stands on the rubber, a fielder waits
-// beside each base that is held.
+// beside each base that is held. A user on first or third has one before him who hides neither pitcher nor batter.
 #pragma once
 
 #include <map>

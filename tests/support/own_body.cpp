@@ -10,10 +10,89 @@
 #include "scripts/match/bat_flip.h"
 #include "scripts/match/catcher_role.h"
 #include "scripts/match/fielder_role.h"
+#include "scripts/players/glove_visual_bounds.h"
 #include "scripts/practice/batting.h"
 #include "scripts/practice/pitching.h"
 
 using namespace engine;
+
+// --- what hides what
+
+// Where a skinned mesh is now, surface by surface; world.
+static std::vector<Vec3> posed(const MeshInstance& mesh, const Surface& surface) {
+    const Skeleton& skeleton = *mesh.skeleton();
+    std::vector<Transform> binds;
+    for (size_t i = 0; i < mesh.bound_bones().size(); ++i) {
+        const int bone = mesh.bound_bones()[i];
+        binds.push_back(bone < 0 ? Transform{} : skeleton.world_pose(bone) * mesh.skin->binds[i].inverse_rest);
+    }
+    std::vector<Vec3> points(surface.positions.size(), Vec3(0.0f));
+    const size_t slots = size_t(surface.weights_per_vertex);
+    for (size_t slot = 0; slot < slots * points.size(); ++slot) {
+        const float weight = surface.weights[slot];
+        if (weight > 0) points[slot / slots] += weight * (binds[surface.bones[slot]] * surface.positions[slot / slots]);
+    }
+    return points;
+}
+
+static bool crosses(const Vec3& from, const Vec3& way, const Vec3& a, const Vec3& b, const Vec3& c) {
+    const Vec3 ab = b - a, ac = c - a, p = glm::cross(way, ac);
+    const float det = glm::dot(ab, p);
+    if (std::abs(det) < 1e-9f) return false;
+    const Vec3 off = from - a, q = glm::cross(off, ab);
+    const float u = glm::dot(off, p) / det, v = glm::dot(way, q) / det, share = glm::dot(ac, q) / det;
+    return u >= 0 && v >= 0 && u + v <= 1 && share > 0 && share < 1;
+}
+
+// The first of the body's meshes that the camera sees before one of the points.
+static std::string hidden_by(const Node& body, const Camera& eye, std::span<const Vec3> points) {
+    const Vec3 from = eye.world_position();
+    for (const MeshInstance* mesh : body.all<MeshInstance>()) {
+        const bool seen = mesh->mesh && mesh->skin && (mesh->layers & eye.sees) && mesh->shadows != ShadowMode::only;
+        if (!seen || !mesh->visible_in_tree() || mesh->name.find("Glove") != std::string::npos) continue;
+        for (const Surface& surface : mesh->mesh->surfaces) {
+            if (surface.weights_per_vertex == 0 || surface.strip) continue;
+            const std::vector<Vec3> at = posed(*mesh, surface);
+            for (size_t i = 0; i + 2 < surface.indices.size(); i += 3) {
+                const uint32_t* corner = &surface.indices[i];
+                for (const Vec3& point : points)
+                    if (crosses(from, point - from, at[corner[0]], at[corner[1]], at[corner[2]])) return mesh->name;
+            }
+        }
+    }
+    return "";
+}
+
+void OwnBody::_watch_arrival() {
+    const Player& body = _match.stage.walker;
+    const Baseball& ball = *_match.active_ball;
+    std::erase_if(_arrivals, [this](const Arrival& past) { return past.at < _match.age - ARRIVAL; });
+    if (_match.mode != UserMode::fielding || _match.phase != MatchPhase::live || !body.catching() || !ball.live) return;
+    const Vec3 at = ball.world_position(), pocket = body.glove_pocket_world();
+    if (body.bare_handed() || glm::distance(at, pocket) > 1 + ARRIVAL * glm::length(ball.velocity())) return;
+    std::vector<Vec3> glove = glove_visual_bounds::world_points(glove_visual_bounds::capture(*body.fp_arms()->model));
+    for (Vec3& point : glove) point = lerp(point, pocket, 0.3);  // within its edge
+    glove.push_back(pocket);
+    const Camera& eye = *body.camera();
+    _arrivals.push_back({_match.age, hidden_by(*body.avatar(), eye, glove), hidden_by(body, eye, {&at, 1})});
+}
+
+void OwnBody::_tell_arrival() {
+    ++arrivals;
+    const auto tell = [&](std::string Arrival::*what, std::vector<std::string>& to) {
+        int steps = 0;
+        std::string mesh;
+        for (const Arrival& now : _arrivals) {
+            if ((now.*what).empty()) continue;
+            ++steps;
+            mesh = now.*what;
+        }
+        if (steps == 0) return;
+        to.push_back(format("%s in %d of %zu steps, %s", mesh.c_str(), steps, _arrivals.size(), _when().c_str()));
+    };
+    tell(&Arrival::before_glove, glove_hidden);
+    tell(&Arrival::before_ball, ball_hidden);
+}
 
 void OwnBody::begin(int64_t seed) {
     _seed = seed;
@@ -24,6 +103,7 @@ void OwnBody::begin(int64_t seed) {
     _match.field->possessed.connect([this](const CatchRecord& record) {
         if (record.actor != _match.user_position) return;
         if (_match.mode == UserMode::fielding) {
+            if (!record.barehand) _tell_arrival();
             const FpArms& arms = *_match.stage.walker.fp_arms();
             _caught(record.barehand ? arms.right_hand_world() : arms.skeleton->world_pose(arms.bones.pocket).origin);
         }
@@ -129,6 +209,7 @@ void OwnBody::_watch_dive() {
 }
 
 void OwnBody::after_step() {
+    _watch_arrival();
     _watch_hit();
     _watch_hands();
     _watch_dive();

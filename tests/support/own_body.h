@@ -1,6 +1,6 @@
 // Looks at the user's own body in a match, in every step and whatever his role: through his eye and from outside.
-// Counts when he sees his glove, his bat and his hands, and notes dives that are cut short, joints that leap and a ball
-// that is not where his hands are.
+// Counts when he sees his glove, his bat and his hands, and notes what of him hides the glove or the ball that comes
+// to it, dives that are cut short, joints that leap and a ball that is not where his hands are.
 #pragma once
 
 #include <array>
@@ -34,6 +34,9 @@ public:
     Seen runs, chases;                         // a hand, in steps of 1/60 s at full run: on the bases, and in the field
     int dives = 0, dives_ended = 0;            // the latter on the ground, and not cut short by a throw
     std::vector<std::string> unseen;           // catches and hits on a wide screen
+    static constexpr double ARRIVAL = 0.3;     // s before a catch in the field, in which he looks at ball and glove
+    int arrivals = 0;                          // catches in the field
+    std::vector<std::string> glove_hidden, ball_hidden;  // of these, by his own body: what of it, how long and when
     struct Leap {
         float size = 0;                        // m
         std::string when;
@@ -51,6 +54,8 @@ private:
     InView _in_view(std::span<const engine::Vec3> points) const;  // any of them
     void _count(Seen& seen, const InView& in, const char* what = nullptr);
     void _caught(const engine::Vec3& pocket);
+    void _watch_arrival();
+    void _tell_arrival();
     void _watch_hit();
     void _watch_hands();
     void _watch_dive();
@@ -63,6 +68,11 @@ private:
     std::map<std::string, double> _told;       // s of the match clock
     int64_t _seed = 0;
     int _pitches_caught = 0;
+    struct Arrival {                           // a step in which the ball was near
+        double at = 0;                         // s of the match clock
+        std::string before_glove, before_ball;  // meshes
+    };
+    std::vector<Arrival> _arrivals;
     struct Hit {
         double at = -1;                        // s of the match clock
         bool watched = false;

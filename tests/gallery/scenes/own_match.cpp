@@ -66,6 +66,11 @@ struct OwnMatch {
             {"receive", [&] { return match.phase == MatchPhase::pitch && catcher.phase == Catching::Phase::held; }},
             {"tagged", [&] { return is_tagged; }},
             {"hit", [&] { return live && match.mode == UserMode::running && match.batted(); }},
+            {"led", [&] {  // another's hit, with him on first
+                 const int id = match.runners->human_runner_id;
+                 return live && match.mode == UserMode::running && match.batted() && id != match.plate.batter &&
+                        match.rules.runner(id) && match.rules.runner(id)->start_base == 1;
+             }},
             {"swing", [&] { return bats && match.stage.batting.stroke.sample_time > 0.68; }},
             {"pitch", [&] { return match.mode == UserMode::pitching && match.phase == MatchPhase::pitch; }},
         };

@@ -130,6 +130,11 @@ TEST_F(Ball, TheLocatorRingsWhatIsSeenAndPointsToWhatIsNot) {
             EXPECT_LT(glm::distance(locator->direction(), direction), 0.01f) << what;
         }
     }
+    locator->give_way();
+    tree.frame(1 / 60.0);
+    EXPECT_EQ(locator->shown(), Shown::nothing);
+    for (int frame = 0; frame < 8; ++frame) tree.frame(1 / 60.0);
+    EXPECT_EQ(locator->shown(), Shown::arrow);
     ball->hide_ball();
     tree.frame(1 / 60.0);
     EXPECT_EQ(locator->shown(), Shown::nothing);

@@ -218,7 +218,10 @@ TEST_F(Practice, ABallCaughtInTheAirEndsThePlayAsAnOut) {
     fungo->start();
     ASSERT_TRUE(until([&] { return !outcomes.empty(); }));
     EXPECT_TRUE(messages.back().starts_with("라이너 아웃!"));
+    EXPECT_TRUE(fielder->holds_ball());
     EXPECT_FALSE(fungo->can_throw());
+    ASSERT_TRUE(until([&] { return !fungo->ball->visible; }, 2));
+    EXPECT_FALSE(fielder->holds_ball());
     ASSERT_TRUE(until([&] { return fungo->phase == Phase::wait; }, 2));
     EXPECT_EQ(relays, std::vector<std::string>{"back"});
 }

@@ -131,6 +131,31 @@ TEST(MatchPicture, Shows_a_throw_on_for_a_moment_but_not_beyond_the_play) {
     EXPECT_EQ(memory.left, 0);
 }
 
+TEST(MatchPicture, Messages_leave_the_glove_in_sight_from_when_the_ball_is_his) {
+    const Scoreboard board;
+    CaptionPlace place;
+    MatchView view;
+    view.mode = UserMode::fielding;
+    view.message = "타구!";
+    const auto height = [&] {
+        place.follow(view);
+        Drawing drawing;
+        Canvas canvas(drawing, {1600, 900}, 1);
+        match_graphics::message_band({.canvas = canvas, .screen = *board.screen, .view = view, .layout = board.layout,
+                                      .faces = {}, .last_throw = {}, .captions_high = place.high});
+        return drawing.pieces.back().baseline.y;
+    };
+    EXPECT_GT(height(), 500);
+    view.ball_for_him = true;
+    EXPECT_LT(height(), 300);
+    view.ball_for_him = false;  // another has it after all: what is being read stays where it is
+    EXPECT_LT(height(), 300);
+    view.message.clear();
+    place.follow(view);
+    view.message = "아웃!";
+    EXPECT_GT(height(), 500);
+}
+
 TEST(PitchAimTest, A_finger_across_its_area_goes_through_all_courses) {
     Tree tree;
     View& view = tree.root().make<View>("View");

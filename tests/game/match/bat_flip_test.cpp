@@ -23,12 +23,12 @@ struct AfterHit {
     MeshInstance bat;
     BatFlip::Runner runner;
 
-    explicit AfterHit(const Vec3& from = {0.9f, 0, -0.1f}) {
+    explicit AfterHit(const Vec3& from = {0.9f, 0, -0.1f}, const Vec3& hit = launch(40, 30)) {
         body.model->set_transform(Transform(turn_y(PI), from));
         bat.set_transform(body.skeleton->world_pose(body.bones.arm.right.end) *
                           body.skeleton->global_rest(body.bones.arm.right.end).inverse());
         runner = {.skeleton = body.skeleton, .position = from, .velocity = {0, 0, -3}, .active = true};
-        EXPECT_TRUE(flip.offer(launch(40, 30), runner, bat, *body.skeleton));
+        EXPECT_EQ(flip.offer(hit, runner, bat, *body.skeleton), BatFlip::big_hit(hit));
     }
     void step(bool allow = true) {
         runner.position += runner.velocity * float(DT);
@@ -94,11 +94,13 @@ TEST(BatFlip, IsDroppedWhenTimeIsUpOrHeSlides) {
 
 TEST(BatFlip, ComesToLieFlatOnAnyGround) {
     for (const Vec3 from : {Vec3(0.9f, 0, -0.1f), Vec3(-1.5f, 0, -15)}) {  // beside the mound's middle
-        for (const bool tossed : {false, true}) {
-            AfterHit run(from);
+        enum class After { single, home_run, toss };
+        for (const After after : {After::single, After::home_run, After::toss}) {
+            AfterHit run(from, after == After::single ? launch(30, 5) : launch(40, 30));
             run.run(0.5);
-            if (tossed) run.flip.trigger();
+            if (after == After::toss) run.flip.trigger();
             Vec3 ends[2] = {run.end(BatFlip::KNOB), run.end(BatFlip::TIP)};
+            double leans = 0;  // s with one end on the ground and the other in the air
             for (double t = 0; run.flip.clock < 2.9 || run.flip.state != State::rest; t += DT) {
                 ASSERT_LT(t, 9);
                 run.step();
@@ -108,7 +110,11 @@ TEST(BatFlip, ComesToLieFlatOnAnyGround) {
                     EXPECT_LT(glm::distance(now[i], ends[i]), 0.12f) << t;
                     ends[i] = now[i];
                 }
+                const float ground = ball_physics::ground_height(now[0].x, now[0].z);
+                const float low = std::min(now[0].y, now[1].y) - ground, high = std::max(now[0].y, now[1].y) - ground;
+                leans += low < 0.05f && high > 0.1f ? DT : 0;
             }
+            EXPECT_LT(leans, 0.6) << int(after);
             EXPECT_NEAR(ends[0].y, ends[1].y, 0.001);
             run.run(0.2);
             EXPECT_EQ(run.flip.state, State::idle);

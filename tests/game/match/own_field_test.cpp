@@ -2,8 +2,12 @@
 #include <gtest/gtest.h>
 
 #include "engine/core/text.h"
+#include "scripts/ball/bags.h"
 #include "scripts/characters/player.h"
+#include "scripts/defence/match_field.h"
 #include "scripts/match/scripted_player.h"
+#include "scripts/match/user_role.h"
+#include "scripts/referee/slots.h"
 #include "support/bare_match.h"
 #include "support/match_watch.h"
 #include "support/own_body.h"
@@ -51,6 +55,8 @@ TEST(OwnField, ShowsHandsBatBallAndGloveWhereTheyAre) {
         add(catches, own.catches);
         add(hits, own.hits);
         add(runs, own.runs);
+        for (const std::string& when : own.glove_hidden) ADD_FAILURE() << "before his glove: " << when;
+        for (const std::string& when : own.ball_hidden) ADD_FAILURE() << "before the ball: " << when;
         for (const OwnBody::Leap& leap : own.all) ADD_FAILURE() << leap.size << " m: " << leap.when;
         EXPECT_LT(own.ball_off.size, OwnBody::IN_HAND) << own.ball_off.when;
     }
@@ -59,6 +65,28 @@ TEST(OwnField, ShowsHandsBatBallAndGloveWhereTheyAre) {
     for (const int shape : catches.in) EXPECT_GE(shape, 0.95 * catches.of);
     for (const int shape : hits.in) EXPECT_EQ(shape, hits.of);
     for (const int shape : runs.in) EXPECT_GT(shape, 0.5 * runs.of);
+}
+
+TEST(OwnField, SeesPitcherAndBatterPastWhoeverHoldsHimAtFirst) {
+    BareMatch bare;
+    DemoMatch& match = bare.match();
+    match.seed = 5;
+    match.start_match("RF");
+    ScriptedPlayer player(match, 5, {});
+    int looked = 0;
+    for (Patience wait; wait(looked < 60 && match.phase != MatchPhase::finished);) {
+        player.step(DT);
+        match.advance(DT);
+        const RunnerRecord* man = match.rules.runner(match.runners->human_runner_id);
+        if (match.mode != UserMode::running || match.phase != MatchPhase::pitch || !man || man->base != 1) continue;
+        ++looked;
+        const Vec3 eye = match.role()->camera()->world_position();
+        const auto way_to = [&](const Vec3& at) { return yaw_of(at.x - eye.x, at.z - eye.z); };
+        const double holds = way_to(match.field->actors[slots::FIRST]->world_position());
+        for (const Vec3 seen : {Vec3(RUBBER), Vec3(0.0f)})
+            ASSERT_GT(std::abs(wrap_angle(way_to(seen) - holds)), 0.2) << match.age;
+    }
+    EXPECT_EQ(looked, 60);
 }
 
 // By itself, as the others' gloves do: he only has to stand in the way, and sees it.
