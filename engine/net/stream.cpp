@@ -8,6 +8,7 @@
 #include <netdb.h>
 #include <netinet/tcp.h>
 #include <openssl/err.h>
+#include <openssl/pem.h>
 #include <openssl/ssl.h>
 #include <openssl/x509v3.h>
 #include <poll.h>
@@ -30,7 +31,6 @@ struct Address {
 struct NetStream::State {
     Status status = Status::closed;
     std::string host, problem;
-    std::filesystem::path authority;
     bool tls = false, reached = false;
     int descriptor = -1;
     std::future<std::vector<Address>> addresses;
@@ -82,10 +82,9 @@ struct NetStream::State {
         SSL_CTX_set_mode(context, SSL_MODE_ENABLE_PARTIAL_WRITE | SSL_MODE_ACCEPT_MOVING_WRITE_BUFFER);
         SSL_CTX_set_min_proto_version(context, TLS1_2_VERSION);
         SSL_CTX_set_verify(context, SSL_VERIFY_PEER, nullptr);
-        const std::filesystem::path& file = authority.empty() ? trust_store() : authority;
         const bool trusts =
-            (!authority.empty() || SSL_CTX_set_default_verify_paths(context) == 1) &&
-            (file.empty() || SSL_CTX_load_verify_locations(context, file.c_str(), nullptr) == 1);
+            SSL_CTX_set_default_verify_paths(context) == 1 &&
+            (trust_store().empty() || SSL_CTX_load_verify_locations(context, trust_store().c_str(), nullptr) == 1);
         ssl = SSL_new(context);
         in6_addr any{};
         const bool numeric =
@@ -133,14 +132,13 @@ struct NetStream::State {
 NetStream::NetStream() : _state(std::make_unique<State>()) {}
 NetStream::~NetStream() = default;
 
-Error NetStream::connect(const std::string& host, int port, bool tls, const std::filesystem::path& authority) {
+Error NetStream::connect(const std::string& host, int port, bool tls) {
     if (host.empty() || port < 1 || port > 65535) return Error::invalid_parameter;
     if (_state->status == Status::connecting || _state->status == Status::open) return Error::busy;
     ignore_broken_pipes();
     _state->drop();
     _state->host = host;
     _state->tls = tls;
-    _state->authority = authority;
     _state->reached = false;
     _state->status = Status::connecting;
     // Names are looked up beside the game: it may take seconds.
@@ -203,6 +201,16 @@ NetStream::Status NetStream::poll() {
 NetStream::Status NetStream::status() const { return _state->status; }
 bool NetStream::reached() const { return _state->reached; }
 const std::string& NetStream::problem() const { return _state->problem; }
+
+bool NetStream::vouched_by(const std::filesystem::path& authority) const {
+    STACK_OF(X509)* const chain = _state->ssl ? SSL_get0_verified_chain(_state->ssl) : nullptr;
+    BIO* const file = chain ? BIO_new_file(authority.c_str(), "r") : nullptr;
+    X509* const wanted = file ? PEM_read_bio_X509(file, nullptr, nullptr, nullptr) : nullptr;
+    const bool same = wanted && X509_cmp(sk_X509_value(chain, sk_X509_num(chain) - 1), wanted) == 0;
+    X509_free(wanted);
+    BIO_free(file);
+    return same;
+}
 
 Bytes NetStream::read(size_t most) {
     State& state = *_state;

@@ -18,13 +18,14 @@ public:
     NetStream(const NetStream&) = delete;
     NetStream& operator=(const NetStream&) = delete;
 
-    // authority: a PEM file; it alone must vouch for the host. None: any that is trusted.
-    Error connect(const std::string& host, int port, bool tls, const std::filesystem::path& authority = {});
+    Error connect(const std::string& host, int port, bool tls);
     void close();
     Status poll();  // goes on connecting; sends what waits
     Status status() const;
     bool reached() const;                // the other side answered, whatever came of it
     const std::string& problem() const;  // of a failed connection, for the log
+    // Whether it was the authority in this file (PEM) that vouched for the other side of an open connection.
+    bool vouched_by(const std::filesystem::path& authority) const;
 
     // Bytes that are there now, at most `most`. An orderly end closes the stream once all is read.
     Bytes read(size_t most = 65536);

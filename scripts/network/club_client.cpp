@@ -40,20 +40,19 @@ bool ClubClient::is_private(const std::string& host) {
 
 bool ClubClient::connect_to_server(const std::string& host, int port, const std::string& display_name, bool tls) {
     disconnect_from_server();
-    const game_server::Place place{trimmed(host), port, tls};
-    if (place.host.empty() || port < 1 || port > 65535) {
+    _place = {trimmed(host), port, tls};
+    if (_place.host.empty() || port < 1 || port > 65535) {
         request_failed.emit("invalid_endpoint");
         return false;
     }
-    if (!tls && !is_private(place.host)) {
+    if (!tls && !is_private(_place.host)) {
         request_failed.emit("tls_required");
         return false;
     }
     nickname = first_characters(trimmed(display_name), 20);
     if (nickname.empty()) nickname = "선수";
     game_server::trust_authority();
-    _server = game_server::lobby_identity(place);
-    if (_stream.connect(place.host, port, tls, _server.authority) != Error::ok) {
+    if (_stream.connect(_place.host, port, tls) != Error::ok) {
         _fail("connect_failed");
         return false;
     }
@@ -116,6 +115,7 @@ void ClubClient::frame_step(double dt) {
     if (status == NetStream::Status::connecting) return;
     if (status == NetStream::Status::open && !_greeted) {
         _greeted = true;
+        _server = game_server::lobby_identity(_place, _stream.vouched_by(game_server::authority()));
         _queue({{"op", "hello"}, {"protocol", PROTOCOL}, {"nickname", nickname}, {"token", _remembered_token()}});
     }
     const Bytes came = _stream.read();

@@ -55,7 +55,8 @@ private:
 
     engine::NetStream _stream;
     std::string _incoming;
-    game_server::Identity _server;
+    game_server::Place _place;
+    game_server::Identity _server;                  // once the line is open
     bool _open = false, _greeted = false;
     bool _by_place = false;                         // the token was kept before the server had a lasting id
     bool _refused = false;                          // the server did not know the token: the next hello has none

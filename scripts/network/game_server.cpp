@@ -21,7 +21,7 @@ static Place place_in(const SettingsFile& file) {
             file.boolean("server", "tls", true)};
 }
 
-static std::filesystem::path authority_file() { return files::user_path("game_server.pem"); }
+std::filesystem::path authority() { return files::user_path("game_server.pem"); }
 
 bool configured() { return !server_file().text("server", "host").empty(); }
 
@@ -31,31 +31,33 @@ std::string endpoint(std::string_view path) {
     return (place.tls ? "https://" : "http://") + place.host + ":" + std::to_string(place.port) + std::string(path);
 }
 
-void trust_authority() { set_trust_store(files::exists(authority_file()) ? authority_file() : ""); }
+void trust_authority() { set_trust_store(files::exists(authority()) ? authority() : ""); }
 
-static Identity identity_in(const SettingsFile& file, const Place& place) {
-    Identity identity;
-    identity.place = sha256_hex(place.host + ":" + std::to_string(place.port) + ":" + (place.tls ? "true" : "false"));
+// Anybody can copy an id: it holds together with what its server must prove, its authority or else its name.
+static Identity identity_in(const SettingsFile& file, const Place& place, bool vouched) {
+    Identity known;
+    known.place = sha256_hex(place.host + ":" + std::to_string(place.port) + ":" + (place.tls ? "true" : "false"));
     const std::string id = file.text("server", "id");
-    if (id.empty() || place != place_in(file)) return identity;
-    // Anybody can copy an id: it holds together with what its server must prove, his authority or else his name.
-    std::string authority;
-    files::read_text(authority_file(), authority);
-    if (place.tls && sha256_hex(replaced(authority, "\r", "")) == id) {
-        identity.lasting = id;
-        identity.authority = authority_file();
-    } else {
-        identity.lasting = sha256_hex(id + (place.tls ? "@" + place.host : ""));
+    std::string text;
+    files::read_text(authority(), text);
+    if (vouched && sha256_hex(replaced(text, "\r", "")) == id) {
+        known.lasting = id;
+        known.authority = authority();
+    } else if (!id.empty() && place == place_in(file)) {
+        known.lasting = sha256_hex(id + (place.tls ? "@" + place.host : ""));
     }
-    return identity;
+    return known;
 }
 
 Identity identity() {
     const SettingsFile file = server_file();
-    return identity_in(file, place_in(file));
+    const Place place = place_in(file);
+    return identity_in(file, place, place.tls);  // for whoever asks lets that authority alone vouch
 }
 
-Identity lobby_identity(const Place& place) { return identity_in(server_file("club_endpoint.cfg"), place); }
+Identity lobby_identity(const Place& place, bool vouched) {
+    return identity_in(server_file("club_endpoint.cfg"), place, vouched);
+}
 
 bool is_secure(const std::string& url) {
     if (url.find("://") == url.npos) return false;

@@ -33,7 +33,9 @@ struct Identity {
     std::filesystem::path authority;  // which alone must vouch for it; none: any that the device trusts
     const std::string& name() const { return lasting.empty() ? place : lasting; }
 };
-Identity identity();                    // of the game server
-Identity lobby_identity(const Place&);  // of a club lobby, which `club_endpoint.cfg` may name
+Identity identity();  // of the game server
+// Of a club lobby, which `club_endpoint.cfg` may name; `vouched`: authority() has vouched for it, wherever it stands.
+Identity lobby_identity(const Place& place, bool vouched);
+std::filesystem::path authority();  // the file beside
 
 }  // namespace game_server

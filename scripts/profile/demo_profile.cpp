@@ -57,12 +57,8 @@ Json ProfileRecord::to_json() const {
         if (quest_claimed[i]) claimed[id] = true;
     }
     for (const auto& [id, reward_day] : finished_matches) append(matches, id, reward_day);
-    Json deals = Json::array();
-    for (const ClubDeal& deal : club_deals) {
-        deals.push_back({{"id", deal.id}, {"account", deal.account}, {"price", deal.price}, {"message", deal.message}});
-    }
 
-    return {
+    Json record = {
         {"version", DemoProfile::FORMAT_VERSION},
         {"economy_version", economy_version},
         {"first_promotion_bonus_claimed", first_promotion_bonus_claimed},
@@ -106,8 +102,12 @@ Json ProfileRecord::to_json() const {
         {"match_diamond_count", match_diamond_count},
         {"games", games},
         {"wins", wins},
-        {"club_deals", deals},
     };
+    for (const ClubDeal& deal : club_deals) {  // mostly none
+        record["club_deals"].push_back(
+            {{"id", deal.id}, {"account", deal.account}, {"price", deal.price}, {"message", deal.message}});
+    }
+    return record;
 }
 
 bool DemoProfile::save_profile() {

@@ -177,17 +177,16 @@ TEST_F(Net, NobodyPassesForAnotherWhoeverVouchesForHim) {
                               .authority = authority});
             EXPECT_EQ(wait(connection).error == Error::ok, sound) << names << " as " << host;
             NetStream stream;
-            stream.connect(host, server.port(), true, authority);
-            EXPECT_EQ(settle(stream) == NetStream::Status::open, sound) << names << " as " << host;
+            stream.connect(host, server.port(), true);
+            EXPECT_EQ(settle(stream) == NetStream::Status::open, sound && !alone) << names << " as " << host;
+            EXPECT_EQ(stream.vouched_by(trust), sound && !alone);
+            EXPECT_FALSE(stream.vouched_by(other_trust));
         }
         set_trust_store(trust);
         HttpConnection connection;
         connection.start({.url = std::string("https://") + host + ":" + std::to_string(server.port()) + "/",
                           .authority = other_trust});
         EXPECT_NE(wait(connection).error, Error::ok) << "another authority was named";
-        NetStream stream;
-        stream.connect(host, server.port(), true, other_trust);
-        EXPECT_EQ(settle(stream), NetStream::Status::failed);
     }
     std::filesystem::remove(other_trust);
 }

@@ -213,7 +213,7 @@ TEST(ClubPanel, NamesWhoKeepsTheRosterOpenAndWhatHeMustDo) {
     mate.press("준비");
     mate.wait("준비 취소");
     captain.wait("포지션을 고르지 않은 선수: 하나");
-    EXPECT_FALSE(captain.shows("준비를 누르지 않은 선수"));
+    EXPECT_FALSE(mate.shows("준비를 누르지 않은 선수"));
 }
 
 TEST(ClubPanel, IsOfferedOnlyWhereAServerIsNamed) {

@@ -133,14 +133,15 @@ TEST(ClubClient, KnowsItsServerWhereverItStandsAndTellsNoOther) {
         else endpoint.set("server", key, value);
         endpoint.save(file);
     };
-    const auto meet = [&] {
+    const auto meet = [&](int port = 0) {
         codes.clear();
         Tree tree;
         ClubClient& client = tree.root().make<ClubClient>("Client");
         client.request_failed.connect([&](const std::string& code) { codes.push_back(code); });
         SettingsFile endpoint;
         endpoint.load(file);
-        client.connect_to_server(endpoint.text("server", "host"), int(endpoint.whole("server", "port", 0)), "한결");
+        if (!port) port = int(endpoint.whole("server", "port", 0));
+        client.connect_to_server(endpoint.text("server", "host"), port, "한결");
         for (int i = 0; i < 5000 && !client.authenticated && codes.empty(); ++i) tree.frame(0.001), usleep(1000);
         return client.player_id;
     };
@@ -153,6 +154,8 @@ TEST(ClubClient, KnowsItsServerWhereverItStandsAndTellsNoOther) {
     EXPECT_EQ(meet(), first);
     home.reset();
     home = std::make_unique<RunningServer>(std::vector<std::string>(), home_data.path);  // at another port
+    change("port", 1);  // he types the new address, and his files tell the old one
+    EXPECT_EQ(meet(home->lobby_port()), first);
     join(*home);
     EXPECT_EQ(meet(), first);
     SettingsFile known;

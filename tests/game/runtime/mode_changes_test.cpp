@@ -206,7 +206,7 @@ TEST_F(AtHisGame, WhatHeChoseAndCountedIsThereAgain) {
 }
 
 TEST_F(AtHisGame, NoDrillCountsInFreeRoamAndNoPitcherKeepsAnothersDelivery) {
-    go(destination::FieldDrill{"SS", "grounder"});
+    go(destination::FieldDrill{.kind = DrillKind::grounder});
     practice<FieldPractice>().press();
     until([&] { return stadium->fungo->stats.total > 0; });
     go(destination::FreeRoam{});

@@ -1,5 +1,7 @@
 #include "screens/screens.h"
 
+#include <algorithm>
+
 #include "engine/io/json.h"
 #include "scripts/lobby/club_panel.h"
 #include "scripts/profile/demo_profile.h"
@@ -39,9 +41,20 @@ SCREEN(club_panel) {
     client.club = {{"name", "WWWWWWWWWWWWWWWWWWWWWWWW"}, {"owner", "1"}, {"members", members}};
     client.packet_received.emit({{"type", "ok"}, {"result", {{"invite", "WWWWWWWWWWWW"}}}});
     show("club");
+    const auto buttons = panel.all<engine::Button>();
+    (*std::ranges::find(buttons, "구단장 넘기기", &engine::Button::text))->fire();
+    show("hand_over");
     client.room = {{"code", "WWWWWWWWWWWW"}, {"team", 0}, {"clubs", {client.club, client.club}}, {"players", players},
                    {"captain", "1"}, {"phase", "roster_locked"}, {"pitchcom", {{"agreed", true}, {"mode", "pitcher"}}}};
     show("room");
+    Json waiting = players;
+    for (int i = 0; i < 18; ++i) {
+        waiting[size_t(i)]["ready"] = false;
+        if (i % 2) waiting[size_t(i)]["role"] = "";
+    }
+    const Json confirmed = std::exchange(client.room, {{"team", 0}, {"players", waiting}, {"captain", "1"}});
+    show("room_missing", 700);
+    client.room = confirmed;
     for (int i = 0; i < 20; ++i) {
         client.packet_received.emit(
             {{"type", "chat"}, {"message", {{"nickname", client.nickname}, {"text", "WWWW WWWW"}}}});

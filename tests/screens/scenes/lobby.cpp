@@ -52,6 +52,8 @@ SCREEN(lobby) {
     show_all("full_");
     ClubApi& clubs = club_office::api(lobby);
     fill(clubs);
+    engine::files::write_whole(engine::files::user_path("club_endpoint.cfg"),
+                               std::string_view("[server]\nhost=\"club.example\"\n"));
     for (const PageId page : Pages{"club", "club_home", "club_members"}) {
         stage.state("own_" + std::string(page), [&] {
             lobby.show_home();
