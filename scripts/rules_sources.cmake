@@ -4,6 +4,7 @@ set(RULES_SOURCES
     ball/ball_rules.cpp
     ball/batting_physics.cpp
     ball/field_boundary.cpp
+    ball/landing.cpp
     ball/pitch_physics.cpp
     ball/stadium_definitions.cpp
     defence/baserunning_read.cpp

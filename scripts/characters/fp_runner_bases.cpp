@@ -55,7 +55,7 @@ void FpRunner::_watch_first_base(const Vec3& wish) {
 void FpRunner::_touch_bases() {
     const std::vector<Vec3> points = contact_points();
     const Vec3 at = world_position();
-    if (away_from(at, HOME) > AT_HOME) _home_ignored = false;
+    if (away_from(at, HOME) > AT_HOME && !_first_base_next) _home_ignored = false;  // no base for who bats
     if (points.size() != _points_before.size()) _points_before = points;  // a slide began or ended: others are asked
     const std::vector<Vec3> before = std::exchange(_points_before, points);
 

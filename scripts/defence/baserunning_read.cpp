@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "scripts/ball/flat.h"
+#include "scripts/ball/landing.h"
 #include "scripts/defence/defense_assignments.h"
 
 using engine::DVec3;
@@ -45,6 +46,23 @@ bool safe_to_break(const BallState& ball, std::span<const DVec3> fielders, std::
         }
     }
     return false;
+}
+
+double safe_lead(const BallState& ball, const DVec3& bag) {
+    constexpr double NEARLY_HALF_WAY = 12.5, PAST_INFIELD = 42, OVER_GLOVES = 3.2;  // m
+    constexpr double THROWS = 1.38, TURNS = 1.2, RUNS = 7;                          // s, s, m/s
+    BallState ahead = ball;
+    while (glm::length(flat(ahead.p)) < PAST_INFIELD) {
+        ball_physics::step(ahead, ball_physics::STEP);
+        if (ahead.bounces > ball.bounces || ahead.rolling || ahead.stopped) return 0;
+    }
+    const auto landing = ahead.p.y > OVER_GLOVES ? first_landing(ahead) : std::nullopt;
+    if (!landing) return 0;
+    const DVec3& at = landing->at;
+    if (std::abs(at.x) > -at.z - 1.0) return 0;  // maybe foul: he would have to walk back
+    const double distance = flat_distance(at, bag);
+    const double back = THROWS + distance / throw_speed(distance, true) - TURNS;
+    return engine::clamp(RUNS * back, 0.0, NEARLY_HALF_WAY);
 }
 
 double throw_speed(double distance, bool outfield) {

@@ -1,4 +1,4 @@
-// Three estimates that both sides of a play share: will a fly drop, how fast is a throw, how long does a runner need.
+// What both sides of a play estimate: will a fly drop, how fast is a throw, how long does a runner need.
 // Stateless; decides nothing itself.
 //
 // World frame, metres, seconds.
@@ -14,6 +14,8 @@ namespace baserunning_read {
 // A deep fair ball in the air that no fielder can reach: runners may leave their bases. One velocity a fielder.
 bool safe_to_break(const BallState& ball, std::span<const engine::DVec3> fielders,
                    std::span<const engine::DVec3> velocities, double top_speed);
+// m from his bag: so far off a runner can wait for a fly to the outfield, and still be back if it is caught.
+double safe_lead(const BallState& ball, const engine::DVec3& bag);
 double throw_speed(double distance, bool outfield);  // m/s
 double runner_eta(const engine::DVec3& position, double speed, const engine::DVec3& bag, double top_speed);  // s
 

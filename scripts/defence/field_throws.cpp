@@ -17,6 +17,7 @@ const DVec3& bag(int base) { return BAGS[size_t(base)]; }
 
 constexpr double LOST = -0.2;      // s: the runner is safe there by so much
 constexpr double KEPT = 0.35;      // of the score: a throw that has begun is worth that much more
+constexpr double SURE = 0.4, LEADS = 0.25;  // s before the runner; of the score, a base
 constexpr double SHORT_OF_BASE = 8; // m: there a throw to it is for a relay man
 constexpr double SURE_TAG = 0.22;  // s that a tag takes longer than a foot on the bag
 
@@ -128,6 +129,11 @@ std::optional<ThrowChoice> FieldThrows::_steal() const {
     return choice.receiver >= 0 ? std::optional(choice) : std::nullopt;
 }
 
+// A person may walk any way: who leaves first towards home goes back, if anywhere.
+static int goal_of(const RunnerRecord& runner, int heading) {
+    return heading == 0 || heading == runner.base + 1 ? heading : runner.base;
+}
+
 std::optional<ThrowChoice> FieldThrows::_play_on(const RunnerRecord& runner) const {
     if (runner.out || !runner.live_runner || short_lead(runner.id)) return std::nullopt;
     const int appeal = runner.retouch_required ? runner.tagup_base : runner.missed.empty() ? 0 : runner.missed.front();
@@ -140,7 +146,7 @@ std::optional<ThrowChoice> FieldThrows::_play_on(const RunnerRecord& runner) con
     choice.forced = !appeal && runner.force_target > 0;
     if (appeal) choice.base = appeal;
     else if (choice.forced) choice.base = runner.force_target;
-    else if (!runner.on_base) choice.base = where ? _field.runners.heading_for(runner.id) : 0;
+    else if (!runner.on_base) choice.base = goal_of(runner, _field.runners.heading_for(runner.id));
     else if (!scene.rules.entitled_to_base(runner.id)) choice.base = runner.base;
     if (choice.base < 1 || (!where && !choice.appeal)) return std::nullopt;
     choice.receiver = receiver_for(choice.base);
@@ -161,8 +167,11 @@ std::optional<ThrowChoice> FieldThrows::_play_on(const RunnerRecord& runner) con
 }
 
 double FieldThrows::worth(const ThrowChoice& choice, int outs) {
+    // With another out to come the leading runner goes first, if only he is out for sure.
+    const bool leading = choice.forced && outs < 2;
     double value = (choice.appeal ? 2.5 : choice.forced ? 1.5 : 0.1) + 0.15 * choice.base +
-                   engine::clamp(choice.margin, -2.0, 2.0);
+                   engine::clamp(choice.margin, -2.0, leading ? SURE : 2.0);
+    if (leading) value += LEADS * (choice.base - 1) * engine::clamp(choice.margin / SURE, 0.0, 1.0);
     if (choice.margin < LOST && !choice.appeal) value -= std::min(2.5, -1.3 * choice.margin);
     if (choice.forced && outs >= 2) value += 0.35;
     return value;

@@ -150,10 +150,11 @@ void FieldThrows::_release(const ThrowChoice& choice) {
     const double distance = glm::distance(from, goal);
     const double speed = baserunning_read::throw_speed(distance, slots::outfield(slot));
     const auto runner = _field.runners.where(choice.runner);
-    if (!choice.rundown || !runner || _field.person(receiver)) {
+    if (!choice.rundown || !runner || choice.base == HOME || _field.person(receiver)) {
         return launch_throw({from, receiver, choice.base, speed, {}, {}});
     }
-    // Towards the runner, to shorten his way out: as far as he will still be away when the ball comes.
+    // Towards the runner, to shorten his way out: as far as he will still be away when the ball comes. To home he comes
+    // by himself.
     const double closer = glm::dot(runner->velocity, towards(runner->position, goal)) * distance / speed;
     const double step = engine::clamp(flat_distance(goal, runner->position) - std::max(closer, 0.0) - 3.0, 0.0, 6.0);
     const Vec3 feet = cover_places::feet(choice.base) + towards(goal, runner->position) * float(step);

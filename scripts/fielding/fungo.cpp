@@ -5,6 +5,7 @@
 #include "engine/core/text.h"
 #include "engine/visual/view.h"
 #include "scripts/ball/ball_locator.h"
+#include "scripts/ball/landing.h"
 #include "scripts/characters/batter_runner.h"
 #include "scripts/characters/first_baseman.h"
 #include "scripts/fielding/fielding_receive.h"
@@ -228,11 +229,7 @@ void Fungo::launch(const Vec3& from, bool batted_ball) {
     }
     _enter(Phase::live);
     if (current == "fly") {
-        const auto lies = [](const Vec3& p) {
-            return p.y <= ball_physics::ground_height(p.x, p.z) + Baseball::RADIUS + 0.002;
-        };
-        const auto landing = std::find_if(samples.begin() + 1, samples.end(), lies);
-        if (landing != samples.end()) ball->show_marker(*landing);
+        if (const auto landing = first_landing(ball->state)) ball->show_marker(Vec3(landing->at));
     }
     const Type* kind = type(current);
     batted.emit(kind ? kind->label : "");

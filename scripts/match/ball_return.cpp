@@ -60,7 +60,10 @@ void BallReturn::advance_toss(double dt) {
     if (_toss->flight <= 0) {
         _match.field->actors[size_t(_toss->holder)]->turn_to(_match.field->pocket(slots::PITCHER), dt);
         if (_toss->age >= TOSS_RELEASE) _release(*_toss);
-    } else if (_toss->age >= _toss->released_at + _toss->flight) {
+        return;
+    }
+    _match.field->play.gather = 0;  // nobody has it to throw
+    if (_toss->age >= _toss->released_at + _toss->flight) {
         _match.field->receive(slots::PITCHER, false);
         _toss.reset();
     }
@@ -71,7 +74,6 @@ void BallReturn::_release(Toss& toss) {
     toss.released_at = toss.age;
     const double distance = glm::distance(toss.from, _match.field->pocket(slots::PITCHER));
     toss.flight = std::clamp(distance / TOSS_SPEED, 0.45, 1.7);
-    _match.field->play.gather = -toss.flight;  // he has nothing to throw, whatever happens meanwhile
     _match.active_ball->hold([this, toss, distance] {
         const double share = _toss ? std::min(1.0, (_toss->age - toss.released_at) / toss.flight) : 1;
         return lob(toss.from, _match.field->pocket(slots::PITCHER), share, 0.1 * distance);

@@ -35,7 +35,8 @@ void BaseAwards::begin(PlayResult result, const std::optional<Vec3>& touched) {
         else _send(man, route);
     }
     const std::string words = words_for(result);
-    _match.say(batter_waits || touched ? words : words + "  베이스로!", 999);
+    const bool user_runs = routes.contains(_match.runners->human_runner_id);
+    _match.say(batter_waits || touched || !user_runs ? words : words + "  베이스로!", 999);
     _end_if_done();
 }
 

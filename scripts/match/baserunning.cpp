@@ -15,9 +15,10 @@ using namespace engine;
 
 namespace {
 
-constexpr double STEAL_FROM_FIRST = 0.18, STEAL_FROM_SECOND = 0.08;  // chance a pitch
+constexpr double STEAL_FROM_FIRST = 0.06, STEAL_FROM_SECOND = 0.04;  // chance a pitch
 constexpr double STEAL_AT = 0.65;                    // s of the windup
-constexpr double LONGEST_STEAL = 4.0;               // s
+constexpr double PITCH_AND_GRIP = 2.45;             // s until the catcher's throw leaves
+constexpr double FARTHER_OFF_SECOND = 1.4;          // of a lead: nobody holds him there
 constexpr double START = 7.2, ON_HIS_WAY = 5.6;  // m/s²: of a batter or thief, of one who only now makes up his mind
 constexpr double BAT_GONE = 0.15;                    // s after the hit
 constexpr double READ_AGAIN = 0.15;                  // s
@@ -26,7 +27,8 @@ constexpr double SWING_ENDS = 0.2;                   // s after the hit: then th
 constexpr double SHORTEST_LEAD = 1.3, LONGEST_LEAD = 3.1;  // m
 constexpr double THIRD_IS_SURE = 2.0;                // s that a batter wants to spare: he has a double already
 constexpr double AT_CONTACT = 1;                     // s: with two out nobody waits to see where the ball goes
-constexpr double SPARES = 0.35, SENT_HOME = -0.5;    // s before the ball; with two out he is sent in though it is close
+// s before the ball: in full run, from a standstill; with two out he is sent in though it is close.
+constexpr double SPARES = 0.35, CAREFUL = 0.65, SENT_HOME = -0.5;
 constexpr double CATCHES_BREATH = 0.8;               // s after a play
 constexpr double TAG_NEAR = 8;                       // m from a glove with the ball
 constexpr int NOBODY = -1;                           // no runner has this id or one below
@@ -48,11 +50,13 @@ void Baserunning::plan_steals() {
     _end_leads();
 }
 
-// Against a pitch and a throw: only a fast man with a good lead is there in time.
+// Against a pitch and the throw to that base: only a fast man with a good lead is there in time.
 bool Baserunning::_may_steal(int id, int base) const {
     const auto at = _runners.where(id);
     const double way = from_bag(at->position, base) - 0.25;
-    return defense_assignments::run_time(way, 0, at->top_speed, START) < LONGEST_STEAL;
+    const double thrown = flat_distance(BAGS[HOME], BAGS[size_t(base)]);
+    const double ball = PITCH_AND_GRIP + thrown / baserunning_read::throw_speed(thrown, false);
+    return defense_assignments::run_time(way, 0, at->top_speed, START) < ball;
 }
 
 // Who does not steal goes back while the pitcher winds up.
@@ -107,7 +111,37 @@ void Baserunning::_read_fly() {
         at.emplace_back(_field.position(slot));
         velocities.emplace_back(_field.person(slot) ? Vec3(0.0f) : _field.actors[size_t(slot)]->velocity);
     }
-    _read.may_break = baserunning_read::safe_to_break(_scene.active_ball->state, at, velocities, _field.top_speed);
+    const BallState& ball = _scene.active_ball->state;
+    _read.may_break = baserunning_read::safe_to_break(ball, at, velocities, _field.top_speed);
+    if (std::exchange(_read.seen, true)) return;
+    for (size_t base = 1; base <= 2; ++base) _read.leads[base] = baserunning_read::safe_lead(ball, BAGS[base]);
+}
+
+// Under a fly that may fall: as far as he can come back from. On third he waits to go home after the catch.
+bool Baserunning::_goes_part_way(const RunnerRecord& man) const {
+    const bool flies = _scene.phase == MatchPhase::live && _scene.batted() && !_scene.play.ground_touched &&
+                       !_scene.play.fly_caught;
+    if (!flies || _scene.rules.outs >= 2 || man.base < 1 || man.base > 2 || man.base != man.start_base) return false;
+    if (man.retouch_required || _scene.pitch.steals.contains(man.id)) return false;
+    return _read.leads[size_t(man.base)] > 0 && !_read.may_break;
+}
+
+void Baserunning::_go_part_way(const RunnerRecord& man) {
+    constexpr double JOGS = 6.5, SLOWS = 2, THERE = 0.2, GOES_ON = 1;  // m/s, 1/s, m, m
+    MatchRunners::Computer& runner = _runners.ai_runners.at(man.id);
+    MatchRunner& body = *runner.body;
+    const double left = _read.leads[size_t(man.base)] - from_bag(body.world_position(), man.base);
+    const bool runs = body.running && body.bag() == man.base + 1;
+    runner.goal = 0;
+    if (!runs && left > GOES_ON) {
+        const double start = _scene.instant(0);
+        if (man.on_base) _scene.facts.report({.kind = FieldFact::Kind::leave, .time = start, .runner = man.id});
+        body.accel = ON_HIS_WAY;
+        body.run_to(man.base + 1, false);
+    } else if (body.running && left < THERE) {
+        body.stop();
+    }
+    body.pace = clamp(SLOWS * left, 0.3, JOGS);
 }
 
 std::vector<int> Baserunning::_in_order() const {
@@ -134,6 +168,7 @@ bool Baserunning::_taken(int base, int by_other_than) const {
 int Baserunning::_next_target(const RunnerRecord& man) const {
     const int goal = _runners.heading_for(man.id);
     if (man.retouch_required) return std::max(man.tagup_base, man.base - 1);
+    if (_scene.play.ground_touched && man.force_target > 0 && man.base > 0) return man.force_target;
     if (!man.on_base && man.base > 0 && goal == man.base) return goal;
     if (!_scene.batted() || _scene.phase != MatchPhase::live) {
         const auto steal = _scene.pitch.steal_goals.find(man.id);
@@ -143,23 +178,22 @@ int Baserunning::_next_target(const RunnerRecord& man) const {
     }
     if (man.base == 0) return _scene.phase_age < SWING_ENDS ? 0 : 1;
     if (_scene.play.ground_touched) {
-        if (man.force_target > 0) return man.force_target;
         if (goes_on_contact && man.base == 3) return HOME;
         const bool on_contact = _scene.batted() && _scene.rules.outs >= 2 && man.base == man.start_base;
         if (on_contact && _scene.phase_age < AT_CONTACT) return man.base + 1;
     } else if (!_scene.play.fly_caught && _scene.batted()) {
         if (_scene.rules.outs >= 2) return std::min(man.base + 1, HOME);
-        if (_read.may_break) return man.force_target;
+        if (_read.may_break) return man.base + 1;
         const bool stole = _scene.pitch.steals.contains(man.id) && !man.on_base;
         return stole && _scene.phase_age > SEES_A_FLY ? man.base : 0;
     }
-    // By himself: only from where he stands, and when the ball will be later.
+    // By himself: only from where he stands or waited for a fly, and when the ball will be later.
     const auto at = _runners.where(man.id);
-    if (!man.on_base || !at || _runners.ai_runners.at(man.id).body->lies()) return 0;
+    if ((!man.on_base && goal != 0) || !at || _runners.ai_runners.at(man.id).body->lies()) return 0;
     const int next = man.base + 1;
     const DVec3& goal_bag = BAGS[size_t(next)];
     const double run = baserunning_read::runner_eta(DVec3(at->position), at->speed, goal_bag, at->top_speed) + 0.18;
-    return run + (next == 3 && man.start_base == 0 ? THIRD_IS_SURE : 0.65) < _field.throws.arrival_time(next) ? next
+    return run + (next == 3 && man.start_base == 0 ? THIRD_IS_SURE : CAREFUL) < _field.throws.arrival_time(next) ? next
                                                                                                               : 0;
 }
 
@@ -196,6 +230,7 @@ bool Baserunning::_extra_base(const RunnerRecord& man, int reached) const {
 
 void Baserunning::_decide(int id) {
     const RunnerRecord& man = *_scene.rules.runner(id);
+    if (_goes_part_way(man)) return _go_part_way(man);
     const int goal = _runners.ai_runners.at(id).goal;
     int target = _next_target(man);
     if (target == 0) target = goal;
@@ -214,6 +249,7 @@ void Baserunning::run_to(int id, int base) {
     if (!_scene.batted() && base <= man.base) _scene.pitch.steal_goals.erase(id);
     if (_scene.phase == MatchPhase::pitch && base > man.base) _scene.pitch.steals[id] = {man.base, base};
     runner.goal = base;
+    runner.body->pace = INFINITY;
     runner.body->accel = man.base == 0 || _scene.pitch.steals.contains(id) ? START : ON_HIS_WAY;
     runner.body->run_to(base, base != 1);
     if (man.on_base) _scene.facts.report({.kind = FieldFact::Kind::leave, .time = start, .runner = id});
@@ -309,7 +345,10 @@ void Baserunning::idle(double dt) {
         runner.goal = 0;
         runner.body->threatened = false;
         if (_scene.phase == MatchPhase::between && _scene.phase_age < CATCHES_BREATH) runner.body->settle();
-        else if (runner.body->waits()) runner.body->lead_off(_scene.rng.range(SHORTEST_LEAD, LONGEST_LEAD));
+        else if (runner.body->waits()) {
+            const double lead = _scene.rng.range(SHORTEST_LEAD, LONGEST_LEAD);
+            runner.body->lead_off(runner.body->bag() == 2 ? FARTHER_OFF_SECOND * lead : lead);
+        }
         runner.body->advance(dt);
     }
     _runners.advance_leaving(dt);

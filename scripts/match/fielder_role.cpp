@@ -118,8 +118,17 @@ void FielderRole::advance(double dt) {
     _body.frame_step(dt);
     if (_body.catching().jump.over_wall) return;
     const Vec3 eye = camera()->world_position(), feet = _body.is_diving() ? eye : position();
-    const Vec3 aside = elbow_room(*_match.field, feet, eye, _body.velocity, dt);
+    const Vec3 aside = _keep_foot_on_bag(elbow_room(*_match.field, feet, eye, _body.velocity, dt));
     if (aside != Vec3(0.0f)) _body.set_world_position(position() + aside);
+}
+
+// Who holds a bag gives way with his body: so far his foot reaches back.
+Vec3 FielderRole::_keep_foot_on_bag(const Vec3& aside) const {
+    constexpr float LEG = 0.7f;  // m
+    const int base = aside == Vec3(0.0f) ? 0 : _match.field->contacts.base_of(_match.user_position);
+    if (base == 0) return aside;
+    const Vec3 off = flat(position() - Vec3(BAGS[size_t(base)]));
+    return limit_length(off + aside, std::max(LEG, glm::length(off))) - off;
 }
 
 Camera* FielderRole::camera() const { return _body.camera(); }

@@ -3,6 +3,7 @@
 
 #include "scripts/ball/bags.h"
 #include "scripts/ball/ball_locator.h"
+#include "scripts/ball/landing.h"
 #include "scripts/characters/motion_facts.h"
 #include "scripts/characters/player.h"
 #include "scripts/defence/match_field.h"
@@ -17,6 +18,7 @@ using namespace engine;
 namespace {
 
 constexpr double LOW_BALL = 0.38;  // m: lower ones are taken at a dive's low reach
+constexpr double LEAST_FLY = 1;    // s that a ball must still fly for its landing to be marked
 constexpr std::array DIVES = {CatchKind::dive_glove, CatchKind::dive_backhand, CatchKind::dive_forward};
 constexpr std::array SLIDE = {CatchKind::slide};
 
@@ -168,14 +170,8 @@ void FielderRole::_show_landing() {
         return ball.hide_marker();
     if (_marked_play == _match.rules.play_serial) return;
     _marked_play = _match.rules.play_serial;
-    const std::vector<DVec3> path = ball_physics::simulate(ball.state.p, ball.state.v, 7.0);
-    for (size_t i = 1; i < path.size(); ++i) {
-        const DVec3& at = path[i];
-        const bool lands = at.y < path[i - 1].y && at.y <= ball_physics::ground_height(at.x, at.z) + 0.06;
-        if (!lands) continue;
-        if (i >= 60) ball.show_marker(Vec3(at));
-        return;
-    }
+    const auto landing = first_landing(ball.state);
+    if (landing && landing->time >= LEAST_FLY) ball.show_marker(Vec3(landing->at));
 }
 
 void FielderRole::_time_catch(double dt) {

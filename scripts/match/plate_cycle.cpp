@@ -34,7 +34,7 @@ namespace {
 
 constexpr double FARTHEST_FROM_PLACE = 6;  // m: the next pitch waits for him,
 constexpr double LONGEST_WAY_BACK = 12;  // s, but no longer
-constexpr float LONGEST_LEAD = 4;        // m
+constexpr float LONGEST_LEAD = 5;        // m
 constexpr double USER_AT_BAT = 4.0;      // s at least, before a pitch to him
 constexpr double COMPUTER_POWER = 0.96;
 constexpr double PACE = 0.9;             // of pitches to a computer's batter,

@@ -29,7 +29,7 @@ void ScriptedPlayer::_pitch() {
         _pitch_at = _match.age + THINKS * (1 + _random.uniform());
         return;
     }
-    if (_match.age < _pitch_at) return;
+    if (_match.age < _pitch_at || controls.pitch_awaits() != MatchControls::Await::nothing) return;
     const int base = int(_random.integer(1, 3));
     if (controls.can_pickoff(base) && _random.uniform() < THROWS_OVER) {
         return void(_hands->press(Pressed(int(Pressed::pick_off_first) + base - 1)));

@@ -20,6 +20,7 @@ constexpr double PICK_UP_WITHIN = 1.25, PICK_UP_BELOW = 0.9;  // m
 constexpr double BENT = 0.38;                          // s until the mitt is at a ball on the ground
 constexpr double BESIDE_BALL = 0.55;                   // m from it he bends
 constexpr double SETTLED = 3.0, AT_REST = 0.25;        // m/s
+constexpr float WAIST = 1.1f;                          // m: a ball above it is not lying there
 constexpr double TOO_FAR = 9, TOO_LONG = 2;            // m, s: a ball that got away
 constexpr double FOLLOW_THROUGH = 1.45;                // s of throw time, then he is free
 constexpr double ACCELERATION = 12;                    // m/s²
@@ -224,7 +225,8 @@ void Catching::_go_for_ball(double dt) {
 void Catching::_pick_up() {
     if (phase_time < BENT) return;
     const bool in_mitt = glm::distance(body->pocket_world(), _ball->world_position()) < recovery.reach;
-    const bool settled = loose_ball_gap() < recovery.settled_reach && glm::length(_ball->velocity()) < SETTLED;
+    const bool settled = loose_ball_gap() < recovery.settled_reach && glm::length(_ball->velocity()) < SETTLED &&
+                         _ball->world_position().y < WAIST;
     if (in_mitt || settled) {
         receive();
         hint = "공 잡았다, 던져!";

@@ -143,6 +143,8 @@ PlayEnd MatchRules::end_play() {
     }
     if (!finished && !end.half_changed) {
         std::erase_if(runners, [](const auto& entry) { return entry.second.out || entry.second.scored; });
+        // Who keeps a base stands on it, though time was called while he was beside it.
+        for (auto& [id, man] : runners) man.on_base = on_field_base(man.base);
         _update_forces();
         _update_bases();
     }

@@ -107,6 +107,16 @@ TEST(FpRunner, RunsRoundTheBasesAndHome) {
     EXPECT_LT(farthest_jump, 0.36f);  // m in a step: no foot flies
 }
 
+TEST(FpRunner, HasNoBaseAtHomeBeforeHeWasOnFirst) {
+    OnBases on;
+    on.body.start(OUT_OF_THE_BOX);
+    on.run.run_to(BaseRun::bag(1) * 0.3f, 0.5);
+    on.run.run_to(PLATE, 0.2);
+    EXPECT_TRUE(on.told.empty());
+    on.run.run_to(BaseRun::bag(1), 0.3);
+    EXPECT_EQ(on.touches(), std::vector<int>{1});
+}
+
 // Soles decide outs: what is left in the body of an earlier run would change the next match.
 TEST(FpRunner, RunsTheSameWayAgainToTheLastDigit) {
     const auto run_to_first = [](OnBases& on) {

@@ -104,6 +104,26 @@ TEST_F(Practice, EachKindOfBallGoesWhereItIsAimed) {
     }
 }
 
+TEST_F(Practice, MarksWhereAFlyComesDown) {
+    std::optional<Vec3> marked, landed;
+    bool met_him = false;
+    fungo->ball->bounced.connect(*fungo, [&](const Vec3& at, double, bool) {
+        if (!std::exchange(landed, landed.value_or(at))) met_him = fungo->resolved;
+    });
+    int free = 0;
+    for (int i = 0; i < 20; ++i) {
+        landed.reset();
+        hit("fly");
+        marked = fungo->ball->marker();
+        ASSERT_TRUE(marked);
+        ASSERT_TRUE(until([&] { return landed.has_value(); }));
+        if (met_him) continue;
+        EXPECT_LT(std::hypot(marked->x - landed->x, marked->z - landed->z), 0.5f) << "fly " << i;
+        ++free;
+    }
+    EXPECT_GT(free, 5);
+}
+
 TEST_F(Practice, AGlovePassedCloselyBobblesAndAnIdleOneMisses) {
     pass_by({-1.15f, 1.4f, -0.5f});
     ASSERT_TRUE(until([&] { return !outcomes.empty(); }, 3));

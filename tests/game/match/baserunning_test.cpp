@@ -7,7 +7,12 @@
 
 #include "engine/io/files.h"
 #include "engine/scene/tree.h"
+#include "scripts/match/ball_return.h"
+#include "scripts/match/demo_match.h"
+#include "scripts/referee/slots.h"
+#include "support/bare_match.h"
 #include "support/live_play.h"
+#include "support/patience.h"
 
 using namespace engine;
 
@@ -119,4 +124,30 @@ TEST(Baserunning, WaitsForAFlyButNotWithTwoOut) {
         if (outs < 2) EXPECT_LT(gone, 5) << outs;
         else EXPECT_GT(gone, 12);
     }
+}
+
+// His triple is over: the ball only comes back to the pitcher.
+TEST(Baserunning, StaysOnThirdWhileTheBallIsLobbedBack) {
+    constexpr double DT = 1.0 / 60;
+    BareMatch bare;
+    DemoMatch& match = bare.match();
+    match.seed = 1;
+    match.start_match("");
+    const auto stands_there = [&] {
+        const RunnerRecord* man = match.rules.runner(match.rules.bases[2]);
+        return match.phase == MatchPhase::live && man && man->on_base;
+    };
+    for (Patience wait; wait(!stands_there());) {  // nobody gets the ball
+        if (match.phase == MatchPhase::live) match.active_ball->launch({-40, 0.05, -70}, {0, -2, -0.5});
+        match.advance(DT);
+    }
+    const int man = match.rules.bases[2];
+    match.field->receive(slots::SHORT, false);
+    bool tossed = false;
+    for (Patience wait; wait(match.phase == MatchPhase::live);) {
+        match.advance(DT);
+        tossed |= match.ball_return->tosses();
+    }
+    EXPECT_TRUE(tossed);
+    EXPECT_EQ(match.rules.bases[2], man);
 }

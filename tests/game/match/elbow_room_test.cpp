@@ -109,3 +109,27 @@ TEST(ElbowRoom, IsKeptByACatcherOnHisWayBackPastWhoBats) {
         EXPECT_GT(nearest, 0.7) << from;
     }
 }
+
+// The ball is on its way, and the runner comes over the bag.
+TEST(ElbowRoom, LeavesHisFootOnTheBagToWhoCoversIt) {
+    constexpr double DT = 1.0 / 60;
+    BareMatch bare;
+    DemoMatch& match = bare.match();
+    match.seed = 3;
+    match.start_match("1B");
+    for (Patience wait; wait(match.phase != MatchPhase::live);) match.advance(DT);
+    const Vec3 bag(BAGS[1]), way = glm::normalize(bag);
+    match.stage.walker.set_view(bag + Vec3(-0.4f, 0, 0), {0, 1.6f, 0});
+    match.controls->catch_press(CatchKind::plain);
+    for (int i = 0; i < 20; ++i) match.fielder->advance(DT);
+    MatchFielder& other = *match.field->actors[slots::RIGHT];
+    double farthest = 0;
+    for (float past = -3; past < 3; past += 8 * float(DT)) {
+        other.set_world_position(bag + way * past);
+        other.velocity = way * 8.0f;
+        match.fielder->advance(DT);
+        farthest = std::max(farthest, double(flat_distance(match.fielder->position(), bag)));
+        EXPECT_EQ(match.field->contacts.base_of(slots::FIRST), 1) << past;
+    }
+    EXPECT_LT(farthest, 0.75);
+}

@@ -89,6 +89,25 @@ TEST(OwnField, SeesPitcherAndBatterPastWhoeverHoldsHimAtFirst) {
     EXPECT_EQ(looked, 60);
 }
 
+TEST(OwnField, MarksWhereAFlyComesDown) {
+    int flies = 0;
+    for (const char* position : {"LF", "CF"}) {
+        BareMatch bare;
+        DemoMatch& match = bare.match();
+        Baseball& ball = *match.active_ball;
+        ball.bounced.connect(match, [&](const Vec3& at, double, bool) {
+            const std::optional<Vec3> marked = ball.marker();
+            if (!marked || ball.state.bounces > 1) return;
+            EXPECT_LT(std::hypot(marked->x - at.x, marked->z - at.z), 0.5f) << position << " at " << match.age;
+            ++flies;
+        });
+        match_run::Order order{.role = position, .seed = 11, .difficulty = 1, .told = {}};
+        order.skill.habit = PlayerHabits::Kind::idle;  // he lets them fall
+        bare.play(order);
+    }
+    EXPECT_GE(flies, 4);
+}
+
 // By itself, as the others' gloves do: he only has to stand in the way, and sees it.
 TEST(OwnField, ReachesDownToARunnerWhoSlidesPast) {
     BareMatch bare;

@@ -151,6 +151,7 @@ TEST(UserAtBat, IsCalledBackToTheBagBesideWhichHeStands) {
     FpRunner& body = *match.runners->runner;
     const Vec3 bag(BAGS[size_t(base)]), middle(0, 0, float(-BAG_OFFSET));
     body.set_world_position(bag + glm::normalize(bag - middle) * 2.0f);  // on the other side stands a glove
+    body.velocity = Vec3(0.0f);
     body.first_base_overrun_protected = false;  // he has turned towards the next one
     const double since = match.age;
     for (Patience wait; wait(match.phase == MatchPhase::live);) match.advance(STEP);

@@ -317,6 +317,20 @@ TEST(Rules, OfTwoOnABaseItBelongsToTheManAhead) {
     EXPECT_EQ(game.retire(ahead, OutReason::tag, 2, game.tick()), Ruling::out);
 }
 
+// Time was called while he was beside his bag; he has walked back to it by the next pitch.
+TEST(Rules, WhoKeepsABaseStandsOnItOnceThePlayIsOver) {
+    Game game;
+    const int man = game.runner_on(1);
+    game.begin_pitch();
+    game.leave_base(man, game.tick());
+    game.end_play();
+    game.hit();
+    EXPECT_TRUE(game.entitled_to_base(man) || game.force_target(man) == 2);
+    game.caught_fly(game.tick());
+    EXPECT_EQ(game.retire(man, OutReason::appeal_tagup, 1, game.tick()), Ruling::no_appeal);
+    EXPECT_EQ(game.retire(man, OutReason::tag, 0, game.tick()), Ruling::protected_runner);
+}
+
 TEST(Rules, OverrunningFirstIsSafe) {
     Game game;
     const int batter = game.hit();
