@@ -21,7 +21,7 @@ constexpr float HALF_TURNED = -0.22f;          // rad
 // A round of lit lawn, clear towards its rim, for who stands on it to be seen from a little above.
 void lay_grass(Studio& studio) {
     constexpr int SIDES = 40;
-    constexpr float RADIUS = 0.85f, TILE = 0.9f;   // m
+    constexpr float RADIUS = 0.56f, TILE = 0.9f;   // m
     constexpr std::array<std::pair<float, float>, 4> RINGS{{{0, 1}, {0.55f, 1}, {0.8f, 0.55f}, {1, 0}}};  // opacity
     Surface lawn;
     for (const auto& [share, opacity] : RINGS) {
@@ -41,7 +41,7 @@ void lay_grass(Studio& studio) {
     }
     const auto grass = std::make_shared<StandardMaterial>();
     grass->albedo_texture = Texture::load("assets/surfaces/turf_detail.jpg");
-    grass->albedo = Color::of_linear({0.3f, 0.26f, 0.5f});  // as grey as the lawn behind him, at dusk
+    grass->albedo = Color::of_linear({0.1f, 0.095f, 0.28f});  // as dark as the lawn behind him, at dusk
     grass->specular = 0;
     grass->vertex_color = true;
     grass->blend = Blend::alpha;
