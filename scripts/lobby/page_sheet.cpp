@@ -11,6 +11,7 @@
 using namespace engine;
 
 static constexpr const char* EVENING = "assets/menu/stadium_evening.jpg";
+static constexpr float LEAST_LETTERS = 10;     // points, where their place is as high
 static constexpr Color NIGHT(0.02f, 0.035f, 0.05f);
 
 std::string grouped(int64_t amount) {
@@ -29,7 +30,7 @@ Label& PageSheet::label(std::string text, const Rect& place, float size, const C
     Label& made = paper.make<Label>("Label", std::move(text));
     made.set_rect(place);
     made.set_font(face(size));
-    made.set_font_size(size);
+    made.set_font_size(std::max(size, std::min(LEAST_LETTERS * lobby.pixel(), 0.95f * place.size.y)));
     made.set_text_color(color);
     made.set_align(across);
     made.set_fit(Label::Fit::cut);
