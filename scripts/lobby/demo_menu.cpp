@@ -21,6 +21,7 @@ using namespace engine;
 
 static constexpr double DOUBLE_CLICK = 0.5;    // s between its presses
 static constexpr float SAME_PLACE = 40;        // view units
+static constexpr float BEYOND = 4000;          // a question's shade reaches past every edge
 // Pages that do without what a browser brings later.
 static constexpr std::array<std::string_view, 6> FIRST_PAGES{"home",      "identity", "modes",
                                                             "positions", "quests",   "attendance"};
@@ -182,6 +183,12 @@ void DemoMenu::put_question(std::string text, std::string yes, std::string no, s
     const auto more_lines = float(std::ranges::count(text, '\n'));
     _question = &make<ConfirmDialog>("Question", "달보린", std::move(text), std::move(yes), std::move(no));
     ui_kit::skin(*_question);
+    game_ui::skin(_question->cancel_button());
+    game_ui::skin(_question->confirm_button(), "primary");
+    ColorRect& shade = _question->make<ColorRect>("Shade", Color(0, 0, 0, 0.6f));
+    shade.pointer_use = PointerUse::ignore;
+    shade.set_behind_parent(true);
+    shade.anchor({0, 0, 1, 1}, {-BEYOND, -BEYOND, BEYOND, BEYOND});
     _question->confirmed.connect(std::move(on_yes));
     _question->open({640, 220 + 60 * more_lines});
 }
