@@ -253,6 +253,21 @@ private:
     std::optional<Face> _was;
 };
 
+// What a page says comes up softly, and can be pressed from the first moment.
+class Appearing : public Control {
+public:
+    Appearing() : Control("Page") {
+        pointer_use = PointerUse::ignore;
+        set_opacity(0);
+    }
+    void on_enter_tree() override { set_frame_steps(true); }
+    void frame_step(double dt) override {
+        constexpr double TAKES = 0.14;         // s
+        set_opacity(opacity() + float(dt / TAKES));
+        if (opacity() >= 1) set_frame_steps(false);
+    }
+};
+
 }  // namespace
 
 void DemoMenu::_write_page() {
@@ -271,7 +286,11 @@ void DemoMenu::_write_page() {
     const LobbyPage& page = *lobby_page(state.page);
     sheet.header(page.title);
     if (page.footer != NO_FOOTER) sheet.footer(page.footer);
-    page.write(sheet);
+    Control& written = same_page ? _paper->make<Control>("Page") : _paper->add(std::make_unique<Appearing>());
+    written.pointer_use = PointerUse::ignore;
+    written.set_rect(_paper->rect());
+    PageSheet on(*this, written);
+    page.write(on);
     previews->page_written();
     if (state.page == "home" && !_toast->visible()) _tell_what_waits();
     if (auto* const again = field.empty() ? nullptr : _paper->find_first<TextField>(field)) {
