@@ -181,6 +181,11 @@ void PageSheet::backdrop() {
     game_ui::gradient(paper, whole, NIGHT.with_alpha(left), NIGHT.with_alpha(evening ? 0.75f : 0.86f), true);
     game_ui::gradient(paper, {whole.position + Vec2(0, from), whole.size - Vec2(0, from)}, NIGHT.with_alpha(0),
                       NIGHT.with_alpha(evening ? 0.7f : 0.92f));
+    if (!home) return;
+    // The seats behind the words are as grey as they.
+    const float words = 0.6f * w, top = whole.position.y, high = whole.size.y;
+    game_ui::gradient(paper, {words - 300, top, 300, high}, NIGHT.with_alpha(0), NIGHT.with_alpha(0.6f), true);
+    game_ui::gradient(paper, {words, top, whole.end().x - words, high}, NIGHT.with_alpha(0.6f), NIGHT.with_alpha(0), true);
 }
 
 void PageSheet::header(std::string_view title) {
