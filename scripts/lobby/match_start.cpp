@@ -187,8 +187,9 @@ void lobby_pages::matching(PageSheet& page) {
     window.set_clips(true);
     window.set_rect(shown);
     const float side = std::max(shown.size.x, shown.size.y);  // of the square picture, whose lower part is the field
-    PageSheet(page.lobby, window)
-        .art("assets/menu/parks/" + stadium_definitions::active_id() + ".jpg", {0, shown.size.y - side, side, side}, 0.6f);
+    PageSheet field(page.lobby, window);
+    field.art("assets/menu/parks/" + stadium_definitions::active_id() + ".jpg",
+              {0, shown.size.y - side, side, side}, 0.6f);
     page.show(menu.previews->player(profile.gameplay_character_id()), {16, 180, 0.2f * page.w - 16, page.h - 230});
     page.label("경기 준비", {90, y, width, 72}, 43, game_ui::TEXT, Align::middle);
     page.label(profile.team_name + "  vs  " + opponent, {90, y + 88, width, 46}, 29, game_ui::TEXT, Align::middle);

@@ -183,9 +183,10 @@ void PageSheet::backdrop() {
                       NIGHT.with_alpha(evening ? 0.7f : 0.92f));
     if (!home) return;
     // The seats behind the words are as grey as they.
+    constexpr Color none = NIGHT.with_alpha(0), dusk = NIGHT.with_alpha(0.6f);
     const float words = 0.6f * w, top = whole.position.y, high = whole.size.y;
-    game_ui::gradient(paper, {words - 300, top, 300, high}, NIGHT.with_alpha(0), NIGHT.with_alpha(0.6f), true);
-    game_ui::gradient(paper, {words, top, whole.end().x - words, high}, NIGHT.with_alpha(0.6f), NIGHT.with_alpha(0), true);
+    game_ui::gradient(paper, {words - 300, top, 300, high}, none, dusk, true);
+    game_ui::gradient(paper, {words, top, whole.end().x - words, high}, dusk, none, true);
 }
 
 void PageSheet::header(std::string_view title) {

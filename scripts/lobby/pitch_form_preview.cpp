@@ -19,7 +19,8 @@ PitchFormPreview::PitchFormPreview(std::string_view body_kind) : Studio(StudioLo
     clay->roughness = 1;
     Surface ground = shapes::flat_quad(8, 8);
     ground.material = clay;
-    make<MeshInstance>("Clay", Mesh::of(std::move(ground))).set_rotation({0, std::atan2(EYE.x - AT.x, EYE.z - AT.z), 0});
+    const float to_eye = std::atan2(EYE.x - AT.x, EYE.z - AT.z);
+    make<MeshInstance>("Clay", Mesh::of(std::move(ground))).set_rotation({0, to_eye, 0});
 
     const std::optional<Mannequin> pitcher = Mannequin::on(*this);
     if (!pitcher) return;

@@ -44,8 +44,8 @@ Studio::Studio(const StudioLook& look)
     if (_fixed_size) size = look.pixels;
     else samples = 2;
     shadow_settings.splits = 2;
-    shadow_settings.distance = 14;
-    shadow_settings.map_size = 1024;
+    shadow_settings.distance = 8;
+    shadow_settings.map_size = 512;
     Environment& air = make<Environment>("Air");
     air.background_color = {0, 0, 0, 0};
     air.ambient_color = look.ambient;
