@@ -21,6 +21,7 @@ using namespace engine;
 
 static constexpr double DOUBLE_CLICK = 0.5;    // s between its presses
 static constexpr float SAME_PLACE = 40;        // view units
+static constexpr float BEYOND = 4000;          // a question's shade reaches past every edge
 // Pages that do without what a browser brings later.
 static constexpr std::array<std::string_view, 6> FIRST_PAGES{"home",      "identity", "modes",
                                                             "positions", "quests",   "attendance"};
@@ -182,6 +183,12 @@ void DemoMenu::put_question(std::string text, std::string yes, std::string no, s
     const auto more_lines = float(std::ranges::count(text, '\n'));
     _question = &make<ConfirmDialog>("Question", "달보린", std::move(text), std::move(yes), std::move(no));
     ui_kit::skin(*_question);
+    game_ui::skin(_question->cancel_button());
+    game_ui::skin(_question->confirm_button(), "primary");
+    ColorRect& shade = _question->make<ColorRect>("Shade", Color(0, 0, 0, 0.6f));
+    shade.pointer_use = PointerUse::ignore;
+    shade.set_behind_parent(true);
+    shade.anchor({0, 0, 1, 1}, {-BEYOND, -BEYOND, BEYOND, BEYOND});
     _question->confirmed.connect(std::move(on_yes));
     _question->open({640, 220 + 60 * more_lines});
 }
@@ -246,6 +253,21 @@ private:
     std::optional<Face> _was;
 };
 
+// What a page says comes up softly, and can be pressed from the first moment.
+class Appearing : public Control {
+public:
+    Appearing() : Control("Page") {
+        pointer_use = PointerUse::ignore;
+        set_opacity(0);
+    }
+    void on_enter_tree() override { set_frame_steps(true); }
+    void frame_step(double dt) override {
+        constexpr double TAKES = 0.14;         // s
+        set_opacity(opacity() + float(dt / TAKES));
+        if (opacity() >= 1) set_frame_steps(false);
+    }
+};
+
 }  // namespace
 
 void DemoMenu::_write_page() {
@@ -264,7 +286,11 @@ void DemoMenu::_write_page() {
     const LobbyPage& page = *lobby_page(state.page);
     sheet.header(page.title);
     if (page.footer != NO_FOOTER) sheet.footer(page.footer);
-    page.write(sheet);
+    Control& written = same_page ? _paper->make<Control>("Page") : _paper->add(std::make_unique<Appearing>());
+    written.pointer_use = PointerUse::ignore;
+    written.set_rect(_paper->rect());
+    PageSheet on(*this, written);
+    page.write(on);
     previews->page_written();
     if (state.page == "home" && !_toast->visible()) _tell_what_waits();
     if (auto* const again = field.empty() ? nullptr : _paper->find_first<TextField>(field)) {

@@ -1,4 +1,6 @@
 // Where the lobby opens, and the kinds of matches to choose from.
+#include <algorithm>
+
 #include "engine/core/text.h"
 #include "engine/io/files.h"
 #include "scripts/ball/stadium_definitions.h"
@@ -47,8 +49,12 @@ void home(PageSheet& page) {
     page.link("게임 시작   ›", {x, start, width, 94}, "modes", "hero").set_font_size(34);
     page.link("커리어", {page.w - 506, 134, 220, 62}, "career", "tab");
     page.link("훈련장", {page.w - 274, 134, 220, 62}, "practice", "tab");
-    page.link("출석 보상", {64, page.h - 162, 218, 62}, "attendance", "tab");
-    page.link("미션", {298, page.h - 162, 164, 62}, "quests", "tab");
+    // Lit while there is something to take.
+    const bool done = std::ranges::any_of(DemoProfile::QUESTS, [&](const Quest& quest) {
+        return profile.quest_state(quest.id)->ready;
+    });
+    game_ui::skin(page.link("출석 보상", {64, page.h - 162, 218, 62}, "attendance"), "tab", profile.attendance().ready);
+    game_ui::skin(page.link("미션", {298, page.h - 162, 164, 62}, "quests"), "tab", done);
 }
 
 // --- which match

@@ -7,6 +7,7 @@
 using namespace engine;
 
 static constexpr double POSED_AT = 0.35;  // s into the idle clip
+static constexpr float CHIN_UP = 0.09f;   // rad, of neck and head each: the clip looks at his shoes
 
 std::optional<Mannequin> Mannequin::on(Studio& studio) {
     auto model = models::instance("assets/player/fielder.glb");
@@ -22,13 +23,18 @@ std::optional<Mannequin> Mannequin::on(Studio& studio) {
 std::optional<Mannequin> Mannequin::standing(Studio& studio) {
     std::optional<Mannequin> man = on(studio);
     if (!man) return {};
-    for (MeshInstance* mesh : man->model.all<MeshInstance>()) mesh->shadows = ShadowMode::off;
     if (man->clips.play("Idle")) man->clips.seek(POSED_AT);
     man->relax();
     return man;
 }
 
-void Mannequin::relax() const { natural_posture::relax_shoulders(skeleton, bones); }
+void Mannequin::relax() const {
+    natural_posture::relax_shoulders(skeleton, bones);
+    for (const int bone : {bones.neck, bones.head}) {
+        if (bone < 0) continue;
+        skeleton.set_pose_rotation(bone, skeleton.pose(bone).rotation * glm::angleAxis(-CHIN_UP, Vec3(1, 0, 0)));
+    }
+}
 
 void Mannequin::hide(std::initializer_list<const char*> meshes) const {
     for (const char* name : meshes) {

@@ -16,7 +16,7 @@ struct Mannequin {
     PlayerBones bones;
 
     static std::optional<Mannequin> on(Studio& studio);        // none without the model's file
-    static std::optional<Mannequin> standing(Studio& studio);  // at ease, throwing no shadow
-    void relax() const;                                        // his shoulders, after each move of the clips
+    static std::optional<Mannequin> standing(Studio& studio);  // at ease
+    void relax() const;                                        // once after each move of the clips
     void hide(std::initializer_list<const char*> meshes) const;
 };

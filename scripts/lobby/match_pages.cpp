@@ -8,6 +8,7 @@
 #include "scripts/lobby/lobby_pages.h"
 #include "scripts/lobby/match_start.h"
 #include "scripts/lobby/page_sheet.h"
+#include "scripts/lobby/previews.h"
 #include "scripts/match/play_replay.h"
 #include "scripts/profile/match_ledger.h"
 #include "scripts/profile/position_affinity.h"
@@ -97,6 +98,8 @@ void results(PageSheet& page) {
     const auto centred = [&](std::string text, float y, float height, float size, const Color& color) {
         page.label(std::move(text), {90, y, w - 180, height}, size, color, Align::middle);
     };
+    // Who played it stands beside what he did.
+    page.show(menu.previews->player(menu.links.profile.gameplay_character_id()), {16, 180, 0.2f * w - 16, h - 230});
     const bool practised = !match.practice.empty();
     centred(practised                 ? "연습 완료"
             : match.outcome == "win"  ? "승리"

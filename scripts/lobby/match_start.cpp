@@ -12,6 +12,7 @@
 #include "scripts/lobby/formation.h"
 #include "scripts/lobby/lobby_pages.h"
 #include "scripts/lobby/page_sheet.h"
+#include "scripts/lobby/previews.h"
 #include "scripts/profile/season_progress.h"
 #include "scripts/referee/match_checkpoint.h"
 
@@ -180,9 +181,16 @@ void lobby_pages::matching(PageSheet& page) {
     const bool in_season = match && std::holds_alternative<destination::SeasonMatch>(*match);
     const std::string opponent = in_season ? menu.links.season.opponent() : "AI";
     const float width = page.w - 180, y = 0.44f * page.h;
-    const Rect whole = menu.whole_view();
-    page.art("assets/menu/parks/" + stadium_definitions::active_id() + ".jpg",
-             {whole.position.x, 104, whole.size.x, whole.end().y - 104}, 0.4f);
+    const Rect whole = menu.whole_view(), shown(whole.position.x, 104, whole.size.x, whole.end().y - 104);
+    Control& window = page.paper.make<Control>("Park");
+    window.pointer_use = PointerUse::ignore;
+    window.set_clips(true);
+    window.set_rect(shown);
+    const float side = std::max(shown.size.x, shown.size.y);  // of the square picture, whose lower part is the field
+    PageSheet field(page.lobby, window);
+    field.art("assets/menu/parks/" + stadium_definitions::active_id() + ".jpg",
+              {0, shown.size.y - side, side, side}, 0.6f);
+    page.show(menu.previews->player(profile.gameplay_character_id()), {16, 180, 0.2f * page.w - 16, page.h - 230});
     page.label("경기 준비", {90, y, width, 72}, 43, game_ui::TEXT, Align::middle);
     page.label(profile.team_name + "  vs  " + opponent, {90, y + 88, width, 46}, 29, game_ui::TEXT, Align::middle);
     const std::string position(formation::name_of(menu.state.position));

@@ -11,6 +11,7 @@
 using namespace engine;
 
 static constexpr const char* EVENING = "assets/menu/stadium_evening.jpg";
+static constexpr float LEAST_LETTERS = 10;     // points, where their place is as high
 static constexpr Color NIGHT(0.02f, 0.035f, 0.05f);
 
 std::string grouped(int64_t amount) {
@@ -29,7 +30,7 @@ Label& PageSheet::label(std::string text, const Rect& place, float size, const C
     Label& made = paper.make<Label>("Label", std::move(text));
     made.set_rect(place);
     made.set_font(face(size));
-    made.set_font_size(size);
+    made.set_font_size(std::max(size, std::min(LEAST_LETTERS * lobby.pixel(), 0.95f * place.size.y)));
     made.set_text_color(color);
     made.set_align(across);
     made.set_fit(Label::Fit::cut);
@@ -173,13 +174,19 @@ void PageSheet::show(Studio& studio, const Rect& place) {
 
 void PageSheet::backdrop() {
     const Rect whole = lobby.whole_view();
-    const bool home = lobby.state.page == "home";
+    // At home the player stands in the evening's light on the left, words on the right; so after a match, less bright.
+    const bool home = lobby.state.page == "home", evening = home || lobby.state.page == "results";
+    const float left = home ? 0 : evening ? 0.5f : 0.93f, from = (home ? 0.7f : 0.35f) * whole.size.y;
     picture(EVENING, whole);
-    // At home the player stands in the evening's light on the left, words on the right.
-    game_ui::gradient(paper, whole, NIGHT.with_alpha(home ? 0 : 0.93f), NIGHT.with_alpha(home ? 0.75f : 0.86f), true);
-    const float from = (home ? 0.7f : 0.35f) * whole.size.y;
+    game_ui::gradient(paper, whole, NIGHT.with_alpha(left), NIGHT.with_alpha(evening ? 0.75f : 0.86f), true);
     game_ui::gradient(paper, {whole.position + Vec2(0, from), whole.size - Vec2(0, from)}, NIGHT.with_alpha(0),
-                      NIGHT.with_alpha(home ? 0.7f : 0.92f));
+                      NIGHT.with_alpha(evening ? 0.7f : 0.92f));
+    if (!home) return;
+    // The seats behind the words are as grey as they.
+    constexpr Color none = NIGHT.with_alpha(0), dusk = NIGHT.with_alpha(0.6f);
+    const float words = 0.6f * w, top = whole.position.y, high = whole.size.y;
+    game_ui::gradient(paper, {words - 300, top, 300, high}, none, dusk, true);
+    game_ui::gradient(paper, {words, top, whole.end().x - words, high}, dusk, none, true);
 }
 
 void PageSheet::header(std::string_view title) {

@@ -8,17 +8,19 @@
 
 using namespace engine;
 
+static constexpr Vec3 AT{0, 1, 0.45f}, EYE{3.6f, 1.6f, 4.5f};  // m, of its camera
 static constexpr int UNDERHAND = 3;            // of PitchFormProfile::ARM_SLOTS
 
 PitchFormPreview::PitchFormPreview(std::string_view body_kind) : Studio(StudioLook::DELIVERY) {
     turns = false;
-    frame({0, 1, 0.45f}, {3.6f, 1.6f, 4.5f}, 2.65f);
+    frame(AT, EYE, 2.65f);
     auto clay = std::make_shared<StandardMaterial>();
     clay->albedo = Color::hex("#b9774a");
     clay->roughness = 1;
     Surface ground = shapes::flat_quad(8, 8);
     ground.material = clay;
-    make<MeshInstance>("Clay", Mesh::of(std::move(ground)));
+    const float to_eye = std::atan2(EYE.x - AT.x, EYE.z - AT.z);
+    make<MeshInstance>("Clay", Mesh::of(std::move(ground))).set_rotation({0, to_eye, 0});
 
     const std::optional<Mannequin> pitcher = Mannequin::on(*this);
     if (!pitcher) return;

@@ -27,7 +27,10 @@ void roster_row(PageSheet& page, std::string_view id, const PageSheet::Rect& pla
                               id == menu.links.profile.gameplay_character_id());
     row.accessible_name = character_of(id).name;
     PageSheet on(menu, row);
-    on.label(std::string(character_of(id).name), {26, 0, 0.42f * on.w - 26, on.h}, 26);
+    // Who is not in the team has no face yet: his body would have to be worked out for it.
+    if (owned) on.show(menu.previews->portrait(std::string(id)), {14, 2, 56, 56});
+    else on.glyph("player", {28, 16, 28, 28}, game_ui::MUTED);
+    on.label(std::string(character_of(id).name), {84, 0, 0.42f * on.w - 84, on.h}, 26);
     on.muted(position_of(id), {0.42f * on.w, 0, 0.26f * on.w, on.h}, 22);
     if (!owned) on.label("상점 영입", {0.68f * on.w, 0, 0.32f * on.w - 24, on.h}, 21, game_ui::RED, Align::end);
 }

@@ -21,7 +21,7 @@ constexpr float HALF_TURNED = -0.22f;          // rad
 // A round of lit lawn, clear towards its rim, for who stands on it to be seen from a little above.
 void lay_grass(Studio& studio) {
     constexpr int SIDES = 40;
-    constexpr float RADIUS = 0.85f, TILE = 0.9f;   // m
+    constexpr float RADIUS = 0.56f, TILE = 0.9f;   // m
     constexpr std::array<std::pair<float, float>, 4> RINGS{{{0, 1}, {0.55f, 1}, {0.8f, 0.55f}, {1, 0}}};  // opacity
     Surface lawn;
     for (const auto& [share, opacity] : RINGS) {
@@ -41,7 +41,7 @@ void lay_grass(Studio& studio) {
     }
     const auto grass = std::make_shared<StandardMaterial>();
     grass->albedo_texture = Texture::load("assets/surfaces/turf_detail.jpg");
-    grass->albedo = Color::of_linear({0.3f, 0.26f, 0.5f});  // as grey as the lawn behind him, at dusk
+    grass->albedo = Color::of_linear({0.1f, 0.095f, 0.28f});  // as dark as the lawn behind him, at dusk
     grass->specular = 0;
     grass->vertex_color = true;
     grass->blend = Blend::alpha;
@@ -127,6 +127,20 @@ void show_bat_or_glove(Studio& studio, const ShopItem& item) {
     piece.set_rotation(degrees * float(PI / 180));
 }
 
+void show_item(Studio& studio, std::string_view id) {
+    const ShopItem* item = shop_catalog::find(id);
+    if (!item) return;
+    if (item->category == "character") {
+        show_player(studio, std::string(item->value), false);
+    } else if (item->slot == "catcher_set") {
+        show_catcher_set(studio, std::string(item->value));
+    } else {
+        if (shop_catalog::gear_slot(item->slot)) show_gear(studio, *item);
+        else show_bat_or_glove(studio, *item);
+        studio.frame_all();
+    }
+}
+
 }  // namespace
 
 Previews::Previews(const DemoProfile& profile) : Node("Previews"), _profile(profile) {}
@@ -177,17 +191,21 @@ Studio& Previews::player(const std::string& character) {
 Studio& Previews::item(std::string_view id) {
     return _kept_or("item " + std::string(id), false, [&] {
         auto studio = std::make_unique<Studio>(StudioLook::SHOP);
-        const ShopItem* item = shop_catalog::find(id);
-        if (!item) return studio;
-        if (item->category == "character") {
-            show_player(*studio, std::string(item->value), false);
-        } else if (item->slot == "catcher_set") {
-            show_catcher_set(*studio, std::string(item->value));
-        } else {
-            if (shop_catalog::gear_slot(item->slot)) show_gear(*studio, *item);
-            else show_bat_or_glove(*studio, *item);
-            studio->frame_all();
-        }
+        show_item(*studio, id);
+        return studio;
+    });
+}
+
+Studio& Previews::sample(std::string_view id) {
+    return _kept_or("sample " + std::string(id), false, [&] {
+        StudioLook look = StudioLook::SHOP;
+        look.pixels = {176, 176};
+        look.key.shadows = false;
+        look.ground = Color(0.52f, 0.59f, 0.64f, 0.35f);  // black wares stand out before it
+        auto studio = std::make_unique<Studio>(look);
+        studio->turns = false;
+        show_item(*studio, id);
+        studio->moves = {};
         return studio;
     });
 }

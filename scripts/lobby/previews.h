@@ -17,6 +17,7 @@ public:
     Studio& portrait(const std::string& character);  // head and shoulders, a still picture
     Studio& player(const std::string& character);    // as the user would play him now: moves, turns
     Studio& item(std::string_view id);               // of the shop, but for pitch cards; a character in his plain look
+    Studio& sample(std::string_view id);             // the same, small: a still picture
     PitchFormPreview& delivery(const std::string& character);
     OutfitPreview& outfit();                         // for the page where he is dressed, which says in what
 

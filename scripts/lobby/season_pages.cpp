@@ -34,7 +34,7 @@ static void next_match(PageSheet& page, const Rect& place) {
     const bool begun = season.has_season();
     const float x = place.position.x + 32, room = place.size.x - 64, middle = place.centre().y + 30;
     page.panel(place);
-    page.picture("assets/menu/parks/classic.jpg", place, 0.22f);
+    page.art("assets/menu/parks/" + stadium_definitions::active_id() + ".jpg", place, 0.6f);
     page.title(begun ? "다음 경기" : "나의 리그", {x, 266}, room);
     page.label(page.lobby.links.profile.team_name, {x, middle - 112, room, 60}, 42, game_ui::TEXT, Align::middle);
     page.label("VS", {x, middle - 32, room, 48}, 28, game_ui::RED, Align::middle);

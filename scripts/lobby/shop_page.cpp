@@ -148,8 +148,10 @@ void card(PageSheet& page, const ShopItem& item, const PageSheet::Rect& place) {
     const float width = on.w - 36;
     const bool is_pitch = item.slot == "pitch_card", is_player = item.category == "character";
     on.label(std::string(item.name), {18, 10, width, 58}, 21).set_fit(Label::Fit::wrap);
-    on.glyph(is_pitch ? "diamond" : is_player ? "player" : "shop", {18, 78, 28, 28}, ui_kit::rgb(0xb5c0c7));
-    const PageSheet::Rect kind(58, 74, width - 40, 36);
+    const bool is_gear = !is_pitch && !is_player;
+    if (is_gear) on.show(menu.previews->sample(item.id), {on.w - 104, 50, 94, 94});
+    else on.glyph(is_pitch ? "diamond" : "player", {18, 78, 28, 28}, ui_kit::rgb(0xb5c0c7));
+    const PageSheet::Rect kind(is_gear ? 18 : 58, 74, is_gear ? width - 80 : width - 40, 36);
     if (item.rarity.empty()) on.muted(is_pitch ? "구종 카드" : is_player ? "포지션 선수" : "외형 장비", kind, 17);
     else on.label(std::string(equipment_collection::rarity_name(item)) + " · 외형", kind, 17,
                   equipment_collection::rarity_color(item));

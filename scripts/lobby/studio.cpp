@@ -17,7 +17,7 @@ const StudioLook StudioLook::PORTRAIT{
     .fill = {-15, 150, {1, 1, 1}, 0.65f},
 };
 const StudioLook StudioLook::SHOP{
-    .key = {-35, -30, Color::hex("#fff1dd"), 1.65f},
+    .key = {-35, -30, Color::hex("#fff1dd"), 1.65f, true},
     .fill = {-10, 140, Color::hex("#9cbed8"), 0.78f},
 };
 const StudioLook StudioLook::OUTFIT{
@@ -44,7 +44,8 @@ Studio::Studio(const StudioLook& look)
     if (_fixed_size) size = look.pixels;
     else samples = 2;
     shadow_settings.splits = 2;
-    shadow_settings.distance = 14;
+    shadow_settings.distance = 8;
+    shadow_settings.map_size = 512;
     Environment& air = make<Environment>("Air");
     air.background_color = {0, 0, 0, 0};
     air.ambient_color = look.ambient;

@@ -25,7 +25,7 @@ void subtitle(PageSheet& page, const char* text) { page.muted(text, {64, 138, pa
 
 void lobby_pages::practice(PageSheet& page) {
     const float left = 0.48f * page.w, foot = page.h - 116;
-    page.art("assets/menu/parks/classic.jpg", {0, 104, left, page.h - 104}, 1);
+    page.art("assets/menu/parks/classic.jpg", {0, 104, left, foot - 124}, 1);
     page.label("TRAINING", {64, 150, 240, 36}, 21);
     enter(page, "구장 둘러보기", {left - 284, 134, 220, 62}, destination::FreeRoam{}, "tab");
     page.label("훈련장", {64, foot - 190, left - 128, 90}, 70);

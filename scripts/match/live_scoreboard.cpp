@@ -24,6 +24,7 @@ LiveScoreboard::LiveScoreboard(DemoMatch& match) : _match(match) {
     text.set_font(Font::load("assets/ui_font.otf"));
     text.set_font_size(50);  // from where people play it fills fewer pixels than that, and it is written in mid-play
     text.set_pixel_size(0.048f);
+    text.set_color(Color::hex("#ffd27a"));  // of lamps
     text.set_position({0, 0, 0.04f});
     _text = text;
     match.rules.recorded.connect(*this, [this](const RulesEvent& event) {

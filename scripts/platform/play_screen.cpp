@@ -33,7 +33,21 @@ void PlayScreen::frame_step(double) {
     refresh();
     if (!_may_capture()) _free_mouse();
     else if (_capture_wanted && device().focused && !device().is_web()) capture(true);
+    _fade_thumbs();
     request_redraw();
+}
+
+// How strong each is otherwise, the screen and the player say.
+void PlayScreen::_fade_thumbs() {
+    constexpr float FADED = 1.0f / 3;
+    for (const auto& child : children()) {
+        if (!dynamic_cast<PlayButton*>(child.get()) && !dynamic_cast<MoveStick*>(child.get())) continue;
+        auto& thumb = static_cast<Control&>(*child);
+        Strength& strength = _thumbs[&thumb];
+        if (thumb.opacity() != strength.shown) strength.own = thumb.opacity();  // set anew since
+        strength.shown = _captured ? strength.own * FADED : strength.own;
+        thumb.set_opacity(strength.shown);
+    }
 }
 
 PlayButton& PlayScreen::add_button(std::string text, std::string_view look) {

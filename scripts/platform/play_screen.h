@@ -5,6 +5,7 @@
 // the window's focus, it holds nothing.
 #pragma once
 
+#include <map>
 #include <vector>
 
 #include "scripts/platform/fitted_screen.h"
@@ -58,7 +59,11 @@ private:
         int key;                                   // or the mouse's button, below zero
         engine::Handle<PlayButton> button;
     };
+    struct Strength {
+        float own = 1, shown = 1;                  // opacity
+    };
     void _stop();
+    void _fade_thumbs();                           // while the mouse is captured, which cannot press them
     void _key(engine::InputEvent& event);
     void _mouse(engine::InputEvent& event);
     bool _press(int key, const std::vector<PlayButton*>& buttons);
@@ -69,5 +74,6 @@ private:
     bool _misses_buttons(const engine::Vec2& view_point) const;
     WebTouchGuard _guard;
     std::vector<KeyHold> _key_holds;
+    std::map<const engine::Control*, Strength> _thumbs;  // buttons and stick
     bool _captured = false, _capture_wanted = false, _seen = false;
 };

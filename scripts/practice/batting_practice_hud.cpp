@@ -8,6 +8,7 @@
 #include "scripts/platform/performance_profile.h"
 #include "scripts/platform/ui_kit.h"
 #include "scripts/practice/batting_practice.h"
+#include "scripts/practice/title_shade.h"
 
 using namespace engine;
 
@@ -19,6 +20,7 @@ BattingPracticeHud::BattingPracticeHud(BattingPractice& practice, PerformancePro
     view_pad->moved.connect(*this, [this](const Touch& touch) { _practice.rig.drag_view(touch.by); });
     _title = &add_label("Title", 25, Align::begin, "타격 연습");
     _title->set_font(ui_kit::black());
+    shade_behind(*_title);
     _note = &add_label("Note", 17, Align::begin, "구종을 읽고, 타이밍에 맞춰 스윙");
     _status = &add_label("Status", 30, Align::middle);
     _status->set_font(ui_kit::black());

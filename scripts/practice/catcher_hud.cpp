@@ -8,6 +8,7 @@
 #include "scripts/platform/performance_profile.h"
 #include "scripts/platform/ui_kit.h"
 #include "scripts/practice/catching_practice.h"
+#include "scripts/practice/title_shade.h"
 
 using namespace engine;
 using Drill = CatchingPractice::Drill;
@@ -32,6 +33,7 @@ CatcherHud::CatcherHud(CatchingPractice& practice, const ControlPreferences& pre
 
     _title = &add_label("Title", 26, Align::begin, "포수 연습");
     _title->set_font(ui_kit::black());
+    shade_behind(*_title);
     _note = &add_label("Note", 18, Align::begin);
     _result = &add_label("Result", 32, Align::middle);
     _result->set_font(ui_kit::black());

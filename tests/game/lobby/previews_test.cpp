@@ -50,6 +50,11 @@ TEST(Previews, CostNothingWhileTheyStandStill) {
     window.on_pointer(drag);
     EXPECT_EQ(page.pictures(bat), 1);
 
+    Studio& sample = page.previews.sample("char_normal");
+    page.show(sample);
+    EXPECT_EQ(page.pictures(sample), 1);
+    EXPECT_EQ(page.pictures(sample), 0);
+
     Studio& player = page.previews.player("normal");
     StudioWindow& his = page.show(player);
     page.pictures(player);

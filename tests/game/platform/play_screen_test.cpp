@@ -311,6 +311,24 @@ TEST_F(Screen, The_mouse_is_caught_by_a_click_beside_the_buttons_and_comes_back)
     EXPECT_FALSE(mouse_caught) << "he wants his pointer";
 }
 
+TEST_F(Screen, What_a_captured_mouse_cannot_press_steps_back_and_keeps_the_strength_that_was_chosen) {
+    field.catches->set_opacity(0.6f);
+    frame();
+    EXPECT_FLOAT_EQ(field.catches->opacity(), 0.6f);
+    field.first_person = true;
+    send(InputEvent::mouse(MouseButton::left, OPEN, true));
+    for (int i = 0; i < 3; ++i) frame();
+    EXPECT_FLOAT_EQ(field.catches->opacity(), 0.2f);
+    EXPECT_FLOAT_EQ(field.stick->opacity(), 1.0f / 3);
+    field.catches->set_opacity(0.9f);  // the window got another size
+    frame();
+    EXPECT_FLOAT_EQ(field.catches->opacity(), 0.3f);
+    field.first_person = false;
+    frame();
+    EXPECT_FLOAT_EQ(field.catches->opacity(), 0.9f);
+    EXPECT_FLOAT_EQ(field.stick->opacity(), 1);
+}
+
 TEST_F(Screen, Two_flicks_of_the_stick_in_one_direction_are_told) {
     struct Flick {
         Vec2 way;
