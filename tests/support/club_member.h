@@ -64,7 +64,7 @@ struct ClubMember {
         return nullptr;
     }
     bool shows(std::string_view text) {
-        return find<engine::Label>(text) || find<engine::Button>(text) || panel->find(text);
+        return find<engine::Label>(text) || find<engine::Button>(text) || find<engine::TextArea>(text) || panel->find(text);
     }
     void wait(std::string_view text) {
         for (int i = 0; i < 4000 && !shows(text); ++i) {

@@ -61,6 +61,7 @@ TEST(ClubPanel, LeadsTwoClubsOfNineToOneRoster) {
 
     home[3]->type("우리 팀에게", "오늘도 이기자");
     home[3]->press("보내기");
+    home[0]->wait("바람4  오늘도 이기자");
     for (int i = 0; i < 200; ++i) home[0]->step(), away[0]->step(), usleep(1000);
     EXPECT_EQ(home[0]->find<TextArea>("오늘도 이기자")->text(), "바람4  오늘도 이기자");
     EXPECT_FALSE(away[0]->find<TextArea>("오늘도 이기자")) << "the others hear nothing of it";
