@@ -5,6 +5,7 @@
 
 #include <gtest/gtest.h>
 
+#include "engine/io/files.h"
 #include "engine/io/json.h"
 #include "engine/scene/tree.h"
 #include "engine/ui/ui.h"
@@ -38,6 +39,7 @@ struct ClubMember {
     ClubMember(const std::string& name, const std::string& club, int port)
         : ClubMember(name, club, ClubEndpoint{"127.0.0.1", port, false}) {}
     ClubMember(const std::string& name, const std::string& club, const ClubEndpoint& server) {
+        engine::files::set_resource_root(SOURCE_DIR);  // fields take the letters that its typefaces have
         engine::Ui::of(tree);
         engine::View& window = tree.root().make<engine::View>("Window");
         window.units = tree.view_size = tree.window_size = {1600, 900};
@@ -64,7 +66,8 @@ struct ClubMember {
         return nullptr;
     }
     bool shows(std::string_view text) {
-        return find<engine::Label>(text) || find<engine::Button>(text) || find<engine::TextArea>(text) || panel->find(text);
+        return find<engine::Label>(text) || find<engine::Button>(text) || find<engine::TextArea>(text) ||
+               panel->find(text);
     }
     void wait(std::string_view text) {
         for (int i = 0; i < 4000 && !shows(text); ++i) {
