@@ -91,9 +91,6 @@ std::unique_ptr<AudioDevice> AudioDevice::open(Output output) {
     return opened;
 }
 
-AudioDevice::~AudioDevice() {
-    if (current_device == this) current_device = nullptr;
-}
 
 void AudioDevice::set_master(double db, bool muted) {
     _master_db = db;
@@ -101,9 +98,15 @@ void AudioDevice::set_master(double db, bool muted) {
     alListenerf(AL_GAIN, muted ? 0.0f : float(std::pow(10.0, db / 20.0)));
 }
 
-static std::vector<std::weak_ptr<Sound>> awaited;  // to be made ready
+static std::vector<std::weak_ptr<Sound>> awaited;  // to be made ready by the current device
 void make_ready(const std::shared_ptr<Sound>& sound) {
     if (current_device) awaited.push_back(sound);
+}
+
+AudioDevice::~AudioDevice() {
+    if (current_device != this) return;
+    current_device = nullptr;
+    awaited.clear();
 }
 
 void AudioDevice::update(double dt, std::vector<int16_t>* heard) {
