@@ -192,8 +192,10 @@ void message_band(const MatchPicture& picture) {
     line.draw_in(canvas, band, ui_kit::WHITE);
 }
 
+// High up close to the message, for below stands the base that he throws to.
 static float caster_top(const MatchPicture& picture) {
-    return captions_top(picture) + (captions_low(picture) ? 122.0f : 118.0f);
+    const float below = picture.captions_high ? picture.layout.status.size.y + 4 : 118;
+    return captions_top(picture) + (captions_low(picture) ? 122 : below);
 }
 
 float captions_begin(const MatchPicture& picture) {
