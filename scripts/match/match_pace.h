@@ -12,7 +12,9 @@ public:
     double speed() const;          // times as fast as it would be watched
 
 private:
+    bool _may_fly() const;
     bool _waits_in_field() const;
+    bool _waits_on_base() const;
     bool _hears_caster(double dt);
     double _seemly() const;
     DemoMatch& _match;

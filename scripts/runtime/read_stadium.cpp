@@ -48,6 +48,7 @@ std::optional<HandsSeen> read_hands(const Stadium& root) {
     const Player& fielder = *root.walker;
     now.catching = bool(fielder.catching());
     now.throwing = fielder.throwing().released;
+    now.bats = false;
     if (!match.active) return now;
     const bool plate =
         match.mode == UserMode::batting || match.mode == UserMode::catching || match.mode == UserMode::pitching;
