@@ -59,13 +59,11 @@ DVec3 ComputerBatter::steer(const DVec3& point, const DVec3& velocity) {
     Random random(text_hash(occasion.c_str()));
     HalfFacts& half = _match.half;
     int need = half.steered == 0 ? (_match.rules.outs == 2 ? 3 : 2) : half.steered == 1 ? 1 : 0;
-    if (half.steered == 0) _passed_by = std::max(_passed_by, 2);  // his first one comes soon
-    if (_match.difficulty == 0) need = std::min(_passed_by + 1, 3);  // who learns to field is never idle for long
+    if (_match.difficulty == 0) need = half.steered > 0 && _last_was_his ? 1 : 3;  // who learns is never idle for long
     const DVec3 user(_match.field->position(slot));
     const DVec3 steered = fielding_opportunities::launch_velocity(
         point, velocity, user, MatchScene::POSITIONS[size_t(slot)], _match.difficulty, random, need);
-    const bool his = steered != velocity || fielding_opportunities::toward(point, velocity, user);
-    half.steered += his;
-    _passed_by = his ? 0 : _passed_by + 1;
+    _last_was_his = steered != velocity || fielding_opportunities::toward(point, velocity, user);
+    half.steered += _last_was_his;
     return steered;
 }

@@ -1,5 +1,6 @@
-// How fast a match is played while the user has nothing to do: on the bench many times, in the field somewhat, from the
-// call of one pitch to the windup of the next. Only how many steps a tick has; a step is the same whoever waits.
+// How fast a match is played while the user has nothing to do: on the bench, in the field from the call of a pitch until
+// a batter swings at the next one, on his base until the pitcher winds up. Only how many steps a tick has; a step is the
+// same whoever waits.
 #pragma once
 
 class DemoMatch;

@@ -40,7 +40,7 @@ constexpr float LONGEST_LEAD = 5;        // m
 constexpr double USER_AT_BAT = 4.0;      // s at least, before a pitch to him
 constexpr double COMPUTER_POWER = 0.96;
 constexpr double PACE = 0.9;             // of pitches to a computer's batter
-constexpr double NEAR_MIDDLE = 0.15;     // of the way there from the middle of the zone
+constexpr double NEAR_MIDDLE = 0.2;      // of the way there from the middle of the zone
 
 // The user, when a play ended far from his place: he runs back there.
 bool far_out(const DemoMatch& match) {

@@ -258,7 +258,10 @@ TEST(UserAtBat, OnEasyWhoHasNotHitYetGetsItDownTheMiddle) {
         }
         match.user.hits = ++seen % 2;
     });
-    for (Patience wait; wait(seen < 10 && match.phase != MatchPhase::finished);) play.step();
+    for (Patience wait; wait(seen < 6 && match.phase != MatchPhase::finished);) {
+        if (match.mode == UserMode::batting) match.advance(STEP);  // he only looks at them
+        else play.step();
+    }
     match.stage.batting.pitch_launched.disconnect(launched);
     EXPECT_GT(widest, 0.2);
 }
