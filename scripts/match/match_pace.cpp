@@ -17,11 +17,11 @@ using namespace engine;
 namespace {
 
 constexpr double FASTEST = 12;              // in the field,
-constexpr double FASTEST_PITCH = 3;         // and while a ball flies that the batter lets go: he sees it all the same
+constexpr double FASTEST_PITCH = 5;         // and while a ball flies that the batter lets go: he sees it all the same
 constexpr double GAINS = 40;                // a second
-constexpr double CALL = 0.1;                // s of a break in which he hears what the umpire calls
+constexpr double CALL = 0.05;               // s of a break in which he hears what the umpire calls
 constexpr double HEARS_OUT = 6;             // s, at most: two lines
-constexpr double SEES_PITCH = 0.15;         // s before the ball leaves the pitcher's hand
+constexpr double SEES_PITCH = 0.1;          // s before the ball leaves the pitcher's hand
 constexpr double STANDS = 0.3;              // m/s
 constexpr double SPRINT = 9;                // m/s
 constexpr float IN_VIEW = 0.5f;             // cosine: of the angle to his look

@@ -55,8 +55,7 @@ std::optional<HandsSeen> read_hands(const Stadium& root) {
     now.on_foot = !plate;
     now.bats = match.mode == UserMode::batting;
     now.waits = match.mode == UserMode::bench;
-    now.fields = match.mode == UserMode::fielding || match.mode == UserMode::catching;
-    if (match.mode == UserMode::catching) now.catching = root.catching->block_pressed;
+    now.fields = match.mode == UserMode::fielding;  // a catcher's mitt is led otherwise, as his screen says
     if (match.human_batting()) now.swings = root.batting->swings;
     const FpRunner& runner = *match.runners->runner;
     if (runner.active) now.base = runner.last_touched_base;
