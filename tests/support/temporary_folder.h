@@ -11,8 +11,10 @@
 class TemporaryFolder {
 public:
     TemporaryFolder() {
-        std::string name = (std::filesystem::temp_directory_path() / "game_test_XXXXXX").string();
-        path = mkdtemp(name.data());
+        static int number = 0;
+        const std::string name = "game_test_" + std::to_string(getpid()) + "_";
+        do path = std::filesystem::temp_directory_path() / (name + std::to_string(++number));
+        while (!std::filesystem::create_directory(path));
         engine::files::set_user_root(path);
     }
     ~TemporaryFolder() {
