@@ -18,8 +18,12 @@ static std::filesystem::path folder_of(const KNOWNFOLDERID& kind) {
 }
 
 void prepare() {
-    device().build = Device::Build::windows;
-    device().home = folder_of(FOLDERID_Profile);
+    Device& record = device();
+    record.build = Device::Build::windows;
+    record.home = folder_of(FOLDERID_Profile);
+    const HDC screen = ::GetDC(nullptr);
+    record.fineness = ::GetDeviceCaps(screen, LOGPIXELSX) / 96.0;  // as the player has set it
+    ::ReleaseDC(nullptr, screen);
 }
 
 std::filesystem::path program_folder() {
