@@ -5,6 +5,7 @@
 
 #include <fcntl.h>
 #include <io.h>
+#include <minizip/iowin32.h>
 #include <sys/stat.h>
 #include <windows.h>
 
@@ -28,10 +29,7 @@ bool lock(int descriptor) {
 
 unzFile open_pack(const fs::path& path) {
     zlib_filefunc64_def files;
-    fill_fopen64_filefunc(&files);
-    files.zopen64_file = [](void*, const void* name, int) -> void* {
-        return ::_wfopen(static_cast<const wchar_t*>(name), L"rb");
-    };
+    fill_win32_filefunc64W(&files);
     return unzOpen2_64(path.c_str(), &files);
 }
 
