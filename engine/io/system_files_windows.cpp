@@ -43,7 +43,8 @@ bool change(const fs::path& path, const std::function<void(std::error_code&)>& a
     std::error_code error;
     const auto held = [&] {
         act(error);
-        return error.value() == ERROR_ACCESS_DENIED || error.value() == ERROR_SHARING_VIOLATION;
+        const DWORD why = ::GetLastError();  // error says less
+        return error && (why == ERROR_ACCESS_DENIED || why == ERROR_SHARING_VIOLATION);
     };
     int tries = path == kept ? 1 : 100;
     while (held() && --tries > 0) std::this_thread::sleep_for(PAUSE);
