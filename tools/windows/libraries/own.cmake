@@ -1,6 +1,4 @@
 # What only Windows needs.
-set(minizip iowin32.c)  # opens names in any alphabet
-
 include(ExternalProject)
 
 # built(NAME FOLDER [option...]) compiles a library by the build system that it brings.
