@@ -51,6 +51,7 @@ std::filesystem::path find_resources() {
 }  // namespace
 
 int Application::run(int count, char** texts, const Options& options, const std::function<void(Application&)>& start) {
+    host::prepare();
     const CommandLine& line = command_line() = CommandLine::parse(count, texts);
     if (line.engine_has("--help") || line.engine_has("-h") || line.has("--help")) {
         std::printf("%s\n%s%s", options.title.c_str(), SWITCHES, options.help.c_str());
@@ -75,7 +76,6 @@ Application::~Application() {
 }
 
 bool Application::open(const CommandLine& line) {
-    host::prepare();
     const std::string resources = line.engine_value("--resources"), data = line.engine_value("--user-data");
     files::set_resource_root(resources.empty() ? find_resources() : files::path_of(resources));
     files::set_user_root(data.empty() ? host::user_folder(_options.data_name) : files::path_of(data));

@@ -1,6 +1,7 @@
 #include "engine/app/host.h"
 
 #include <algorithm>
+#include <cstdio>
 
 #include <shlobj.h>
 
@@ -17,7 +18,17 @@ static std::filesystem::path folder_of(const KNOWNFOLDERID& kind) {
     return folder;
 }
 
+// A program with a window has no console of its own. Started from one, it speaks there.
+static void speak_to_console() {
+    if (!::AttachConsole(ATTACH_PARENT_PROCESS)) return;
+    ::SetConsoleOutputCP(CP_UTF8);
+    for (FILE* stream : {stdout, stderr}) {
+        if (::_fileno(stream) < 0) std::freopen("CONOUT$", "w", stream);  // else it goes to a file or another program
+    }
+}
+
 void prepare() {
+    speak_to_console();
     Device& record = device();
     record.build = Device::Build::windows;
     record.home = folder_of(FOLDERID_Profile);
