@@ -43,7 +43,9 @@ std::filesystem::path program_folder() {
     return std::filesystem::path(name).parent_path();
 }
 
-std::filesystem::path user_folder(const std::string& name) { return folder_of(FOLDERID_RoamingAppData) / files::path_of(name); }
+std::filesystem::path user_folder(const std::string& name) {
+    return folder_of(FOLDERID_RoamingAppData) / files::path_of(name);
+}
 
 Error claim_user_folder() { return files::claim_user_root(); }
 
