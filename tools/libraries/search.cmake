@@ -1,4 +1,5 @@
-# For the toolchain files of web and Windows: headers and libraries are searched for in TOOLCHAIN, not in the machine's own.
+# For the toolchain files of web and Windows: headers and libraries are looked for in TOOLCHAIN, never among the
+# machine's own.
 set(CMAKE_FIND_ROOT_PATH ${TOOLCHAIN})
 set(CMAKE_FIND_ROOT_PATH_MODE_PROGRAM NEVER)
 set(CMAKE_FIND_ROOT_PATH_MODE_LIBRARY ONLY)

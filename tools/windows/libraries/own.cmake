@@ -26,14 +26,14 @@ announce(openal "" -lOpenAL32 -DAL_LIBTYPE_STATIC)
 
 built(googletest /usr/src/googletest -DBUILD_GMOCK=OFF)
 
-# Configured to look for files of its own where only administrators write.
+# It looks for files of its own where only administrators write.
 cmake_host_system_information(RESULT cores QUERY NUMBER_OF_LOGICAL_CORES)
-set(tools CC=ccache\ ${CMAKE_C_COMPILER} AR=${CMAKE_AR} RANLIB=${CMAKE_RANLIB} RC=${CMAKE_RC_COMPILER})
 ExternalProject_Add(openssl SOURCE_DIR ${SOURCES}/openssl BUILD_IN_SOURCE ON ${quiet}
     CONFIGURE_COMMAND ./Configure mingw64 no-shared no-tests no-module no-engine no-legacy no-asm no-autoload-config
-        ${tools} --prefix=${CMAKE_INSTALL_PREFIX} --libdir=lib --openssldir=/Windows/openssl
+        CC=ccache\ ${CMAKE_C_COMPILER} AR=${CMAKE_AR} RANLIB=${CMAKE_RANLIB} RC=${CMAKE_RC_COMPILER}
+        --prefix=/Windows/openssl --openssldir=/Windows/openssl --libdir=lib
     BUILD_COMMAND make -j${cores} build_libs
-    INSTALL_COMMAND make install_dev)
+    INSTALL_COMMAND make install_dev INSTALLTOP=${CMAKE_INSTALL_PREFIX})
 
 # HTTP, with the certificates that the system trusts.
 library(libcurl curl SOURCES lib/*.c lib/vauth/*.c lib/vtls/*.c INCLUDE include lib LINKS z
