@@ -1,6 +1,5 @@
 // Windows gives contexts to windows only: each has one that nobody sees.
 #define WIN32_LEAN_AND_MEAN
-#define NOMINMAX
 #include <windows.h>
 
 #include "engine/core/log.h"
@@ -19,7 +18,8 @@ HGLRC make_context(HDC surface, bool embedded) {
     const HGLRC old = wglCreateContext(surface);
     if (!old) return nullptr;
     wglMakeCurrent(surface, old);
-    const auto create = reinterpret_cast<Create>(wglGetProcAddress("wglCreateContextAttribsARB"));
+    void* const found = reinterpret_cast<void*>(wglGetProcAddress("wglCreateContextAttribsARB"));
+    const auto create = reinterpret_cast<Create>(found);
     const int wanted[] = {MAJOR, 3, MINOR, embedded ? 0 : 3, PROFILE, embedded ? EMBEDDED : CORE, 0};
     const HGLRC made = create ? create(surface, nullptr, wanted) : nullptr;
     wglMakeCurrent(nullptr, nullptr);
