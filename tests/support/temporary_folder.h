@@ -18,6 +18,8 @@ public:
         engine::files::set_user_root(path);
     }
     ~TemporaryFolder() {
+        // Not every system removes what is open, as the lock of a root that was claimed.
+        if (engine::files::user_root() == path) engine::files::set_user_root(path);
         std::error_code ignored;
         std::filesystem::remove_all(path, ignored);
     }
