@@ -132,6 +132,26 @@ def hair():
     return rigid("Head", v, t, uv, n)
 
 
+def ponytail():
+    """Hair tied below the cap's edge. Its end lies on the back, however the head turns."""
+    rows, cols = 17, 16
+    way = curve([(0, 1.7130, -0.0960), (0, 1.7190, -0.1260), (0, 1.6950, -0.1490), (0, 1.6250, -0.1570), (0, 1.5500, -0.1480), (0, 1.4800, -0.1340)], rows)
+    along = np.gradient(way, axis=0)
+    along /= np.linalg.norm(along, axis=1, keepdims=True)
+    share = np.linspace(0, 1, rows)
+    wide, thick = (Profile((0, 0.13, 0.20, 0.42, 0.72, 0.93, 1), r)(share) for r in
+                   ((0.0130, 0.0105, 0.0150, 0.0225, 0.0190, 0.0090, 0.0010), (0.0120, 0.0100, 0.0130, 0.0170, 0.0140, 0.0070, 0.0010)))
+
+    def f(i, j):
+        a = 2 * np.pi * j / cols
+        lock = 1 + 0.07 * np.sin(5 * a + 3 * share[i]) * sstep(0.1, 0.3, share[i])
+        return way[i] + lock * (wide[i] * np.sin(a) * np.array((1, 0, 0)) + thick[i] * np.cos(a) * np.cross((1, 0, 0), along[i]))
+    v, t, uv = sheet(rows, cols, f, True)
+    v, t, uv, n = oriented(v, t, uv, v - np.repeat(way, cols, 0) + 1e-6)
+    back = np.repeat(0.55 * sstep(0.35, 1, share), cols)
+    return v, t, uv, n / np.linalg.norm(n, axis=1, keepdims=True), {"Head": 1 - back, "Chest": back}
+
+
 def brim(up):
     """Upper or lower side of the cap's brim."""
     cols, rows = 25, 6

@@ -4,6 +4,7 @@
 #include <array>
 #include <tuple>
 
+#include "scripts/players/custom_player_appearance.h"
 #include "scripts/players/derived_meshes.h"
 #include "scripts/players/fp_arms_owner.h"
 #include "scripts/players/gear_wear.h"
@@ -14,6 +15,7 @@
 #include "scripts/players/shirt_number.h"
 
 using namespace engine;
+using character_appearance::Measures;
 using look_layers::Layer;
 
 namespace character_shape {
@@ -204,10 +206,15 @@ std::string own(std::string_view kind) {
     return kind.starts_with("custom:") ? std::string(kind) : "custom:" + std::string(kind.empty() ? "normal" : kind);
 }
 
+static const Measures& measures_of(std::string_view kind) {
+    const Measures* room = custom_player_appearance::room_for(kind);
+    return room ? *room : modular_equipment::build(kind);
+}
+
 // The mesh in the build of that kind, or the mesh itself.
 static std::shared_ptr<Mesh> built(std::string_view name, const body_sculpt::Part& part, std::string_view kind) {
     if (!part.mesh || !part.skin) return part.mesh;
-    if (kind != "thin" && kind != "stocky") return body_sculpt::sculpted(part, modular_equipment::build(kind));
+    if (kind != "thin" && kind != "stocky") return body_sculpt::sculpted(part, measures_of(kind));
     return is_body_mesh(name) ? reshaped(part.mesh, part.skin, part.skeleton, kind == "stocky") : part.mesh;
 }
 
@@ -222,7 +229,8 @@ static void give_build(Node& model, std::string_view kind) {
         if (!instance->mesh || !instance->skin) continue;
         instance->marks.set(KIND, std::string(kind));
         const body_sculpt::Part part = common(*instance);
-        const auto mesh = built(instance->name, part, kind);
+        const bool comes_built = look_layers::wears(*instance, Layer::model);
+        const auto mesh = comes_built ? part.mesh : built(instance->name, part, kind);
         if (mesh == part.mesh) look_layers::take_off(*instance, Layer::shape);
         else look_layers::put_on(*instance, Layer::shape, {mesh});
     }
@@ -237,7 +245,9 @@ void apply(Node* model, std::string_view asked, const Appearance& look) {
     for (Node* body : bodies) gear_wear::clear(body);
     for (Node* body : bodies) {
         if (!body) continue;
-        give_build(*body, kind);
+        const bool there = body == model ? custom_player_appearance::apply(*body, kind)
+                                         : custom_player_appearance::apply_first_person(*body, kind);
+        give_build(*body, there ? kind : "normal");
         if (personal) character_appearance::apply(body, look);
         else character_appearance::restore(body);
         shop_catalog::apply_glove(body);
@@ -262,7 +272,7 @@ double leg_girth(const Node& model) {
     const auto* trousers = model.find_first<MeshInstance>("Uniform_Pants");
     const auto kind = trousers ? trousers->marks.get<std::string>(KIND) : "";
     if (kind == "thin" || kind == "stocky") return kind == "thin" ? THIN.legs : STOCKY.legs;
-    return body_sculpt::leg_girth(modular_equipment::build(kind));
+    return body_sculpt::leg_girth(measures_of(kind));
 }
 
 std::shared_ptr<Mesh> in_shape(const MeshInstance& instance, std::shared_ptr<Mesh> mesh) {

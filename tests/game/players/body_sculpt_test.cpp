@@ -141,7 +141,7 @@ TEST(BodySculpt, LeavesNeutralMeshesAndOldLooksAsTheyWere) {
         EXPECT_TRUE(looks.insert(shown()).second) << kind;
     }
     // Whom nobody can choose is the common player.
-    for (const char* kind : {"normal", "photo_174_90", "female", "", "nobody"}) {
+    for (const char* kind : {"normal", "", "nobody"}) {
         character_shape::apply(body.model.get(), "veteran_catcher");
         character_shape::apply(body.model.get(), kind);
         EXPECT_TRUE(shown() == before) << kind;
