@@ -237,9 +237,10 @@ def body(g):
 
 def other(g, name, common, table):
     """Somebody else's file holds the common player's parts, so that his pictures lie on them as they do on his."""
-    names(g, name, {k: (v[0], None if k == "Hair" else v[1]) for k, v in table.items() if k not in ("Glove_Left", "FungoBat")})
+    names(g, name, {k: v for k, v in table.items() if k not in ("Glove_Left", "FungoBat")})
     same = [m for m in table if g.node(m) is not None and m != "Hair"]
-    fits = [len(x) == len(y) and np.abs(x - y).max() < 1e-3 for x, y in ((whole(f, m)["TEXCOORD_0"] for f in (g, common)) for m in same)]
+    places = lambda f, m: [a["TEXCOORD_0"][a["triangles"]] for _, a in f.surfaces(f.node(m))][0]
+    fits = [np.abs(places(g, m) - places(common, m)).max() < 1e-3 for m in same]
     say(all(fits), name + " wears the common player's pictures", " ".join(m for m, f in zip(same, fits) if not f))
     say("animations" not in g.doc and os.path.getsize(g.path) < 1.5e6, name + " is light", "%.2f MB" % (os.path.getsize(g.path) / 1e6))
 

@@ -7,6 +7,7 @@ import anatomy
 import clothes
 import paint
 import weights
+from figure import smooth_normals
 from sdf import *
 
 
@@ -132,24 +133,30 @@ def hair():
     return rigid("Head", v, t, uv, n)
 
 
-def ponytail():
-    """Hair tied below the cap's edge. Its end lies on the back, however the head turns."""
-    rows, cols = 17, 16
-    way = curve([(0, 1.7130, -0.0960), (0, 1.7190, -0.1260), (0, 1.6950, -0.1490), (0, 1.6250, -0.1570), (0, 1.5500, -0.1480), (0, 1.4800, -0.1340)], rows)
+def long_hair():
+    """Gathered at the nape and tied below the cap's edge, short enough to clear the shoulders; a lock before each ear."""
+    rows, cols = 19, 24
+    way = curve([(0, 1.6880, -0.0830), (0, 1.6960, -0.1150), (0, 1.6800, -0.1370), (0, 1.6350, -0.1480), (0, 1.5850, -0.1470), (0, 1.5350, -0.1380)], rows)
     along = np.gradient(way, axis=0)
     along /= np.linalg.norm(along, axis=1, keepdims=True)
     share = np.linspace(0, 1, rows)
-    wide, thick = (Profile((0, 0.13, 0.20, 0.42, 0.72, 0.93, 1), r)(share) for r in
-                   ((0.0130, 0.0105, 0.0150, 0.0225, 0.0190, 0.0090, 0.0010), (0.0120, 0.0100, 0.0130, 0.0170, 0.0140, 0.0070, 0.0010)))
+    wide, thick = (Profile((0, 0.08, 0.16, 0.25, 0.48, 0.74, 0.93, 1), r)(share) for r in
+                   ((0.0440, 0.0240, 0.0115, 0.0185, 0.0270, 0.0230, 0.0120, 0.0010), (0.0260, 0.0180, 0.0105, 0.0150, 0.0190, 0.0150, 0.0080, 0.0010)))
 
-    def f(i, j):
+    def tail(i, j):
         a = 2 * np.pi * j / cols
-        lock = 1 + 0.07 * np.sin(5 * a + 3 * share[i]) * sstep(0.1, 0.3, share[i])
-        return way[i] + lock * (wide[i] * np.sin(a) * np.array((1, 0, 0)) + thick[i] * np.cos(a) * np.cross((1, 0, 0), along[i]))
-    v, t, uv = sheet(rows, cols, f, True)
-    v, t, uv, n = oriented(v, t, uv, v - np.repeat(way, cols, 0) + 1e-6)
-    back = np.repeat(0.55 * sstep(0.35, 1, share), cols)
-    return v, t, uv, n / np.linalg.norm(n, axis=1, keepdims=True), {"Head": 1 - back, "Chest": back}
+        r = 1 + 0.10 * np.sin(6 * a + 4 * share[i]) * sstep(0.1, 0.3, share[i])
+        return way[i] + r * (wide[i] * np.sin(a) * np.array((1, 0, 0)) + thick[i] * np.cos(a) * np.cross((1, 0, 0), along[i]))
+    v, t, uv = sheet(rows, cols, tail, True)
+    v, t, uv, _ = oriented(v, t, uv, v - np.repeat(way, cols, 0))
+    tied = rigid("Head", v, t, uv, smooth_normals(v, t))
+    y = np.linspace(1.740, 1.640, 10)
+    z, half = 0.0165 + 0.10 * (1.70 - y) ** 2 / 0.06, np.interp(y, (1.640, 1.665, 1.740), (0.0004, 0.0034, 0.0075))
+    p = np.array([(0, b, c + k * h) for b, c, h in zip(y, z, half) for k in (-1, -0.5, 0, 0.5, 1)])
+    rise = np.tile((0.0002, 0.0022, 0.0028, 0.0022, 0.0002), len(y))
+    v = outwards(anatomy.head, p, np.tile((1.0, 0, 0), (len(p), 1)), rise, 0.14)
+    _, t, uv = sheet(len(y), 5, lambda i, j: (0, 0, 0))
+    return join(tied, rigid("Head", *both(*hugging(anatomy.head, v, t, uv))))
 
 
 def brim(up):

@@ -13,10 +13,10 @@ class Person:
     """`trunk`: (height, how wide, how far to the front, how far back) against the common player, `legs`: (height, how
     thick), `arms`: (way down from the shoulder, how thick), `hands`: how wide and thick the palm, how thick the fingers.
     `touches`: (where, how far around, moved by, grown by). `neck`: how much higher it rises from the shoulders.
-    `paint`: what paint.Skin is to do otherwise, `ponytail`: longer hair, tied at the back."""
+    `paint`: what paint.Skin is to do otherwise, `long_hair`: tied at the back."""
 
-    def __init__(self, bones, folder, trunk, legs, arms, hands, touches, neck=0.0, paint={}, ponytail=False):
-        self.b, self.folder, self.neck, self.hands, self.paint, self.ponytail = bones, folder, neck, hands, paint, ponytail
+    def __init__(self, bones, folder, trunk, legs, arms, hands, touches, neck=0.0, paint={}, long_hair=False):
+        self.b, self.folder, self.neck, self.hands, self.paint, self.long_hair = bones, folder, neck, hands, paint, long_hair
         self.trunk = [Profile(*np.array(trunk)[:, (0, i)].T) for i in (1, 2, 3)]
         self.legs, self.arms = (Profile(*np.array(rows).T) for rows in (legs, arms))
         self.touches = [[np.array(part, float) for part in touch] for touch in touches]
@@ -76,23 +76,23 @@ class Person:
 def woman(bones):
     return Person(
         bones, "female",
-        trunk=[(0.84, 1.03, 1.00, 1.05), (0.92, 1.05, 1.00, 1.07), (0.985, 1.00, 0.97, 1.02), (1.05, 0.90, 0.91, 0.95),
-               (1.12, 0.85, 0.89, 0.93), (1.20, 0.86, 0.91, 0.93), (1.28, 0.89, 0.95, 0.93), (1.36, 0.90, 0.94, 0.93),
-               (1.43, 0.90, 0.92, 0.92), (1.50, 0.92, 0.94, 0.94), (1.60, 0.95, 0.965, 0.96), (1.88, 0.96, 0.965, 0.96)],
-        legs=[(0.10, 1.00), (0.16, 0.97), (0.32, 0.90), (0.52, 0.92), (0.75, 0.93), (0.96, 0.98)],
-        arms=[(0.00, 0.86), (0.15, 0.82), (0.295, 0.85), (0.40, 0.82), (0.565, 0.87)], hands=(0.94, 0.92, 0.88),
-        touches=[((0.070, 1.330, 0.125), (0.048, 0.044, 0.055), (0, 0, 0.030), (0, 0, 0)),              # bust
-                 ((0, 1.535, -0.015), (0.090, 0.045, 0.070), (0, 0, 0), (-0.12, 0, -0.10)),             # neck
+        trunk=[(0.84, 1.04, 1.00, 1.05), (0.92, 1.06, 1.00, 1.07), (0.985, 0.99, 0.97, 1.02), (1.05, 0.855, 0.89, 0.93),
+               (1.12, 0.79, 0.86, 0.90), (1.20, 0.81, 0.89, 0.90), (1.28, 0.85, 0.94, 0.91), (1.36, 0.87, 0.93, 0.91),
+               (1.43, 0.85, 0.90, 0.90), (1.50, 0.88, 0.92, 0.92), (1.60, 0.94, 0.965, 0.96), (1.88, 0.95, 0.965, 0.96)],
+        legs=[(0.10, 1.00), (0.16, 0.96), (0.32, 0.87), (0.52, 0.89), (0.75, 0.92), (0.96, 0.98)],
+        arms=[(0.00, 0.80), (0.15, 0.78), (0.295, 0.80), (0.40, 0.78), (0.565, 0.85)], hands=(0.94, 0.92, 0.88),
+        touches=[((0.070, 1.330, 0.125), (0.048, 0.044, 0.055), (0, 0, 0.036), (0, 0, 0)),              # bust
+                 ((0, 1.535, -0.015), (0.090, 0.045, 0.070), (0, 0, 0), (-0.17, 0, -0.12)),             # neck
                  ((0, 1.574, 0.046), (0.012, 0.016, 0.014), (0, 0, -0.0045), (0, 0, 0)),                # larynx
-                 ((0.045, 1.622, 0.045), (0.020, 0.022, 0.035), (-0.0055, 0.0020, 0), (0, 0, 0)),       # jaw
-                 ((0, 1.603, 0.085), (0.018, 0.014, 0.020), (0, 0.0040, -0.0020), (-0.16, 0, 0)),       # chin
+                 ((0.045, 1.622, 0.045), (0.020, 0.024, 0.035), (-0.0075, 0.0020, 0), (0, 0, 0)),       # jaw
+                 ((0, 1.603, 0.085), (0.018, 0.014, 0.020), (0, 0.0035, 0.0005), (-0.16, 0, 0)),       # chin
                  ((0.025, 1.733, 0.088), (0.024, 0.007, 0.012), (0, 0.0012, -0.0026), (0, 0, 0)),       # brow
                  ((0, 1.685, 0.110), (0.013, 0.018, 0.015), (0, 0.0015, -0.0042), (-0.18, 0, 0)),       # nose
-                 ((0, 1.641, 0.097), (0.018, 0.007, 0.012), (0, 0, 0.0012), (-0.06, 0.22, 0)),          # lips
-                 ((0.034, 1.710, 0.0795), (0.019, 0.013, 0.020), (0, 0, 0), (0.10, 0.14, 0.06)),        # eyes
+                 ((0, 1.641, 0.097), (0.018, 0.007, 0.012), (0, 0, -0.0030), (0.04, 0.12, 0)),          # lips
+                 ((0.034, 1.710, 0.0795), (0.019, 0.013, 0.020), (0, 0, 0), (0.13, 0.19, 0.08)),        # eyes
                  ((0.047, 1.680, 0.062), (0.016, 0.014, 0.020), (0, 0.0010, 0.0022), (0, 0, 0))],       # cheeks
-        paint=dict(beard=(0, (0, 0, 0)), lips=(0.85, (0.745, 0.400, 0.380)), blush=0.20, brow=0.62, lashes=1.2, shaved=0.5, veins=0.08, hairs=0),
-        ponytail=True)
+        paint=dict(beard=(0, (0, 0, 0), 0), lips=(0.75, (0.735, 0.435, 0.405)), blush=0.20, brow=0.62, lashes=1.2, shaved=0.5, veins=0.08, hairs=0),
+        long_hair=True)
 
 
 def sturdy_man(bones):
@@ -111,7 +111,7 @@ def sturdy_man(bones):
                  ((0, 1.682, 0.108), (0.015, 0.013, 0.015), (0, -0.0010, 0), (0.22, 0, 0)),             # nose
                  ((0.030, 1.731, 0.088), (0.026, 0.008, 0.014), (0, -0.0014, 0.0018), (0, 0, 0)),       # brow
                  ((0.034, 1.710, 0.0795), (0.019, 0.013, 0.020), (0, 0, 0), (-0.05, -0.08, -0.03))],    # eyes
-        paint=dict(beard=(0.70, (0.235, 0.185, 0.160)), lips=(0.80, (0.690, 0.440, 0.395)), brow=1.25, hairs=0.60))
+        paint=dict(beard=(0.92, (0.300, 0.235, 0.200), 0.85), lips=(0.72, (0.665, 0.455, 0.405)), brow=1.25, hairs=0.60))
 
 
 def everybody_else(bones):

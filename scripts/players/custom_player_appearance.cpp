@@ -26,11 +26,11 @@ bool is_known(std::string_view character) { return character == STURDY || charac
 
 // His parts as the game prepares them; nothing where there is no such file. `bare`: with a left arm that wears no glove.
 const Node3D* parts_of(std::string_view character, const char* file, bool bare = false) {
-    if (!is_known(character)) return nullptr;
     static std::map<std::pair<std::string, bool>, std::unique_ptr<Node3D>> known;
     const std::string path = "assets/player/" + std::string(character) + "/" + file;
+    if (!is_known(character) || !models::exists(path)) return nullptr;
     std::unique_ptr<Node3D>& parts = known[{path, bare}];
-    if (parts || !models::exists(path) || !(parts = models::instance(path))) return parts.get();
+    if (parts || !(parts = models::instance(path))) return parts.get();
     if (bare) bare_left_hand::add(*parts);
     player_materials::apply(*parts);
     return parts.get();
@@ -88,7 +88,7 @@ const Measures* room_for(std::string_view character) {
     static const std::array<Measures, 2> measures = [] {
         std::array<Measures, 2> made{};
         auto& [woman, sturdy] = made;
-        woman[MASS] = -0.3, woman[MUSCLE] = 0.5, woman[SHOULDERS] = -0.3;
+        woman[MASS] = -0.3, woman[MUSCLE] = 0.9, woman[SHOULDERS] = -0.45;
         sturdy[MASS] = 0.35, sturdy[MUSCLE] = 0.3, sturdy[LEGS] = 0.1;
         return made;
     }();

@@ -56,7 +56,7 @@ static std::vector<Node3D*> portraits(Stage& stage, std::initializer_list<const 
     stage.put(shapes::flat_quad(160, 160), Color::hex("#5d7a3c"), {0, 0, 0});
     std::vector<Node3D*> men;
     for (const std::string kind : kinds) {
-        const float x = -1.5f + float(men.size());
+        const float x = float(men.size()) - 0.5f * float(kinds.size() - 1);
         men.push_back(&man(stage, {}, "Idle", 0.35, {x, 0, 0}, 0.3));
         character_shape::apply(men.back(), kind);
         stage.view.size = {800, 800};

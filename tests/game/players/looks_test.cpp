@@ -254,6 +254,7 @@ TEST(OtherBodies, AreCutForTheirOwnEyes) {
                             &tree.root().make<BatterActor>("Batter")};
     int copies = 0;
     for (Node* actor : actors) {
+        character_shape::apply(actor, "normal");
         const auto before = seen(*actor);
         character_shape::apply(actor, "female");
         for (const MeshInstance* part : actor->all<MeshInstance>()) {
