@@ -7,6 +7,7 @@ import anatomy
 import clothes
 import paint
 import weights
+from scipy.ndimage import gaussian_filter, maximum_filter
 from figure import smooth_normals
 from sdf import *
 
@@ -134,7 +135,7 @@ def hair():
 
 
 def long_hair():
-    """Gathered at the nape and tied below the cap's edge, short enough to clear the shoulders; a lock before each ear."""
+    """Gathered at the nape and tied below the cap's edge, short enough to clear the shoulders; over the ears on its way there."""
     rows, cols = 19, 24
     way = curve([(0, 1.6880, -0.0830), (0, 1.6960, -0.1150), (0, 1.6800, -0.1370), (0, 1.6350, -0.1480), (0, 1.5850, -0.1470), (0, 1.5350, -0.1380)], rows)
     along = np.gradient(way, axis=0)
@@ -150,13 +151,19 @@ def long_hair():
     v, t, uv = sheet(rows, cols, tail, True)
     v, t, uv, _ = oriented(v, t, uv, v - np.repeat(way, cols, 0))
     tied = rigid("Head", v, t, uv, smooth_normals(v, t))
-    y = np.linspace(1.740, 1.640, 10)
-    z, half = 0.0165 + 0.10 * (1.70 - y) ** 2 / 0.06, np.interp(y, (1.640, 1.665, 1.740), (0.0004, 0.0034, 0.0075))
-    p = np.array([(0, b, c + k * h) for b, c, h in zip(y, z, half) for k in (-1, -0.5, 0, 0.5, 1)])
-    rise = np.tile((0.0002, 0.0022, 0.0028, 0.0022, 0.0002), len(y))
-    v = outwards(anatomy.head, p, np.tile((1.0, 0, 0), (len(p), 1)), rise, 0.14)
-    _, t, uv = sheet(len(y), 5, lambda i, j: (0, 0, 0))
-    return join(tied, rigid("Head", *both(*hugging(anatomy.head, v, t, uv))))
+    rows, cols = 12, 16                                    # swept back over the ear
+    u, down = np.linspace(0, 1, cols), np.linspace(0, 1, rows)[:, None]
+    z = (0.026 - 0.034 * down ** 2.5) * (1 - u) - 0.080 * u
+    top = 1.754 + 0.16 * z
+    y = top + (1.652 + 0.016 * u ** 2 - top) * down
+    _, t, uv = sheet(rows, cols, lambda i, j: (0, 0, 0))
+    v = outwards(anatomy.head, np.stack((0 * y, y, z), -1).reshape(-1, 3), np.tile((1.0, 0, 0), (len(u) * rows, 1)), 0, 0.11)
+    skin = np.maximum(v[:, 0], 0.020).reshape(rows, cols)   # behind the nape is none
+    out = gaussian_filter(maximum_filter(skin, 3), 1.2) + 0.0045
+    out[-1], out[:, 0], out[:, -1] = skin[-1] - 0.0015, skin[:, 0] - 0.0015, skin[:, -1] - 0.0015
+    v[:, 0] = out.ravel()
+    v, t, uv, _ = oriented(v, t, uv, np.tile((1.0, 0, 0), (len(v), 1)))
+    return join(tied, rigid("Head", *both(v, t, uv, smooth_normals(v, t))))
 
 
 def brim(up):

@@ -15,7 +15,6 @@
 #include "scripts/players/shirt_number.h"
 
 using namespace engine;
-using character_appearance::Measures;
 using look_layers::Layer;
 
 namespace character_shape {
@@ -206,16 +205,14 @@ std::string own(std::string_view kind) {
     return kind.starts_with("custom:") ? std::string(kind) : "custom:" + std::string(kind.empty() ? "normal" : kind);
 }
 
-static const Measures& measures_of(std::string_view kind) {
-    const Measures* room = custom_player_appearance::room_for(kind);
-    return room ? *room : modular_equipment::build(kind);
-}
-
 // The mesh in the build of that kind, or the mesh itself.
 static std::shared_ptr<Mesh> built(std::string_view name, const body_sculpt::Part& part, std::string_view kind) {
     if (!part.mesh || !part.skin) return part.mesh;
-    if (kind != "thin" && kind != "stocky") return body_sculpt::sculpted(part, measures_of(kind));
-    return is_body_mesh(name) ? reshaped(part.mesh, part.skin, part.skeleton, kind == "stocky") : part.mesh;
+    if (kind == "thin" || kind == "stocky")
+        return is_body_mesh(name) ? reshaped(part.mesh, part.skin, part.skeleton, kind == "stocky") : part.mesh;
+    const auto mesh = body_sculpt::sculpted(part, modular_equipment::build(kind));
+    const bool worn_over_clothes = name.starts_with("Protection_") || name.starts_with("Gear0240_");
+    return worn_over_clothes ? custom_player_appearance::laid_over(mesh, kind) : mesh;
 }
 
 // As it is without a build.
@@ -272,7 +269,7 @@ double leg_girth(const Node& model) {
     const auto* trousers = model.find_first<MeshInstance>("Uniform_Pants");
     const auto kind = trousers ? trousers->marks.get<std::string>(KIND) : "";
     if (kind == "thin" || kind == "stocky") return kind == "thin" ? THIN.legs : STOCKY.legs;
-    return body_sculpt::leg_girth(measures_of(kind));
+    return body_sculpt::leg_girth(modular_equipment::build(kind)) + custom_player_appearance::leg_girth(kind);
 }
 
 std::shared_ptr<Mesh> in_shape(const MeshInstance& instance, std::shared_ptr<Mesh> mesh) {

@@ -1,16 +1,16 @@
 #include "scripts/players/custom_player_appearance.h"
 
-#include <array>
+#include <algorithm>
 #include <map>
 
 #include "engine/visual/model.h"
 #include "scripts/players/bare_left_hand.h"
+#include "scripts/players/derived_meshes.h"
 #include "scripts/players/look_layers.h"
 #include "scripts/players/own_view.h"
 #include "scripts/players/player_materials.h"
 
 using namespace engine;
-using namespace character_appearance;
 using look_layers::Layer;
 
 namespace custom_player_appearance {
@@ -49,6 +49,45 @@ std::shared_ptr<Material> repainted(const Material& base, const Material& own, s
     return made;
 }
 
+// Where skin and clothes lie that are worn under something, and how far from the common player's.
+struct Outside {
+    std::vector<Vec3> places, away;
+
+    // What lies over that place of the common player goes with the nearest of them.
+    Vec3 moved(const Vec3& at) const {
+        constexpr float NEAR = 0.015f;  // m
+        Vec3 sum(0.0f);
+        float total = 0;
+        for (size_t i = 0; i < places.size(); ++i) {
+            const Vec3 way = places[i] - at;
+            const float distance2 = glm::dot(way, way) + NEAR * NEAR, share = NEAR * NEAR / distance2;
+            const float weight = share * share * share * share;
+            sum += weight * away[i];
+            total += weight;
+        }
+        return total > 0 ? at + sum / total : at;
+    }
+};
+
+const Outside* outside_of(std::string_view character) {
+    constexpr size_t EVERY = 4;  // vertex
+    const Node3D* parts = parts_of(character, "fielder.glb");
+    const Node3D* common = parts ? models::original("assets/player/fielder.glb") : nullptr;
+    if (!common) return nullptr;
+    static std::map<std::string, Outside, std::less<>> known;
+    const auto [outside, fresh] = known.try_emplace(std::string(character));
+    for (const char* name : {"Uniform_Shirt", "Uniform_Pants", "Body"}) {
+        if (!fresh) break;
+        const std::vector<Vec3>& own = parts->find_first<MeshInstance>(name)->mesh->surfaces[0].positions;
+        const std::vector<Vec3>& his = common->find_first<MeshInstance>(name)->mesh->surfaces[0].positions;
+        for (size_t i = 0; i < std::min(own.size(), his.size()); i += EVERY) {
+            outside->second.places.push_back(his[i]);
+            outside->second.away.push_back(own[i] - his[i]);
+        }
+    }
+    return &outside->second;
+}
+
 void show(Node& model, const Node3D* parts) {
     for (MeshInstance* instance : model.all<MeshInstance>()) {
         if (!instance->mesh || instance->name.starts_with("Glove")) continue;
@@ -84,15 +123,25 @@ bool apply_first_person(Node& arms, std::string_view character) {
     return parts || !is_known(character);
 }
 
-const Measures* room_for(std::string_view character) {
-    static const std::array<Measures, 2> measures = [] {
-        std::array<Measures, 2> made{};
-        auto& [woman, sturdy] = made;
-        woman[MASS] = -0.3, woman[MUSCLE] = 0.9, woman[SHOULDERS] = -0.45;
-        sturdy[MASS] = 0.35, sturdy[MUSCLE] = 0.3, sturdy[LEGS] = 0.1;
-        return made;
-    }();
-    return is_known(character) ? &measures[character == STURDY] : nullptr;
+std::shared_ptr<Mesh> laid_over(const std::shared_ptr<Mesh>& worn, std::string_view character) {
+    const Outside* body = outside_of(character);
+    if (!body) return worn;
+    static DerivedMeshes<std::pair<uint64_t, const Outside*>> cache;
+    return cache.get({worn->id(), body}, {worn}, [&] {
+        const auto laid = worn->copy();
+        for (Surface& surface : laid->surfaces) {
+            for (Vec3& at : surface.positions) at = body->moved(at);
+        }
+        laid->surfaces_changed();
+        return laid;
+    });
+}
+
+double leg_girth(std::string_view character) {
+    constexpr Vec3 SHIN{0.174f, 0.3f, 0.029f};  // m, the left one's middle on the common player
+    constexpr float FRONT = 0.07f;              // m before it
+    const Outside* body = outside_of(character);
+    return body ? (body->moved(SHIN + Vec3(0, 0, FRONT)).z - SHIN.z) / FRONT - 1 : 0;
 }
 
 }  // namespace custom_player_appearance

@@ -3,8 +3,10 @@
 // read is kept for the run.
 #pragma once
 
-#include "engine/scene/node.h"
-#include "scripts/profile/character_appearance.h"
+#include <memory>
+#include <string_view>
+
+#include "engine/visual/visual_nodes.h"
 
 namespace custom_player_appearance {
 
@@ -13,7 +15,8 @@ namespace custom_player_appearance {
 bool apply(engine::Node& body, std::string_view character);
 bool apply_first_person(engine::Node& arms, std::string_view character);  // those before a player's own eyes
 
-// What is worn over these bodies is made for the common player's: the measures in which it goes round them.
-const character_appearance::Measures* room_for(std::string_view character);  // none: somebody else
+// What was made to be worn over the common player's skin and clothes, laid over theirs; for anybody else as it is.
+std::shared_ptr<engine::Mesh> laid_over(const std::shared_ptr<engine::Mesh>& worn, std::string_view character);
+double leg_girth(std::string_view character);  // how much thicker than the common player's; 0 for anybody else
 
 }  // namespace custom_player_appearance
