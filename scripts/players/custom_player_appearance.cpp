@@ -49,11 +49,11 @@ std::shared_ptr<Material> repainted(const Material& base, const Material& own, s
     return made;
 }
 
-// Where skin and clothes lie that are worn under something, and how far from the common player's.
+// Places on the common player's skin and clothes, and how far from there this body has them.
 struct Outside {
     std::vector<Vec3> places, away;
 
-    // What lies over that place of the common player goes with the nearest of them.
+    // What lies over the common player goes with the nearest of them.
     Vec3 moved(const Vec3& at) const {
         constexpr float NEAR = 0.015f;  // m
         Vec3 sum(0.0f);
@@ -75,23 +75,24 @@ const Outside* outside_of(std::string_view character) {
     const Node3D* common = parts ? models::original("assets/player/fielder.glb") : nullptr;
     if (!common) return nullptr;
     static std::map<std::string, Outside, std::less<>> known;
-    const auto [outside, fresh] = known.try_emplace(std::string(character));
+    const auto [entry, fresh] = known.try_emplace(std::string(character));
+    Outside& outside = entry->second;
+    if (!fresh) return &outside;
     for (const char* name : {"Uniform_Shirt", "Uniform_Pants", "Body"}) {
-        if (!fresh) break;
-        const std::vector<Vec3>& own = parts->find_first<MeshInstance>(name)->mesh->surfaces[0].positions;
-        const std::vector<Vec3>& his = common->find_first<MeshInstance>(name)->mesh->surfaces[0].positions;
-        for (size_t i = 0; i < std::min(own.size(), his.size()); i += EVERY) {
-            outside->second.places.push_back(his[i]);
-            outside->second.away.push_back(own[i] - his[i]);
+        const std::vector<Vec3>& here = parts->find_first<MeshInstance>(name)->mesh->surfaces[0].positions;
+        const std::vector<Vec3>& there = common->find_first<MeshInstance>(name)->mesh->surfaces[0].positions;
+        for (size_t i = 0; i < std::min(here.size(), there.size()); i += EVERY) {
+            outside.places.push_back(there[i]);
+            outside.away.push_back(here[i] - there[i]);
         }
     }
-    return &outside->second;
+    return &outside;
 }
 
 void show(Node& model, const Node3D* parts) {
     for (MeshInstance* instance : model.all<MeshInstance>()) {
         if (!instance->mesh || instance->name.starts_with("Glove")) continue;
-        const std::string part(look_layers::shown_part(instance->name));
+        const std::string_view part = look_layers::shown_part(instance->name);
         const auto* source = parts ? parts->find_first<MeshInstance>(part) : nullptr;
         const auto mesh = source ? own_view::cut(instance->name, source->mesh, *source->skin) : nullptr;
         if (mesh) look_layers::put_on(*instance, Layer::model, {.mesh = mesh, .skin = source->skin, .dye = repainted});

@@ -233,6 +233,16 @@ TEST(OtherBodies, GoAsTheyCame) {
     }
 }
 
+TEST(OtherBodies, ShowPartsApartOnTheSturdyManAlone) {
+    Dressed body;
+    auto& belt = const_cast<MeshInstance&>(body.mesh("Belt"));
+    belt.marks.set("kov_obsolete", true);  // the common player's clothes have it in them
+    for (const char* kind : {"photo_174_90", "normal", "photo_174_90", "female"}) {
+        character_shape::apply(body.model.get(), kind);
+        EXPECT_EQ(belt.visible, std::string_view(kind) == "photo_174_90") << kind;
+    }
+}
+
 TEST(OtherBodies, AreNotThereWithoutTheirFiles) {
     Dressed body;
     character_shape::apply(body.model.get(), "normal");
