@@ -15,7 +15,7 @@ class Person:
     `touches`: (where, how far around, moved by, grown by). `neck`: how much higher it rises from the shoulders.
     `paint`: what paint.Skin is to do otherwise, `long_hair`: tied at the back."""
 
-    def __init__(self, bones, folder, trunk, legs, arms, hands, touches, neck=0.0, paint={}, long_hair=False):
+    def __init__(self, bones, folder, trunk, legs, arms, hands, touches, paint, neck=0.0, long_hair=False):
         self.b, self.folder, self.neck, self.hands, self.paint, self.long_hair = bones, folder, neck, hands, paint, long_hair
         self.trunk = [Profile(*np.array(trunk)[:, (0, i)].T) for i in (1, 2, 3)]
         self.legs, self.arms = (Profile(*np.array(rows).T) for rows in (legs, arms))
