@@ -36,7 +36,7 @@ ExternalProject_Add(openssl SOURCE_DIR ${SOURCES}/openssl BUILD_IN_SOURCE ON ${q
     INSTALL_COMMAND make install_dev INSTALLTOP=${CMAKE_INSTALL_PREFIX})
 
 # HTTP, with the certificates that the system trusts.
-library(libcurl curl SOURCES lib/*.c lib/vauth/*.c lib/vtls/*.c INCLUDE include lib LINKS z
+library(libcurl curl SOURCES lib/*.c lib/v*/*.c INCLUDE include lib LINKS z
     DEFINE BUILDING_LIBCURL CURL_STATICLIB CURL_DISABLE_LDAP USE_OPENSSL HAVE_LIBZ ENABLE_IPV6)
 target_include_directories(libcurl PRIVATE ${CMAKE_INSTALL_PREFIX}/include)
 add_dependencies(libcurl openssl)
