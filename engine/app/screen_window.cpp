@@ -125,11 +125,13 @@ private:
 
     void take(const SDL_Event& happened, Application& application, Tree& tree) {
         const Vec2 units = tree.view_size / tree.window_size * pixel_density();
+        // In a slow frame what was held with a key may have been let go since.
+        const bool key = happened.type == SDL_KEYDOWN || happened.type == SDL_KEYUP;
+        const int modifiers = key ? int(happened.key.keysym.mod) : int(SDL_GetModState());
         const auto send = [&](InputEvent event) {
-            const SDL_Keymod held = SDL_GetModState();
-            event.shift = held & KMOD_SHIFT;
-            event.control = held & KMOD_CTRL;
-            event.alt = held & KMOD_ALT;
+            event.shift = modifiers & KMOD_SHIFT;
+            event.control = modifiers & KMOD_CTRL;
+            event.alt = modifiers & KMOD_ALT;
             tree.send(event);
         };
         switch (happened.type) {
@@ -246,6 +248,7 @@ std::unique_ptr<Application::Window> Application::Window::on_screen(const Option
     SDL_SetHint(SDL_HINT_TOUCH_MOUSE_EVENTS, "0");  // one press, one event
     SDL_SetHint(SDL_HINT_MOUSE_TOUCH_EVENTS, "0");
     SDL_SetHint(SDL_HINT_IME_SHOW_UI, "1");
+    SDL_SetHint(SDL_HINT_MOUSE_FOCUS_CLICKTHROUGH, "1");  // the click that comes back to the window counts
     if (SDL_Init(SDL_INIT_VIDEO) != 0) {
         log_error(std::string("no window: ") + SDL_GetError());
         return nullptr;

@@ -223,7 +223,12 @@ Vec2 CheckButton::text_size(float) const {
 void CheckButton::draw(Canvas& canvas) {
     const Vec2 mark = mark_size(), room = canvas.size();
     const Rect place({room.x - mark.x, (room.y - mark.y) * 0.5f}, mark);
-    canvas.box(box(_on ? ControlState::pressed : ControlState::normal), place);
+    StyleBox ground = box(_on ? ControlState::pressed : ControlState::normal);
+    if (disabled()) {
+        constexpr float DIM = 0.3f;
+        for (Color* const color : {&ground.fill, &ground.border, &ground.shadow}) color->a *= DIM;
+    }
+    canvas.box(ground, place);
     const float radius = mark.y * 0.5f;
     const Vec2 knob(_on ? place.end().x - radius : place.position.x + radius, place.centre().y);
     canvas.circle(knob, radius * 0.7f, text_color(disabled() ? ControlState::disabled : ControlState::normal));

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <bit>
 #include <cmath>
 
 #include "engine/core/text.h"
@@ -91,9 +92,9 @@ void ControlsCard::draw(Canvas& canvas) {
 
 void ControlsCard::begin() {
     if (_profile.onboarding_seen()) return;
-    _step = 0;
+    _done = 0;
     set_frame_steps(true);
-    _write();
+    _turn_to(0);
 }
 
 void ControlsCard::stop() {
@@ -104,8 +105,20 @@ void ControlsCard::stop() {
 
 void ControlsCard::next() {
     if (_step < 0) return;
-    if (_step + 1 == COUNT) return _finish();
-    ++_step;
+    if (std::popcount(_done) + 1 == COUNT) return _finish();
+    _done |= 1u << _step;
+    _turn_to(_first([](int) { return true; }));
+}
+
+int ControlsCard::_first(const std::function<bool(int step)>& fits) const {
+    for (int step = 0; step < COUNT; ++step) {
+        if (!(_done >> step & 1) && fits(step)) return step;
+    }
+    return -1;
+}
+
+void ControlsCard::_turn_to(int step) {
+    _step = step;
     _write();
 }
 
@@ -122,10 +135,11 @@ void ControlsCard::_write() {
     _walked = Vec2(0.0f);
     _turned = Vec3(0.0f);
     _waited = false;
-    _count->set_text(format("%d / %d", _step + 1, int(COUNT)));
+    const int number = std::popcount(_done) + 1;
+    _count->set_text(format("%d / %d", number, int(COUNT)));
     _title->set_text(step.title);
     _tell();
-    forward->set_text(_step + 1 == COUNT ? "완료" : "다음");
+    forward->set_text(number == COUNT ? "완료" : "다음");
     place_all();
 }
 
@@ -140,18 +154,20 @@ void ControlsCard::input(InputEvent& event) {
 
 void ControlsCard::frame_step(double) {
     std::optional<HandsSeen> now = _hands();
-    if (now && !_can(*now)) now.reset();
+    const int can = now ? _first([&](int step) { return _can(step, *now); }) : -1;
+    if (can < 0) now.reset();
+    else if (can != _step) _turn_to(can);
     set_visible(now.has_value());
     const std::optional<HandsSeen> before = std::exchange(_before, now);
     if (now && before && _does(*before, *now)) next();
 }
 
-bool ControlsCard::_can(const HandsSeen& now) const {
-    switch (_step) {
+bool ControlsCard::_can(int step, const HandsSeen& now) const {
+    switch (step) {
         case MOVE: case LOOK: case HURRY: return now.on_foot;
         case SWING: return now.bats;
         case CATCH: case THROW: case BASE: return now.fields;
-        default: return true;
+        default: return std::popcount(_done) + 1 == COUNT;  // it sums up
     }
 }
 

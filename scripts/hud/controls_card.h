@@ -1,6 +1,6 @@
 // Eight things that a newcomer's hands learn in his first match or field practice, one at a time on a card over it.
-// Doing one leads to the next by itself, and so does a button. While he can't do it in his present role, the card rests
-// out of sight. Once all are done or waved away it never comes back: the profile remembers that. Knows no match; it is
+// Doing one leads to the next by itself, and so does a button. What he can't do in his present role waits for its turn,
+// and the next that he can is shown. Once all are done or waved away it never comes back: the profile remembers that. Knows no match; it is
 // told what his hands and eyes do.
 #pragma once
 
@@ -43,7 +43,9 @@ protected:
 private:
     void _write();
     void _tell();                            // in the words of the hands he uses
-    bool _can(const HandsSeen& now) const;
+    bool _can(int step, const HandsSeen& now) const;
+    void _turn_to(int step);
+    int _first(const std::function<bool(int step)>& fits) const;  // that he has not done; -1: none
     void _finish();
     bool _does(const HandsSeen& before, const HandsSeen& now);
     DemoProfile& _profile;
@@ -52,6 +54,7 @@ private:
     engine::Rect _card;
     HandsUsed _used;
     int _step = -1;
+    unsigned _done = 0;                      // a bit a step
     std::optional<HandsSeen> _before;        // the last frame
     engine::Vec2 _walked{0.0f};              // m, in this step: how far from where it began, for who stands sways, too
     engine::Vec3 _turned{0.0f};              // of the look, likewise

@@ -287,8 +287,12 @@ static std::string keys_of(const MatchPicture& picture) {
         case UserMode::running: break;
         default: return "";
     }
-    if (!picture.mouse_captured) return "화면을 클릭하면 마우스로 시점 고정 (Esc 해제)";
-    return picture.view.mode == UserMode::fielding
+    const bool fields = picture.view.mode == UserMode::fielding;
+    if (!picture.mouse_captured) {
+        return fields ? fill("{} 포구 · 화면을 클릭하면 마우스로 시점 고정 (Esc 해제)", {catch_ball})
+                      : "화면을 클릭하면 마우스로 시점 고정 (Esc 해제)";
+    }
+    return fields
                ? fill("{} 포구 · {} 다이빙 · {} 점프 포구 · 좌클릭/{} 송구 · {} 송구 루 · {} 슬라이딩 · Esc 해제",
                       {catch_ball, dive, act, throw_ball, next_base, slide})
                : fill("{} 이동 · {}/우클릭 슬라이딩 · {} 진루 포기 · Esc 해제", {walk, slide, hold_base});

@@ -160,6 +160,8 @@ void OnboardingDrills::refresh() {
     } else {
         _text->set_text(_instruction());
     }
+    const bool hides = !passed && drill.watched && drill.watched();
+    for (Control* const one : std::initializer_list<Control*>{_band, _title, _text}) one->set_visible(!hides);
     next->show({.shown = passed, .text = !last ? "다음 훈련" : _after ? "경기로 이동" : "훈련 완료"});
     slide->show({.shown = runs});
     again->show({.shown = runs});

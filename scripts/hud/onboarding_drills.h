@@ -20,6 +20,7 @@ struct CourseDrill {
     std::function<void()> begin, end;              // its practice takes the field; what it leaves behind goes
     std::function<bool(double dt)> done;           // asked each frame; also throws the next pitch when it is time
     std::function<std::optional<double>()> countdown;  // s shown behind the instruction; none: no such now
+    std::function<bool()> watched;                 // a ball that the course's band must not hide
     std::function<engine::Vec3()> goal;            // marked, with the way there; world
     std::function<void(float share)> make_room;    // of the height, for the course's band over the practice's screen
     std::function<void(bool on)> leave_mouse;      // free for the course's buttons

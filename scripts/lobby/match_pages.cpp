@@ -53,8 +53,8 @@ void positions(PageSheet& page) {
     page.row("내 포지션", std::string(formation::name_of(position)), {inner, 244}, room);
     page.row("상대", in_season ? menu.links.season.opponent() : "AI", {inner, 320}, room);
     page.row("구장", stadium_definitions::current().name, {inner, 396}, room);
-    const int level = clamp(profile.difficulty, 0, 2);
-    page.button(std::string("난이도  ") + DIFFICULTIES[size_t(level)], {inner, 480, room, 64},
+    const int level = profile.difficulty;
+    page.button("난이도  " + match_start::difficulty_text(menu, level), {inner, 480, room, 64},
                 [&menu, level] { menu.transact(menu.links.profile.set_difficulty((level + 1) % 3)); });
     page.muted(position == profile.primary_position() ? "주포지션 시너지 +3%" : "보조 포지션 · 시너지 없음",
                {inner, 556, room, 36}, 20);

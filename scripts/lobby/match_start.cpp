@@ -13,6 +13,7 @@
 #include "scripts/lobby/lobby_pages.h"
 #include "scripts/lobby/page_sheet.h"
 #include "scripts/lobby/previews.h"
+#include "scripts/profile/played_difficulty.h"
 #include "scripts/profile/season_progress.h"
 #include "scripts/referee/match_checkpoint.h"
 
@@ -28,6 +29,11 @@ void match_start::begin(DemoMenu& menu, const Destination& match) {
     };
     if (!MatchCheckpoint::read()) return go_on();
     menu.put_question("이어할 경기가 남아 있습니다. 새 경기를 시작하면 그 경기는 사라집니다.", "새 경기", "취소", go_on);
+}
+
+std::string match_start::difficulty_text(const DemoMenu& menu, int chosen) {
+    const bool harder = played_difficulty(menu.links.profile, &menu.links.career, chosen) > chosen;
+    return std::string(DIFFICULTIES[size_t(chosen)]) + (harder ? " · 1군 +1" : "");
 }
 
 const char* match_start::way_on(const MatchCheckpoint& left) {
@@ -194,7 +200,7 @@ void lobby_pages::matching(PageSheet& page) {
     page.label("경기 준비", {90, y, width, 72}, 43, game_ui::TEXT, Align::middle);
     page.label(profile.team_name + "  vs  " + opponent, {90, y + 88, width, 46}, 29, game_ui::TEXT, Align::middle);
     const std::string position(formation::name_of(menu.state.position));
-    page.muted(position + "  ·  " + DIFFICULTIES[size_t(clamp(profile.difficulty, 0, 2))], {90, y + 140, width, 36}, 22,
+    page.muted(position + "  ·  " + match_start::difficulty_text(menu, profile.difficulty), {90, y + 140, width, 36}, 22,
                Align::middle);
     page.muted(menu.links.preferences.values.match_style == "quick" ? "빠른 경기  매 이닝 내 타석" : "정규 타순",
                {90, y + 176, width, 36}, 20, Align::middle);

@@ -51,7 +51,7 @@ void season(PageSheet& page) {
     page.title("시즌 정보", {x + 32, 266}, width - 64);
     page.row("경기 방식", "6팀 · 10경기 · 3이닝", {x + 32, 350}, width - 64);
     page.row("진행", format("%d / 10 경기", whole(season.data, "round")), {x + 32, 430}, width - 64);
-    page.row("난이도", DIFFICULTIES[size_t(clamp(menu.links.profile.difficulty, 0, 2))], {x + 32, 510}, width - 64);
+    page.row("난이도", match_start::difficulty_text(menu, menu.links.profile.difficulty), {x + 32, 510}, width - 64);
 
     const auto saved = MatchCheckpoint::read();
     const bool left_one = saved && season.owns_match(saved->match_id);
@@ -136,7 +136,7 @@ void league_table(PageSheet& page) {
 void league_new(PageSheet& page) {
     DemoMenu& menu = page.lobby;
     const SeasonProgress& season = menu.links.season;
-    const int level = clamp(menu.links.profile.difficulty, 0, 2);
+    const int level = menu.links.profile.difficulty;
     const float room = page.w - 160;
     page.panel({48, 130, page.w - 96, page.h - 238});
     page.title("시즌 설정", {80, 148}, room);
@@ -144,7 +144,7 @@ void league_new(PageSheet& page) {
     page.muted("난이도", {80, 336, room * 0.43f, 64}, 21);
     const float breadth = (room * 0.56f - 24) / 3;
     for (int i = 0; i < int(DIFFICULTIES.size()); ++i) {
-        page.choice(DIFFICULTIES[size_t(i)], {80 + room * 0.44f + float(i) * (breadth + 12), 336, breadth, 64},
+        page.choice(match_start::difficulty_text(menu, i), {80 + room * 0.44f + float(i) * (breadth + 12), 336, breadth, 64},
                     i == level, [&menu, i] { menu.transact(menu.links.profile.set_difficulty(i)); });
     }
     page.row("경기 길이", "3이닝 · 연장 포함", {80, 432}, room);

@@ -40,7 +40,8 @@ void ComputerBatter::_read_pitch() {
     const Eye& eye = _match.user_team_bats() ? TEAM_MATE : OPPONENT[size_t(_match.difficulty)];
     const PitchCrossing crossing = pitch_physics::crossing_state(batting.ball->state, BattingSwing::PLANE);
     const bool strike = pitch_physics::strike(crossing.point, 0);
-    if (!strike && random.uniform() >= eye.chase) return;
+    _swings = strike || random.uniform() < eye.chase;
+    if (!_swings) return;
     batting.aim.x = std::clamp(crossing.point.x + random.normal(0, eye.aside), -0.48, 0.48);
     batting.aim.y = std::clamp(crossing.point.y + random.normal(0, eye.aside), 0.43, 1.4);
     batting.stroke.batter.effort = random.uniform() < eye.fence ? FULL_EFFORT : 1;
@@ -57,10 +58,12 @@ DVec3 ComputerBatter::steer(const DVec3& point, const DVec3& velocity) {
                                         _match.pitcher_book->release_serial, _match.plate.batter);
     Random random(text_hash(occasion.c_str()));
     HalfFacts& half = _match.half;
-    const int need = half.steered == 0 ? (_match.rules.outs == 2 ? 3 : 2) : half.steered == 1 ? 1 : 0;
+    int need = half.steered == 0 ? (_match.rules.outs == 2 ? 3 : 2) : half.steered == 1 ? 1 : 0;
+    if (_match.difficulty == 0) need = half.steered > 0 && _last_was_his ? 1 : 3;  // who learns is never idle for long
     const DVec3 user(_match.field->position(slot));
     const DVec3 steered = fielding_opportunities::launch_velocity(
         point, velocity, user, MatchScene::POSITIONS[size_t(slot)], _match.difficulty, random, need);
-    if (steered != velocity || fielding_opportunities::toward(point, velocity, user)) ++half.steered;
+    _last_was_his = steered != velocity || fielding_opportunities::toward(point, velocity, user);
+    half.steered += _last_was_his;
     return steered;
 }

@@ -45,8 +45,8 @@
 #include "scripts/players/character_shape.h"
 #include "scripts/practice/batting.h"
 #include "scripts/practice/pitching.h"
-#include "scripts/profile/career_progress.h"
 #include "scripts/profile/demo_profile.h"
+#include "scripts/profile/played_difficulty.h"
 #include "scripts/profile/season_progress.h"
 #include "scripts/referee/slots.h"
 
@@ -398,8 +398,7 @@ void DemoMatch::_start(std::string_view role, std::string_view character) {
     stats =
         user_position < 0 ? ProfileStats{} : stage.profile.match_stats(POSITIONS[size_t(user_position)], character_id);
     stats.body_kind = character_shape::own(stats.body_kind);
-    const int harder = stage.career && !stage.profile.read_only ? stage.career->difficulty_offset() : 0;
-    difficulty = std::clamp(stage.profile.difficulty + harder, 0, 2);
+    difficulty = played_difficulty(stage.profile, stage.career);
     user = {};
 
     Random any;

@@ -2,12 +2,13 @@
 
 #include <algorithm>
 
-#include "scripts/ball/flat.h"
 #include "scripts/characters/player.h"
 #include "scripts/match/bench.h"
 #include "scripts/match/caster.h"
+#include "scripts/match/computer_batter.h"
 #include "scripts/match/demo_match.h"
 #include "scripts/match/plate_cycle.h"
+#include "scripts/match/runner_role.h"
 #include "scripts/practice/batting.h"
 #include "scripts/referee/slots.h"
 
@@ -15,13 +16,15 @@ using namespace engine;
 
 namespace {
 
-constexpr double FASTEST = 4;               // in the field
-constexpr double GAINS = 12, LOSES = 24;    // a second
-constexpr double CALL = 0.2;                // s of a break in which he hears what the umpire calls
+constexpr double FASTEST = 12;              // in the field,
+constexpr double FASTEST_PITCH = 5;         // and while a ball flies that the batter lets go: he sees it all the same
+constexpr double GAINS = 40;                // a second
+constexpr double CALL = 0.05;               // s of a break in which he hears what the umpire calls
 constexpr double HEARS_OUT = 6;             // s, at most: two lines
-constexpr double SEES_PITCH = 0.45;         // s before the ball leaves the pitcher's hand
+constexpr double SEES_PITCH = 0.1;          // s before the ball leaves the pitcher's hand
 constexpr double STANDS = 0.3;              // m/s
-constexpr double NEAR = 20, SPRINT = 9;     // m, m/s: nobody so near may seem to run faster
+constexpr double SPRINT = 9;                // m/s
+constexpr float IN_VIEW = 0.5f;             // cosine: of the angle to his look
 
 }  // namespace
 
@@ -34,12 +37,8 @@ double MatchPace::speed() const { return _match.bench->skipping ? Bench::FAST_ST
 
 int MatchPace::advance(double dt) {
     _match.bench->update_skipping(dt);
-    if (!_hears_caster(dt) && _waits_in_field()) {
-        const double wanted = _seemly();
-        _speed = move_toward(_speed, wanted, (wanted > _speed ? GAINS : LOSES) * dt);
-    } else {
-        _speed = _match.phase == MatchPhase::live ? 1 : std::max(1.0, _speed - LOSES * dt);
-    }
+    const bool waits = !_hears_caster(dt) && (_waits_in_field() || _waits_on_base());
+    _speed = waits ? std::min(_seemly(), _speed + GAINS * dt) : 1;
     if (_match.bench->skipping) return Bench::FAST_STEPS;
     _due += _speed;
     const int steps = int(_due + 1e-6);
@@ -57,12 +56,15 @@ bool MatchPace::_hears_caster(double dt) {
     return _heard > 0 && _heard < HEARS_OUT;
 }
 
-// Who runs past him must not look like a film that is wound on.
+// Whom he sees running must not look like a film that is wound on.
 double MatchPace::_seemly() const {
-    double fastest = SPRINT / FASTEST;
-    const Vec3 self = _match.stage.walker.world_position();
+    const bool pitched = _match.stage.batting.phase == Batting::Phase::incoming;
+    const double most = pitched ? FASTEST_PITCH : FASTEST;
+    double fastest = SPRINT / most;
+    const Transform& eye = _match.role()->camera()->world_transform();
     const auto see = [&](const Vec3& at, const Vec3& velocity) {
-        if (flat_distance(at, self) < NEAR) fastest = std::max(fastest, double(glm::length(velocity)));
+        const Vec3 way = normalized_or(at - eye.origin, Vec3(0.0f));
+        if (-glm::dot(way, eye.basis[2]) > IN_VIEW) fastest = std::max(fastest, double(glm::length(velocity)));
     };
     for (const MatchFielder* fielder : _match.field->actors) {
         if (fielder->visible) see(fielder->world_position(), fielder->velocity);
@@ -73,11 +75,14 @@ double MatchPace::_seemly() const {
     return std::max(1.0, SPRINT / fastest);
 }
 
+bool MatchPace::_may_fly() const {
+    return _match.ordinary() && _match.bench->auto_skip && _match.plate_cycle->quick_tempo();
+}
+
 // He stands there, and whatever happens now can bring nothing to him.
 bool MatchPace::_waits_in_field() const {
     using enum MatchPhase;
-    if (_match.mode != UserMode::fielding || _match.user_position == slots::PITCHER || !_match.ordinary()) return false;
-    if (!_match.bench->auto_skip || !_match.plate_cycle->quick_tempo()) return false;
+    if (_match.mode != UserMode::fielding || _match.user_position == slots::PITCHER || !_may_fly()) return false;
     const Player& body = _match.stage.walker;
     if (body.own_input() != Vec2(0.0f) || body.ground_speed() > STANDS) return false;
     const Batting& batting = _match.stage.batting;
@@ -87,11 +92,18 @@ bool MatchPace::_waits_in_field() const {
         case award: return true;
         case between: return _match.phase_age > CALL;
         case pitch:
-            return batting.phase == Batting::Phase::windup && _match.pitch.steals.empty() &&
-                   batting.clock < PitchPose::RELEASE - SEES_PITCH;
+            return _match.pitch.steals.empty() &&
+                   (batting.clock < PitchPose::RELEASE - SEES_PITCH || _match.computer_batter->lets_go());
         case live:
             return defence.possession >= 0 && defence.possession != _match.user_position && !defence.throwing &&
                    !_match.facts.danger();
         default: return false;
     }
+}
+
+// Until the pitcher winds up nobody can steal, and nobody can pick him off whom his own bag holds.
+bool MatchPace::_waits_on_base() const {
+    if (_match.mode != UserMode::running || !_may_fly()) return false;
+    const bool dead = _match.phase == MatchPhase::ready || _match.phase == MatchPhase::between;
+    return dead && _match.runner->on_his_bag() && !_match.runner->in_motion();
 }

@@ -1,5 +1,6 @@
-// How fast a match is played while the user has nothing to do: on the bench many times, in the field somewhat, from the
-// call of one pitch to the windup of the next. Only how many steps a tick has; a step is the same whoever waits.
+// How fast a match is played while the user has nothing to do: on the bench, in the field from the call of a pitch until
+// a batter swings at the next one, on his base until the pitcher winds up. Only how many steps a tick has; a step is the
+// same whoever waits.
 #pragma once
 
 class DemoMatch;
@@ -12,7 +13,9 @@ public:
     double speed() const;          // times as fast as it would be watched
 
 private:
+    bool _may_fly() const;
     bool _waits_in_field() const;
+    bool _waits_on_base() const;
     bool _hears_caster(double dt);
     double _seemly() const;
     DemoMatch& _match;

@@ -4,6 +4,7 @@
 
 #include "engine/core/text.h"
 #include "scripts/ball/bags.h"
+#include "scripts/ball/ball_rules.h"
 #include "scripts/ball/flat.h"
 #include "scripts/match/baserunning.h"
 #include "scripts/match/catcher_role.h"
@@ -24,6 +25,7 @@
 #include "scripts/players/shirt_number.h"
 #include "scripts/players/team_appearance.h"
 #include "scripts/practice/batting.h"
+#include "scripts/practice/pitch_pace.h"
 #include "scripts/practice/umpire_director.h"
 #include "scripts/profile/demo_profile.h"
 #include "scripts/referee/slots.h"
@@ -37,8 +39,8 @@ constexpr double LONGEST_WAY_BACK = 12;  // s, but no longer
 constexpr float LONGEST_LEAD = 5;        // m
 constexpr double USER_AT_BAT = 4.0;      // s at least, before a pitch to him
 constexpr double COMPUTER_POWER = 0.96;
-constexpr double PACE = 0.9;             // of pitches to a computer's batter,
-constexpr std::array<double, 3> USER_PACE = {0.8, 0.9, 1.0};  // and to the user, by difficulty
+constexpr double PACE = 0.9;             // of pitches to a computer's batter
+constexpr double NEAR_MIDDLE = 0.2;      // of the way there from the middle of the zone
 
 // The user, when a play ended far from his place: he runs back there.
 bool far_out(const DemoMatch& match) {
@@ -82,12 +84,18 @@ void PlateCycle::new_plate() {
     _bring_battery_back();
     const std::vector<int> kinds = _match.stage.profile.available_pitch_types();
     _match.plate.pitch_kind = kinds[size_t(_match.rng.integer(0, int64_t(kinds.size()) - 1))];
+    if (_invites_hit()) _match.plate.pitch_kind = pitch_physics::BASE_KINDS[0];
     _match.pitchcom->reset_plate();
     if (_match.coop) _match.coop->new_plate();
     if (new_half) _dress_teams();
     if (new_half || (new_batter && _match.human_batting())) _announce();
     _match.commentary->plate();
     _match.present_pitcher();
+}
+
+// On easy nobody fears a batter who has not hit yet: he gets what batting practice has taught him to hit.
+bool PlateCycle::_invites_hit() const {
+    return _match.mode == UserMode::batting && _match.ordinary() && _match.difficulty == 0 && _match.user.hits == 0;
 }
 
 bool PlateCycle::_defends() const {
@@ -248,12 +256,13 @@ void PlateCycle::begin_pitch() {
     if (_match.mode == UserMode::pitching) return;
 
     const auto sign = _match.pitchcom->before_pitch();
-    const double pace = _match.mode == UserMode::batting ? USER_PACE[size_t(_match.difficulty)] : PACE;
+    const double pace = _match.mode == UserMode::batting ? PACE_TO_USER[size_t(_match.difficulty)] : PACE;
     ComputerPitcher::Order order{.kind = _match.plate.pitch_kind, .pace = pace};
     order.nerves = _match.pitcher_book->defending().launch_modifiers(order.kind, _match.rng);
     order.target.x = _match.rng.range(-0.4, 0.4);
     order.target.y = _match.rng.range(0.4, 1.4);
     if (sign) order.target = sign->target;
+    if (_invites_hit()) order.target = lerp(ball_rules::ZONE_MIDDLE, order.target, NEAR_MIDDLE);
     // Else the same kind of pitch would always come between the same two steps, and a good press as early or as late.
     order.begun = _match.rng.range(0, _match.step);
     _match.stage.batting.throw_pitch(order);

@@ -33,7 +33,7 @@ ScriptedPlayer::ScriptedPlayer(DemoMatch& match, int64_t seed, const Skill& skil
 
 ScriptedPlayer::Skill ScriptedPlayer::skill_at(std::string_view level) {
     if (level == LEVELS[0])
-        return {.reaction = 0.34, .turn = 4, .aim_error = 0.05, .timing_error = 0.05, .eye = 0.09, .chases = 0.32};
+        return {.reaction = 0.35, .turn = 4, .aim_error = 0.05, .timing_error = 0.07, .eye = 0.12, .chases = 0.32};
     if (level == LEVELS[2])
         return {.reaction = 0.18, .turn = 8, .aim_error = 0.02, .timing_error = 0.018, .eye = 0.035, .chases = 0.1};
     return {};

@@ -12,7 +12,9 @@
 #include "scripts/practice/batting_defense.h"
 #include "scripts/practice/batting_hud.h"
 #include "scripts/practice/batting_practice_hud.h"
+#include "scripts/practice/pitch_pace.h"
 #include "scripts/profile/demo_profile.h"
+#include "scripts/profile/played_difficulty.h"
 
 using namespace engine;
 using Phase = Batting::Phase;
@@ -20,13 +22,14 @@ using Phase = Batting::Phase;
 namespace {
 
 constexpr double PRACTICE_PACE = 0.78;                // of a kind's speed
+constexpr int MASTERED = 5;                           // balls met in a row: then they come as in a match
 constexpr double LONGEST = 12;                        // s of a hit ball
 constexpr double AT_ONCE = 0.8;                       // s within which a bounce makes a grounder of any ball
 
 }  // namespace
 
-BattingPractice::BattingPractice(const PracticeStage& stage)
-    : SkillPractice("BattingPractice"), rig(stage.batting), _stage(stage) {
+BattingPractice::BattingPractice(const PracticeStage& stage, const CareerProgress* career)
+    : SkillPractice("BattingPractice"), rig(stage.batting), _stage(stage), _career(career) {
     _random.seed_from_system();
     add_screen(std::make_unique<BattingPracticeHud>(*this, stage.quality));
     add_screen(std::make_unique<BattingHud>(rig, stage.preferences, [this] { return active(); })).idle_swing = false;
@@ -57,6 +60,7 @@ void BattingPractice::open() {
     result = PlayResult::none;
     hint = "공을 끝까지 보고 타이밍에 맞춰 스윙하세요";
     _hit = {};
+    _met = 0;
     const DemoProfile& profile = _stage.profile;
     const ProfileStats stats = profile.match_stats(profile.primary_position());
     rig.start();
@@ -92,11 +96,20 @@ bool BattingPractice::next_pitch(std::optional<DVec2> target) {
     _defense->reset();
     _hit = {};
     _body_contact = false;
-    if (!rig.throw_pitch({.kind = kind, .target = *target, .pace = game_pace ? 1 : PRACTICE_PACE})) return false;
+    if (!rig.throw_pitch({.kind = kind, .target = *target, .pace = _pace()})) return false;
     ++total;
     result = PlayResult::none;
-    hint = "공을 보고 타이밍에 맞춰 스윙";
+    hint = game_pace ? "경기와 같은 빠르기로 옵니다" : "공을 보고 타이밍에 맞춰 스윙";
     return true;
+}
+
+double BattingPractice::_pace() const {
+    return game_pace ? PACE_TO_USER[size_t(played_difficulty(_stage.profile, _career))] : PRACTICE_PACE;
+}
+
+// Only once: who then chooses the slower ones has his reasons.
+void BattingPractice::_lead_on() {
+    if (++_met == MASTERED) game_pace = true;
 }
 
 void BattingPractice::cycle_kind() {
@@ -129,6 +142,7 @@ void BattingPractice::toggle_view() {
 
 void BattingPractice::_resolved(const Batting::Result& pitch) {
     if (!active()) return;
+    if (_met < MASTERED) _met = 0;
     using Kind = Batting::Result::Kind;
     result = pitch.kind == Kind::swinging_strike ? PlayResult::swing_missed
              : pitch.kind == Kind::called_strike ? PlayResult::strike
@@ -148,6 +162,7 @@ void BattingPractice::_touched(const Batting::Touched& touched) {
 void BattingPractice::_struck(const Batting::Struck& struck) {
     if (!active()) return;
     ++contacts;
+    _lead_on();
     _hit = {.launch_angle = struck.launch_angle};
     result = PlayResult::batted;
     hint = format("%s  타구 %.0f km/h  발사각 %.0f°", rig.timing_text(true).c_str(), rig.exit_speed, struck.launch_angle);

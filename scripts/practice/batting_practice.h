@@ -10,17 +10,19 @@
 #include "scripts/practice/skill_practice.h"
 
 class BattingDefense;
+class CareerProgress;
 
 class BattingPractice : public SkillPractice, public BattingTally {
 public:
     static constexpr int MIXED_KIND = -2;        // another kind with each pitch
 
-    explicit BattingPractice(const PracticeStage& stage);
+    // career: none: he plays as hard as he has chosen.
+    explicit BattingPractice(const PracticeStage& stage, const CareerProgress* career = nullptr);
     void on_enter_tree() override;
 
     Batting& rig;
     int kind_select = 0;                         // pitch kind, or MIXED_KIND
-    bool game_pace = false, practice_center = true;
+    bool game_pace = false, practice_center = true;  // the former by itself, once he meets ball after ball
     PlayResult result = PlayResult::none;        // so far
     std::string hint;                            // as shown
 
@@ -49,6 +51,8 @@ private:
         double launch_angle = 0;                 // degrees
     };
     bool _batted() const { return active() && rig.phase == Batting::Phase::batted; }
+    double _pace() const;                        // of a kind's speed
+    void _lead_on();
     void _resolved(const Batting::Result& pitch);
     void _struck(const Batting::Struck& struck);
     void _touched(const Batting::Touched& touched);
@@ -59,8 +63,10 @@ private:
     void _fielded(bool out, const char* why);
     void _end(const std::string& told);
     const PracticeStage _stage;
+    const CareerProgress* const _career;
     BattingDefense* _defense = nullptr;
     engine::Random _random;
     Hit _hit;
     bool _body_contact = false;
+    int _met = 0;                                // in a row
 };

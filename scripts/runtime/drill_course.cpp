@@ -43,7 +43,7 @@ std::string how_to_field(const FieldPractice& practice, bool keys) {
         case complete:
             if (!keys) return "다음 공을 누르면 땅볼이 나에게 옵니다.";
             return fill(practice.find_first<FieldDrillHud>()->captured()
-                            ? "{} 키를 누르면 땅볼이 나에게 옵니다."
+                            ? "{} 키를 누르면 땅볼이 나에게 옵니다. Esc를 누르면 마우스가 풀립니다."
                             : "화면을 클릭하면 마우스로 둘러볼 수 있습니다. 그다음 {} 키를 누르면 땅볼이 나에게 옵니다.",
                         {GameKey::catch_ball});
         case throwing:
@@ -67,16 +67,16 @@ std::string how_to_bat(const Batting& rig, bool waits, bool keys) {
         return keys ? fill("공이 옵니다! 내 앞에 올 때 {} 키를 누르세요.", {GameKey::act})
                     : "공이 옵니다! 내 앞에 올 때 스윙을 누르세요.";
     }
-    return keys ? fill("4초 뒤에 공이 옵니다. {} 키로 스윙하세요. 오른쪽 아래 막대를 강타로 밀면 멀리 가지만 맞히기 어렵습니다.",
+    return keys ? fill("공이 곧 옵니다. {} 키로 스윙하세요. 오른쪽 아래 막대를 강타로 밀면 멀리 가지만 맞히기 어렵습니다.",
                        {GameKey::act})
-                : "4초 뒤에 공이 옵니다. 보고 스윙하세요. 오른쪽 아래 막대를 강타로 밀면 멀리 가지만 맞히기 어렵습니다.";
+                : "공이 곧 옵니다. 보고 스윙하세요. 오른쪽 아래 막대를 강타로 밀면 멀리 가지만 맞히기 어렵습니다.";
 }
 
 std::string how_to_catch(const CatchingPractice& practice, bool keys) {
     using enum Catching::Phase;
     if (practice.ready()) {
-        return keys ? "4초 뒤에 공이 옵니다. 마우스를 누른 채 끌어 미트를 공에 맞추세요."
-                    : "4초 뒤에 공이 옵니다. 화면 오른쪽을 끌어 미트를 공에 맞추세요.";
+        return keys ? "공이 곧 옵니다. 마우스를 누른 채 끌어 미트를 공에 맞추세요."
+                    : "공이 곧 옵니다. 화면 오른쪽을 끌어 미트를 공에 맞추세요.";
     }
     const Catching::Phase phase = practice.rig.phase;
     if (phase != windup && phase != incoming) return "공이 빠졌습니다. 곧 다음 공이 옵니다.";
@@ -171,6 +171,7 @@ CourseDrill receive(Stadium& stadium) {
                 return drill.rig.phase == Catching::Phase::held;
             },
         .countdown = [clock, practice] { return clock->left(practice().ready()); },
+        .watched = [practice] { return practice().rig.phase == Catching::Phase::incoming; },
         .make_room = room_on(stadium, Kind::catching),
         .leave_mouse = mouse_on(stadium, Kind::catching),
     };

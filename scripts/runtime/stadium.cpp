@@ -250,6 +250,9 @@ using MadePractice = std::unique_ptr<SkillPractice>;
 template <class Practice> MadePractice practice_on(Stadium&, const PracticeStage& stage) {
     return std::make_unique<Practice>(stage);
 }
+MadePractice batting_practice(Stadium& root, const PracticeStage& stage) {
+    return std::make_unique<BattingPractice>(stage, &root.career);
+}
 MadePractice field_drills(Stadium& root, const PracticeStage& stage) {
     return std::make_unique<FieldPractice>(stage.walker, *root.fungo, stage.profile, stage.preferences);
 }
@@ -261,7 +264,7 @@ struct PracticeRow {
 };
 constexpr std::array<PracticeRow, destination::SkillPractice::KINDS> PRACTICES = {
     {{PracticeKind::pitching, "투수 연습", practice_on<PitchingPractice>},
-     {PracticeKind::batting, "타격 연습", practice_on<BattingPractice>},
+     {PracticeKind::batting, "타격 연습", batting_practice},
      {PracticeKind::fielding, nullptr, field_drills},
      {PracticeKind::catching, "포수 플레이", practice_on<CatchingPractice>},
      {PracticeKind::umpire, nullptr, practice_on<UmpireMode>}}};

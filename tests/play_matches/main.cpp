@@ -68,9 +68,10 @@ match_run::Tally play_share(const Options& options, int first) {
         if (options.friend_delay)
             partner.emplace(bare.match(), order.seed, FarFriend::Habits{.delay = *options.friend_delay});
         const match_run::Report report = bare.play(order);
-        std::printf("seed %s: %s in %d innings, %.1f min, %d pitches, log %08x\n", seed.c_str(),
+        const std::string user = order.role.empty() ? "" : ", the user " + match_run::of_user(report.tally);
+        std::printf("seed %s: %s in %d innings, %.1f min, %d pitches, log %08x%s\n", seed.c_str(),
                     report.summary.score_text.c_str(), int(report.summary.innings), report.tally.seconds / 60,
-                    report.tally.pitches, report.fingerprint);
+                    report.tally.pitches, report.fingerprint, user.c_str());
         for (const std::string& fault : report.faults) std::printf("  FAULT %s\n", fault.c_str());
         all += report.tally;
     }

@@ -36,7 +36,7 @@ Tally& Tally::operator+=(const Tally& other) {
         &Tally::liners, &Tally::liners_caught, &Tally::flies, &Tally::flies_caught, &Tally::double_plays,
         &Tally::steals, &Tally::caught_stealing, &Tally::throws, &Tally::wild_throws, &Tally::fouls,
         &Tally::dead_balls, &Tally::cut_idle, &Tally::cut_long, &Tally::batters, &Tally::contacts,
-        &Tally::user_bats, &Tally::user_hits, &Tally::user_home_runs, &Tally::user_wins,
+        &Tally::user_bats, &Tally::user_hits, &Tally::user_home_runs, &Tally::user_wins, &Tally::user_hit_matches,
         &Tally::outs, &Tally::in_the_eye, &Tally::grounders_for_two, &Tally::turned_two,
         &Tally::singles_past_second, &Tally::home_from_second, &Tally::passed, &Tally::passed_advances,
     };
@@ -95,13 +95,19 @@ std::string table(const Tally& t) {
     }
     text += engine::format("  runs %d : %d, faults %d\n", t.runs[0], t.runs[1], t.faults);
     if (t.user_bats == 0) return text;
-    text += engine::format("  the user: batted %.3f in %d, %d home runs (%.2f a match), won %.0f%%\n",
-                           share(t.user_hits, t.user_bats), t.user_bats, t.user_home_runs,
-                           share(t.user_home_runs, t.matches), 100 * share(t.user_wins, t.matches));
-    text += engine::format("  he waited for something to do: one time in two %d s or more, in ten %d "
-                           "(wanted: below 60), at most %d\n",
+    text += engine::format("  the user: batted %.3f in %d, a hit in %.0f%% of the matches, %d home runs (%.2f a match), "
+                           "won %.0f%%\n",
+                           share(t.user_hits, t.user_bats), t.user_bats, 100 * share(t.user_hit_matches, t.matches),
+                           t.user_home_runs, share(t.user_home_runs, t.matches),
+                           100 * share(t.user_wins, t.matches));
+    text += engine::format("  he waited for something to do: one time in two %d s or more, in ten %d, "
+                           "at most %d (wanted: below 15, and 60)\n",
                            quantile(t.waits, 0.5), quantile(t.waits, 0.9), quantile(t.waits, 1));
     return text;
+}
+
+std::string of_user(const Tally& t) {
+    return engine::format("%d for %d, waited for up to %d s", t.user_hits, t.user_bats, quantile(t.waits, 1));
 }
 
 Report play(DemoMatch& match, const Order& order) {

@@ -34,6 +34,7 @@ struct Tally {
     int batters = 0, contacts = 0;                        // plates; balls that a bat met
     std::array<int, 181> launches{}, in_play{};           // of them, by degree from -90; those not foul
     int user_bats = 0, user_hits = 0, user_home_runs = 0, user_wins = 0;  // bats: without walks
+    int user_hit_matches = 0;                             // in which he had a hit
     std::array<int, 301> waits{};                         // by second, of the user between two things that he does
     int outs = 0;                                         // but for strikeouts
     int in_the_eye = 0;                                   // moments at which the user looked into a body
@@ -41,6 +42,7 @@ struct Tally {
     Tally& operator+=(const Tally& other);
 };
 std::string table(const Tally& tally);                    // for people
+std::string of_user(const Tally& tally);                  // in a line: what he hit, how long he waited
 
 struct Report {
     MatchSummary summary;

@@ -165,9 +165,9 @@ bool MatchWatch::_has_to_do() const {
     const int self = _match.user_position;
     const bool live = _match.phase == MatchPhase::live;
     switch (_match.mode) {
-        case UserMode::batting:
+        case UserMode::batting:  // he makes up his mind
         case UserMode::pitching:
-        case UserMode::catching: return _match.phase == MatchPhase::pitch || live;
+        case UserMode::catching: return _match.phase == MatchPhase::ready || _match.phase == MatchPhase::pitch || live;
         case UserMode::running: return live;
         case UserMode::fielding:
             return live && (defence.possession == self || defence.is_for(self));
@@ -407,6 +407,7 @@ void MatchWatch::finish() {
     const UserTotals& user = _match.user;
     tally.user_bats = user.plate_appearances - _own_walks;
     tally.user_hits = user.hits;
+    tally.user_hit_matches = user.hits > 0;
     tally.user_home_runs = user.home_runs;
     tally.user_wins = report.summary.outcome == "win";
     if (!stuck && !rules.finished) _fault("end: the match is over, the game is not");

@@ -436,6 +436,19 @@ TEST_F(ControlsTest, a_views_picture_fits_whatever_size_the_view_takes) {
     }
 }
 
+TEST_F(ControlsTest, a_disabled_switch_does_not_look_lit) {
+    auto& button = place({10, 10, 100, 50}, root.make<CheckButton>("B"));
+    const Color red(1, 0, 0);
+    button.set_box(StyleBox::flat(red));
+    button.set_on(true);
+    for (const bool disabled : {false, true}) {
+        button.set_disabled(disabled);
+        CanvasList list;
+        ui.draw(view, list);
+        EXPECT_EQ(std::ranges::count(list.vertices, red, &CanvasVertex::color) == 0, disabled);
+    }
+}
+
 TEST_F(ControlsTest, a_freed_page_may_vanish_inside_its_own_button) {
     auto& page = root.make<Control>("Page");
     page.set_rect({0, 0, 500, 500});

@@ -5,6 +5,7 @@
 
 #include "scripts/match/bench.h"
 #include "scripts/match/caster.h"
+#include "scripts/match/computer_batter.h"
 #include "scripts/match/match_controls.h"
 #include "scripts/match/scripted_player.h"
 #include "scripts/practice/batting.h"
@@ -20,7 +21,8 @@ constexpr double STEP = 1 / 60.0;
 // Something may come to him.
 bool asks_for_him(const DemoMatch& match) {
     const FieldPlay& defence = match.field->play;
-    if (match.phase == MatchPhase::pitch) return match.stage.batting.phase == Batting::Phase::incoming;
+    if (match.phase == MatchPhase::pitch)
+        return match.stage.batting.phase == Batting::Phase::incoming && !match.computer_batter->lets_go();
     return match.phase == MatchPhase::live && (defence.possession < 0 || defence.throwing || match.facts.danger());
 }
 

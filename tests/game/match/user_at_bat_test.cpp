@@ -4,6 +4,7 @@
 #include <set>
 
 #include "scripts/ball/bags.h"
+#include "scripts/ball/ball_rules.h"
 #include "scripts/match/bench.h"
 #include "scripts/match/match_controls.h"
 #include "scripts/match/runner_role.h"
@@ -237,4 +238,30 @@ TEST(UserAtBat, HoldsNoPlayUpByRunningAbout) {
         }
         EXPECT_GT(plays, 0);
     }
+}
+
+TEST(UserAtBat, OnEasyWhoHasNotHitYetGetsItDownTheMiddle) {
+    Played play(3);
+    DemoMatch& match = play.match;
+    match.difficulty = 0;
+    const Batting& rig = match.stage.batting;
+    double widest = 0;  // m from the middle, of those that he gets once he has hit
+    int seen = 0;
+    const auto launched = match.stage.batting.pitch_launched.connect([&](const PitchRelease& pitch) {
+        if (match.mode != UserMode::batting) return;
+        const double aside = glm::distance(pitch.target, ball_rules::ZONE_MIDDLE);
+        if (match.user.hits > 0) {
+            widest = std::max(widest, aside);
+        } else {
+            EXPECT_LT(aside, 0.15);
+            EXPECT_EQ(rig.pitch.release.kind, 0) << "straight, as batting practice begins";
+        }
+        match.user.hits = ++seen % 2;
+    });
+    for (Patience wait; wait(seen < 6 && match.phase != MatchPhase::finished);) {
+        if (match.mode == UserMode::batting) match.advance(STEP);  // he only looks at them
+        else play.step();
+    }
+    match.stage.batting.pitch_launched.disconnect(launched);
+    EXPECT_GT(widest, 0.2);
 }

@@ -59,6 +59,24 @@ TEST_F(BattingPark, EveryPitchIsJudgedAndNothingHangs) {
         for (const auto& [result, count] : results) std::printf("%s %d\n", words_for(result), count);
 }
 
+TEST_F(BattingPark, WhoMeetsBallAfterBallGetsThemAsInAMatch) {
+    const auto speed = [&] { return glm::length(practice->rig.pitch.release.velocity); };
+    pitch(0.13);
+    const double slow = speed();
+    for (int i = 0; i < 3; ++i) pitch(0.13);
+    pitch({});  // one that he lets go: he begins anew
+    for (int i = 0; i < 5; ++i) {
+        EXPECT_FALSE(practice->game_pace) << i;
+        pitch(0.13);
+    }
+    EXPECT_TRUE(practice->game_pace);
+    pitch(0.13);
+    EXPECT_GT(speed(), slow + 1);
+    practice->cycle_pace();
+    for (int i = 0; i < 6; ++i) pitch(0.13);
+    EXPECT_FALSE(practice->game_pace) << "he has chosen";
+}
+
 TEST_F(BattingPark, WallAndFenceDecideAsInAMatch) {
     const struct {
         DVec3 from, velocity;

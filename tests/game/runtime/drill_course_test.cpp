@@ -79,6 +79,26 @@ TEST_F(Course, FingersMouseAndKeysPassEveryDrill) {
     }
 }
 
+TEST_F(Course, TheFirstEscapeOnlyFreesTheMouse) {
+    stadium->demo_profile->tutorials_seen.clear();
+    course().bypassed = false;
+    ask_for_a_match();
+    const FieldDrillHud& screen = *stadium->field_practice->find_first<FieldDrillHud>();
+    const auto press = [](InputEvent event) { stadium->tree()->send(event), step(2); };
+    press(InputEvent::mouse(MouseButton::left, {800, 500}, true));
+    press(InputEvent::mouse(MouseButton::left, {800, 500}, false));
+    ASSERT_TRUE(screen.captured()) << "the drill tells him to click";
+    press(InputEvent::key_press(Key::escape));
+    press(InputEvent::key_press(Key::escape, false));
+    EXPECT_FALSE(screen.captured());
+    ASSERT_TRUE(course().active());
+    const Vec2 later = course().later->global_rect().centre();
+    press(InputEvent::mouse(MouseButton::left, later, true));
+    press(InputEvent::mouse(MouseButton::left, later, false));
+    EXPECT_TRUE(stadium->demo_match->active) << "and leads on to his match";
+    stadium->routes.home();
+}
+
 // He neither walks nor looks: that comes once he has caught something.
 TEST_F(Course, TheFirstBallsComeToWhoOnlyHoldsTheButton) {
     constexpr int BALLS = 9;

@@ -369,11 +369,12 @@ TEST_F(Lobby, ACardTeachesTheControlsOnce) {
     for (int i = 0; i < 600 && card.step() == 0; ++i) step();
     EXPECT_EQ(card.step(), 1) << "he walked";
     for (int i = 0; i < 2; ++i) tap("다음");
+    EXPECT_EQ(card.step(), 4) << "at short he has no bat, and has to catch";
+    for (int i = 0; i < 3; ++i) tap("다음");
     EXPECT_EQ(card.step(), 3);
-    EXPECT_FALSE(card.visible()) << "at short he has no bat";
+    EXPECT_FALSE(card.visible());
     stadium->controls_card->next();
     step();
-    for (int i = card.step(); i < 7; ++i) tap("다음");
     tap("완료");
     EXPECT_EQ(card.step(), -1);
     EXPECT_EQ(stadium->demo_profile->diamonds, 100) << "who has learnt it is paid once";
