@@ -40,7 +40,8 @@ std::optional<HandsSeen> read_hands(const Stadium& root) {
     const DemoMatch& match = *root.demo_match;
     const FieldPractice& drill = *root.field_practice;
     const bool looks_on = match.frozen || match.bench->skipping || match.presenting() || root.replay->playing;
-    const bool plays = match.active ? !looks_on : drill.active() && !drill.frozen();
+    const bool drills = drill.active() && !drill.frozen() && drill.phase != FieldPractice::Phase::complete;
+    const bool plays = match.active ? !looks_on : drills;
     const engine::View* const view = engine::View::of(root);
     const engine::Camera* const eye = view ? view->camera() : nullptr;
     if (!plays || !eye) return {};
@@ -48,11 +49,11 @@ std::optional<HandsSeen> read_hands(const Stadium& root) {
     const Player& fielder = *root.walker;
     now.catching = bool(fielder.catching());
     now.throwing = fielder.throwing().released;
+    now.bats = match.active && match.mode == UserMode::batting;
     if (!match.active) return now;
     const bool plate =
         match.mode == UserMode::batting || match.mode == UserMode::catching || match.mode == UserMode::pitching;
     now.on_foot = !plate;
-    now.bats = match.mode == UserMode::batting;
     now.waits = match.mode == UserMode::bench;
     now.fields = match.mode == UserMode::fielding || match.mode == UserMode::catching;
     if (match.mode == UserMode::catching) now.catching = root.catching->block_pressed;
