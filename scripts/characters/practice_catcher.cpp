@@ -27,6 +27,11 @@ double contact_of(std::string_view clip) {
     return 0;
 }
 
+// Where the body goes for a ball there.
+Vec3 leans_to(const PracticeCatcher& body, const Vec3& ball) {
+    return body.only_reaches ? Vec3(0, ball.y, ball.z) : ball;
+}
+
 constexpr double SETTLING = 0.4;  // s back into the crouch out of whatever he was doing
 constexpr double GATHERED = 3.5;  // s after a catch that the mitt stays with the body
 
@@ -156,7 +161,7 @@ Sided<Transform> PracticeCatcher::_feet() const {
 void PracticeCatcher::_follow(const Vec3& wanted, double return_time, double dt, bool in_flight) {
     idle_clock += dt;
     if (in_flight) {
-        if (flight_age == 0) catch_clip = receive_for(wanted).clip;
+        if (flight_age == 0) catch_clip = receive_for(leans_to(*this, wanted)).clip;
         flight_age += dt;
     }
     reaction = move_toward(reaction, in_flight || receive_age < 2 ? 1 : 0, 8 * dt);
@@ -175,7 +180,7 @@ Vec3 PracticeCatcher::_given() const {
 }
 
 void PracticeCatcher::_crouch(double return_time) {
-    rig->catcher(_given() * Vec3(only_reaches ? 0 : 1, 1, 1), block);
+    rig->catcher(leans_to(*this, _given()), block);
     for (const Side side : BOTH_SIDES) {  // its feet go with the mitt: those of a man who only reaches stay
         const float out = side == Side::L ? 1 : -1;
         rig->leg(side, {0.34f * out, 0.075f, 0.23f}, {0.52f * out, 0.19f, 0.5f}, 0.21 * out);
@@ -193,7 +198,7 @@ void PracticeCatcher::_crouch(double return_time) {
 }
 
 void PracticeCatcher::_stand(double dt) {
-    const double wanted = only_reaches ? 0 : clamp(0.42 * target.x + 0.12 * stance.x, -0.3, 0.3);
+    const double wanted = clamp(0.42 * leans_to(*this, target).x + 0.12 * stance.x, -0.3, 0.3);
     body_shift = dt >= 0.25 ? wanted : lerp(body_shift, wanted, ease_fraction(1 / 0.085, dt));
 
     Sided<Transform> feet = _feet();

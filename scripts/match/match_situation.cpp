@@ -35,7 +35,8 @@ std::span<const MatchSituation::Setup> MatchSituation::all() {
         {.id = "home_escape", .role = "SS", .label = "홈 승부! 태그를 피해라", .kind = Kind::run_home},
         {.id = "home_tag", .role = "C", .label = "홈 승부! 직접 태그", .kind = Kind::tag_home},
         {.id = "double_play", .role = "SS", .label = "병살 수비", .goal = "2루와 1루에서 두 명 아웃",
-         .runner_on = 1, .velocity = {-10, 1.2, -24}, .outs = 2},
+         .runner_on = 1, .user_at = Vec3(-9, 0.08f, -33), .second_baseman_at = Vec3(4.5f, 0, -36.8f),
+         .velocity = {-8.2, 1.1, -30}, .outs = 2, .batter_speed = 6.4},
         {.id = "home_play", .role = "3B", .label = "홈 승부", .runner_on = 3, .velocity = {-16, 1, -19},
          .throw_base = HOME},
         {.id = "outfield", .role = "CF", .label = "외야 타구", .velocity = {2, 22, -29}},
@@ -117,6 +118,7 @@ void MatchSituation::launch() {
     _match.stage.batting.hit_toss({BAT, velocity});
     _match.controls->throwing.throw_base = _setup->throw_base;
     _match.baserunning->goes_on_contact = _setup->throw_base == HOME;
+    _match.baserunning->slow_batter = _setup->batter_speed;
 }
 
 void MatchSituation::watch() {

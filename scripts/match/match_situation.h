@@ -31,6 +31,7 @@ public:
         double flight = 0;                                // s until then
         int throw_base = 2;                               // that is his at first
         int outs = 1;                                     // that he is to get
+        double batter_speed = INFINITY;                   // m/s
     };
     static std::span<const Setup> all();
     static const Setup* find(std::string_view id);        // nullptr: no such
