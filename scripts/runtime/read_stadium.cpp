@@ -49,11 +49,12 @@ std::optional<HandsSeen> read_hands(const Stadium& root) {
     const Player& fielder = *root.walker;
     now.catching = bool(fielder.catching());
     now.throwing = fielder.throwing().released;
-    now.bats = match.active && match.mode == UserMode::batting;
+    now.bats = false;
     if (!match.active) return now;
     const bool plate =
         match.mode == UserMode::batting || match.mode == UserMode::catching || match.mode == UserMode::pitching;
     now.on_foot = !plate;
+    now.bats = match.mode == UserMode::batting;
     now.waits = match.mode == UserMode::bench;
     now.fields = match.mode == UserMode::fielding || match.mode == UserMode::catching;
     if (match.mode == UserMode::catching) now.catching = root.catching->block_pressed;
