@@ -93,6 +93,7 @@ void CatchingPractice::_reset() {
     rig.block_pressed = blocks;
     if (_from_outside) _outside.follow(rig.body->world_position());
     _plate.ball->hide_ball();
+    _plate.pitcher->settle();
     _plate.pitcher->pose(0);
     _steal.visible = drill == Drill::steal;
     _plate.pitcher->makes_way = _steal.visible && _steal.base == 2;
