@@ -16,8 +16,8 @@ namespace {
 constexpr double REVEAL_STANDS = 1.7;                 // s
 constexpr int AT_BAT = 3;                             // pitches until another batter may come
 constexpr double RIGHT_HANDED = 0.65, AT_THE_EDGE = 0.7;  // shares
-// The catcher's seat: aside of a pitch down the middle, away from the batter, and m a metre of its way across.
-constexpr double SEAT = 0.2, FOLLOWS = 0.55, SIDLES = 0.6;  // m, 1, m/s
+// The catcher's seat: m from a pitch down the middle, away from the batter; his share of the way to any other; m/s.
+constexpr double SEAT = 0.2, FOLLOWS = 0.55, SIDLES = 0.6;
 constexpr float BEHIND = 1.4f;                        // z
 constexpr int RIGHT_PULSE = 18, WRONG_PULSE = 45;     // ms
 
