@@ -27,6 +27,11 @@ double contact_of(std::string_view clip) {
     return 0;
 }
 
+// Where the body goes for a ball there.
+Vec3 leans_to(const PracticeCatcher& body, const Vec3& ball) {
+    return body.only_reaches ? Vec3(0, ball.y, ball.z) : ball;
+}
+
 constexpr double SETTLING = 0.4;  // s back into the crouch out of whatever he was doing
 constexpr double GATHERED = 3.5;  // s after a catch that the mitt stays with the body
 
@@ -156,7 +161,7 @@ Sided<Transform> PracticeCatcher::_feet() const {
 void PracticeCatcher::_follow(const Vec3& wanted, double return_time, double dt, bool in_flight) {
     idle_clock += dt;
     if (in_flight) {
-        if (flight_age == 0) catch_clip = receive_for(wanted).clip;
+        if (flight_age == 0) catch_clip = receive_for(leans_to(*this, wanted)).clip;
         flight_age += dt;
     }
     reaction = move_toward(reaction, in_flight || receive_age < 2 ? 1 : 0, 8 * dt);
@@ -175,7 +180,7 @@ Vec3 PracticeCatcher::_given() const {
 }
 
 void PracticeCatcher::_crouch(double return_time) {
-    rig->catcher(_given(), block);
+    rig->catcher(leans_to(*this, _given()), block);
     for (const Side side : BOTH_SIDES) {  // its feet go with the mitt: those of a man who only reaches stay
         const float out = side == Side::L ? 1 : -1;
         rig->leg(side, {0.34f * out, 0.075f, 0.23f}, {0.52f * out, 0.19f, 0.5f}, 0.21 * out);
@@ -193,16 +198,31 @@ void PracticeCatcher::_crouch(double return_time) {
 }
 
 void PracticeCatcher::_stand(double dt) {
-    const double wanted = clamp(0.42 * target.x + 0.12 * stance.x, -0.3, 0.3);
+    const double wanted = clamp(0.42 * leans_to(*this, target).x + 0.12 * stance.x, -0.3, 0.3);
     body_shift = dt >= 0.25 ? wanted : lerp(body_shift, wanted, ease_fraction(1 / 0.085, dt));
 
-    const Sided<Transform> feet = _feet();
+    Sided<Transform> feet = _feet();
+    _step_along(feet, dt);
     Vec3 hips = skeleton->pose(bones.pelvis).position;
     hips.x += 0.5f * float(body_shift);
     hips.y = std::max(hips.y, float(lerp(0.43, 0.32, block)));
     if (manual_control) hips.y += float(clamp(0.24 * (target.y - 0.8) - 0.06 * stance.y, -0.12, 0.14) * (1 - block));
     skeleton->set_pose_position(bones.pelvis, hips);
     plant(feet, block);
+}
+
+// One foot stays where it stands on the ground while the other comes after.
+void PracticeCatcher::_step_along(Sided<Transform>& feet, double dt) {
+    constexpr double STEP = 0.22, LIFT = 0.05;  // m
+    const double speed = glm::length(sidles);
+    _stepping = move_toward(_stepping, speed > 0.1 ? 1 : 0, 6 * dt);
+    _stride = positive_mod(_stride + speed * dt / (2 * STEP), 1);
+    const Vec3 way = normalized_or(sidles, Vec3(0.0f));
+    for (const Side side : BOTH_SIDES) {
+        const double at = positive_mod(_stride + (side == Side::L ? 0 : 0.5), 1), lifted = std::max(0.0, 2 * at - 1);
+        feet[side].origin += way * float(_stepping * STEP * (std::abs(2 * at - 1) - 0.5));
+        feet[side].origin.y += float(_stepping * LIFT * std::sin(lifted * PI));
+    }
 }
 
 void PracticeCatcher::plant(const Sided<Transform>& standing, double knees) {

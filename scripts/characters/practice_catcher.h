@@ -41,6 +41,8 @@ public:
     bool manual_control = false;      // a player moves the mitt; he alone asks for the block
     bool manual_block = false;
     engine::Vec2 stance{0.0f};        // his stick, length at most 1: x sideways, y down
+    engine::Vec3 sidles{0.0f};        // m/s that he moves in the crouch: his feet go along in small steps
+    bool only_reaches = false;        // his arm alone goes to the ball: an umpire looks past him
     int sign_count = 0;               // above 0: shows the pitcher a sign between the thighs
 
     // --- what the owner reads
@@ -88,6 +90,7 @@ private:
     void _follow(const engine::Vec3& wanted, double return_time, double dt, bool in_flight);
     void _crouch(double return_time);
     void _stand(double dt);
+    void _step_along(Sided<engine::Transform>& feet, double dt);
     void _lean(Side side, const engine::Vec3& wrist, double weight = 1);
     void _hold_mitt(double return_time, double dt);
     engine::Basis _open_mitt(const engine::Vec3& pocket, double low) const;
@@ -99,6 +102,7 @@ private:
     engine::Vec3 _blocked_ball() const { return {0.55f * target.x, 0.1f, 0.4f}; }
     double _low = 0;                  // 0 the mitt's fingers up .. 1 down
     double _signing = 0;              // 0..1
+    double _stride = 0, _stepping = 0;  // 0..1 of two steps; how much he makes them
     std::vector<engine::BonePose> _left;  // a pose that he settles out of, then what it had over the new one
     Sided<engine::Transform> _left_feet;
     double _left_age = 0;             // s; below 0: not yet begun

@@ -186,7 +186,7 @@ void Fungo::_finish_result(double dt) {
     ball->advance(dt);
     live_time += dt;
     phase_time -= dt;
-    if (outcome == "caught" && !_throw_follows() && phase_time < 0.55) {
+    if (outcome == "caught" && !throws_enabled && phase_time < 0.55) {
         ball->hide_ball();
         fielder->lose_ball();
     }
@@ -244,9 +244,6 @@ void Fungo::_on_bounce(const Vec3& at, double speed, bool dirt) {
     _thud->play();
 }
 
-// A ball caught in the air is an out already; only drills go on from there.
-bool Fungo::_throw_follows() const { return throws_enabled && first_baseman && (ball_bounced || manual_controls); }
-
 void Fungo::_resolve(std::string_view how) {
     resolved = true;
     fielder->release_catch();
@@ -281,7 +278,7 @@ void Fungo::_resolve(std::string_view how) {
                                      : _miss_hint();
     }
     ball->hide_marker();
-    if (how == "caught" && _throw_follows()) {
+    if (how == "caught" && throws_enabled) {
         _enter(Phase::transfer, auto_throw ? 0.24 : 0.12);
         hold_elapsed = 0;
         throw_requested = charging = false;
@@ -292,7 +289,6 @@ void Fungo::_resolve(std::string_view how) {
     }
     judged.emit(outcome, message);
     stats_changed.emit(stats);
-    if (how == "caught" && throws_enabled && !_throw_follows()) relayed.emit("back", "");
 }
 
 std::string Fungo::_praise() const {

@@ -78,7 +78,7 @@ public:
     engine::Signal<const char*> batted;                              // the kind's label
     engine::Signal<std::string, std::string> judged;                 // caught, bobble, body, dropped, missed; message
     engine::Signal<Stats> stats_changed;                             // right after it
-    // out, safe, wild, back; message. Without a throw, after a ball caught in the air: back, and nothing to add.
+    // out, safe, wild, back; message. Back: an out already, as the ball was caught in the air.
     engine::Signal<std::string, std::string> relayed;
 
     // --- the ball in play
@@ -143,7 +143,6 @@ private:
     void _clear_hints();
     void _on_bounce(const Vec3& at, double speed, bool dirt);
     void _resolve(std::string_view how);
-    bool _throw_follows() const;  // a catch
     std::string _praise() const;
     std::string _miss_hint() const;
     void _finish_result(double dt);

@@ -68,7 +68,7 @@ void Fungo::_transfer(double dt) {
         _start_throw();
     } else if (!manual_controls && !auto_throw && !charging && hold_elapsed > LONGEST_HOLD) {
         fielder->lose_ball();
-        _end_play("wild", "송구 안 함  세이프", 0.9);
+        ball_bounced ? _end_play("wild", "송구 안 함  세이프", 0.9) : _end_play("back", "", 0.9);
     }
 }
 

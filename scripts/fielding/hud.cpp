@@ -23,7 +23,7 @@ static constexpr float EDGE = 16, GAP = 10;
 static constexpr float STATUS_FONT = 22, HELP_FONT = 19;
 static constexpr float LEAST_TEXT = 15,
                        MOST_GROWTH = 1.4f;  // window pixels that the help's letters keep in a small window
-static constexpr double LONG_PRESS = 0.65;                   // s
+static constexpr double LONG_PRESS = 0.65, ADVICE_STANDS = 0.4;  // s
 
 Hud::Hud(Player& walker, Fungo& fungo, FielderAi& assist, const ControlPreferences& preferences,
          PerformanceProfile& quality)
@@ -266,6 +266,7 @@ bool Hud::handle_back() {
 void Hud::frame_step(double dt) {
     if (_quality_since >= 0 && clocks::seconds() - _quality_since >= LONG_PRESS) _show_report();
     _popup_time += dt;
+    _advised += dt;
     const double shown =
         (1 - smoothstep(0.7 * _popup_length, _popup_length, _popup_time)) * smoothstep(0, 0.08, _popup_time);
     for (Label* line : {popup, popup_detail}) line->set_opacity(float(shown));
@@ -283,12 +284,21 @@ void Hud::refresh() {
     PlayButton& main = *catch_buttons[0];
     main.show({.shown = true, .text = throwing ? "송구" : "", .tint = throwing ? Color(1.25f, 1.12f, 0.62f) : Color()});
     main.set_scale(throwing ? float(1 + 0.05 * std::sin(0.012 * double(clocks::milliseconds()))) : 1.0f);
+    _advise();
+}
 
-    const bool advised = !throwing && _fungo.ball_live() && _fungo.dive_soon != CatchKind::none && !_walker.is_diving();
-    dive_tip->set_visible(advised && ui_visible);
-    if (advised) {
+// What he is told stands until he has read it, though another dive may suit better meanwhile.
+void Hud::_advise() {
+    const bool open = _fungo.ball_live() && !_walker.is_diving();
+    std::string advice;
+    if (open && _fungo.dive_soon != CatchKind::none) {
         const std::string key = game_keys::name(GameKey::dive);
-        dive_tip->set_text(has_keyboard() ? format("다이빙! %s + %s", dive_keys().c_str(), key.c_str())
-                                          : format("다이빙! %s 두 번 탭", dive_direction_label()));
+        advice = has_keyboard() ? format("다이빙! %s + %s", dive_keys().c_str(), key.c_str())
+                                : format("다이빙! %s 두 번 탭", dive_direction_label());
     }
+    if (advice != dive_tip->text() && (!open || _advised > ADVICE_STANDS)) {
+        dive_tip->set_text(advice);
+        _advised = 0;
+    }
+    dive_tip->set_visible(ui_visible);
 }

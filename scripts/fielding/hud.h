@@ -70,6 +70,7 @@ private:
     void _on_relayed(const std::string& result, const std::string& message);
     std::string _score() const;
     bool _throwing() const;
+    void _advise();
     Player& _walker;
     Fungo& _fungo;
     FielderAi& _assist;
@@ -77,6 +78,7 @@ private:
     PerformanceProfile& _quality;
     engine::Control *_row, *_practices;     // of the buttons above; below the help
     double _popup_time = 10, _popup_length = 1.4;  // s
+    double _advised = 10;                   // s that the advice to dive, or none, stands
     double _quality_since = -1;             // s; when its button was pressed, -1: is not
 
     // --- hud_input.cpp

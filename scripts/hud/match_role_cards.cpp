@@ -87,7 +87,7 @@ void swing_word(const MatchPicture& picture) {
     const Timing swing = picture.view.swing;
     if (swing == Timing::none) return;
     const bool on_time = swing == Timing::accurate;
-    Line(on_time ? "딱 맞음" : words_for(swing), 23, ui_kit::black())
+    Line(on_time ? "적절" : words_for(swing), 23, ui_kit::black())
         .draw(picture.canvas, {picture.screen.size().x / 2, 210},
               on_time ? ui_kit::ACCENT.lightened(0.25f) : ui_kit::WHITE, Align::middle, 5);
 }

@@ -23,7 +23,8 @@ void lobby_pages::exchange(PageSheet& page) {
         page.panel({x, 290, width, 146});
         page.label(grouped(pack.coins) + " 코인", {x + 20, 298, width - 40, 44}, 29);
         page.muted(format("%d 다이아 사용", int(pack.diamonds)), {x + 20, 340, width - 40, 34}, 20);
-        page.button("교환", {x + 20, 380, width - 40, 48}, [&menu, &pack] { menu.ask(pack.id); }, "primary");
+        page.button("교환", {x + 20, 380, width - 40, 48}, [&menu, &pack] { menu.ask(pack.id); }, "primary")
+            .set_disabled(menu.links.profile.diamonds < pack.diamonds);
         x += pitch;
     }
     page.label("다이아 충전 · 판매 준비 중", {48, 452, page.w - 96, 44}, 27);

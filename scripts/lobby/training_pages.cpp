@@ -4,6 +4,7 @@
 #include "scripts/lobby/demo_menu.h"
 #include "scripts/lobby/lobby_pages.h"
 #include "scripts/lobby/page_sheet.h"
+#include "scripts/match/match_situation.h"
 #include "scripts/platform/play_screen.h"
 #include "scripts/profile/season_progress.h"
 
@@ -95,31 +96,25 @@ void lobby_pages::field_practice(PageSheet& page) {
 }
 
 void lobby_pages::defense_challenges(PageSheet& page) {
-    struct Challenge {
-        const char *id, *title, *detail;
-    };
-    constexpr Challenge challenges[] = {{"wall_robbery", "홈런 훔치기", "담장 앞에서 점프 포구"},
-                                        {"glove_double", "글러브 토스 병살", "가까운 2루로 토스, 1루까지 연결"},
-                                        {"barehand", "맨손 포구", "느린 땅볼을 맨손으로 잡아 1루 송구"},
-                                        {"clutch_ground", "마지막 아웃! 땅볼", "9회 초 2사 만루, 한 점 차"},
-                                        {"clutch_fly", "마지막 아웃! 뜬공", "9회 초 2사 만루, 한 점 차"}};
+    constexpr const char* challenges[] = {"wall_robbery", "glove_double", "barehand", "clutch_ground", "clutch_fly"};
     const Json& records = json::at(page.lobby.links.season.data, "records");
     const float width = page.w - 128, pitch = (page.h - 186) / float(std::size(challenges));
     float y = 140;
-    for (const Challenge& challenge : challenges) {
-        const Json& record = json::at(records, challenge.id);
+    for (const char* const id : challenges) {
+        const MatchSituation::Setup& challenge = *MatchSituation::find(id);
+        const Json& record = json::at(records, id);
         const int stars = int(json::whole(json::at(record, "best")));
         page.panel({64, y, width, pitch - 14});
         const float middle = y + (pitch - 14) / 2;
-        page.label(challenge.title, {96, middle - 46, width - 660, 46}, 29);
-        page.muted(challenge.detail, {96, middle + 2, width - 660, 40}, 21);
+        page.label(std::string(challenge.label), {96, middle - 46, width - 660, 46}, 29);
+        page.muted(challenge.goal, {96, middle + 2, width - 660, 40}, 21);
         if (stars > 0) {
             std::string best = "최고 ";
             for (int i = 0; i < stars; ++i) best += "★";
             page.label(best + format("  %.1f초", json::real(json::at(record, "best_time"))),
                        {page.w - 580, middle - 24, 260, 48}, 24, game_ui::RED, Align::end);
         }
-        enter(page, "도전", {page.w - 292, middle - 34, 200, 68}, situation(challenge.id), "primary");
+        enter(page, "도전", {page.w - 292, middle - 34, 200, 68}, situation(id), "primary");
         y += pitch;
     }
 }

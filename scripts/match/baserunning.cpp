@@ -75,6 +75,7 @@ void Baserunning::start_batter(const Vec3& box) {
     const int id = _scene.plate.batter;
     MatchRunner& body = *_runners.spawn(id, box).body;
     body.accel = START;
+    body.top_speed = std::min(body.top_speed, slow_batter);
     body.face(Vec3(BAGS[1]));
     body.visible = false;
     _blend = {id, _scene.age, _batting.body->rotation().y};

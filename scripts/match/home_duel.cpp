@@ -170,10 +170,11 @@ void HomeDuel::_move_catcher(double dt) {
         return _make_way(dt);
     }
     MatchFielder& computer = *_match.field->actors[slots::CATCHER];
-    const bool has_ball = _match.field->holds(slots::CATCHER);
+    const bool has_ball = _match.field->holds(slots::CATCHER), tagged = _duel.tag_time < INFINITY;
+    const bool comes = glm::length(flat(_match.runners->runner->world_position())) < TAGS_FROM;
     computer.stand(dt);
     if (!has_ball) computer.reach(dt, _duel.meets_ball, FLIGHT - _match.age, nullptr, MatchFielder::THROWN);
-    else if (glm::length(flat(_match.runners->runner->world_position())) < TAGS_FROM) computer.reach_tag(TAG, dt, true);
+    else if (comes && !tagged) computer.reach_tag(TAG, dt, true);
     else computer.leave_tag(dt);
     _match.field->catcher_gear.advance(dt, !has_ball, has_ball);
 }

@@ -25,6 +25,7 @@ namespace {
 constexpr double SETTLES = 2.8;                      // s until the ball comes
 constexpr DVec3 BAT{0, 0.8, -0.35};
 constexpr int SET_OUTS = 2, LAST = 9;                // of the clutch: outs, inning
+constexpr const char* CLUTCH = "9회 초 2사 만루, 한 점 차";
 constexpr double LANDED = 0.3, LONGEST_LANDING = 2;  // s
 
 }  // namespace
@@ -33,19 +34,22 @@ std::span<const MatchSituation::Setup> MatchSituation::all() {
     static const std::array<Setup, 10> setups = {{
         {.id = "home_escape", .role = "SS", .label = "홈 승부! 태그를 피해라", .kind = Kind::run_home},
         {.id = "home_tag", .role = "C", .label = "홈 승부! 직접 태그", .kind = Kind::tag_home},
-        {.id = "double_play", .role = "SS", .label = "병살 수비", .runner_on = 1, .velocity = {-10, 1.2, -24}},
+        {.id = "double_play", .role = "SS", .label = "병살 수비", .goal = "2루와 1루에서 두 명 아웃",
+         .runner_on = 1, .user_at = Vec3(-9, 0.08f, -33), .second_baseman_at = Vec3(4.5f, 0, -36.8f),
+         .velocity = {-8.2, 1.1, -30}, .outs = 2, .batter_speed = 6.4},
         {.id = "home_play", .role = "3B", .label = "홈 승부", .runner_on = 3, .velocity = {-16, 1, -19},
          .throw_base = HOME},
         {.id = "outfield", .role = "CF", .label = "외야 타구", .velocity = {2, 22, -29}},
-        {.id = "wall_robbery", .role = "CF", .label = "홈런 훔치기", .user_at = Vec3(0, 0.08f, -119.5f),
-         .target = DVec3(0, 3.33, -122), .flight = 4.5},
-        {.id = "glove_double", .role = "SS", .label = "글러브 토스 병살", .runner_on = 1,
-         .user_at = Vec3(-3.4f, 0.08f, -35), .second_baseman_at = Vec3(4.5f, 0, -36.8f), .velocity = {-2.8, 1, -34}},
-        {.id = "barehand", .role = "3B", .label = "맨손 포구", .user_at = Vec3(-9.5f, 0.08f, -14.5f),
-         .velocity = {-8, 1, -10}, .throw_base = 1},
-        {.id = "clutch_ground", .role = "SS", .label = "마지막 아웃! 땅볼", .kind = Kind::clutch,
+        {.id = "wall_robbery", .role = "CF", .label = "홈런 훔치기", .goal = "담장 앞에서 점프 포구",
+         .user_at = Vec3(0, 0.08f, -119.5f), .target = DVec3(0, 3.33, -122), .flight = 4.5},
+        {.id = "glove_double", .role = "SS", .label = "글러브 토스 병살", .goal = "가까운 2루로 토스, 1루까지 연결",
+         .runner_on = 1, .user_at = Vec3(-3.4f, 0.08f, -35), .second_baseman_at = Vec3(4.5f, 0, -36.8f),
+         .velocity = {-2.8, 1, -34}, .outs = 2},
+        {.id = "barehand", .role = "3B", .label = "맨손 포구", .goal = "느린 땅볼을 맨손으로 잡아 1루 송구",
+         .user_at = Vec3(-9.5f, 0.08f, -14.5f), .velocity = {-8, 1, -10}, .throw_base = 1},
+        {.id = "clutch_ground", .role = "SS", .label = "마지막 아웃! 땅볼", .goal = CLUTCH, .kind = Kind::clutch,
          .user_at = Vec3(-11, 0.08f, -25), .velocity = {-10, 1.2, -24}, .throw_base = 1},
-        {.id = "clutch_fly", .role = "CF", .label = "마지막 아웃! 뜬공", .kind = Kind::clutch,
+        {.id = "clutch_fly", .role = "CF", .label = "마지막 아웃! 뜬공", .goal = CLUTCH, .kind = Kind::clutch,
          .target = DVec3(-1, 1.7, -76), .flight = 3.8},
     }};
     return setups;
@@ -78,8 +82,7 @@ void MatchSituation::begin(const Setup& setup) {
         _match.field->actors[slots::SECOND]->place(*setup.second_baseman_at);
     }
     if (setup.user_at) _match.fielder->begin(*setup.user_at);
-    const bool clutch = setup.kind == Kind::clutch;
-    _match.say((clutch ? "9회 초 2사 만루, 한 점 차" : std::string(setup.label)) + "  타구 온다!", SETTLES);
+    _match.say(std::string(*setup.goal ? setup.goal : setup.label) + "  타구 온다!", SETTLES);
 }
 
 // The referee is told a past that leads here.
@@ -115,6 +118,7 @@ void MatchSituation::launch() {
     _match.stage.batting.hit_toss({BAT, velocity});
     _match.controls->throwing.throw_base = _setup->throw_base;
     _match.baserunning->goes_on_contact = _setup->throw_base == HOME;
+    _match.baserunning->slow_batter = _setup->batter_speed;
 }
 
 void MatchSituation::watch() {
@@ -159,9 +163,9 @@ bool MatchSituation::_mastered() const {
     if (_tries.timeout) return false;
     if (_setup->kind == Kind::clutch) return _tries.outs >= 3 && _tries.runs == 0;
     if (_setup->id == "wall_robbery") return _tries.wall > 0;
-    if (_setup->id == "glove_double") return _tries.outs >= 2 && _match.controls->throwing.tosses > 0;
-    if (_setup->id == "barehand") return _tries.outs > 0 && _tries.barehand > 0;
-    return _tries.outs > 0 && _tries.runs == 0;
+    if (_setup->id == "glove_double" && _match.controls->throwing.tosses == 0) return false;
+    if (_setup->id == "barehand" && _tries.barehand == 0) return false;
+    return _tries.outs >= _setup->outs && _tries.runs == 0;
 }
 
 void MatchSituation::_finish_play() {
@@ -171,6 +175,7 @@ void MatchSituation::_finish_play() {
     const int set = _setup->kind == Kind::clutch ? SET_OUTS : 0;
     summary.highlights = {summary.success ? "성공" : "다시 도전",
                           format("아웃 %d개  실점 %d", std::max(0, _tries.outs - set), _tries.runs)};
+    if (!summary.success && *_setup->goal) summary.highlights.push_back(_setup->goal);
     finish(std::move(summary));
 }
 

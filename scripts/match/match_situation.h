@@ -17,7 +17,8 @@ class DemoMatch;
 class MatchSituation : public engine::Object {
 public:
     struct Setup {
-        std::string_view id, role, label;                 // label as shown
+        std::string_view id, role, label;                 // label as shown,
+        const char* goal = "";                            // and what is asked for
         enum class Kind : uint8_t {
             play,                                         // one batted ball
             clutch,                                       // the same: ninth inning, two out, bases full, one run ahead
@@ -29,6 +30,8 @@ public:
         std::optional<engine::DVec3> target;              // where it comes down
         double flight = 0;                                // s until then
         int throw_base = 2;                               // that is his at first
+        int outs = 1;                                     // that he is to get
+        double batter_speed = INFINITY;                   // m/s
     };
     static std::span<const Setup> all();
     static const Setup* find(std::string_view id);        // nullptr: no such

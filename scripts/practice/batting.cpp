@@ -365,19 +365,20 @@ void Batting::_pose_battery(double dt) {
 void Batting::_pose_batter(double dt) {
     _waiting += dt;
     if (award->active) return;
-    // Between the pitches he moves the bat about; after one that he let go he comes back to that.
+    // Between the pitches he moves the bat about; after one that he let go he comes back to that, both feet on the
+    // ground.
     const double relaxed = phase == Phase::ready    ? 1
                            : phase == Phase::result ? smoothstep(0.3, 1, clock - _ended_at)
                                                     : 0;
+    const bool waits = phase == Phase::ready || (relaxed > 0 && !stroke.swung);
     const double a = _waiting, loose = std::max(relaxed, 1 - smoothstep(0, 0.5, clock));
     const DVec3 waggle =
         DVec3(0.022 * std::sin(2.4 * a), 0.012 * std::sin(4.8 * a + 0.6), 0.018 * std::cos(2.4 * a)) * loose;
     body->drop_scale = stroke.drop_scale();
     body->bunts = stroke.bunt_active;
     body->barrel_speed = stroke.barrel_speed();
-    if (phase == Phase::ready) return body->pose(0, false, Vec3(BattingSwing::WAITING_HANDS + waggle), a);
+    if (waits) return body->pose(0, false, Vec3(BattingSwing::WAITING_HANDS + waggle), a);
     stroke.pose_time(clock);
-    if (!stroke.swung) stroke.sample_time *= 1 - relaxed;
     body->pose(stroke.sample_time, true, Vec3(stroke.hand_offset(aim, waggle)));
 }
 
@@ -414,7 +415,7 @@ bool Batting::bunt() {
 
 std::string Batting::timing_text(bool exact) const {
     const Timing timing = stroke.timing();
-    const char* word = timing == Timing::accurate ? "타이밍 좋음"
+    const char* word = timing == Timing::accurate ? "타이밍 적절"
                        : timing == Timing::early  ? "스윙이 빨랐어요"
                                                   : "스윙이 늦었어요";
     return exact ? format("%s  %.0f ms", word, 1000 * std::abs(stroke.timing_error)) : word;

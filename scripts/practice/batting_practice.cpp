@@ -147,7 +147,10 @@ void BattingPractice::_resolved(const Batting::Result& pitch) {
     result = pitch.kind == Kind::swinging_strike ? PlayResult::swing_missed
              : pitch.kind == Kind::called_strike ? PlayResult::strike
                                                  : PlayResult::ball;
-    hint = rig.stroke.swung ? rig.timing_text(true) : "다음 공을 눌러 계속 연습하세요";
+    const bool in_time = rig.stroke.timing() == Timing::accurate;  // and yet he missed it
+    hint = !rig.stroke.swung ? "다음 공을 눌러 계속 연습하세요"
+           : in_time         ? "타이밍은 맞았지만 공이 멀었어요"
+                             : rig.timing_text(true);
 }
 
 void BattingPractice::_touched(const Batting::Touched& touched) {

@@ -17,6 +17,7 @@ constexpr double AIM_SPEED = 3.8, BUNT_AIM_SPEED = 0.55 * AIM_SPEED;  // m/s
 constexpr double BUNT_SQUARE = 0.26;              // s
 constexpr double FASTEST_BALL = 55;               // m/s
 constexpr double BALANCED = 0.65;                 // strength
+constexpr double STRIDES = 1.2, PLANTED = 1.68;   // s of the pitch's clock: about its release
 
 // All that batting_physics::reachable() grants.
 DVec2 within_reach(const DVec3& point) { return {clamp(point.x, -0.34, 0.34), clamp(point.y, 0.43, 1.32)}; }
@@ -96,7 +97,7 @@ void BattingSwing::follow_bunt(const BallState& ball, double dt) {
 }
 
 double BattingSwing::pose_time(double clock) {
-    double time = LOAD * smoothstep(0.25, 1.15, clock);
+    double time = LOAD * smoothstep(STRIDES, PLANTED, clock);
     if (swung) {
         const double rate = batter.timed ? swing_rate : RATE, to_contact = (CONTACT - LOAD - _head_start) / rate;  // s
         const double quick = batter.timed ? to_contact + 0.1 : 0.24;  // s before the follow-through

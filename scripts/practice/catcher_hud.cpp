@@ -18,7 +18,6 @@ namespace {
 
 constexpr Color GOLD = ui_kit::rgb(0xe8bd55), INK = ui_kit::rgb(0x18191c);
 constexpr float EDGE = 20, GAP = 8, COLUMN = 250, FINGER = 48;  // units; the last: window pixels
-constexpr double GOOD_FROM = 0.54, GOOD_TO = 0.75;              // of the gauge
 
 }  // namespace
 
@@ -145,9 +144,8 @@ void CatcherHud::draw(Canvas& canvas) {
     if (!share) return;
     const Rect button = throw_ball->rect(), bar(button.position.x, button.position.y - 34, button.size.x, 16);
     canvas.rounded(bar.grown(2), INK, 4);
-    canvas.rect(
-        {bar.position + Vec2(bar.size.x * float(GOOD_FROM), 0), {bar.size.x * float(GOOD_TO - GOOD_FROM), bar.size.y}},
-        GOLD);
+    const float from = float(CatchingPractice::GOOD_FROM), wide = float(CatchingPractice::GOOD_TO) - from;
+    canvas.rect({bar.position + Vec2(bar.size.x * from, 0), {bar.size.x * wide, bar.size.y}}, GOLD);
     const float at = bar.position.x + bar.size.x * float(*share);
     canvas.line({at, bar.position.y - 5}, {at, bar.end().y + 5}, ui_kit::WHITE, 3);
 }

@@ -183,7 +183,7 @@ Vec3 Catching::_clamped(const Vec3& place) const {
 
 void Catching::walk(const Vec3& wanted, double dt) {
     _walked = true;
-    const double risen = phase == Phase::recover || throws() ? 1 : smoothstep(0.2, 0.8, up);
+    const double risen = phase == Phase::recover || throws() || !standing ? 1 : smoothstep(0.2, 0.8, up);
     velocity = move_toward(velocity, flat(wanted) * float(risen), ACCELERATION * dt);
     if (dt <= 0 || glm::length(velocity) < 0.0001f) return;
     const Vec3 from = body->world_position(), to = _clamped(from + velocity * float(dt));

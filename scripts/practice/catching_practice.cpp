@@ -14,8 +14,9 @@ namespace {
 
 constexpr double PACE = 0.9, EASY = 0.7;               // of the kind's own speed
 constexpr double RUNNER_GOES = 0.5;                    // s into the windup
-constexpr double RUN = 5.8;                            // m/s, after a loose ball
+constexpr double RUN = 5.8, SIDLES = 1.25;             // m/s, after a loose ball; in the crouch
 constexpr double SHOWN_HOLD = 0.85;                    // s that the gauge spans
+constexpr double WEAKEST = 0.4;                        // of his force, in a throw that was not loaded at all
 constexpr OutsideView::From FROM{
     .focus = {0, 0.85f, 0}, .offset = {2.8f, 0, -3.4f}, .height = 4.4, .lowest = -0.02, .start = 0.17};
 
@@ -72,6 +73,7 @@ void CatchingPractice::_keep_choices() {
     _memory.catching = {.drill = drill, .base = _steal.base, .delivery_style = _plate.pitcher->delivery_style,
                         .tally = rig, .outs = outs};
     _plate.pitcher->delivery_style = 0;
+    _plate.pitcher->makes_way = false;
 }
 
 void CatchingPractice::freeze(bool on) {
@@ -91,8 +93,10 @@ void CatchingPractice::_reset() {
     rig.block_pressed = blocks;
     if (_from_outside) _outside.follow(rig.body->world_position());
     _plate.ball->hide_ball();
+    _plate.pitcher->settle();
     _plate.pitcher->pose(0);
     _steal.visible = drill == Drill::steal;
+    _plate.pitcher->makes_way = _steal.visible && _steal.base == 2;
     _steal.reset();
     result = PlayResult::none;
     _strike.reset();
@@ -176,9 +180,9 @@ void CatchingPractice::advance(double dt) {
 
 void CatchingPractice::_walk(double dt) {
     const bool loose = rig.phase == Phase::loose;
-    rig.set_stance(loose ? Vec2(0.0f) : move_input);
     rig.standing = loose && (rig.standing || glm::length(move_input) > 0.1f);
-    if (loose) rig.walk(Vec3(move_input.x, 0, move_input.y) * float(RUN), dt);
+    if (loose || rig.phase <= Phase::incoming)
+        rig.walk(Vec3(move_input.x, 0, move_input.y) * float(loose ? RUN : SIDLES), dt);
 }
 
 void CatchingPractice::_move_ball(double dt, bool winds_up, const std::optional<Vec3>& thrown) {
@@ -207,7 +211,7 @@ void CatchingPractice::_meet(const Vec3& before) {
 
 void CatchingPractice::_end(PlayResult how, const char* why) {
     result = how;
-    if (why) rig.hint = why;
+    rig.hint = why;
 }
 
 // --- the runner
@@ -220,26 +224,36 @@ std::optional<double> CatchingPractice::gauge() const {
     return clamp(held / SHOWN_HOLD, 0.0, 1.0);
 }
 
-// Let go too early it pulls to one side, too late to the other; and either way it is high and slow.
+const char* CatchingPractice::_throw_fault() const {
+    const double held = (rig.snap.timing + Catching::IDEAL_HOLD) / SHOWN_HOLD;
+    if (!std::isfinite(held) || (held >= GOOD_FROM && held <= GOOD_TO)) return "";
+    return held < GOOD_FROM ? "너무 일찍 놓았어요  노란 구간에서 떼세요" : "너무 늦게 놓았어요  노란 구간에서 떼세요";
+}
+
+// Let go too early it pulls to one side, too late to the other; and either way it is high and slow. An arm that was not
+// back yet has no force.
 void CatchingPractice::_throw_to_base(const Vec3& hand) {
-    const double error = clamp(rig.snap.timing, -0.55, 1.0);
+    const double error = clamp(rig.snap.timing, -0.55, 1.0), held = Catching::IDEAL_HOLD + rig.snap.timing;
+    const double force = std::min(1.0, lerp(WEAKEST, 1, held / (GOOD_FROM * SHOWN_HOLD)));
     const Vec3 target = _steal.target() + Vec3(0.65 * error, 0.55 * std::abs(error), 0);
-    const double time = glm::distance(target, hand) / (29 - 6 * std::abs(error));
+    const double time = glm::distance(target, hand) / (force * (29 - 6 * std::abs(error)));
     _plate.ball->launch(DVec3(hand), ball_physics::solve_launch(DVec3(hand), DVec3(target), time));
     _steal.expect(target, time);
-    rig.hint = "송구!";
+    const char* const fault = _throw_fault();
+    rig.hint = *fault ? fault : "송구!";
 }
 
 void CatchingPractice::_follow_runner(double dt) {
     const bool runs = rig.phase != Phase::ready && rig.clock > RUNNER_GOES;
+    const char* const fault = _throw_fault();
     switch (_steal.advance(dt, runs, *_plate.ball)) {
         case StealDrill::Play::open: break;
         case StealDrill::Play::out:
             ++outs;
             _end(PlayResult::thrown_out);
             break;
-        case StealDrill::Play::safe: _end(PlayResult::safe, "주자가 베이스에 먼저 도착했어요"); break;
-        case StealDrill::Play::wild: _end(PlayResult::safe, "송구가 빗나갔어요"); break;
+        case StealDrill::Play::safe: _end(PlayResult::safe, *fault ? fault : "주자가 베이스에 먼저 도착했어요"); break;
+        case StealDrill::Play::wild: _end(PlayResult::safe, *fault ? fault : "송구가 빗나갔어요"); break;
     }
 }
 

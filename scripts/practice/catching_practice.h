@@ -18,11 +18,12 @@ public:
     Drill drill{};
     PlayResult result = PlayResult::none;    // of this pitch
     int outs = 0;                            // thrown out since the game was started
-    engine::Vec2 move_input{0.0f};           // the stick: leans in the crouch, walks after a loose ball
+    engine::Vec2 move_input{0.0f};           // the stick: small steps in the crouch; runs after a loose ball
     bool from_outside() const { return _from_outside; }
     int base() const { return _steal.base; } // that the runner steals
     bool underhand() const;                  // the pitcher's way
     std::optional<double> gauge() const;     // 0..1 of the throw's hold, while there is one to see
+    static constexpr double GOOD_FROM = 0.54, GOOD_TO = 0.75;  // of it: there the throw has its force
 
     // --- what the player asks for. Each does nothing when it does not apply
     bool ready() const;                      // for another pitch, and for other choices
@@ -53,9 +54,10 @@ private:
     void _walk(double dt);
     void _move_ball(double dt, bool winds_up, const std::optional<engine::Vec3>& thrown);
     void _throw_to_base(const engine::Vec3& hand);
+    const char* _throw_fault() const;        // empty: it was let go in time
     void _meet(const engine::Vec3& ball_before);
     void _follow_runner(double dt);
-    void _end(PlayResult how, const char* why = nullptr);
+    void _end(PlayResult how, const char* why = "");
 
     Batting& _plate;
     const DemoProfile& _profile;

@@ -137,6 +137,7 @@ void Catching::_pose(double dt) {
         }
         const bool pitched = phase == Phase::windup || phase == Phase::incoming || phase == Phase::loose;
         body->manual_block = block_pressed && pitched;
+        body->sidles = standing ? Vec3(0.0f) : glm::transpose(body->transform().basis) * velocity;
         body->pose(_mitt_target(), return_time, dt, phase == Phase::incoming);
     }
     _stand_up(dt);

@@ -6,7 +6,7 @@
 
 using namespace engine;
 
-static constexpr double WINDS_UP = 0.4;  // s of the delivery: then he holds his breath
+static constexpr double WINDS_UP = 0.4, FOLLOWED = 2.2;  // s of the delivery: he holds his breath; he stands again
 
 void ComputerPitcher::on_enter_tree() {
     if (!_take_model(0)) return;
@@ -30,10 +30,29 @@ const PitchRelease& ComputerPitcher::prepare(const Order& order) {
 
 void ComputerPitcher::pose(double clock, double dt) {
     if (!_rig) return;
-    _deliver(clock);
+    _deliver(makes_way ? std::min(clock, FOLLOWED) : clock);
+    if (makes_way && clock > FOLLOWED) _duck(clock - FOLLOWED);
     _breath += dt;
     if (clock < WINDS_UP) _rig->breathe(_breath, 1 - smoothstep(0, WINDS_UP, clock));
     _taken_over.apply(*skeleton, dt);
+}
+
+// Two steps towards third base, the right foot first, and down.
+void ComputerPitcher::_duck(double t) {
+    constexpr float ASIDE = 1, DEEP = 0.36f, LIFT = 0.12f;  // m
+    const auto share = [t](double from, double to) { return float(smoothstep(from, to, t)); };
+    const float gone = share(0, 0.7), low = share(0.15, 0.7);
+    const Sided<Vec3> feet{skeleton->global_pose(bones.leg.left.end).origin,
+                           skeleton->global_pose(bones.leg.right.end).origin};
+    const Vec3 hips = skeleton->pose(bones.pelvis).position - Vec3(ASIDE * gone, DEEP * low, 0);
+    skeleton->set_pose_position(bones.pelvis, hips);
+    for (const Side side : BOTH_SIDES) {
+        const float step = side == Side::R ? share(0, 0.4) : share(0.35, 0.75);
+        const Vec3 foot = feet[side] + Vec3(-ASIDE * step, LIFT * std::sin(float(PI) * step), 0);
+        _rig->leg(side, foot, hips + Vec3(side == Side::L ? 0.25f : -0.25f, -0.2f, 0.8f));
+    }
+    _rig->orient(bones.spine, {0.45 * low, 0, 0});
+    _rig->orient(bones.chest, {0.45 * low, 0, 0});
 }
 
 void ComputerPitcher::begin_anew() {

@@ -333,10 +333,13 @@ void FieldPractice::_finish() {
     _fungo.stop();
     _walker.end_catch();
     _status = format("10구 완료  %d점  포구 %d / 10  송구 %d / 10", run.points(), run.caught, run.delivered);
-    if (_is_best()) _status += _keep_best() ? "  최고 기록" : "  기록 저장 실패";
+    if (!_is_best()) return;
+    _status += "  최고 기록";
+    if (!_keep_best()) _status += "  기록 저장 실패";
 }
 
 bool FieldPractice::_is_best() const {
+    if (run.delivered == 0) return false;
     SettingsFile file;
     file.load(records());
     const int64_t best = file.whole(_section(), "delivered", 0);

@@ -41,11 +41,8 @@ void PitchChallenge::advance() {
     if (++index < int(TARGETS.size())) return;
     active = false;
     finished = true;
-    const int total = total_score();
-    if (total <= best) return;
-    // One that is not kept is no record: the next start would not know of it.
-    const auto keep = [total](engine::SettingsFile& file) { file.set(SECTION, KEY, total); };
-    if (settings_store::update(keep) == engine::Error::ok) best = total;
+    best = std::max(best, total_score());  // where it cannot be written, it lasts until the game closes
+    settings_store::update([this](engine::SettingsFile& file) { file.set(SECTION, KEY, best); });
 }
 
 int PitchChallenge::total_score() const {

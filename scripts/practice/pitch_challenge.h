@@ -50,7 +50,7 @@ public:
     bool finished = false;  // the summary is showing
     int index = 0;          // of the pitch being thrown; 10 once finished
     std::vector<Result> results;
-    int best = 0;  // total ever reached, and kept
+    int best = 0;  // total ever reached
 
     PitchChallenge();
 

@@ -16,7 +16,9 @@ namespace {
 constexpr double REVEAL_STANDS = 1.7;                 // s
 constexpr int AT_BAT = 3;                             // pitches until another batter may come
 constexpr double RIGHT_HANDED = 0.65, AT_THE_EDGE = 0.7;  // shares
-constexpr Vec3 CATCHER{0.2f, 0, 1.4f};                // behind a right-hander
+// The catcher's seat: m from a pitch down the middle, away from the batter; his share of the way to any other; m/s.
+constexpr double SEAT = 0.2, FOLLOWS = 0.55, SIDLES = 0.6;
+constexpr float BEHIND = 1.4f;                        // z
 constexpr int RIGHT_PULSE = 18, WRONG_PULSE = 45;     // ms
 
 }  // namespace
@@ -33,6 +35,8 @@ void UmpireMode::open() {
     haptics::refresh_settings();
     rig.start();
     rig.view = Batting::View::umpire;
+    rig.catcher->only_reaches = true;
+    rig.catcher->set_position({SEAT, 0, BEHIND});
     _next_batter(true);
     rig.camera->make_current();
     round = {};
@@ -43,6 +47,8 @@ void UmpireMode::open() {
 void UmpireMode::close() {
     _memory.umpire_best = best;
     rig.view = Batting::View::own_eye;
+    rig.catcher->only_reaches = false;
+    rig.catcher->sidles = Vec3(0.0f);
     rig.next_batter({});
     rig.stop();
 }
@@ -54,10 +60,17 @@ void UmpireMode::_enter(State next) {
     state_time = 0;
 }
 
-// The catcher sits where he leaves the umpire his view between the two of them.
-void UmpireMode::_next_batter(bool right) {
-    rig.next_batter({.right = right, .timed = false});
-    rig.catcher->set_position({right ? CATCHER.x : -CATCHER.x, CATCHER.y, CATCHER.z});
+void UmpireMode::_next_batter(bool right) { rig.next_batter({.right = right, .timed = false}); }
+
+// Between him and the batter the umpire sees the ball all the way: he sits beside it while the pitcher winds up.
+void UmpireMode::_seat_catcher(double dt) {
+    PracticeCatcher& catcher = *rig.catcher;
+    const Vec3 at = catcher.position();
+    const double aside = rig.stroke.batter.right ? SEAT : -SEAT;
+    const double seat = rig.phase == Batting::Phase::windup ? aside + FOLLOWS * rig.pitch.release.target.x : at.x;
+    const Vec3 next(move_toward(at.x, seat, SIDLES * dt), 0, BEHIND);
+    catcher.set_position(next);
+    catcher.sidles = (at - next) / float(dt);  // he faces the pitcher: his left is at -x
 }
 
 void UmpireMode::_next_pitch() {
@@ -80,6 +93,7 @@ DVec2 UmpireMode::_target() {
 }
 
 void UmpireMode::advance(double dt) {
+    _seat_catcher(dt);
     rig.advance(dt);
     state_time += dt;
     if (state == State::pitch && rig.phase == Batting::Phase::result) return _enter(State::call);

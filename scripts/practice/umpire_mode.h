@@ -46,6 +46,7 @@ protected:
 private:
     void _enter(State next);
     void _next_batter(bool right);
+    void _seat_catcher(double dt);
     void _next_pitch();
     engine::DVec2 _target();
     void _judge(std::optional<bool> call);        // none: his time ran out

@@ -41,18 +41,19 @@ constexpr int stat_index(std::string_view stat) {
 struct Character {
     std::string_view id;
     std::string_view name, body, role;  // as shown
+    int64_t sell;                       // coins
     Ratings base;
 };
-// The first PLAYABLE of them can be played; the others only keep their levels in saved profiles.
+// The first PLAYABLE of them can be played; the others come from old profiles, and can be sold.
 inline constexpr std::array<Character, 8> CHARACTERS = {{
-    {"normal", "남자 선수", "182cm · 균형형", "공수 균형형", {1.0, 1.0, 1.0, 1.0, 1.0}},
-    {"pitcher", "투수", "182cm · 투수", "제구·송구 우세 · 타격 약점", {0.95, 1.0, 0.95, 1.04, 1.06}},
-    {"catcher", "포수", "182cm · 포수", "컨택·송구 우세 · 주루 약점", {1.02, 0.94, 1.0, 1.04, 1.0}},
-    {"five_tool", "파이브툴", "188cm · 중견수", "컨택·주루 우세 · 파워 약점", {1.02, 1.04, 0.94, 1.0, 1.0}},
-    {"power_slugger", "거포", "190cm · 1루수", "파워 우세 · 컨택·주루 약점", {0.98, 0.94, 1.08, 1.0, 1.0}},
-    {"veteran_catcher", "안방마님", "178cm · 포수", "송구·파워 우세 · 주루 약점", {0.98, 0.92, 1.04, 1.06, 1.0}},
-    {"thin", "스피드", "마른 체형", "기존 선수", {1.0, 1.13, 0.92, 0.97, 1.0}},
-    {"stocky", "파워", "큰 체형", "기존 선수", {0.98, 0.92, 1.14, 1.04, 1.0}},
+    {"normal", "남자 선수", "182cm · 균형형", "공수 균형형", 0, {1.0, 1.0, 1.0, 1.0, 1.0}},
+    {"pitcher", "투수", "182cm · 투수", "제구·송구 우세 · 타격 약점", 0, {0.95, 1.0, 0.95, 1.04, 1.06}},
+    {"catcher", "포수", "182cm · 포수", "컨택·송구 우세 · 주루 약점", 0, {1.02, 0.94, 1.0, 1.04, 1.0}},
+    {"five_tool", "파이브툴", "188cm · 중견수", "컨택·주루 우세 · 파워 약점", 0, {1.02, 1.04, 0.94, 1.0, 1.0}},
+    {"power_slugger", "거포", "190cm · 1루수", "파워 우세 · 컨택·주루 약점", 0, {0.98, 0.94, 1.08, 1.0, 1.0}},
+    {"veteran_catcher", "안방마님", "178cm · 포수", "송구·파워 우세 · 주루 약점", 0, {0.98, 0.92, 1.04, 1.06, 1.0}},
+    {"thin", "스피드", "마른 체형", "기존 선수", 210, {1.0, 1.13, 0.92, 0.97, 1.0}},
+    {"stocky", "파워", "큰 체형", "기존 선수", 210, {0.98, 0.92, 1.14, 1.04, 1.0}},
 }};
 inline constexpr size_t PLAYABLE = 6;
 // Index into CHARACTERS, -1 for any other text.

@@ -153,6 +153,8 @@ public:
                              bool competitive = false) const;
     ProfileResult select_character(std::string_view character);
     ProfileResult upgrade(std::string_view stat);
+    ProfileResult buy_character(std::string_view character);
+    ProfileResult sell_character(std::string_view character);
 
     // --- coins and diamonds
     ProfileResult record_match(std::string_view outcome, const std::string& match_id, int64_t hits, int64_t runs);

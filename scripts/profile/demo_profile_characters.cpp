@@ -108,3 +108,21 @@ ProfileResult DemoProfile::upgrade(std::string_view stat) {
                   [size_t(balance_rules::stat_index(stat))];
     });
 }
+
+ProfileResult DemoProfile::buy_character(std::string_view character) {
+    if (!balance_rules::is_playable(character)) return _refuse("선수를 찾을 수 없습니다");
+    return shop_buy("char_" + std::string(character));
+}
+
+ProfileResult DemoProfile::sell_character(std::string_view character) {
+    if (balance_rules::is_playable(character)) return _refuse("영입한 선수는 계속 보유합니다");
+    const auto found = std::find(owned.begin(), owned.end(), character);
+    if (found == owned.end()) return _refuse("없는 선수");
+    if (owned.size() == 1) return _refuse("마지막 선수는 못 팝니다");
+    const int64_t price = CHARACTERS[size_t(balance_rules::character_index(character))].sell;
+    if (gold + price > GOLD_LIMIT) return _refuse("코인 한도 초과");
+    return _change("판매 완료", [&] {
+        gold += price;
+        owned.erase(found);
+    });
+}

@@ -40,7 +40,8 @@ std::optional<HandsSeen> read_hands(const Stadium& root) {
     const DemoMatch& match = *root.demo_match;
     const FieldPractice& drill = *root.field_practice;
     const bool looks_on = match.frozen || match.bench->skipping || match.presenting() || root.replay->playing;
-    const bool plays = match.active ? !looks_on : drill.active() && !drill.frozen();
+    const bool drills = drill.active() && !drill.frozen() && drill.phase != FieldPractice::Phase::complete;
+    const bool plays = match.active ? !looks_on : drills;
     const engine::View* const view = engine::View::of(root);
     const engine::Camera* const eye = view ? view->camera() : nullptr;
     if (!plays || !eye) return {};

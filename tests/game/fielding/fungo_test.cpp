@@ -232,18 +232,35 @@ TEST_F(Throwing, WhoKeepsTheBallLosesThePlay) {
     EXPECT_FALSE(fielder->holds_ball());
 }
 
-TEST_F(Practice, ABallCaughtInTheAirEndsThePlayAsAnOut) {
+TEST_F(Practice, ABallCaughtInTheAirIsAnOutWhateverTheThrow) {
     view->make<FielderAi>("Autopilot").setup(*fielder, *fungo);
-    fungo->scripted = {"liner"};
-    fungo->start();
-    ASSERT_TRUE(until([&] { return !outcomes.empty(); }));
-    EXPECT_TRUE(messages.back().starts_with("라이너 아웃!"));
-    EXPECT_TRUE(fielder->holds_ball());
-    EXPECT_FALSE(fungo->can_throw());
-    ASSERT_TRUE(until([&] { return !fungo->ball->visible; }, 2));
-    EXPECT_FALSE(fielder->holds_ball());
-    ASSERT_TRUE(until([&] { return fungo->phase == Phase::wait; }, 2));
-    EXPECT_EQ(relays, std::vector<std::string>{"back"});
+    std::string told;
+    fungo->relayed.connect([&](const std::string&, const std::string& message) { told = message; });
+    const Vec3 first = fungo->first_baseman->catch_point();
+    const std::pair<std::optional<Vec3>, const char*> throws[] = {
+        {first, "1루 송구  플라이 아웃"}, {first - Vec3(0, 0, 16), "플라이 아웃  송구는 빗나갔어요"}, {{}, ""}};
+    for (const auto& [aim, message] : throws) {
+        fungo->stop();
+        fielder->set_view(SHORTSTOP, {0, 1.6f, 0});
+        fungo->scripted = {"liner"};
+        fungo->start();
+        outcomes.clear();
+        relays.clear();
+        ASSERT_TRUE(until([&] { return !outcomes.empty(); }));
+        EXPECT_TRUE(messages.back().starts_with("라이너 아웃!"));
+        EXPECT_TRUE(fungo->can_throw() && fielder->holds_ball());
+        if (aim) {
+            fielder->end_catch();
+            fielder->set_view(SHORTSTOP, *aim);
+            fungo->begin_charge();
+            run(0.42);
+            fungo->release_throw();
+        }
+        ASSERT_TRUE(until([&] { return !relays.empty(); }));
+        EXPECT_EQ(relays, std::vector<std::string>{"back"});
+        EXPECT_EQ(told, message);
+    }
+    EXPECT_EQ(fungo->stats_throw.safe + fungo->stats_throw.outs, 0);
 }
 
 TEST_F(Practice, TheCoachSendsOneContactASwing) {

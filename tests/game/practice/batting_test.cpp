@@ -233,6 +233,29 @@ TEST_F(Plate, MovesTheBatterWithoutALeap) {
     }
 }
 
+TEST_F(Plate, StridesWithTheReleaseAndComesBackWithBothFeetOnTheGround) {
+    for (const bool right : {true, false}) {
+        rig->next_batter({.right = right, .timed = false});
+        const auto lifted = [&] {
+            const Limb& leg = rig->body->bones.leg[rig->body->guard_side()];
+            return rig->body->skeleton->world_pose(leg.end).origin.y;
+        };
+        const float stands = lifted();
+        float highest = 0, afterwards = 0;
+        double strides_at = 0;
+        rig->throw_pitch({0, {0, 0.9}, 0.9});
+        while (rig->clock < 4.5) {
+            rig->advance(1.0 / 60);
+            const float now = lifted() - stands;
+            if (rig->phase == Phase::result) afterwards = std::max(afterwards, now);
+            else if (now > highest) highest = now, strides_at = rig->clock;
+        }
+        EXPECT_GT(highest, 0.08f);
+        EXPECT_NEAR(strides_at, PitchPose::RELEASE, 0.15);
+        EXPECT_LT(afterwards, 0.03f);
+    }
+}
+
 TEST_F(Plate, HitsHimWhenHeStandsInTheWay) {
     for (const bool right : {true, false}) {
         rig->next_batter({.right = right});

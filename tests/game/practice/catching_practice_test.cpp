@@ -117,21 +117,47 @@ TEST_F(CatchingDrills, HeBlocksInTheDirtAndPicksUp) {
     EXPECT_LE(rig->missed, 3) << "only the widest pass beside his knees";
 }
 
-TEST_F(CatchingDrills, AGoodThrowGetsTheRunnerAndALateOneDoesNot) {
+TEST_F(CatchingDrills, HeWalksInTheCrouchWhileThePitchComes) {
+    const Vec3 home = rig->body->world_position();
+    practice->move_input = {1, 0};
+    run(0.8);
+    EXPECT_NEAR(rig->body->world_position().x, home.x + 0.8 * 1.25, 0.1);
+    EXPECT_EQ(rig->up, 0) << "he does not get up for it";
+    run(3);
+    EXPECT_NEAR(rig->body->world_position().x, 2.2, 0.01);
+    ASSERT_TRUE(practice->next_pitch());
+    EXPECT_EQ(rig->body->world_position(), home);
+    practice->move_input = {-1, 0};
+    run(1);
+    EXPECT_EQ(rig->phase, Phase::windup);
+    EXPECT_NEAR(rig->body->world_position().x, home.x - 1.25, 0.1);
+}
+
+TEST_F(CatchingDrills, AGoodThrowGetsTheRunner) {
     choose(Drill::steal);
-    for (const double waits : {0.0, 0.15, 2.0}) {  // s until he throws
+    const struct {
+        double waits, holds;  // s until he throws; of the button
+        bool out;
+        const char* told;
+    } throws[] = {{0, 0.55, true, ""},
+                  {0.15, 0.5, true, ""},
+                  {0, 0.13, false, "너무 일찍 놓았어요  노란 구간에서 떼세요"},
+                  {0, 0.3, false, "너무 일찍 놓았어요  노란 구간에서 떼세요"},
+                  {0, 1.4, false, "너무 늦게 놓았어요  노란 구간에서 떼세요"},
+                  {2, 0.55, false, "주자가 베이스에 먼저 도착했어요"}};
+    for (const auto& thrown : throws) {
         for (int i = 0; i < 2; ++i) {
-            const int before = practice->outs;
             pitch();
             ASSERT_EQ(rig->phase, Phase::held);
             EXPECT_FALSE(practice->next_pitch());
-            run(waits);
+            run(thrown.waits);
             practice->begin_throw();
             for (Patience wait; wait(!practice->over());) {
-                if (rig->snap.clock >= Catching::IDEAL_HOLD) rig->release_throw();
+                if (rig->snap.clock >= thrown.holds) rig->release_throw();
                 step();
             }
-            EXPECT_EQ(practice->outs - before, waits < 1 ? 1 : 0) << waits;
+            EXPECT_EQ(practice->result == PlayResult::thrown_out, thrown.out) << thrown.waits << " " << thrown.holds;
+            EXPECT_STREQ(rig->hint, thrown.told);
             run(0.5);
         }
     }

@@ -12,6 +12,7 @@
 #include "scripts/profile/demo_profile.h"
 #include "support/drill_player.h"
 #include "support/patience.h"
+#include "support/saved_file.h"
 #include "support/temporary_folder.h"
 
 using namespace engine;
@@ -86,6 +87,24 @@ TEST_F(FieldDrill, TenBallsAreCaughtThrownAndCounted) {
     EXPECT_EQ(practice->note(), "10구 완료  0점  포구 0 / 10  송구 0 / 10");
     kept.load(files::user_path("field_practice_records.cfg"));
     EXPECT_EQ(kept.whole("SS_relay", "delivered", 0), best) << "a worse run is not kept";
+}
+
+TEST_F(FieldDrill, ARecordTakesAThrowAndIsToldThoughItCannotBeSaved) {
+    start({.kind = DrillKind::grounder, .ten_balls = true});
+    const auto skip_to = [&](int balls) {
+        for (Patience wait; wait(practice->run.balls < balls || practice->can_skip());) {
+            if (practice->phase == Phase::prepare) practice->press();
+            practice->skip_ball();
+            step();
+        }
+    };
+    skip_to(10);
+    EXPECT_EQ(practice->note(), "10구 완료  0점  포구 0 / 10  송구 0 / 10");
+    practice->again();
+    ASSERT_TRUE(until([&] { return practice->run.delivered == 1; })) << practice->note();
+    const BlockedSave blocked(files::user_path("field_practice_records.cfg"));
+    skip_to(10);
+    EXPECT_TRUE(practice->note().ends_with("최고 기록  기록 저장 실패")) << practice->note();
 }
 
 TEST_F(FieldDrill, TellsWhatWentWrongAndGoesOn) {

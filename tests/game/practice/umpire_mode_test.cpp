@@ -91,6 +91,34 @@ TEST_F(UmpirePark, EveryPitchCanBeCalledAsTheRulesHaveIt) {
     if (many) std::printf("%d pitches: %d strikes, %d close, %d touched him\n", pitches, strikes, close, touched);
 }
 
+// The catcher's helmet, a ball of 15 cm round his head's middle, never comes between his eye and the ball.
+TEST_F(UmpirePark, NoPitchIsHiddenBeforeThePlate) {
+    const char* many = std::getenv("ROUNDS");
+    const int pitches = UmpireMode::ROUND * (many ? std::atoi(many) : 3);
+    const PracticeCatcher& catcher = *game->rig.catcher;
+    int hidden = 0;
+    for (int i = 0; i < pitches; ++i) {
+        if (game->state == State::summary) game->again();
+        float nearest = INFINITY;
+        while (!game->can_call()) {
+            step();
+            if (game->rig.phase != Batting::Phase::incoming) continue;
+            const Vec3 eye = game->rig.camera->world_position(), ball = game->rig.ball->world_position(),
+                       head = catcher.skeleton->world_pose(catcher.bones.head) * Vec3(0, 0.08f, 0);
+            const float along = glm::dot(head - eye, ball - eye) / glm::dot(ball - eye, ball - eye);
+            nearest = std::min(nearest, glm::distance(head, eye + along * (ball - eye)));
+        }
+        hidden += nearest < 0.15f + ball_physics::RADIUS;
+        if (many) {
+            const DVec3 at = *game->rig.pitch.crossing;
+            std::printf("%c %5.2f %5.2f  %.2f\n", game->rig.stroke.batter.right ? 'R' : 'L', at.x, at.y, nearest);
+        }
+        game->call_pitch(true);
+        until([&] { return game->state == State::pitch || game->state == State::summary; });
+    }
+    EXPECT_EQ(hidden, 0);
+}
+
 TEST_F(UmpirePark, FingerMouseAndKeysPlayARound) {
     const auto press = [&](int hand, PlayButton& button, Key by) {
         for (const bool down : {true, false}) {

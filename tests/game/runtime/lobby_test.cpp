@@ -460,6 +460,17 @@ TEST_F(Lobby, CoinsMakeThePlayerStronger) {
     EXPECT_TRUE(seen("강화 100 코인"));
 }
 
+TEST_F(Lobby, ExchangesOnlyWhatHisDiamondsPay) {
+    for (const int diamonds : {49, 50}) {
+        stadium->demo_profile->diamonds = diamonds;
+        stadium->demo_menu->open_page("exchange");
+        stadium->demo_menu->rebuild();
+        step(2);
+        ASSERT_TRUE(seen("교환"));
+        EXPECT_EQ(seen("교환")->disabled(), diamonds < 50);
+    }
+}
+
 TEST_F(Lobby, ComingByPaysOnceADay) {
     tap("출석 보상");
     tap("오늘 보상 받기");

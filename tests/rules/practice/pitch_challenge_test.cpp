@@ -55,7 +55,7 @@ TEST(PitchChallenge, The_best_total_is_kept_beside_other_settings) {
     EXPECT_EQ(settings_store::read().real("audio", "volume", 0), 0.5);
 }
 
-TEST(PitchChallenge, What_cannot_be_kept_is_no_record) {
+TEST(PitchChallenge, A_best_that_cannot_be_written_lasts_until_the_game_closes) {
     const TemporaryFolder folder;
     PitchChallenge challenge;
     throw_ten(challenge, 30);
@@ -64,8 +64,9 @@ TEST(PitchChallenge, What_cannot_be_kept_is_no_record) {
         const BlockedSave blocked(settings_store::path());
         throw_ten(challenge, 10);
     }
-    EXPECT_EQ(challenge.best, 250);
+    EXPECT_EQ(challenge.best, 750);
     EXPECT_EQ(saved_text(settings_store::path()), before);
-    throw_ten(challenge, 10);
-    EXPECT_EQ(challenge.best, 750) << "reached again, and kept now";
+    throw_ten(challenge, 30);
+    EXPECT_EQ(challenge.best, 750);
+    EXPECT_EQ(PitchChallenge().best, 750) << "it can be written again";
 }

@@ -298,6 +298,18 @@ TEST_F(Profile, Ratings_grow_with_levels_and_the_right_position) {
     expect(profile.select_character("five_tool"), false, "보유한 선수를 선택해 주세요");
 }
 
+TEST_F(Profile, Only_retired_characters_are_sold) {
+    load({{"owned", {"thin", "normal"}}, {"gold", DemoProfile::GOLD_LIMIT - 209}});
+    expect(profile.sell_character("thin"), false, "코인 한도 초과");
+    profile.gold = 0;
+    expect(profile.sell_character("normal"), false, "영입한 선수는 계속 보유합니다");
+    expect(profile.sell_character("stocky"), false, "없는 선수");
+    expect(profile.sell_character("thin"), true, "판매 완료");
+    EXPECT_EQ(profile.gold, 210);
+    load({{"owned", {"thin"}}});
+    expect(profile.sell_character("thin"), false, "마지막 선수는 못 팝니다");
+}
+
 TEST_F(Profile, The_best_player_for_a_place_is_the_most_trained) {
     load({{"diamonds", 9000}, {"gold", 9000}});
     EXPECT_EQ(profile.best_player("C"), "catcher");
