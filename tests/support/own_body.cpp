@@ -77,8 +77,13 @@ void OwnBody::_watch_arrival() {
     _arrivals.push_back({_match.age, hidden_by(*body.avatar(), eye, glove), hidden_by(body, eye, {&at, 1})});
 }
 
-void OwnBody::_tell_arrival() {
-    ++arrivals;
+static const char* what_came(const CatchRecord& record, const BallState& ball) {
+    if (record.fly) return ball.v.y < -0.5 * glm::length(ball.v) ? "fly" : "liner";
+    return ball.bounces > 0 ? "grounder" : "throw";
+}
+
+void OwnBody::_tell_arrival(const CatchRecord& record) {
+    arrivals.push_back(std::string(what_came(record, _match.active_ball->state)) + ", " + _when());
     const auto tell = [&](std::string Arrival::*what, std::vector<std::string>& to) {
         int steps = 0;
         std::string mesh;
@@ -103,7 +108,7 @@ void OwnBody::begin(int64_t seed) {
     _match.field->possessed.connect([this](const CatchRecord& record) {
         if (record.actor != _match.user_position) return;
         if (_match.mode == UserMode::fielding) {
-            if (!record.barehand) _tell_arrival();
+            if (!record.barehand) _tell_arrival(record);
             const FpArms& arms = *_match.stage.walker.fp_arms();
             _caught(record.barehand ? arms.right_hand_world() : arms.skeleton->world_pose(arms.bones.pocket).origin);
         }

@@ -35,7 +35,7 @@ public:
     int dives = 0, dives_ended = 0;            // the latter on the ground, and not cut short by a throw
     std::vector<std::string> unseen;           // catches and hits on a wide screen
     static constexpr double ARRIVAL = 0.3;     // s before a catch in the field, in which he looks at ball and glove
-    int arrivals = 0;                          // catches in the field
+    std::vector<std::string> arrivals;         // catches in the field: what came, how he took it and when
     std::vector<std::string> glove_hidden, ball_hidden;  // of these, by his own body: what of it, how long and when
     struct Leap {
         float size = 0;                        // m
@@ -55,7 +55,7 @@ private:
     void _count(Seen& seen, const InView& in, const char* what = nullptr);
     void _caught(const engine::Vec3& pocket);
     void _watch_arrival();
-    void _tell_arrival();
+    void _tell_arrival(const CatchRecord& record);
     void _watch_hit();
     void _watch_hands();
     void _watch_dive();
