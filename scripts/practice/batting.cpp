@@ -22,7 +22,7 @@ constexpr double STOPPED = 0.15, GRAZED = 0.6;     // of its speed that such a b
 constexpr double NEAR = -2.2, BEHIND = 0.7;     // z between which the ball may meet bat or body
 constexpr double LATE_PRESS = 0.7, LATE_TOLD = 1.6;  // s after the pitch was past; that it is told
 constexpr double CRACK_SIZE = 12;               // m at which the crack has its full loudness
-constexpr double LEAST_CRACK = 0.28;            // share of it that is heard at any distance
+constexpr double LEAST_CRACK = 0.32;            // share of it that is heard at any distance
 constexpr double BUNT_START = PitchPose::RELEASE - 0.55;  // s of the clock
 
 }  // namespace
