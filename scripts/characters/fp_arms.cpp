@@ -419,8 +419,9 @@ void FpArms::pose_hold(double time) {
     const Vec3 level = _visible_pocket(_level({-0.07f, -0.27f + bounce, -0.4f}));
     const Vec3 pocket = lerp(level, {-0.15f, -0.24f + bounce, -0.5f}, _up());
     _solve_glove(_above_ground(pocket, GLOVE_UPRIGHT), _resting({0.2f, 0.7f, -0.68f}), _resting({0.25f, 0.35f, 0.9f}));
-    // The bare hand covers the ball.
-    _solve_arm(Side::R, bone_camera(bones.pocket) + Vec3(0.1f, 0.03f, 0.05f), {-0.7f, -0.1f, -0.7f},
+    // The bare hand covers the ball once he has seen it there.
+    const float aside = float(0.2 * (1 - smoothstep(0.6, 0.9, time)));
+    _solve_arm(Side::R, bone_camera(bones.pocket) + Vec3(0.1f + aside, 0.03f, 0.05f), {-0.7f, -0.1f, -0.7f},
                {-0.3f, -0.4f, 0.85f}, 1);
     _close(CatchKind::plain, 0.55, 1, 1);
     _end();

@@ -7,6 +7,7 @@
 #include "scripts/ball/bags.h"
 #include "scripts/ball/ball_physics.h"
 #include "scripts/platform/game_keys.h"
+#include "scripts/platform/sfx.h"
 #include "scripts/players/character_shape.h"
 #include "scripts/profile/character_appearance.h"
 
@@ -221,6 +222,8 @@ void FpRunner::_footstep() {
     if (step == _last_step) return;
     _last_step = step;
     if (!audio_enabled || sliding || speed <= 0.7) return;
+    const Vec3 at = world_position();
+    _steps->sound = sfx::footstep(ball_physics::is_dirt(at.x, at.z), step);
     _steps->set_pitch(lerp(0.92, 1.12, clamp(speed / top_speed, 0.0, 1.0)));
     _steps->play();
 }

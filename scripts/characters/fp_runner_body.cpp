@@ -29,8 +29,7 @@ void FpRunner::_build() {
     camera->far_plane = 450;
     camera->sees = layers::world | layers::first_person;
     _steps = &make<SoundPlayer>("Steps");
-    _steps->sound = sfx::bounce(true);
-    _steps->set_volume_db(-17);
+    _steps->set_volume_db(-12);
     _bag_sound = &make<SoundPlayer>("Bag");
     _bag_sound->sound = sfx::bounce(false);
     _bag_sound->set_pitch(0.66);

@@ -12,6 +12,7 @@ constexpr float degrees(double angle) { return float(angle * PI / 180); }
 const Vec2 ACQUIRE{degrees(22), degrees(17)}, SWITCH{degrees(13), degrees(12)};  // aside, up
 constexpr float RELEASE_YAW = degrees(58);
 constexpr float HEIGHT = 0.035f;  // m above the ground
+constexpr float WITHIN = 3;       // m: who stands so near would look out of the column
 
 Color chalk(float alpha) { return Color::hex("#f1ede3").with_alpha(alpha); }
 Color clay(float alpha) { return Color::hex("#d9773f").with_alpha(alpha); }
@@ -89,6 +90,8 @@ int ThrowLock::advance(double dt, const Camera* camera, std::span<const ThrowCan
     }
     if (const auto now = locked(); base && now != candidates.end()) {
         set_world_position({now->point.x, HEIGHT, now->point.z});
+        const Vec3 eye = camera->world_position();
+        if (beam) beam->visible = std::hypot(eye.x - now->point.x, eye.z - now->point.z) > WITHIN;
     }
     _show(dt);
     return base;

@@ -22,7 +22,8 @@ struct CaptionPlace {
     bool high = false;
     void follow(const MatchView& view) {
         const bool over = (view.message.empty() && view.caster.text.empty()) || view.mode == UserMode::batting;
-        high = view.ball_for_him || view.has_ball || view.pitch_caught || (high && !over);
+        const bool pitched = view.mode == UserMode::catching && view.phase == MatchPhase::pitch;
+        high = pitched || view.ball_for_him || view.has_ball || view.pitch_caught || (high && !over);
     }
 };
 

@@ -60,7 +60,10 @@ void call_reminder(const MatchPicture& picture) {
     Canvas& canvas = picture.canvas;
     Line words(i18n::translated(name_of(call.kind)) + " · " + i18n::translated(call.direction), 20, ui_kit::bold(),
                false);
-    words.fit(mitt.size.x).draw(canvas, anchor + Vec2(0, -13), color, Align::middle, 4);
+    words.fit(mitt.size.x);
+    const Vec2 card(std::max(words.width(), 40.0f) + 24, 56);
+    canvas.rounded({anchor - Vec2(card.x / 2, 36), card}, glass(0.8f * alpha), 12);  // clay lies behind it
+    words.draw(canvas, anchor + Vec2(0, -13), color, Align::middle, 4);
     for (int row = -1; row <= 1; ++row) {
         for (int column = -1; column <= 1; ++column) {
             const bool called = IVec2(column, -row) == call.place;

@@ -147,7 +147,7 @@ public:
             });
             return;
         }
-        hide_own_guard();
+        show_guard();
         const bool own_eye = _owner->sees_own_gear();
         for (const auto& [piece, seen, kind] : _rigid) {
             if (!piece) continue;
@@ -361,12 +361,25 @@ private:
         const Basis along_foot(Vec3(1, 0, 0), Vec3(0, 0, -1), Vec3(0, 1, 0));
         attach(*_rig, "Foot." + side, *guard, {along_foot, foot + Vec3(0, -0.01f, 0.08f)}, world | EYE, "foot",
                "foot_guard");
-        hide_own_guard();
+        if (Node3D* own = _owner->own_shin_guard()) {
+            _guard_home = own->parent();
+            for (MeshInstance* piece : own->all<MeshInstance>()) conceal(*piece);
+            _off_leg = own->make<MeshInstance>("Gear0240_leg",
+                                               gear_meshes::prop(std::string(guard->value), std::string(guard->color)));
+            _off_leg->layers = world | EYE;
+            _anchors.push_back(_off_leg);
+        }
+        show_guard();
     }
 
-    void hide_own_guard() {
-        Node3D* own = worn("leg_guard") ? _owner->own_shin_guard() : nullptr;
-        if (own) own->visible = false;
+    // On his leg; or in his hand and on the ground, where his own one is once it has left him.
+    void show_guard() {
+        if (!_off_leg) return;
+        const bool on = _owner->own_shin_guard()->parent() == _guard_home;
+        _off_leg->visible = !on;
+        for (const auto& [piece, seen, kind] : _rigid) {
+            if (piece && (kind == "leg" || kind == "foot")) piece->visible = on;
+        }
     }
 
     struct Rigid {
@@ -380,6 +393,8 @@ private:
     bool _own_arms = false, _batting = false;
     Side _lead = Side::L;
     Handle<MeshInstance> _skin, _shoes;                                          // of the model itself
+    Handle<MeshInstance> _off_leg;                                               // the bought guard, in hand or lying
+    const Node* _guard_home = nullptr;
     std::vector<Handle<MeshInstance>> _changed;                                  // show another mesh
     std::vector<std::pair<Handle<MeshInstance>, bool>> _concealed;               // and whether they showed before
     std::vector<std::pair<Handle<MeshInstance>, Handle<MeshInstance>>> _copies;  // shells and the skin below

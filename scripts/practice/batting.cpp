@@ -21,6 +21,8 @@ constexpr double LOST = 0.008, LOST_IN_DIRT = 0.12;  // chance that a pitch he r
 constexpr double STOPPED = 0.15, GRAZED = 0.6;     // of its speed that such a ball keeps: all but held, hardly touched
 constexpr double NEAR = -2.2, BEHIND = 0.7;     // z between which the ball may meet bat or body
 constexpr double LATE_PRESS = 0.7, LATE_TOLD = 1.6;  // s after the pitch was past; that it is told
+constexpr double CRACK_SIZE = 12;               // m at which the crack has its full loudness
+constexpr double LEAST_CRACK = 0.32;            // share of it that is heard at any distance
 constexpr double BUNT_START = PitchPose::RELEASE - 0.55;  // s of the clock
 
 }  // namespace
@@ -43,7 +45,7 @@ void Batting::on_enter_tree() {
         player.sound = std::move(made);
         return &player;
     };
-    _crack = sound("BatCrack", 12, sfx::bat_crack());
+    _crack = sound("BatCrack", CRACK_SIZE, sfx::bat_crack());
     _pop = sound("MittPop", 8, sfx::mitt_pop());
     next_batter({});
 }
@@ -345,6 +347,10 @@ void Batting::_leave_bat(const Toss& hit, double sweet) {
     exit_speed = 3.6 * speed;
     ball->launch(hit.at, hit.velocity);
     _crack->set_world_position(Vec3(hit.at));
+    // Beyond the infield it grows no softer: an outfielder starts by it, whatever the crowd does.
+    const AudioDevice* ear = AudioDevice::current();
+    const double away = ear ? glm::distance(ear->listener().origin, Vec3(hit.at)) : 0;
+    _crack->unit_size = std::max(CRACK_SIZE, LEAST_CRACK * away);
     _crack->set_pitch(lerp(0.92, 1.08, sweet));
     _crack->set_volume_db(lerp(-5, 0.5, sweet));
     _crack->play();

@@ -5,6 +5,7 @@
 #include "scripts/characters/batter_runner.h"
 #include "scripts/characters/first_baseman.h"
 #include "scripts/fielding/fielding_receive.h"
+#include "scripts/players/team_appearance.h"
 
 using namespace engine;
 
@@ -22,6 +23,7 @@ void StealDrill::_hire() {
     _receiver = &make<FirstBaseman>("Receiver");
     for (Node* actor : std::initializer_list<Node*>{_runner, _receiver}) actor->set_frame_steps(false);
     _receiver->animation->set_manual(true);
+    team_appearance::apply(_runner, true);
     _hands = hand_frames(*_receiver->skeleton);
 }
 

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "engine/core/random.h"
 #include "scripts/ball/ball_physics.h"
 #include "scripts/characters/player.h"
 #include "scripts/platform/sfx.h"
@@ -14,22 +13,6 @@ namespace {
 constexpr double FULL_SPEED = 6;             // m/s from which strides and steps grow no more
 constexpr double TELEPORT = 2;               // m in one frame
 constexpr double SLIDE_MARK_SPACING = 0.35;  // m
-
-std::shared_ptr<Sound> footstep(bool dirt, int variant) {
-    constexpr int SAMPLES = 3969;  // 0.18 s
-    Random random(911 + 31 * variant + (dirt ? 10 : 0));
-    std::vector<double> samples;
-    double low = 0;
-    for (int i = 0; i < SAMPLES; ++i) {
-        const double t = double(i) / sfx::RATE, noise = random.range(-1, 1);
-        low += (noise - low) * (dirt ? 0.16 : 0.045);
-        const double envelope = std::sin(std::min(1.0, t / 0.009) * PI / 2) * std::exp(-(dirt ? 28 : 37) * t);
-        const double thump = 0.16 * std::sin(TAU * (75 + 6 * variant) * t) * std::exp(-65 * t);
-        const double crunch = dirt ? std::max(0.0, noise - 0.6) * 0.14 : 0;
-        samples.push_back((0.65 * low + thump + crunch) * envelope);
-    }
-    return sfx::wav(samples);
-}
 
 bool on_dirt(const Vec3& at) { return is_finite(at) && ball_physics::is_dirt(at.x, at.z); }
 
@@ -78,7 +61,7 @@ FieldPresence::FieldPresence() : Node("FieldPresence") {
     _steps->unit_size = 2;
     _steps->max_distance = 10;
     for (const bool dirt : {false, true}) {
-        for (int variant = 0; variant < 3; ++variant) _sounds[dirt][size_t(variant)] = footstep(dirt, variant);
+        for (int variant = 0; variant < 3; ++variant) _sounds[dirt][size_t(variant)] = sfx::footstep(dirt, variant);
     }
 }
 
@@ -123,6 +106,7 @@ void FieldPresence::frame_step(double dt) {
     if (!_world || !_walker) return;
     _now = _world();
     if (!_now.ready) return;
+    _marks->visible = !_now.replaying;  // they tell of the play's end, not of what is shown
     const Player& walker = *_walker;
     if (!walker.visible_in_tree() || walker.paused() || !walker.stepped_by_physics() || _now.replaying) {
         previous.reset();

@@ -41,10 +41,12 @@ int main(int count, char** arguments) {
         tell("steps on the bases, a hand seen in", own.runs);
         tell("steps in the field, a hand seen in", own.chases);
         std::printf("  %5d dives, ended on the ground          %d\n", own.dives, own.dives_ended);
-        std::printf("  %5d catches in the field, his body before the glove in %zu, before the ball in %zu\n",
-                    own.arrivals, own.glove_hidden.size(), own.ball_hidden.size());
+        std::printf("  %5zu catches in the field, his body before the glove in %zu, before the ball in %zu\n",
+                    own.arrivals.size(), own.glove_hidden.size(), own.ball_hidden.size());
+        for (const std::string& when : own.arrivals) std::printf("  %s\n", when.c_str());
         for (const std::string& when : own.glove_hidden) std::printf("  before the glove: %s\n", when.c_str());
         for (const std::string& when : own.ball_hidden) std::printf("  before the ball: %s\n", when.c_str());
+        for (const std::string& when : own.never_shown) std::printf("  no ball to be seen in the glove: %s\n", when.c_str());
         for (const std::string& when : own.unseen) std::printf("  unseen: %s\n", when.c_str());
         for (const auto& [joint, leap] : own.leaps)
             std::printf("  %-16s %.2f m, %s\n", joint.c_str(), leap.size, leap.when.c_str());

@@ -45,11 +45,12 @@ static bool crosses(const Vec3& from, const Vec3& way, const Vec3& a, const Vec3
 }
 
 // The first of the body's meshes that the camera sees before one of the points.
-static std::string hidden_by(const Node& body, const Camera& eye, std::span<const Vec3> points) {
+static std::string hidden_by(const Node& body, const Camera& eye, std::span<const Vec3> points, bool by_glove = false) {
     const Vec3 from = eye.world_position();
     for (const MeshInstance* mesh : body.all<MeshInstance>()) {
         const bool seen = mesh->mesh && mesh->skin && (mesh->layers & eye.sees) && mesh->shadows != ShadowMode::only;
-        if (!seen || !mesh->visible_in_tree() || mesh->name.find("Glove") != std::string::npos) continue;
+        if (!seen || !mesh->visible_in_tree()) continue;
+        if (!by_glove && mesh->name.find("Glove") != std::string::npos) continue;
         for (const Surface& surface : mesh->mesh->surfaces) {
             if (surface.weights_per_vertex == 0 || surface.strip) continue;
             const std::vector<Vec3> at = posed(*mesh, surface);
@@ -77,8 +78,30 @@ void OwnBody::_watch_arrival() {
     _arrivals.push_back({_match.age, hidden_by(*body.avatar(), eye, glove), hidden_by(body, eye, {&at, 1})});
 }
 
-void OwnBody::_tell_arrival() {
-    ++arrivals;
+// Its side that is turned to him.
+void OwnBody::_watch_kept() {
+    const Player& body = _match.stage.walker;
+    if (_kept.since < 0) return;
+    const bool plays = _match.mode == UserMode::fielding && _match.phase == MatchPhase::live;
+    const bool has = plays && _match.field->holds(_match.user_position) && !body.throwing();
+    if (has && _match.age < _kept.since + SHOWN) {
+        const Vec3 ball = _match.active_ball->world_position(), eye = body.camera()->world_position();
+        const Vec3 near = ball + glm::normalize(eye - ball) * float(Baseball::RADIUS);
+        _kept.seen += _in_view({&near, 1})[0] && hidden_by(body, *body.camera(), {&near, 1}, true).empty();
+        return;
+    }
+    if (has && _kept.seen < 6) never_shown.push_back(_kept.when);
+    _kept = {};
+}
+
+static const char* what_came(const CatchRecord& record, const BallState& ball) {
+    if (record.fly) return ball.v.y < -0.5 * glm::length(ball.v) ? "fly" : "liner";
+    return ball.bounces > 0 ? "grounder" : "throw";
+}
+
+void OwnBody::_tell_arrival(const CatchRecord& record) {
+    arrivals.push_back(std::string(what_came(record, _match.active_ball->state)) + ", " + _when());
+    _kept = {_match.age, 0, arrivals.back()};
     const auto tell = [&](std::string Arrival::*what, std::vector<std::string>& to) {
         int steps = 0;
         std::string mesh;
@@ -101,10 +124,11 @@ void OwnBody::begin(int64_t seed) {
     _told.clear();
     _pitches_caught = _match.stage.catching.caught;
     _hit = {};
+    _kept = {};
     _match.field->possessed.connect([this](const CatchRecord& record) {
         if (record.actor != _match.user_position) return;
         if (_match.mode == UserMode::fielding) {
-            if (!record.barehand) _tell_arrival();
+            if (!record.barehand) _tell_arrival(record);
             const FpArms& arms = *_match.stage.walker.fp_arms();
             _caught(record.barehand ? arms.right_hand_world() : arms.skeleton->world_pose(arms.bones.pocket).origin);
         }
@@ -211,6 +235,7 @@ void OwnBody::_watch_dive() {
 
 void OwnBody::after_step() {
     _watch_arrival();
+    _watch_kept();
     _watch_hit();
     _watch_hands();
     _watch_dive();

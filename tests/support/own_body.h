@@ -35,8 +35,10 @@ public:
     int dives = 0, dives_ended = 0;            // the latter on the ground, and not cut short by a throw
     std::vector<std::string> unseen;           // catches and hits on a wide screen
     static constexpr double ARRIVAL = 0.3;     // s before a catch in the field, in which he looks at ball and glove
-    int arrivals = 0;                          // catches in the field
+    std::vector<std::string> arrivals;         // catches in the field: what came, how he took it and when
     std::vector<std::string> glove_hidden, ball_hidden;  // of these, by his own body: what of it, how long and when
+    static constexpr double SHOWN = 0.5;       // s after a catch in which he is to see the ball in his glove
+    std::vector<std::string> never_shown;      // of these
     struct Leap {
         float size = 0;                        // m
         std::string when;
@@ -55,7 +57,8 @@ private:
     void _count(Seen& seen, const InView& in, const char* what = nullptr);
     void _caught(const engine::Vec3& pocket);
     void _watch_arrival();
-    void _tell_arrival();
+    void _tell_arrival(const CatchRecord& record);
+    void _watch_kept();
     void _watch_hit();
     void _watch_hands();
     void _watch_dive();
@@ -73,6 +76,11 @@ private:
         std::string before_glove, before_ball;  // meshes
     };
     std::vector<Arrival> _arrivals;
+    struct Kept {                              // the ball that he has just caught
+        double since = -1;                     // s of the match clock; below 0: none
+        int seen = 0;                          // steps
+        std::string when;
+    } _kept;
     struct Hit {
         double at = -1;                        // s of the match clock
         bool watched = false;

@@ -7,6 +7,7 @@
 #include "scripts/characters/fp_runner.h"
 #include "scripts/characters/player.h"
 #include "scripts/defence/match_field.h"
+#include "scripts/hud/match_hud.h"
 #include "scripts/match/match_controls.h"
 #include "scripts/match/scripted_player.h"
 #include "scripts/practice/batting.h"
@@ -33,11 +34,16 @@ struct OwnMatch {
     bool is_tagged = false;                 // the user, on the bases, in this step
 
     int apart = 6;                          // steps between two pictures of own_match
+    const ControlPreferences preferences;
+    CanvasLayer& screen = stage.view.make<CanvasLayer>("Screen", 7);
 
     explicit OwnMatch(Stage& in) : stage(in) {
         if (const char* wanted = std::getenv("SHOT"))
             std::sscanf(wanted, "%d %d %d", &apart, &eye.size.x, &eye.size.y);
         outside.size = eye.size;
+        stage.view.units = stage.tree.view_size = {900.0f * float(eye.size.x) / float(eye.size.y), 900};
+        stage.tree.window_size = stage.tree.view_size;
+        screen.add(std::make_unique<MatchHud>(&match, preferences));
         match.rules.recorded.connect([this](const RulesEvent& event) {
             const bool tag = event.event == Ruling::out && event.out.reason == OutReason::tag;
             if (tag && match.own_runner(*match.rules.runner(event.runner))) is_tagged = true;
@@ -131,9 +137,11 @@ struct OwnMatch {
             match.active_ball->advance(0);  // held in this body's glove
         };
         show(true);
+        screen.visible = false;
         beside.make_current();
         outside.add();
         show(false);
+        screen.visible = true;
         own.make_current();
     }
     void save(const std::string& name) {
@@ -147,6 +155,37 @@ struct OwnMatch {
             step();
             if (match.age >= from && taken % apart == 0) shoot();
         }
+    }
+
+    // The last moments of each catch, a row each.
+    void film_catches(const char* position, int seed, int wanted) {
+        constexpr size_t BEFORE = 4, PICTURES = 6;
+        eye.columns = 0;
+        start(position, seed);
+        for (int taken = 0; wanted > 0; ++taken) {
+            if (match.phase == MatchPhase::finished) start(position, ++seed);
+            step();
+            std::vector<Image>& row = eye.rows.back();
+            const bool squats = match.mode == UserMode::catching;
+            const bool has = squats ? catcher.phase == Catching::Phase::held : match.field->holds(match.user_position);
+            if (!has && !ball_comes()) row.clear();  // past him
+            if (taken % apart != 0 || !(has ? !row.empty() : ball_comes())) continue;
+            stage.tree.frame(DT);
+            eye.add();
+            if (!has && row.size() > BEFORE) row.erase(row.begin());
+            if (row.size() < PICTURES) continue;
+            std::printf("%s seed %d at %.2f\n", position, seed, match.age);
+            eye.end_row();
+            --wanted;
+        }
+    }
+    bool ball_comes() const {
+        const Baseball& ball = *match.active_ball;
+        const bool squats = match.mode == UserMode::catching && match.phase == MatchPhase::pitch;
+        const bool fields = match.mode == UserMode::fielding && match.phase == MatchPhase::live;
+        if (!ball.live || !(squats || (fields && fielder.catching()))) return false;
+        const Vec3 glove = squats ? catcher.body->pocket_world() : fielder.glove_pocket_world();
+        return glm::distance(ball.world_position(), glove) < 1 + 0.2 * glm::length(ball.velocity());
     }
 
     // --- what seldom comes by itself
@@ -198,6 +237,17 @@ SCENE(own_match) {
     }
     own.film(position, seed, from, to);
     own.save(position + name);
+}
+
+// PLAY="CF 5 8": position, first seed, catches.
+SCENE(own_match_catches) {
+    build_park(stage);
+    OwnMatch own{stage};
+    char position[4] = "SS";
+    int seed = 1, wanted = 8;
+    if (const char* play = std::getenv("PLAY")) std::sscanf(play, "%3s %d %d", position, &seed, &wanted);
+    own.film_catches(position, seed, wanted);
+    own.eye.save(position);
 }
 
 SCENE(own_wall_jump) {

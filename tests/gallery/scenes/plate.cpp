@@ -182,5 +182,12 @@ SCENE(plate_own_man) {
     }
     rig.camera->make_current();
     sheet.add();
+    outside.make_current();
+    rig.ready();
+    rig.award->begin(AwardPresentation::Kind::walk);  // he takes his guard off
+    for (const double seconds : {1.2, 1.0}) {
+        for (double t = 0; t < seconds; t += 1 / 60.0) rig.advance(1 / 60.0), stage.tree.frame(1 / 60.0);
+        sheet.add();
+    }
     sheet.save();
 }

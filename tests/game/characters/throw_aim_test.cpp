@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "engine/scene/tree.h"
 #include "game/characters/player_body.h"
 #include "scripts/characters/manual_throw_aim.h"
 #include "scripts/characters/throw_footwork.h"
@@ -43,6 +44,18 @@ TEST(ThrowLock, LocksSwitchesAndLetsGoByTheLook) {
     EXPECT_EQ(look(0, 0.02), 2);
     EXPECT_EQ(look(0, 0.02, false), 0);
     EXPECT_FALSE(lock.visible);
+}
+
+TEST(ThrowLock, ShowsNoColumnToWhoStandsInIt) {
+    Looking eye;
+    Tree tree;
+    ThrowLock& lock = tree.root().make<ThrowLock>("Lock");
+    for (const float distance : {0.6f, 20.0f}) {
+        const ThrowCandidate base[] = {Looking::at(2, 0, distance)};
+        for (int step = 0; step < 20; ++step) lock.advance(0.02, &eye.camera, base, true);
+        EXPECT_TRUE(lock.visible && lock.disc->visible);
+        EXPECT_EQ(lock.beam->visible, distance > 1);
+    }
 }
 
 TEST(ManualThrowAim, HelpsNearABaseOnly) {

@@ -154,6 +154,9 @@ TEST(MatchPicture, Messages_leave_the_glove_in_sight_from_when_the_ball_is_his) 
     place.follow(view);
     view.message = "아웃!";
     EXPECT_GT(height(), 500);
+    view.mode = UserMode::catching;
+    view.phase = MatchPhase::pitch;
+    EXPECT_LT(height(), 300);
 }
 
 TEST(PitchAimTest, A_finger_across_its_area_goes_through_all_courses) {

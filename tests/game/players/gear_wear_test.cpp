@@ -19,11 +19,11 @@ struct Actor : Node3D, GearOwner {
     Play play;
     Side lead = Side::L;
     bool own_eye = false;
-    Node3D own_guard;
+    Node3D& own_guard = make<Node3D>("Guard");
     Play gear_play() const override { return play; }
     Side guard_side() const override { return lead; }
     bool sees_own_gear() const override { return own_eye; }
-    Node3D* own_shin_guard() const override { return const_cast<Node3D*>(&own_guard); }
+    Node3D* own_shin_guard() const override { return &own_guard; }
 };
 
 struct Wardrobe : PlayerBody {
@@ -100,9 +100,17 @@ TEST(GearWear, ChangesSidesWithTheBatter) {
     Tree tree;
     Actor& batter = tree.root().add(std::make_unique<Actor>(GearOwner::Play::batting));
     Node3D& body = batter.add(std::move(man.model));
+    const auto& plain_guard = batter.own_guard.make<MeshInstance>("Shell");
     gear_wear::apply(&body, true);
     EXPECT_TRUE(body.find("Gear0240_leg_Shin.L") && body.find("Gear0240_elbow_Forearm.L"));
-    EXPECT_FALSE(batter.own_guard.visible);
+    EXPECT_FALSE(plain_guard.visible);
+    // On his leg or, once he has taken it off, where he lays it down.
+    for (const bool on : {false, true}) {
+        batter.own_guard.move_to(on ? batter : tree.root());
+        tree.frame(1 / 60.0);
+        EXPECT_EQ(dynamic_cast<Node3D&>(*body.find("Gear0240_leg_Shin.L")).visible, on);
+        EXPECT_EQ(dynamic_cast<Node3D&>(*batter.own_guard.find("Gear0240_leg")).visible, !on);
+    }
     const auto& glasses = *dynamic_cast<MeshInstance*>(body.find("Gear0240_eyewear"));
     tree.frame(1 / 60.0);
     EXPECT_EQ(glasses.layers, layers::world | layers::third_person);

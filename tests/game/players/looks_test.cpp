@@ -6,6 +6,7 @@
 #include "scripts/characters/player.h"
 #include "scripts/platform/mesh_lod.h"
 #include "scripts/players/character_shape.h"
+#include "scripts/players/glove_swap.h"
 #include "scripts/players/look_layers.h"
 #include "scripts/players/personal_look.h"
 #include "scripts/players/player_materials.h"
@@ -141,6 +142,27 @@ TEST(Looks, AreTheFirstOnesAfterAllTeams) {
     }
     shop_catalog::active_glove = "default";
     shop_catalog::activate_gear(shop_catalog::default_gear(), {});
+    character_appearance::set_active({});
+}
+
+TEST(Looks, TheNavyLeatherCoversABoughtGloveToo) {
+    Dressed body;
+    Node* model = body.model.get();
+    Appearance own;
+    own.enabled = true;
+    for (const char* glove : {"default", "glove_navy_04", "kesto"}) {
+        shop_catalog::active_glove = glove;
+        shop_catalog::apply_glove(model);
+        character_appearance::set_active(own);
+        character_appearance::apply(model, own);
+        const Seen plain = seen(*model).at("Glove_Left");
+        character_appearance::set_active(own, character_appearance::NAVY_SKIN);
+        character_appearance::apply(model, own);
+        const Seen navy = seen(*model).at("Glove_Left");
+        EXPECT_EQ(navy.mesh, plain.mesh) << glove;
+        EXPECT_NE(navy.materials, plain.materials) << glove;
+    }
+    shop_catalog::active_glove = "default";
     character_appearance::set_active({});
 }
 
