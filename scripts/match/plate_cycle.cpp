@@ -37,6 +37,7 @@ constexpr double LONGEST_WAY_BACK = 12;  // s, but no longer
 constexpr float LONGEST_LEAD = 5;        // m
 constexpr double USER_AT_BAT = 4.0;      // s at least, before a pitch to him
 constexpr double COMPUTER_POWER = 0.96;
+constexpr double TO_THE_MIDDLE = 0.8;    // of how far off it he aims: with three balls nobody wants to lose him
 constexpr double PACE = 0.9;             // of pitches to a computer's batter,
 constexpr std::array<double, 3> USER_PACE = {0.8, 0.9, 1.0};  // and to the user, by difficulty
 
@@ -151,6 +152,15 @@ void PlateCycle::_put_batter(bool new_batter) {
     batting.next_batter({.right = right, .contact = user.contact, .power = user.power}, user.body_kind);
 }
 
+void PlateCycle::send_battery_out() {
+    const std::array<ComputerBody*, 2> battery = {_match.stage.batting.pitcher, _match.stage.batting.catcher};
+    for (size_t slot = 0; slot < battery.size(); ++slot) {
+        if (!std::exchange(battery[slot]->visible, false)) continue;
+        _match.field->actors[slot]->take_over(*battery[slot]);
+        _match.field->actors[slot]->visible = true;
+    }
+}
+
 // Pitcher and catcher of a live ball walk back in the defence's bodies; there they are the rig's again.
 void PlateCycle::_bring_battery_back() {
     Batting& batting = _match.stage.batting;
@@ -251,8 +261,9 @@ void PlateCycle::begin_pitch() {
     const double pace = _match.mode == UserMode::batting ? USER_PACE[size_t(_match.difficulty)] : PACE;
     ComputerPitcher::Order order{.kind = _match.plate.pitch_kind, .pace = pace};
     order.nerves = _match.pitcher_book->defending().launch_modifiers(order.kind, _match.rng);
-    order.target.x = _match.rng.range(-0.4, 0.4);
-    order.target.y = _match.rng.range(0.4, 1.4);
+    const double wide = _match.rules.balls == 3 ? TO_THE_MIDDLE : 1;
+    order.target.x = wide * _match.rng.range(-0.4, 0.4);
+    order.target.y = lerp(0.9, _match.rng.range(0.4, 1.4), wide);
     if (sign) order.target = sign->target;
     // Else the same kind of pitch would always come between the same two steps, and a good press as early or as late.
     order.begun = _match.rng.range(0, _match.step);

@@ -257,8 +257,9 @@ TEST_F(MatchScreen, Whole_matches_are_played_through_it) {
         match.seed = 3;
         match.start_match(role);
         ScriptedPlayer player(match, 3, {}, std::move(hands));
-        bool foretold = false, held = false;
-        int caught = 0, surprises = 0;                // balls that he was not told to be his before
+        bool told_his = false, foretold = false, held = false;
+        int caught = 0, surprises = 0, misled = 0;    // balls that he was not told to be his before; others' that he was
+        int holder = -1;
         while (match.phase != MatchPhase::finished && match.age < 2400) {
             player.step(1.0 / 60);
             frame();
@@ -266,11 +267,16 @@ TEST_F(MatchScreen, Whole_matches_are_played_through_it) {
             const bool holds = now.mode == UserMode::fielding && now.has_ball;
             if (holds && !std::exchange(held, true)) ++caught, surprises += !foretold;
             held = holds;
-            foretold = now.phase == MatchPhase::live && !holds && (foretold || now.ball_for_him);
+            const int before = std::exchange(holder, match.field->play.possession);
+            const bool others = holder >= 0 && holder != before && holder != match.user_position;
+            misled += others && told_his;
+            told_his = match_faces(now, "").hint.starts_with("내 공이다!");
+            foretold = now.phase == MatchPhase::live && !holds && (foretold || told_his);
         }
         if (role == "SS") {                           // a ball hit back at the pitcher comes too fast for words
             EXPECT_GT(caught, 3);
             EXPECT_EQ(surprises, 0);
+            EXPECT_EQ(misled, 0);
         }
         EXPECT_EQ(match.phase, MatchPhase::finished) << role;
         EXPECT_GE(told.presses, 5) << role;  // a catcher mostly drags his mitt
