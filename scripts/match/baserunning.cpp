@@ -28,7 +28,7 @@ constexpr double SWING_ENDS = 0.2;                   // s after the hit: then th
 constexpr double SHORTEST_LEAD = 1.3, LONGEST_LEAD = 3.1;  // m
 constexpr double THIRD_IS_SURE = 2.0;                // s that a batter wants to spare: he has a double already
 constexpr double AT_CONTACT = 1;                     // s: with two out nobody waits to see where the ball goes
-// s before the ball: in full run, from a standstill; with two out he is sent in though it is close.
+// s before the ball: on his way or ready to run, from his bag; with two out he is sent in though it is close.
 constexpr double SPARES = 0.1, CAREFUL = 0.65, SENT_HOME = -0.5;
 constexpr double CATCHES_BREATH = 0.8;               // s after a play
 constexpr double TAG_NEAR = 8;                       // m from a glove with the ball
@@ -203,8 +203,8 @@ int Baserunning::_next_target(const RunnerRecord& man) const {
     const int next = man.base + 1;
     const DVec3& goal_bag = BAGS[size_t(next)];
     const double run = baserunning_read::runner_eta(DVec3(at->position), at->speed, goal_bag, at->top_speed) + 0.18;
-    return run + (next == 3 && man.start_base == 0 ? THIRD_IS_SURE : CAREFUL) < _field.throws.arrival_time(next) ? next
-                                                                                                              : 0;
+    const double spare = next == 3 && man.start_base == 0 ? THIRD_IS_SURE : man.on_base ? CAREFUL : SPARES;
+    return run + spare < _field.throws.arrival_time(next) ? next : 0;
 }
 
 bool Baserunning::_should_retreat(const RunnerRecord& man) const {

@@ -171,7 +171,7 @@ TEST(WholeMatches, RunnersGetOnByCleanSingles) {
     } cases[] = {
         {"a liner before the centre fielder", 1, 2, {-4, 8, -29}},
         {"a grounder past the pitcher", 1, 2, {-4.5, 4, -33}},
-        {"a liner before the right fielder", 2, HOME, {14, 8, -25}},
+        {"a liner before the right fielder", 2, 3, {14, 8, -25}},
     };
     BareMatch bare;
     DemoMatch& match = bare.match();
