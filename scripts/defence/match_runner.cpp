@@ -172,7 +172,7 @@ void MatchRunner::_step(double dt) {
 
 // Sideways, his eyes on the pitcher; he never quite stands still.
 void MatchRunner::_lead(double dt) {
-    constexpr double SWAY = 0.32, SWAY_RATE = 0.85;          // m, rad/s
+    constexpr double SWAY = 0.32, SWAY_RATE = 0.85;             // m, rad/s
     constexpr double SHUFFLES = 2.6, SLOWS = 2, SLOWEST = 0.3;  // m/s, 1/s, m/s
     const Vec3 at = world_position(), next = glm::normalize(middle(_base + 1) - middle(_base));
     const double lead = _lead_distance + _widened + SWAY * std::sin(SWAY_RATE * _age);

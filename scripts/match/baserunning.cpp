@@ -130,9 +130,9 @@ bool Baserunning::_goes_part_way(const RunnerRecord& man) const {
 
 // Ready to go either way while nobody has the ball. Under a fly who is on third goes back, and home after the catch.
 bool Baserunning::_keeps_lead(const RunnerRecord& man) const {
-    const FieldPlay& defence = _field.play;
-    const bool loose = _scene.phase == MatchPhase::live && _scene.batted() && defence.possession < 0 && !defence.throwing;
-    return loose && !man.retouch_required && _runners.ai_runners.at(man.id).body->leads() &&
+    const bool live = _scene.phase == MatchPhase::live && _scene.batted();
+    const bool loose = _field.play.possession < 0 && !_field.play.throwing;
+    return live && loose && !man.retouch_required && _runners.ai_runners.at(man.id).body->leads() &&
            (man.base < 3 || _scene.play.ground_touched);
 }
 
