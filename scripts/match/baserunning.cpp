@@ -203,7 +203,8 @@ int Baserunning::_next_target(const RunnerRecord& man) const {
     const int next = man.base + 1;
     const DVec3& goal_bag = BAGS[size_t(next)];
     const double run = baserunning_read::runner_eta(DVec3(at->position), at->speed, goal_bag, at->top_speed) + 0.18;
-    const double spare = next == 3 && man.start_base == 0 ? THIRD_IS_SURE : man.on_base ? CAREFUL : SPARES;
+    const bool ready = _scene.batted() && !man.on_base;
+    const double spare = next == 3 && man.start_base == 0 ? THIRD_IS_SURE : ready ? SPARES : CAREFUL;
     return run + spare < _field.throws.arrival_time(next) ? next : 0;
 }
 
