@@ -172,10 +172,13 @@ void MatchRunner::_step(double dt) {
 
 // Sideways, his eyes on the pitcher; he never quite stands still.
 void MatchRunner::_lead(double dt) {
-    constexpr double SWAY = 0.32, SWAY_RATE = 0.85;  // m, rad/s
+    constexpr double SWAY = 0.32, SWAY_RATE = 0.85;             // m, rad/s
+    constexpr double SHUFFLES = 2.6, SLOWS = 2, SLOWEST = 0.3;  // m/s, 1/s, m/s
     const Vec3 at = world_position(), next = glm::normalize(middle(_base + 1) - middle(_base));
-    const Vec3 way = flat(middle(_base) + next * float(_lead_distance + SWAY * std::sin(SWAY_RATE * _age)) - at);
-    const Vec3 moved = limit_length(way, WALK * dt);
+    const double lead = _lead_distance + _widened + SWAY * std::sin(SWAY_RATE * _age);
+    const Vec3 way = flat(middle(_base) + next * float(lead) - at);
+    const double wanted = clamp(SLOWS * glm::length(way), SLOWEST, SHUFFLES);
+    const Vec3 moved = limit_length(way, std::min(wanted, speed + accel * dt) * dt);
     set_world_position(at + moved);
     _velocity = moved / float(dt);
     speed = glm::length(_velocity);

@@ -20,6 +20,7 @@ public:
     void stop();                                          // where he is
     void settle();                                        // onto his bag again, if he stands there; looks home
     void lead_off(double distance);                       // so far from his bag, towards the next one
+    void widen_lead(double by) { _widened = by; }         // as the pitch comes, m
     void leave(const engine::Vec3& dugout);               // out, or home: he trots off the field
 
     bool rounds = false;                                  // goes on to the next base: does not brake before this one
@@ -34,6 +35,7 @@ public:
     int bag() const { return _base; }                     // to which he runs, or by which he stands
     bool on_bag(int base) const;                          // a shoe is on it now; a hand in a slide
     bool waits() const { return _stage == Stage::stand && reached_bag; }  // by his bag
+    bool leads() const { return _stage == Stage::lead; }
     bool lies() const { return slides() || _stage == Stage::get_up; }
     bool slides() const { return _stage == Stage::slide; }
     engine::Vec3 velocity() const { return _velocity; }
@@ -73,7 +75,7 @@ private:
     double _age = 0;                                      // s of the stage
     int _base = 0, _lain_on = 0;                          // the latter: that he touched in the slide
     bool _from_home = false;
-    double _lead_distance = 0;                            // m
+    double _lead_distance = 0, _widened = 0;              // m
     std::optional<Vec3> _dugout;                          // he is on his way there
     std::vector<base_contact::Marker> _soles, _soles_and_hands;
     Vec3 _velocity{0.0f}, _heading{0, 0, -1};

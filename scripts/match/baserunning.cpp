@@ -19,6 +19,7 @@ constexpr double STEAL_FROM_FIRST = 0.06, STEAL_FROM_SECOND = 0.04;  // chance a
 constexpr double STEAL_AT = 0.65;                    // s of the windup
 constexpr double PITCH_AND_GRIP = 2.45;             // s until the catcher's throw leaves
 constexpr double FARTHER_OFF_SECOND = 1.4;          // of a lead: nobody holds him there
+constexpr double WIDENS_AT = 0.75, WIDENED_BY = 4.2;  // s of the windup, m: everybody's lead, ready to run
 constexpr double START = 7.2, ON_HIS_WAY = 5.6;  // m/s²: of a batter or thief, of one who only now makes up his mind
 constexpr double BAT_GONE = 0.15;                    // s after the hit
 constexpr double READ_AGAIN = 0.15;                  // s
@@ -27,8 +28,8 @@ constexpr double SWING_ENDS = 0.2;                   // s after the hit: then th
 constexpr double SHORTEST_LEAD = 1.3, LONGEST_LEAD = 3.1;  // m
 constexpr double THIRD_IS_SURE = 2.0;                // s that a batter wants to spare: he has a double already
 constexpr double AT_CONTACT = 1;                     // s: with two out nobody waits to see where the ball goes
-// s before the ball: in full run, from a standstill; with two out he is sent in though it is close.
-constexpr double SPARES = 0.35, CAREFUL = 0.65, SENT_HOME = -0.5;
+// s before the ball: on his way or ready to run, from his bag; with two out he is sent in though it is close.
+constexpr double SPARES = 0.1, CAREFUL = 0.65, SENT_HOME = -0.5;
 constexpr double CATCHES_BREATH = 0.8;               // s after a play
 constexpr double TAG_NEAR = 8;                       // m from a glove with the ball
 constexpr int NOBODY = -1;                           // no runner has this id or one below
@@ -47,7 +48,6 @@ void Baserunning::plan_steals() {
         const double chance = (man.base == 1 ? STEAL_FROM_FIRST : STEAL_FROM_SECOND) * steal_factor;
         if (_scene.rng.uniform() < chance && _may_steal(id, man.base + 1)) _scene.pitch.steal_goals[id] = man.base + 1;
     }
-    _end_leads();
 }
 
 // Against a pitch and the throw to that base: only a fast man with a good lead is there in time.
@@ -59,13 +59,15 @@ bool Baserunning::_may_steal(int id, int base) const {
     return defense_assignments::run_time(way, 0, at->top_speed, START) < ball;
 }
 
-// Who does not steal goes back while the pitcher winds up.
-void Baserunning::_end_leads() {
+// Until now nobody minded where they stood.
+void Baserunning::begin_play() {
+    _read = {};
+    if (_scene.play.origin == PlayFacts::Origin::pickoff) return;
     for (const int id : _in_order()) {
         const RunnerRecord& man = *_scene.rules.runner(id);
-        if (_runners.on_bag(id, man.base)) continue;
+        _runners.ai_runners.at(id).body->widen_lead(0);
+        if (!man.on_base || _runners.on_bag(id, man.base)) continue;
         _scene.facts.report({.kind = FieldFact::Kind::leave, .time = _scene.age, .runner = id});
-        if (!_scene.pitch.steal_goals.contains(id)) run_to(id, man.base);
     }
 }
 
@@ -125,6 +127,14 @@ bool Baserunning::_goes_part_way(const RunnerRecord& man) const {
     if (!flies || _scene.rules.outs >= 2 || man.base < 1 || man.base > 2 || man.base != man.start_base) return false;
     if (man.retouch_required || _scene.pitch.steals.contains(man.id)) return false;
     return _read.leads[size_t(man.base)] > 0 && !_read.may_break;
+}
+
+// Ready to go either way while nobody has the ball. Under a fly who is on third goes back, and home after the catch.
+bool Baserunning::_keeps_lead(const RunnerRecord& man) const {
+    const bool live = _scene.phase == MatchPhase::live && _scene.batted();
+    const bool loose = _field.play.possession < 0 && !_field.play.throwing;
+    return live && loose && !man.retouch_required && _runners.ai_runners.at(man.id).body->leads() &&
+           (man.base < 3 || _scene.play.ground_touched);
 }
 
 void Baserunning::_go_part_way(const RunnerRecord& man) {
@@ -194,8 +204,9 @@ int Baserunning::_next_target(const RunnerRecord& man) const {
     const int next = man.base + 1;
     const DVec3& goal_bag = BAGS[size_t(next)];
     const double run = baserunning_read::runner_eta(DVec3(at->position), at->speed, goal_bag, at->top_speed) + 0.18;
-    return run + (next == 3 && man.start_base == 0 ? THIRD_IS_SURE : CAREFUL) < _field.throws.arrival_time(next) ? next
-                                                                                                              : 0;
+    const bool ready = _scene.batted() && !man.on_base;
+    const double spare = next == 3 && man.start_base == 0 ? THIRD_IS_SURE : ready ? SPARES : CAREFUL;
+    return run + spare < _field.throws.arrival_time(next) ? next : 0;
 }
 
 bool Baserunning::_should_retreat(const RunnerRecord& man) const {
@@ -238,7 +249,8 @@ void Baserunning::_decide(int id) {
     if (_should_retreat(man)) target = man.base;
     if (!man.retouch_required && target != man.force_target && target != man.base && _taken(target, id)) target = 0;
     const bool waits_to_steal = _scene.phase == MatchPhase::pitch && _scene.pitch.steal_goals.contains(id);
-    if (target == 0 && !man.on_base && man.base > 0 && !waits_to_steal) target = man.base;  // nobody stays between two
+    const bool stays = waits_to_steal || _keeps_lead(man);
+    if (target == 0 && !man.on_base && man.base > 0 && !stays) target = man.base;  // nobody stays between two
     if (target != 0 && target != goal) run_to(id, target);
     else if (target == 0 && goal != 0) _runners.ai_runners.at(id).goal = 0;
 }
@@ -286,6 +298,9 @@ void Baserunning::advance(double dt) {
     const bool live = _scene.phase == MatchPhase::live;
     if (live && _scene.batted()) _read_fly();
     const std::vector<int> ids = _in_order();
+    if (_scene.phase == MatchPhase::pitch && _batting.clock > WIDENS_AT) {
+        for (const int id : ids) _runners.ai_runners.at(id).body->widen_lead(WIDENED_BY);
+    }
     if (_scene.play.origin != PlayFacts::Origin::pickoff) {
         for (const int id : ids) _decide(id);
     }
@@ -343,6 +358,7 @@ void Baserunning::idle(double dt) {
         const RunnerRecord* man = _scene.rules.runner(id);
         const bool there = man && runner.body->bag() == man->base && runner.body->reached_bag;
         if (man && man->base > 0 && !there && !runner.body->running) runner.body->run_to(man->base, false);
+        runner.body->widen_lead(0);
         runner.goal = 0;
         runner.body->threatened = false;
         if (_scene.phase == MatchPhase::between && _scene.phase_age < CATCHES_BREATH) runner.body->settle();

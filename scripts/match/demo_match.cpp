@@ -206,7 +206,11 @@ void DemoMatch::_advance_play(double dt) {
         case MatchPhase::recovery:
             situation->go_on(dt);
             return situation->land();
-        case MatchPhase::finished: return situation->go_on(dt);
+        case MatchPhase::finished:
+            if (!ordinary()) return situation->go_on(dt);
+            field->advance_ready(dt);
+            runners->advance_leaving(dt);
+            return stage.batting.advance(dt);
         case MatchPhase::idle: return;
     }
 }
@@ -353,12 +357,7 @@ void DemoMatch::begin_play(const PlayFacts& first, int possession) {
     play = first;
     enter(MatchPhase::live);
     pitcher->leave_rubber();
-    // The defence has bodies of its own for the two.
-    const std::array<ComputerBody*, 2> battery = {stage.batting.pitcher, stage.batting.catcher};
-    for (size_t slot = 0; slot < battery.size(); ++slot) {
-        if (battery[slot]->visible) field->actors[slot]->take_over(*battery[slot]);
-        battery[slot]->visible = false;
-    }
+    plate_cycle->send_battery_out();
     baserunning->begin_play();
     ball_return->begin_play();
     field->start(possession);

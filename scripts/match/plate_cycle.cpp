@@ -40,7 +40,8 @@ constexpr float LONGEST_LEAD = 5;        // m
 constexpr double USER_AT_BAT = 4.0;      // s at least, before a pitch to him
 constexpr double COMPUTER_POWER = 0.96;
 constexpr double PACE = 0.9;             // of pitches to a computer's batter
-constexpr double NEAR_MIDDLE = 0.2;      // of the way there from the middle of the zone
+// How far from the middle of the zone a computer aims, of what it would: it wants nobody to walk.
+constexpr double AT_THREE_BALLS = 0.8, INVITING = 0.2;
 
 // The user, when a play ended far from his place: he runs back there.
 bool far_out(const DemoMatch& match) {
@@ -159,6 +160,15 @@ void PlateCycle::_put_batter(bool new_batter) {
     batting.next_batter({.right = right, .contact = user.contact, .power = user.power}, user.body_kind);
 }
 
+void PlateCycle::send_battery_out() {
+    const std::array<ComputerBody*, 2> battery = {_match.stage.batting.pitcher, _match.stage.batting.catcher};
+    for (size_t slot = 0; slot < battery.size(); ++slot) {
+        if (!std::exchange(battery[slot]->visible, false)) continue;
+        _match.field->actors[slot]->take_over(*battery[slot]);
+        _match.field->actors[slot]->visible = true;
+    }
+}
+
 // Pitcher and catcher of a live ball walk back in the defence's bodies; there they are the rig's again.
 void PlateCycle::_bring_battery_back() {
     Batting& batting = _match.stage.batting;
@@ -259,10 +269,9 @@ void PlateCycle::begin_pitch() {
     const double pace = _match.mode == UserMode::batting ? PACE_TO_USER[size_t(_match.difficulty)] : PACE;
     ComputerPitcher::Order order{.kind = _match.plate.pitch_kind, .pace = pace};
     order.nerves = _match.pitcher_book->defending().launch_modifiers(order.kind, _match.rng);
-    order.target.x = _match.rng.range(-0.4, 0.4);
-    order.target.y = _match.rng.range(0.4, 1.4);
-    if (sign) order.target = sign->target;
-    if (_invites_hit()) order.target = lerp(ball_rules::ZONE_MIDDLE, order.target, NEAR_MIDDLE);
+    const DVec2 aim{_match.rng.range(-0.4, 0.4), _match.rng.range(0.4, 1.4)};
+    const double off = _invites_hit() ? INVITING : _match.rules.balls == 3 ? AT_THREE_BALLS : 1;
+    order.target = sign ? sign->target : lerp(ball_rules::ZONE_MIDDLE, aim, off);
     // Else the same kind of pitch would always come between the same two steps, and a good press as early or as late.
     order.begun = _match.rng.range(0, _match.step);
     _match.stage.batting.throw_pitch(order);

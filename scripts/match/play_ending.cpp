@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "engine/core/text.h"
+#include "scripts/ball/bags.h"
 #include "scripts/match/ball_return.h"
 #include "scripts/match/base_awards.h"
 #include "scripts/match/bench.h"
@@ -21,6 +22,9 @@
 #include "scripts/platform/stadium_audio.h"
 #include "scripts/practice/batting.h"
 #include "scripts/practice/pitching.h"
+#include "scripts/referee/slots.h"
+
+using engine::Vec3;
 
 namespace {
 
@@ -148,15 +152,27 @@ void PlayEnding::end_play(PlayResult result) {
         return _match.situation->play_ended(before.outs, end.runs_scored, notice);
     }
     if (end.half_changed || !_match.pitcher->gets_ball_back()) _match.active_ball->hide_ball();
-    if (end.half_changed) {
-        _match.runners->send_off_all();
-        if (_match.mode == UserMode::running || _match.mode == UserMode::batting) _match.take_role(UserMode::bench);
-    }
+    if (end.half_changed || rules.finished) _walk_off(1 - before.half);
+    const bool at_bat = _match.mode == UserMode::running || _match.mode == UserMode::batting;
+    if (end.half_changed && at_bat) _match.take_role(UserMode::bench);
     if (rules.finished) return finish_match();
     _match.enter(between);
     between_delay = _pause();
     _match.say(notice, before.outs >= 3 || before.pending > 0 ? 2.3 : 1.5);
     if (_match.runner->returning_to_dugout) _match.save_checkpoint();
+}
+
+// To their dugout; who has won the match comes together at the mound first.
+void PlayEnding::_walk_off(int team) {
+    constexpr double RING = 1.8;  // m
+    _match.runners->send_off_all();
+    if (!_match.ordinary()) return;
+    _match.plate_cycle->send_battery_out();
+    const bool won = _match.rules.finished && _match.rules.winner == team;
+    const Vec3 goal = won ? Vec3(RUBBER) : _match.runners->dugouts[size_t(team)];
+    for (int slot = 0; slot < slots::COUNT; ++slot) {
+        _match.field->posts[slot] = goal + engine::turn_y(engine::TAU * slot / slots::COUNT) * Vec3(0, 0, RING);
+    }
 }
 
 void PlayEnding::_credit_runs(const PlayEnd& end, const RunnerMap& runners) {

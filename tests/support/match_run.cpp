@@ -38,13 +38,17 @@ Tally& Tally::operator+=(const Tally& other) {
         &Tally::dead_balls, &Tally::cut_idle, &Tally::cut_long, &Tally::batters, &Tally::contacts,
         &Tally::user_bats, &Tally::user_hits, &Tally::user_home_runs, &Tally::user_wins, &Tally::user_hit_matches,
         &Tally::outs, &Tally::in_the_eye, &Tally::grounders_for_two, &Tally::turned_two,
-        &Tally::singles_past_second, &Tally::home_from_second, &Tally::passed, &Tally::passed_advances,
+        &Tally::forced_on_hits, &Tally::passed, &Tally::passed_advances,
     };
     for (const auto count : COUNTS) this->*count += other.*count;
     for (size_t team : {0, 1}) {
         runs[team] += other.runs[team];
         hits[team] += other.hits[team];
         home_runs[team] += other.home_runs[team];
+    }
+    for (size_t base : {1, 2}) {
+        singles[base] += other.singles[base];
+        two_bases[base] += other.two_bases[base];
     }
     for (size_t i = 0; i < launches.size(); ++i) {
         launches[i] += other.launches[i];
@@ -68,8 +72,10 @@ std::string table(const Tally& t) {
     text += "  in nine innings a team               seen       baseball\n";
     text += rate("runs", sum(t.runs), "4 to 5.5") + rate("hits", sum(t.hits), "8.5 to 11");
     text += rate("home runs", sum(t.home_runs), "0.7 to 1.3") + rate("strikeouts", t.strikeouts, "6 to 9");
-    text += rate("walks", t.walks, "2.5 to 4") + rate("hit batters", t.hit_batters) + rate("steals", t.steals);
-    text += rate("double plays", t.double_plays, "0.6 to 1");
+    text += rate("walks", t.walks, "2.5 to 4") + rate("hit batters", t.hit_batters) + rate("steals", t.steals, "0.7");
+    text += rate("caught stealing", t.caught_stealing, "0.2") + rate("double plays", t.double_plays, "0.6 to 1");
+    text += engine::format("  %-28s %6d   %7.3f   .245 to .265\n", "batting average", sum(t.hits),
+                           share(sum(t.hits), t.batters - t.walks - t.hit_batters));
     text += of("grounders turned into outs", t.grounder_outs, t.grounders, "65% or more");
     text += of("liners caught", t.liners_caught, t.liners) + of("flies caught", t.flies_caught, t.flies, "75%");
     text += of("contacts that were foul", t.fouls, t.contacts, "45%");
@@ -81,11 +87,12 @@ std::string table(const Tally& t) {
     };
     text += launched("nine in ten launched at", t.launches) + launched("nine in ten that were fair", t.in_play);
     text += of("two turned where they could", t.turned_two, t.grounders_for_two);
-    text += of("scored from second, two out", t.home_from_second, t.singles_past_second, "more than half");
+    text += of("first to third on singles", t.two_bases[1], t.singles[1], "28%");
+    text += of("second home on singles", t.two_bases[2], t.singles[2], "60%");
+    text += engine::format("  %-28s %6d             never\n", "forced at second on hits", t.forced_on_hits);
     text += rate("pitches past the catcher", t.passed, "0.2 to 0.6");
     text += of("and runners went on", t.passed_advances, t.passed);
     text += of("throws that nobody caught", t.wild_throws, t.throws);
-    text += of("caught stealing", t.caught_stealing, t.steals + t.caught_stealing);
     text += engine::format("  dead balls %d; cut by a watchdog: nobody did anything %d, too long %d\n", t.dead_balls,
                            t.cut_idle, t.cut_long);
     text += rate("outs in play", t.outs);

@@ -26,7 +26,8 @@ struct Tally {
     int liners = 0, liners_caught = 0, flies = 0, flies_caught = 0;
     int double_plays = 0, steals = 0, caught_stealing = 0;
     int grounders_for_two = 0, turned_two = 0;            // with a man on first and less than two out
-    int singles_past_second = 0, home_from_second = 0;    // with two out and a man on second; he scored
+    std::array<int, 3> singles{}, two_bases{};            // with a man on that base; he came two bases further
+    int forced_on_hits = 0;                               // at second by an outfielder, on a ball that fell before him
     int passed = 0, passed_advances = 0;                  // live pitches that the catcher lost; somebody went on
     int throws = 0, wild_throws = 0;                      // wild: nobody caught it
     int fouls = 0, dead_balls = 0;

@@ -122,11 +122,9 @@ void MatchWatch::_logged(const RulesEvent& event) {
 void MatchWatch::_follow_runners(const RulesEvent& event) {
     const bool touches = event.event == Ruling::base_touch || event.event == Ruling::home_touch;
     if (_match.phase != MatchPhase::live || (!touches && event.event != Ruling::out)) return;
-    if (event.runner == _match.plate.batter && touches) _play.batter_base = std::max(_play.batter_base, event.base);
-    if (event.runner == _play.from_second && _play.batter_base < 2 && event.event != Ruling::base_touch) {
-        _play.single = true;
-        _play.scored = event.event == Ruling::home_touch;
-    }
+    if (touches) _play.reached[event.runner] = std::max(_play.reached[event.runner], event.base);
+    const bool forced = event.event == Ruling::out && event.out.reason == OutReason::force && event.base == 2;
+    _play.forced |= forced && slots::outfield(_play.first_holder);
     _play.advanced |= touches && !_match.pitch.steals.contains(event.runner);
 }
 
@@ -182,7 +180,7 @@ void MatchWatch::_begin_play() {
     for (const auto& [id, man] : _match.rules.runners_at_start()) {
         if (man.base < 1 || man.base > 3) continue;
         on[size_t(man.base) - 1] = char('0' + man.base);
-        if (man.base == 2 && _play.outs == 2) _play.from_second = id;
+        _play.began_on[id] = man.base;
         _play.for_two |= man.base == 1 && _play.outs < 2;
     }
     _play.text =
@@ -215,6 +213,7 @@ void MatchWatch::_follow_play() {
         const std::string_view name = MatchScene::POSITIONS[size_t(defence.possession)];
         const Vec3 at = _match.active_ball->world_position();
         _play.text += format(" %s@%.1f", std::string(name).c_str(), _match.age - _play.began);
+        if (_play.first_holder < 0) _play.first_holder = defence.possession;
         if (_play.holder < 0 && defence.throw_count == 0) _play.text += format("(%.0f,%.0f)", at.x, at.z);
     }
     _play.holder = defence.possession;
@@ -238,9 +237,12 @@ void MatchWatch::_end_play() {
     const bool for_two = _play.for_two && _play.hit == Hit::grounder && !_play.foul && !caught;
     tally.grounders_for_two += for_two;
     tally.turned_two += for_two && outs >= 2;
-    if (_play.from_second >= 0 && _match.pitcher_book->hits.contains(_match.plate.batter)) {
-        tally.singles_past_second += _play.single || _play.batter_base == 1;
-        tally.home_from_second += _play.scored;
+    tally.forced_on_hits += _play.forced && !caught;
+    const bool hit = _match.pitcher_book->hits.contains(_match.plate.batter);
+    for (const auto& [id, base] : _play.began_on) {
+        if (!hit || base > 2 || _play.reached[_match.plate.batter] != 1) continue;
+        ++tally.singles[size_t(base)];
+        tally.two_bases[size_t(base)] += _play.reached[id] >= base + 2;
     }
     tally.passed += _play.passed;
     tally.passed_advances += _play.passed && _play.advanced;

@@ -28,12 +28,11 @@ private:
         std::string text;                                 // what was hit, and who had the ball
         double began = 0;                                 // s of the match clock
         int outs = 0;
-        int holder = -1;                                  // slot
+        int holder = -1, first_holder = -1;               // slots
         bool thrown = false, foul = false;
         bool for_two = false;                             // a man on first, less than two out
-        int from_second = -1;                             // id of the man on second, with two out
-        bool single = false, scored = false;              // what became of him was known before the batter was there
-        int batter_base = 0;                              // that he has touched
+        std::map<int, int> began_on, reached;             // bases by runner, who has touched one: the farthest
+        bool forced = false;                              // at second, on a ball that fell before an outfielder
         bool passed = false, advanced = false;            // the pitch got away; somebody came further
     };
     void _logged(const RulesEvent& event);

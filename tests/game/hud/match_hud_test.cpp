@@ -249,33 +249,39 @@ TEST_F(MatchScreen, A_pause_lets_go_of_all_and_only_its_own_buttons_work) {
 
 // Whatever the player wants to press is there at that moment.
 TEST_F(MatchScreen, Whole_matches_are_played_through_it) {
-    for (const std::string_view role : {"P", "C", "SS"}) {
+    int caught = 0, surprises = 0, misled = 0;  // balls that he was not told to be his before; others' that he was
+    const std::pair<std::string_view, int64_t> matches[] = {{"P", 3}, {"C", 3}, {"SS", 3}, {"SS", 6}, {"SS", 7}};
+    for (const auto& [role, seed] : matches) {
         std::unique_ptr<ScreenHands> hands;
         if (role == "SS") hands = std::make_unique<KeyHands>(match, hud, batting);
         else hands = std::make_unique<TouchHands>(match, hud, batting);
         const ScreenHands& told = *hands;
-        match.seed = 3;
+        match.seed = seed;
         match.start_match(role);
-        ScriptedPlayer player(match, 3, {}, std::move(hands));
-        bool foretold = false, held = false;
-        int caught = 0, surprises = 0;                // balls that he was not told to be his before
+        ScriptedPlayer player(match, seed, {}, std::move(hands));
+        bool told_his = false, foretold = false, held = false;
+        int holder = -1;
         while (match.phase != MatchPhase::finished && match.age < 2400) {
             player.step(1.0 / 60);
             frame();
             const MatchView& now = hud.view();
             const bool holds = now.mode == UserMode::fielding && now.has_ball;
-            if (holds && !std::exchange(held, true)) ++caught, surprises += !foretold;
+            const bool fields = role == "SS";  // a ball hit back at the pitcher comes too fast for words
+            if (fields && holds && !held) ++caught, surprises += !foretold;
             held = holds;
-            foretold = now.phase == MatchPhase::live && !holds && (foretold || now.ball_for_him);
-        }
-        if (role == "SS") {                           // a ball hit back at the pitcher comes too fast for words
-            EXPECT_GT(caught, 3);
-            EXPECT_EQ(surprises, 0);
+            const int before = std::exchange(holder, match.field->play.possession);
+            const bool others = holder >= 0 && holder != before && holder != match.user_position;
+            misled += fields && others && told_his;
+            told_his = match_faces(now, "").hint.starts_with("내 공이다!");
+            foretold = now.phase == MatchPhase::live && !holds && (foretold || told_his);
         }
         EXPECT_EQ(match.phase, MatchPhase::finished) << role;
         EXPECT_GE(told.presses, 5) << role;  // a catcher mostly drags his mitt
         for (const auto& [name, times] : told.missing) ADD_FAILURE() << role << ": " << name << " was not there";
     }
+    EXPECT_GT(caught, 3);
+    EXPECT_EQ(surprises, 0);
+    EXPECT_EQ(misled, 0);
 }
 
 // Fingers and keys go down, move, lift or are taken away at random, also where nothing takes them; the match is paused

@@ -9,6 +9,8 @@
 #include "scripts/ball/pitch_physics.h"
 #include "scripts/characters/catcher_actions.h"
 #include "scripts/match/match_controls.h"
+#include "scripts/match/match_pitchcom.h"
+#include "scripts/match/pitcher_book.h"
 #include "scripts/match/scripted_player.h"
 #include "scripts/practice/batting.h"
 #include "scripts/referee/slots.h"
@@ -85,6 +87,32 @@ TEST(CatcherRole, HasAPopUpOnTheFlyAlsoWhereHeBendsForIt) {
     }
     EXPECT_EQ(match.rules.outs, 1);
     EXPECT_EQ(match.phase, MatchPhase::between);
+}
+
+TEST(CatcherRole, APitcherInTroubleMissesWhatHeAsksFor) {
+    BareMatch bare;
+    DemoMatch& match = bare.match();
+    const auto farthest_off = [&](double pressure) {
+        match.seed = 5;
+        match.start_match("C");
+        ScriptedPlayer player(match, 5, {});
+        double farthest = 0;
+        MatchPhase before = match.phase;
+        for (int pitches = 0; pitches < 8;) {
+            match.pitcher_book->defending().pressure = pressure;
+            player.step(STEP);
+            match.advance(STEP);
+            const bool winds_up = match.phase == MatchPhase::pitch && before != MatchPhase::pitch;
+            before = match.phase;
+            if (!winds_up) continue;
+            ++pitches;
+            const DVec2 thrown = match.stage.batting.pitcher->planned().target;
+            farthest = std::max(farthest, glm::distance(thrown, match.pitchcom->signs.called.target));
+        }
+        return farthest;
+    };
+    EXPECT_EQ(farthest_off(0), 0);
+    EXPECT_GT(farthest_off(PitcherState::MAX_PRESSURE), 0.1);
 }
 
 // Behind a home run he is up, and nobody runs through his eyes.

@@ -71,21 +71,23 @@ TEST(OwnField, ShowsHandsBatBallAndGloveWhereTheyAre) {
 TEST(OwnField, SeesPitcherAndBatterPastWhoeverHoldsHimAtFirst) {
     BareMatch bare;
     DemoMatch& match = bare.match();
-    match.seed = 5;
-    match.start_match("RF");
-    ScriptedPlayer player(match, 5, {});
     int looked = 0;
-    for (Patience wait; wait(looked < 60 && match.phase != MatchPhase::finished);) {
-        player.step(DT);
-        match.advance(DT);
-        const RunnerRecord* man = match.rules.runner(match.runners->human_runner_id);
-        if (match.mode != UserMode::running || match.phase != MatchPhase::pitch || !man || man->base != 1) continue;
-        ++looked;
-        const Vec3 eye = match.role()->camera()->world_position();
-        const auto way_to = [&](const Vec3& at) { return yaw_of(at.x - eye.x, at.z - eye.z); };
-        const double holds = way_to(match.field->actors[slots::FIRST]->world_position());
-        for (const Vec3 seen : {Vec3(RUBBER), Vec3(0.0f)})
-            ASSERT_GT(std::abs(wrap_angle(way_to(seen) - holds)), 0.2) << match.age;
+    for (int64_t seed = 5; looked < 60 && seed < 15; ++seed) {  // until he is on first
+        match.seed = seed;
+        match.start_match("RF");
+        ScriptedPlayer player(match, seed, {});
+        for (Patience wait; wait(looked < 60 && match.phase != MatchPhase::finished);) {
+            player.step(DT);
+            match.advance(DT);
+            const RunnerRecord* man = match.rules.runner(match.runners->human_runner_id);
+            if (match.mode != UserMode::running || match.phase != MatchPhase::pitch || !man || man->base != 1) continue;
+            ++looked;
+            const Vec3 eye = match.role()->camera()->world_position();
+            const auto way_to = [&](const Vec3& at) { return yaw_of(at.x - eye.x, at.z - eye.z); };
+            const double holds = way_to(match.field->actors[slots::FIRST]->world_position());
+            for (const Vec3 seen : {Vec3(RUBBER), Vec3(0.0f)})
+                ASSERT_GT(std::abs(wrap_angle(way_to(seen) - holds)), 0.2) << match.age;
+        }
     }
     EXPECT_EQ(looked, 60);
 }

@@ -6,6 +6,7 @@
 #include "scripts/match/ball_return.h"
 #include "scripts/match/pitcher_book.h"
 #include "scripts/match/plate_cycle.h"
+#include "scripts/match/play_ending.h"
 #include "scripts/match/runner_role.h"
 #include "scripts/match/scripted_player.h"
 #include "scripts/practice/batting.h"
@@ -99,6 +100,13 @@ void hit(DemoMatch& match, const DVec3& velocity) {
     batting.ball_struck.emit({from, velocity, glm::degrees(std::asin(velocity.y / glm::length(velocity)))});
 }
 
+void put_on(DemoMatch& match, int base) {
+    const int id = match.rules.start_live_ball();
+    for (int next = 1; next <= base; ++next) match.rules.touch_base(id, next, match.age);
+    match.rules.end_play();
+    match.plate_cycle->new_plate();
+}
+
 // What a hit comes to with some men on: outs, and who stands where in the end.
 std::string call_of(BareMatch& bare, int64_t seed, double rate) {
     constexpr double STEP = 1.0 / 60;
@@ -107,11 +115,7 @@ std::string call_of(BareMatch& bare, int64_t seed, double rate) {
     match.seed = seed;
     match.start_match("");
     for (const int base : {3, 2, 1}) {
-        if (random.uniform() < 0.6) continue;
-        const int id = match.rules.start_live_ball();
-        for (int next = 1; next <= base; ++next) match.rules.touch_base(id, next, match.age);
-        match.rules.end_play();
-        match.plate_cycle->new_plate();
+        if (random.uniform() >= 0.6) put_on(match, base);
     }
     match.rules.outs = int(random.integer(0, 2));
     for (Patience wait; wait(match.phase != MatchPhase::pitch);) match.advance(STEP);
@@ -155,6 +159,62 @@ TEST(WholeMatches, ABallThatIsTossedInComesToThePitcher) {
     EXPECT_TRUE(there);
     EXPECT_LT(leap, 1.5);
     EXPECT_EQ(match.field->play.throw_count, 0);
+}
+
+// They are on their way when the bat meets the ball.
+TEST(WholeMatches, RunnersGetOnByCleanSingles) {
+    constexpr double STEP = 1.0 / 60;
+    const struct {
+        const char* what;
+        int from, to;
+        DVec3 velocity;
+    } cases[] = {
+        {"a liner before the centre fielder", 1, 2, {-4, 8, -29}},
+        {"a grounder past the pitcher", 1, 2, {-4.5, 4, -33}},
+        {"a liner before the right fielder", 2, 3, {14, 8, -25}},
+    };
+    BareMatch bare;
+    DemoMatch& match = bare.match();
+    for (const auto& c : cases) {
+        match.seed = 4;
+        match.start_match("");
+        put_on(match, c.from);
+        const int man = match.rules.bases[size_t(c.from) - 1];
+        int reached = 0;
+        const Connection log = match.rules.recorded.connect([&](const RulesEvent& event) {
+            if (event.runner == man && event.event != Ruling::base_left) reached = std::max(reached, event.base);
+            EXPECT_FALSE(event.runner == man && event.event == Ruling::out) << c.what;
+        });
+        const Baseball& ball = *match.active_ball;
+        for (Patience wait; wait(match.phase != MatchPhase::pitch || !ball.live || ball.state.p.z < -1.5);)
+            match.advance(STEP);
+        hit(match, c.velocity);
+        for (Patience wait; wait(match.phase == MatchPhase::live);) match.advance(STEP);
+        match.rules.recorded.disconnect(log);
+        EXPECT_GE(reached, c.to) << c.what;
+    }
+}
+
+TEST(WholeMatches, WalkOffTheFieldOrComeTogetherAfterTheLastOut) {
+    BareMatch bare;
+    DemoMatch& match = bare.match();
+    for (const bool won : {false, true}) {
+        match.start_match("");
+        match.rules.outs = 3;
+        if (won) match.rules.inning = match.rules.regulation_innings;
+        if (won) match.rules.score = {0, 1};
+        const Vec3 goal = won ? Vec3(RUBBER) : match.runners->dugouts[MatchScene::TEAM];
+        std::array<float, slots::COUNT> far;
+        const auto away = [&](int slot) { return glm::distance(match.field->position(slot), goal); };
+        for (int slot = 0; slot < slots::COUNT; ++slot) far[size_t(slot)] = away(slot);
+        match.ending->end_play(PlayResult::side_retired);
+        EXPECT_EQ(match.phase, won ? MatchPhase::finished : MatchPhase::between);
+        for (int step = 0; step < 55; ++step) match.advance(1.0 / 60);
+        for (int slot = 0; slot < slots::COUNT; ++slot) {
+            EXPECT_TRUE(match.field->actors[size_t(slot)]->visible) << slot;
+            EXPECT_LT(away(slot), std::max(2.0f, far[size_t(slot)] - 1)) << slot;
+        }
+    }
 }
 
 TEST(WholeMatches, APlayComesToTheSameAtAnyRate) {
