@@ -2,6 +2,7 @@
 
 #include "scripts/ball/pitch_physics.h"
 #include "scripts/hud/match_ink.h"
+#include "scripts/platform/fitted_screen.h"
 #include "scripts/platform/sign_glyph.h"
 #include "scripts/platform/ui_kit.h"
 
@@ -9,7 +10,7 @@ using namespace engine;
 using Kind = PointerEvent::Kind;
 
 static constexpr int QUARTERS = 4, POINTS = 13;       // of an arc
-static constexpr float MIDDLE = 112;                  // of the hole's width is written on
+static constexpr float MIDDLE = 130;                  // of the hole's width is written on
 static constexpr Color CLAY(0.85f, 0.47f, 0.25f, 0.82f);
 
 PitchWheel::PitchWheel() : Control("PitchWheel") {
@@ -65,7 +66,7 @@ void PitchWheel::draw(Canvas& canvas) {
     const Vec2 middle = size() / 2.0f;
     const auto name_of = [](int kind) { return pitch_physics::TYPES[size_t(kind)].name; };
     const auto write = [&](std::string_view words, const Vec2& at, float font, float room, const Color& color) {
-        match_ink::Line(words, font).fit(room - 16, 0.5f).draw(canvas, at, color, Align::middle);
+        match_ink::Line(words, FittedScreen::legible_on(*this, font)).fit(room - 12).draw(canvas, at, color, Align::middle);
     };
     canvas.rect({{0, 0}, size()}, {0, 0, 0, 0.25f});
     for (int quarter = 0; quarter < QUARTERS; ++quarter) {
@@ -84,6 +85,6 @@ void PitchWheel::draw(Canvas& canvas) {
         sign_glyph::paint(canvas, spot - Vec2(0, 26), 30, quarter + 1);
         write(name_of(_kinds[size_t(quarter)]), spot + Vec2(0, 34), 20, RING - HOLE, ui_kit::WHITE);
     }
-    write(name_of(_current), middle - Vec2(0, 4), 22, MIDDLE, ui_kit::ACCENT);
-    write("구종을 눌러 선택", middle + Vec2(0, 22), 14, MIDDLE, ui_kit::MUTED);
+    write(name_of(_current), middle + Vec2(0, 8), 22, MIDDLE, ui_kit::ACCENT.lightened(0.25f));
+    write("구종을 눌러 선택", middle + Vec2(0, RING + 44), 20, 2 * RING, ui_kit::WHITE);
 }

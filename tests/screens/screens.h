@@ -30,6 +30,7 @@ struct Shape {
     Rect safe;       // pixels; no area: all of it
     bool touch;      // a phone or tablet, else a computer
     float finger;    // pixels: least breadth of what is pressed
+    float letters = 0;  // pixels: least size of what is read
 };
 
 struct Options {
