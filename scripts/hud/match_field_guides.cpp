@@ -62,7 +62,7 @@ void way_card(const MatchPicture& picture) {
     const bool to_dugout = way->base == 0;
     const float unit = growth(picture, 17);
     const Vec2 size = (to_dugout ? Vec2(250, 70) : Vec2(328, 76)) * unit;
-    const Rect card({(picture.screen.size().x - size.x) / 2, picture.screen.size().y - 74 - size.y}, size);
+    const Rect card({(picture.screen.size().x - size.x) / 2, picture.screen.size().y - 150}, size);
     Canvas& canvas = picture.canvas;
     canvas.rounded(card, {0.06f, 0.06f, 0.065f, to_dugout ? 0.76f : 0.72f}, 12, ui_kit::rgb(0x70634b), 1);
     const Vec2 needle(card.position.x + 38 * unit, card.centre().y);

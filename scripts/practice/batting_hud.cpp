@@ -99,6 +99,8 @@ void BattingHud::place_all() {
     strength->set_rect(panel);
     _rail_from = panel.position + Vec2(32, 145);
     _rail_to = panel.position + Vec2(136, 40);
+    _guess_title->set_font_size(legible(16));
+    _strength_title->set_font_size(legible(17));
     _strength_title->set_rect({panel.position.x - 8, panel.position.y - 34, 190, 30});
     grip->put({panel.position.x, std::min(h - 326, panel.position.y - 42 - row), 174, row}, 18);
 
@@ -146,10 +148,11 @@ void BattingHud::_draw_strength(Canvas& canvas) const {
     for (const double tick : {0.0, DEFAULT_STRENGTH, 1.0}) canvas.circle(at(tick), 6, ui_kit::white(0.75f));
     canvas.circle(knob, 11, ui_kit::WHITE);
     canvas.circle(knob, 6, color);
-    ui_kit::text(canvas, "컨택", _rail_from + Vec2(14, 18), 14);
-    ui_kit::text(canvas, "강타", _rail_to + Vec2(0, -16), 14, ui_kit::WHITE, Align::middle);
-    ui_kit::text(canvas, "균형", at(0.5) + Vec2(-16, -6), 14, ui_kit::WHITE, Align::end);
-    ui_kit::text(canvas, free ? "투구 전" : "고정", panel.position + Vec2(12, 22), 14, ui_kit::MUTED);
+    const int letters = int(legible(14));
+    ui_kit::text(canvas, "컨택", _rail_from + Vec2(14, 18), letters);
+    ui_kit::text(canvas, "강타", _rail_to + Vec2(0, -16), letters, ui_kit::WHITE, Align::middle);
+    ui_kit::text(canvas, "균형", at(0.5) + Vec2(-16, -6), letters, ui_kit::WHITE, Align::end);
+    ui_kit::text(canvas, free ? "투구 전" : "고정", panel.position + Vec2(12, 22), letters, ui_kit::MUTED);
 }
 
 // Where the pitch that he looked for will cross, seen a little before home.

@@ -18,10 +18,11 @@ namespace screens {
 
 static constexpr double DT = 1.0 / 60;
 static constexpr double SMALLEST = 0.85, LARGEST = 1.15;  // size of buttons that a player may choose
+static constexpr float TRANSLATED = 0.75f;                // of the letters' least size: longer words are fitted
 static const std::vector<Shape> SHAPES = {
     {.name = "desk", .pixels = {1600, 900}, .safe = {}, .touch = false, .finger = 30},
     {.name = "phone", .pixels = {2400, 1080}, .safe = {100, 0, 2300, 1080}, .touch = true, .finger = 48},
-    {.name = "page", .pixels = {720, 332}, .safe = {}, .touch = true, .finger = 15, .letters = 9},  // a phone's, in points
+    {.name = "page", .pixels = {720, 332}, .safe = {}, .touch = true, .finger = 15},  // a phone's, in points
     {.name = "tablet", .pixels = {1600, 1200}, .safe = {}, .touch = true, .finger = 48},
     {.name = "window", .pixels = {960, 540}, .safe = {}, .touch = false, .finger = 20},
 };
@@ -84,7 +85,9 @@ void Stage::_look(const std::string& state, int language) {
         const Rect safe = shape.safe.has_area() ? Rect(shape.safe.position * unit, shape.safe.size * unit)
                                                 : Rect({0, 0}, view.view_units());
         std::vector<Rect> marks;
-        for (const ScreenFault& fault : find_faults(view, {safe, shape.finger * unit.x, shape.letters * unit.y, language == 0})) {
+        const ScreenLimits limits{safe, shape.finger * unit.x, letters * (language == 0 ? 1 : TRANSLATED) * unit.y,
+                                  language == 0};
+        for (const ScreenFault& fault : find_faults(view, limits)) {
             if (fault.kind == ScreenFault::Kind::korean && fault.what == spoken) continue;
             _found[state + ": " + fault.told()].push_back(std::string(i18n::LOCALES[size_t(language)]) +
                                                           (size == SMALLEST ? "-" : "+"));

@@ -188,7 +188,7 @@ private:
             _add(Kind::cut, text.text, text.ink);
         }
         if (!inside(text.ink, _limits.safe)) _add(Kind::outside, text.text, text.ink);
-        if (text.size < _limits.letters) _add(Kind::unreadable, text.text, text.ink, std::to_string(text.size / _limits.letters * 9).substr(0, 4));
+        if (text.size < _limits.letters) _add(Kind::unreadable, text.text, text.ink);
         if (!_limits.korean && has_korean(text.text)) _add(Kind::korean, text.text, text.ink);
         for (size_t i = 0; i < index; ++i) {
             const Written& other = _texts[i];
