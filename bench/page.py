@@ -96,12 +96,13 @@ def play(browser, page, count, sampled=False):
 def tell_longest(trace, median):
     """Those that a player may feel."""
     usual = {name for name, _, whole in trace.functions() if whole > 0.1}
-    longest = sorted((ms, begin, end) for begin, end, ms in trace.frames if ms > 3 * median)[::-1]
+    longest = sorted((ms, number, begin, end) for number, (begin, end, ms) in enumerate(trace.frames)
+                     if ms > 3 * median)[::-1]
     print(f"{len(longest)} frames took more than three times as long as half of them:")
-    for ms, begin, end in longest[:40]:
+    for ms, number, begin, end in longest[:40]:
         busy = [f"{name.split('(')[0]} {whole:.0%}" for name, _, whole in trace.functions(begin, end)
                 if whole > 0.25 and name not in usual]
-        print(f"{ms:7.1f} ms at {(begin - trace.frames[0][0]) / 1e6:5.1f} s: {', '.join(busy[:9])}")
+        print(f"{ms:7.1f} ms in frame {number:4}: {', '.join(busy[:9])}")
 
 
 def start(link, sampled):
@@ -145,10 +146,12 @@ def main():
         page.open(server.link)
         page.wait("원정", START)
         trace = play(browser, page, asked.frames, asked.functions > 0)
-        times = sorted(ms for _, _, ms in trace.frames)
+        times = sorted((ms, number) for number, (_, _, ms) in enumerate(trace.frames))
+        longest = ", ".join(f"{ms:.1f} (frame {number})" for ms, number in times[:-9:-1])
+        times = [ms for ms, _ in times]
         median = times[len(times) // 2]
         print(f"a frame's processor time: {median:.2f} ms, {sum(times) / len(times):.2f} on average, "
-              f"{times[len(times) * 99 // 100]:.1f} in one of a hundred")
+              f"{times[len(times) * 99 // 100]:.1f} in one of a hundred; the longest: {longest}")
         if asked.functions:
             tell_longest(trace, median)
             tell(trace.functions()[:asked.functions])

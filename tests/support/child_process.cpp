@@ -12,7 +12,7 @@
 
 #include <fcntl.h>
 #include <poll.h>
-#include <spawn.h>
+#include <sys/prctl.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -30,20 +30,19 @@ static std::vector<char*> pointers(std::vector<std::string>& texts) {
 ChildProcess::ChildProcess(const std::vector<std::string>& words, const std::vector<std::string>& environment) {
     std::vector<std::string> arguments = words, variables = environment;
     for (char** variable = environ; *variable; ++variable) variables.push_back(*variable);
+    const std::vector<char*> asked = pointers(arguments), given = pointers(variables);
     int output[2];
+    if (::access(words.at(0).c_str(), X_OK) != 0) throw std::runtime_error("cannot start " + words.at(0));
     if (::pipe2(output, O_CLOEXEC) != 0) throw std::runtime_error("no pipe");
-    posix_spawn_file_actions_t actions;
-    posix_spawn_file_actions_init(&actions);
-    posix_spawn_file_actions_adddup2(&actions, output[1], STDOUT_FILENO);
-    const int failed = posix_spawn(&_process, arguments.at(0).c_str(), &actions, nullptr, pointers(arguments).data(),
-                                   pointers(variables).data());
-    posix_spawn_file_actions_destroy(&actions);
+    _process = ::fork();
+    if (_process == 0) {
+        ::prctl(PR_SET_PDEATHSIG, SIGTERM);  // a test that crashes leaves nothing running
+        ::dup2(output[1], STDOUT_FILENO);
+        ::execve(asked[0], asked.data(), given.data());
+        ::_exit(127);
+    }
     ::close(output[1]);
     _output = output[0];
-    if (failed) {
-        ::close(_output);
-        throw std::runtime_error("cannot start " + words.at(0));
-    }
 }
 
 ChildProcess::~ChildProcess() {
