@@ -66,7 +66,8 @@ void PitchWheel::draw(Canvas& canvas) {
     const Vec2 middle = size() / 2.0f;
     const auto name_of = [](int kind) { return pitch_physics::TYPES[size_t(kind)].name; };
     const auto write = [&](std::string_view words, const Vec2& at, float font, float room, const Color& color) {
-        match_ink::Line(words, FittedScreen::legible_on(*this, font)).fit(room - 12).draw(canvas, at, color, Align::middle);
+        match_ink::Line line(words, FittedScreen::legible_on(*this, font));
+        line.fit(room - 12, 0.5f).draw(canvas, at, color, Align::middle);
     };
     canvas.rect({{0, 0}, size()}, {0, 0, 0, 0.25f});
     for (int quarter = 0; quarter < QUARTERS; ++quarter) {

@@ -18,7 +18,7 @@ namespace screens {
 
 static constexpr double DT = 1.0 / 60;
 static constexpr double SMALLEST = 0.85, LARGEST = 1.15;  // size of buttons that a player may choose
-static constexpr float TRANSLATED = 0.75f;                // of the letters' least size: longer words are fitted
+static constexpr float TRANSLATED = 0.7f;                 // of the letters' least size: longer words are fitted
 static const std::vector<Shape> SHAPES = {
     {.name = "desk", .pixels = {1600, 900}, .safe = {}, .touch = false, .finger = 30},
     {.name = "phone", .pixels = {2400, 1080}, .safe = {100, 0, 2300, 1080}, .touch = true, .finger = 48},
