@@ -60,7 +60,8 @@ Button& PageSheet::button(std::string text, const Rect& place, Do act, std::stri
     made.set_rect(place);
     game_ui::skin(made, kind, selected);
     // On a phone as large as the notes beside it, where there is room.
-    const float fitting = 0.75f * place.size.x / std::max(1.0f, ui_kit::bold()->width(i18n::translated(made.text()), 1));
+    const float breadth = ui_kit::bold()->width(i18n::translated(made.text()), 1);
+    const float fitting = 0.75f * place.size.x / std::max(1.0f, breadth);
     made.set_font_size(std::max(23.0f, std::min(LEAST_LETTERS * lobby.pixel(), fitting)));
     made.set_cut(true);
     made.pressed.connect(std::move(act));

@@ -10,8 +10,8 @@ static std::vector<std::pair<std::string, MatchSummary>> play_all(screens::Stage
     for (const char* position : {"SS", "P"}) played.emplace_back(position, bare.play({.role = position}).summary);
     for (const MatchSituation::Setup& setup : MatchSituation::all()) {
         for (const bool idle : {false, true}) {
-            const std::string name = std::string(setup.id) + (idle ? "_idle" : "");
-            if (auto match = match_run::practise(bare.match(), setup.id, 1, idle, 1.0 / 60)) played.emplace_back(name, *match);
+            const auto match = match_run::practise(bare.match(), setup.id, 1, idle, 1.0 / 60);
+            if (match) played.emplace_back(std::string(setup.id) + (idle ? "_idle" : ""), *match);
         }
     }
     return played;
