@@ -27,6 +27,7 @@ FIELDER = {
     "Eyebrows": ("Brow", "Head"), "Eyelashes": ("Lash", "Head"), "Cleat_Pair": ("Cleat_mat", None), "FungoBat": ("Bat_wood", "Hand.R")}
 SPARE = ["Hand_Left", "FungoBat"]  # hidden until the game asks for them
 ARMS = {"FP_Skin": ("Skin_warm", None), "FP_Sleeves": ("Uniform_cloth", None), "FP_Trim": ("Undershirt_navy", None), "Glove_Left": FIELDER["Glove_Left"]}
+OTHERS = ("female", "photo_174_90")  # in the common player's gloves, bats and clips
 UMPIRE = ("Body Hand_Left Eyes Eyebrows Hair Head_Cap Head_CapButton Cap_Brim Head_Visor Uniform_Shirt Uniform_Pants Sleeve_Trim Collar Belt Belt_Buckle Cleat_Pair").split()
 
 #  clip: (length, loops, contact, where the glove's pocket is then)
@@ -234,6 +235,16 @@ def body(g):
     say(n < 26000 and os.path.getsize(g.path) < 6e6, "the player stays light", "%d triangles without glove, bat and spare hand; %.1f MB" % (n, os.path.getsize(g.path) / 1e6))
 
 
+def other(g, name, common, table):
+    """Somebody else's file holds the common player's parts, so that his pictures lie on them as they do on his."""
+    names(g, name, {k: v for k, v in table.items() if k not in ("Glove_Left", "FungoBat")})
+    same = [m for m in table if g.node(m) is not None and m != "Hair"]
+    places = lambda f, m: [a["TEXCOORD_0"][a["triangles"]] for _, a in f.surfaces(f.node(m))][0]
+    fits = [np.abs(places(g, m) - places(common, m)).max() < 1e-3 for m in same]
+    say(all(fits), name + " wears the common player's pictures", " ".join(m for m, f in zip(same, fits) if not f))
+    say("animations" not in g.doc and os.path.getsize(g.path) < 1.5e6, name + " is light", "%.2f MB" % (os.path.getsize(g.path) / 1e6))
+
+
 def main(assets=os.path.join(HERE, "..", "..", "assets")):
     plan = json.load(open(os.path.join(HERE, "..", "skeleton.json")))
     closed, plan = plan["glove_closed"], plan["bones"]
@@ -256,6 +267,12 @@ def main(assets=os.path.join(HERE, "..", "..", "assets")):
     clips(files["fielder"], "fielder", CLIPS)
     clips(files["arms"], "arms", ARM_CLIPS)
     say("animations" not in files["umpire"].doc, "the umpire carries no clips")
+    for who in OTHERS:
+        for file, common, table in (("fielder", files["fielder"], FIELDER), ("fp_arms", files["arms"], ARMS)):
+            g, name = Glb(os.path.join(assets, "player", who, file + ".glb")), "%s's %s" % (who, file)
+            joints(g, name, plan)
+            meshes(g, name)
+            other(g, name, common, table)
     print("%d failed" % failed)
     return failed > 0
 

@@ -46,9 +46,10 @@ def tangents(v, t, uv):
 
 
 class Figure:
-    def __init__(self, bones, pictures, raised=False, prefix=""):
-        """bones: of sdf.skeleton; pictures: folder; raised: shoulders up by LIFT; prefix of all material names."""
-        self.g, self.pictures, self.raised, self.prefix = Glb(), pictures, raised, prefix
+    def __init__(self, bones, pictures, raised=False, prefix="", who=None):
+        """bones: of sdf.skeleton; pictures: folder; raised: shoulders up by LIFT; prefix of all material names; who: of
+        people.py, in whose measures all is written. Their clothes look like the common player's, so the game has the pictures."""
+        self.g, self.pictures, self.raised, self.prefix, self.who = Glb(), pictures, raised, prefix, who
         self.order, self.mat, self.img, self.count = list(bones), {}, {}, 0
         up = set()
         for n, b in bones.items():
@@ -83,6 +84,8 @@ class Figure:
         return dict(self.img[name])
 
     def material(self, name, colour="#ffffff", tex=None, normal=None, rough=0.8, alpha=None, two_sided=False):
+        if self.who:
+            tex, normal = tex if name == "Skin_warm" else None, None
         name = self.prefix + name
         if (name, tex) not in self.mat:
             pbr = dict(baseColorFactor=linear(colour) + [1.0], metallicFactor=0.0, roughnessFactor=rough)
@@ -100,11 +103,12 @@ class Figure:
         return self.mat[name, tex]
 
     # ---- meshes
-    def mesh(self, name, material, v, t, uv, n, w, tan=None, spare=False):
+    def mesh(self, name, material, v, t, uv, n, w, tan=None, spare=False, measured=False):
         """One skinned mesh with one surface.
 
         v (k,3); t (m,3); uv (m,3,2), v up; n: None = smooth, (k,3) or (m,3,3); w: {bone: share of each point};
-        tan (m,3,4): those that a normal map was baked with, else found here; spare: hidden until the game asks for it.
+        tan (m,3,4): those that a normal map was baked with, else found here; spare: hidden until the game asks for it;
+        measured: has this body's measures already.
         Returns the numbers of points and indices written.
         """
         v, t = np.asarray(v, float), np.asarray(t)
@@ -115,9 +119,11 @@ class Figure:
             arm = share[:, [i for i, b in enumerate(self.order) if b.startswith(ARM)]].sum(1)
             s = np.clip((v[:, 1] - 1.12) / 0.30, 0, 1)
             v = v + np.outer(LIFT * (1 - share[:, self.order.index("Head")]) * np.maximum(s * s * (3 - 2 * s), arm), (0, 1, 0))
+        if self.who and not measured:
+            v, n, tan = self.who.surface(v, t, n, w, tan)
         n = smooth_normals(v, t) if n is None else np.asarray(n, float)
         n = n[t] if n.ndim == 2 else n
-        if tan is None and "normalTexture" in self.g.doc["materials"][material]:
+        if tan is None and (self.who or "normalTexture" in self.g.doc["materials"][material]):
             tan = tangents(v, t, np.asarray(uv))
         rows = [t.reshape(-1, 1), (np.asarray(uv).reshape(-1, 2) * 16384).round(), (n.reshape(-1, 3) * 512).round()]
         if tan is not None:

@@ -7,6 +7,8 @@ import anatomy
 import clothes
 import paint
 import weights
+from scipy.ndimage import gaussian_filter, maximum_filter
+from figure import smooth_normals
 from sdf import *
 
 
@@ -130,6 +132,38 @@ def hair():
     _, t, uv = sheet(len(rows), len(a), lambda i, j: (0, 0, 0), True)
     v, t, uv, n = hugging(clothes.hair, v, t, uv)
     return rigid("Head", v, t, uv, n)
+
+
+def long_hair():
+    """Gathered at the nape and tied below the cap's edge, short enough to clear the shoulders; over the ears on its way there."""
+    rows, cols = 19, 24
+    way = curve([(0, 1.6880, -0.0830), (0, 1.6960, -0.1150), (0, 1.6800, -0.1370), (0, 1.6350, -0.1480), (0, 1.5850, -0.1470), (0, 1.5350, -0.1380)], rows)
+    along = np.gradient(way, axis=0)
+    along /= np.linalg.norm(along, axis=1, keepdims=True)
+    share = np.linspace(0, 1, rows)
+    wide, thick = (Profile((0, 0.08, 0.16, 0.25, 0.48, 0.74, 0.93, 1), r)(share) for r in
+                   ((0.0440, 0.0240, 0.0115, 0.0185, 0.0270, 0.0230, 0.0120, 0.0010), (0.0260, 0.0180, 0.0105, 0.0150, 0.0190, 0.0150, 0.0080, 0.0010)))
+
+    def tail(i, j):
+        a = 2 * np.pi * j / cols
+        r = 1 + 0.10 * np.sin(6 * a + 4 * share[i]) * sstep(0.1, 0.3, share[i])
+        return way[i] + r * (wide[i] * np.sin(a) * np.array((1, 0, 0)) + thick[i] * np.cos(a) * np.cross((1, 0, 0), along[i]))
+    v, t, uv = sheet(rows, cols, tail, True)
+    v, t, uv, _ = oriented(v, t, uv, v - np.repeat(way, cols, 0))
+    tied = rigid("Head", v, t, uv, smooth_normals(v, t))
+    rows, cols = 12, 16                                    # swept back over the ear
+    u, down = np.linspace(0, 1, cols), np.linspace(0, 1, rows)[:, None]
+    z = (0.026 - 0.034 * down ** 2.5) * (1 - u) - 0.080 * u
+    top = 1.754 + 0.16 * z
+    y = top + (1.652 + 0.016 * u ** 2 - top) * down
+    _, t, uv = sheet(rows, cols, lambda i, j: (0, 0, 0))
+    v = outwards(anatomy.head, np.stack((0 * y, y, z), -1).reshape(-1, 3), np.tile((1.0, 0, 0), (len(u) * rows, 1)), 0, 0.11)
+    skin = np.maximum(v[:, 0], 0.020).reshape(rows, cols)   # behind the nape is none
+    out = gaussian_filter(maximum_filter(skin, 3), 1.2) + 0.0045
+    out[-1], out[:, 0], out[:, -1] = skin[-1] - 0.0015, skin[:, 0] - 0.0015, skin[:, -1] - 0.0015
+    v[:, 0] = out.ravel()
+    v, t, uv, _ = oriented(v, t, uv, np.tile((1.0, 0, 0), (len(v), 1)))
+    return join(tied, rigid("Head", *both(v, t, uv, smooth_normals(v, t))))
 
 
 def brim(up):

@@ -39,7 +39,7 @@ SIDES = (
     ('zentrofal/*', '*_colour', 1024),
     ('player/catcher_modern_v3/catcher_mitt_modern.glb', '*_colour', 1024),
     ('player/fielder.glb', 'cap', 1024),
-    ('player/fp_arms.glb', 'skin_near', 1024),
+    ('player/*fp_arms.glb', 'skin_near', 1024),
 )
 
 

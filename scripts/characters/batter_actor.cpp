@@ -4,8 +4,8 @@
 #include "scripts/characters/bone_ik.h"
 #include "scripts/characters/pose_transition.h"
 #include "scripts/players/batter_equipment.h"
-#include "scripts/players/batter_meshes.h"
 #include "scripts/players/character_shape.h"
+#include "scripts/players/own_view.h"
 #include "scripts/players/shirt_number.h"
 #include "scripts/players/zentrofal_equipment.h"
 
@@ -26,6 +26,19 @@ constexpr bool is_arm(std::string_view mesh) {
     for (const std::string_view name : {"BatHand_Left", "Body", "Uniform_Shirt", "Sleeve_Trim"})
         if (mesh == name) return true;
     return false;
+}
+
+// What his own eye sees of the part.
+MeshInstance* own_arm(MeshInstance& part, Skeleton& poses) {
+    constexpr Aabb REACH{{-2, -1, -2}, {2, 3, 2}};  // m: arms are never culled, however they reach
+    MeshInstance* arm = own_view::add_copy(part, "_BatFP");
+    if (!arm) return nullptr;
+    arm->set_skeleton(&poses);
+    arm->layers = layers::first_person;
+    arm->shadows = ShadowMode::off;
+    arm->cull_margin = 2;
+    arm->fixed_bounds = REACH;
+    return arm;
 }
 
 }  // namespace
@@ -49,7 +62,7 @@ void BatterActor::on_enter_tree() {
         if (mesh->name.starts_with("Glove")) mesh->visible = false;
         if (mesh->name == "FungoBat") _take_bat(*mesh);
         if (!is_arm(mesh->name)) continue;
-        if (MeshInstance* arm = batter_meshes::add_arm_copy(*mesh, *fp_skeleton)) fp_meshes.push_back(arm);
+        if (MeshInstance* arm = own_arm(*mesh, *fp_skeleton)) fp_meshes.push_back(arm);
     }
     set_first_person(first_person_enabled);
 

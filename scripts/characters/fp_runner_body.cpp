@@ -6,43 +6,18 @@
 #include "scripts/platform/mesh_lod.h"
 #include "scripts/platform/sfx.h"
 #include "scripts/players/bare_left_hand.h"
-#include "scripts/players/batter_meshes.h"
 #include "scripts/players/look_layers.h"
+#include "scripts/players/own_view.h"
 #include "scripts/players/player_materials.h"
-#include "scripts/players/surface_parts.h"
 
 using namespace engine;
 
 namespace {
 
 constexpr double FOR_SHADOWS = 0.12;  // of the triangles
-constexpr float CUT_WEIGHT = 0.3f;    // of a vertex on the head
 
 template <size_t count> bool is_one_of(std::string_view name, const std::string_view (&names)[count]) {
     return std::ranges::find(names, name) != std::end(names);
-}
-
-// Another instance of the same mesh on the same bones, dressed alike.
-MeshInstance& copy_of(MeshInstance& source, const char* suffix) {
-    MeshInstance& copy = source.parent()->make<MeshInstance>(source.name + suffix, source.mesh);
-    copy.skin = source.skin;
-    copy.set_skeleton(source.skeleton());
-    copy.set_transform(source.transform());
-    look_layers::put_on(copy, look_layers::Layer::prepared,
-                        {.materials = look_layers::below(source, look_layers::Layer::role_glove).materials});
-    return copy;
-}
-
-// His own eye stands where the head is.
-std::shared_ptr<Mesh> without_head(const Mesh& body, const Skin& skin) {
-    std::vector<bool> head;
-    for (const Skin::Bind& bind : skin.binds) head.push_back(bind.bone == "Head");
-    auto mesh = std::make_shared<Mesh>(body);
-    for (Surface& surface : mesh->surfaces) {
-        surface.indices = surface_parts::triangles(surface, surface_parts::hung_on(surface, head, CUT_WEIGHT), 0, 0);
-        surface.lods.clear();
-    }
-    return mesh;
 }
 
 }  // namespace
@@ -101,24 +76,23 @@ void FpRunner::_share_out_meshes() {
         }
         mesh->shadows = ShadowMode::off;
         _upper.push_back(mesh);
-        MeshInstance& shadow = copy_of(*mesh, "_RunnerShadow");
-        shadow.shadows = ShadowMode::only;
-        mesh_lod::lighten(shadow, FOR_SHADOWS);
-        if (!is_one_of(mesh->name, BEFORE_HIS_EYE)) continue;
-        MeshInstance& own = copy_of(*mesh, "_RunnerFP");
-        own.layers = layers::first_person;
-        own.shadows = ShadowMode::off;
-        own.cull_margin = 2;
-        _own_copies.push_back(&own);
-        if (mesh->name == "Body") own.mesh = without_head(*mesh->mesh, *mesh->skin);
-        look_layers::Look look = look_layers::below(own, look_layers::Layer::role_glove);
-        for (std::shared_ptr<Material>& material : look.materials) {
-            material = batter_meshes::before_the_eye(material);
-            if (!material || mesh->name != "Uniform_Shirt") continue;
-            material = material->copy();
-            material->cull = Cull::back;  // he would look down into it
+        if (MeshInstance* shadow = own_view::add_copy(*mesh, "_RunnerShadow")) {
+            shadow->shadows = ShadowMode::only;
+            mesh_lod::lighten(*shadow, FOR_SHADOWS);
         }
-        look_layers::put_on(own, look_layers::Layer::prepared, {.materials = look.materials});
+        MeshInstance* own = is_one_of(mesh->name, BEFORE_HIS_EYE) ? own_view::add_copy(*mesh, "_RunnerFP") : nullptr;
+        if (!own) continue;
+        own->layers = layers::first_person;
+        own->shadows = ShadowMode::off;
+        own->cull_margin = 2;
+        _own_copies.push_back(own);
+        if (mesh->name != "Uniform_Shirt") continue;
+        look_layers::Look look{.materials = look_layers::below(*own, look_layers::Layer::model).materials};
+        for (std::shared_ptr<Material>& cloth : look.materials) {
+            cloth = cloth->copy();
+            cloth->cull = Cull::back;  // he would look down into it
+        }
+        look_layers::put_on(*own, look_layers::Layer::prepared, std::move(look));
     }
 }
 

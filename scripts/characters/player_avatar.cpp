@@ -7,14 +7,13 @@
 #include "scripts/characters/player.h"
 #include "scripts/platform/mesh_lod.h"
 #include "scripts/players/glove_fit.h"
+#include "scripts/players/own_view.h"
 #include "scripts/players/player_materials.h"
-#include "scripts/players/surface_parts.h"
 
 using namespace engine;
 
 namespace {
 
-constexpr float CUT_WEIGHT = 0.6f;  // of a vertex on bones that his own eye must not see
 constexpr double degrees(double angle) { return angle * PI / 180; }
 
 // A state that is entered at one limit and left at a lower one.
@@ -30,14 +29,6 @@ bool is_lower_mesh(std::string_view name) {
 
 bool is_torso_mesh(std::string_view name) {
     return name == "Body" || name == "Uniform_Shirt" || name == "Jersey_Decal" || name == "Collar";
-}
-
-bool is_cut_bone(std::string_view bone, std::string_view mesh) {
-    static constexpr std::string_view NAMES[] = {
-        "Head",   "UpperArm.L", "UpperArm.R",    "Forearm.L",   "Forearm.R",
-        "Hand.L", "Hand.R",     "Glove_Fingers", "Glove_Thumb", "ReceivePocket"};
-    return std::ranges::find(NAMES, bone) != std::end(NAMES) || bone.starts_with("Finger") ||
-           (bone == "Neck" && mesh == "Body");
 }
 
 }  // namespace
@@ -101,32 +92,14 @@ void Player::_find_clips() {
 }
 
 void Player::_cut_torso(MeshInstance& source) {
-    if (!source.mesh || !source.skin) return;
-    std::vector<bool> cut;
-    for (const Skin::Bind& bind : source.skin->binds) cut.push_back(is_cut_bone(bind.bone, source.name));
-    auto mesh = std::make_shared<Mesh>();
-    for (size_t i = 0; i < source.mesh->surfaces.size(); ++i) {
-        const Surface& surface = source.mesh->surfaces[i];
-        if (surface.weights_per_vertex == 0 || surface.strip) continue;
-        Surface left = surface;
-        left.indices = surface_parts::triangles(surface, surface_parts::hung_on(surface, cut, CUT_WEIGHT), 0, 0);
-        left.lods.clear();
-        if (left.indices.empty()) continue;
-        left.material = source.active_material(int(i));
-        mesh->surfaces.push_back(std::move(left));
-    }
-    if (mesh->surfaces.empty()) return;
-    mesh->name = source.name + "_FP";
-    MeshInstance& copy = source.parent()->make<MeshInstance>(mesh->name, mesh);
-    copy.skin = source.skin;
-    copy.set_transform(source.transform());
-    copy.set_skeleton(source.skeleton());
-    copy.shadows = ShadowMode::off;
+    MeshInstance* copy = own_view::add_copy(source, "_FP");
+    if (!copy) return;
+    copy->shadows = ShadowMode::off;
     if (source.marks.get<bool>("kov_obsolete")) {
-        copy.marks.set("kov_obsolete", true);
-        copy.visible = false;
+        copy->marks.set("kov_obsolete", true);
+        copy->visible = false;
     }
-    _meshes.torso.push_back(&copy);
+    _meshes.torso.push_back(copy);
 }
 
 bool Player::_torso_allowed(const MeshInstance& copy) const {

@@ -4,6 +4,7 @@
 #include <array>
 #include <tuple>
 
+#include "scripts/players/custom_player_appearance.h"
 #include "scripts/players/derived_meshes.h"
 #include "scripts/players/fp_arms_owner.h"
 #include "scripts/players/gear_wear.h"
@@ -207,8 +208,11 @@ std::string own(std::string_view kind) {
 // The mesh in the build of that kind, or the mesh itself.
 static std::shared_ptr<Mesh> built(std::string_view name, const body_sculpt::Part& part, std::string_view kind) {
     if (!part.mesh || !part.skin) return part.mesh;
-    if (kind != "thin" && kind != "stocky") return body_sculpt::sculpted(part, modular_equipment::build(kind));
-    return is_body_mesh(name) ? reshaped(part.mesh, part.skin, part.skeleton, kind == "stocky") : part.mesh;
+    if (kind == "thin" || kind == "stocky")
+        return is_body_mesh(name) ? reshaped(part.mesh, part.skin, part.skeleton, kind == "stocky") : part.mesh;
+    const auto mesh = body_sculpt::sculpted(part, modular_equipment::build(kind));
+    const bool worn_over_clothes = name.starts_with("Protection_") || name.starts_with("Gear0240_");
+    return worn_over_clothes ? custom_player_appearance::laid_over(mesh, kind) : mesh;
 }
 
 // As it is without a build.
@@ -222,7 +226,8 @@ static void give_build(Node& model, std::string_view kind) {
         if (!instance->mesh || !instance->skin) continue;
         instance->marks.set(KIND, std::string(kind));
         const body_sculpt::Part part = common(*instance);
-        const auto mesh = built(instance->name, part, kind);
+        const bool comes_built = look_layers::wears(*instance, Layer::model);
+        const auto mesh = comes_built ? part.mesh : built(instance->name, part, kind);
         if (mesh == part.mesh) look_layers::take_off(*instance, Layer::shape);
         else look_layers::put_on(*instance, Layer::shape, {mesh});
     }
@@ -237,7 +242,9 @@ void apply(Node* model, std::string_view asked, const Appearance& look) {
     for (Node* body : bodies) gear_wear::clear(body);
     for (Node* body : bodies) {
         if (!body) continue;
-        give_build(*body, kind);
+        const bool there = body == model ? custom_player_appearance::apply(*body, kind)
+                                         : custom_player_appearance::apply_first_person(*body, kind);
+        give_build(*body, there ? kind : "normal");
         if (personal) character_appearance::apply(body, look);
         else character_appearance::restore(body);
         shop_catalog::apply_glove(body);
@@ -262,7 +269,7 @@ double leg_girth(const Node& model) {
     const auto* trousers = model.find_first<MeshInstance>("Uniform_Pants");
     const auto kind = trousers ? trousers->marks.get<std::string>(KIND) : "";
     if (kind == "thin" || kind == "stocky") return kind == "thin" ? THIN.legs : STOCKY.legs;
-    return body_sculpt::leg_girth(modular_equipment::build(kind));
+    return body_sculpt::leg_girth(modular_equipment::build(kind)) + custom_player_appearance::leg_girth(kind);
 }
 
 std::shared_ptr<Mesh> in_shape(const MeshInstance& instance, std::shared_ptr<Mesh> mesh) {

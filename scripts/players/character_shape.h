@@ -1,6 +1,6 @@
 // Dresses a prepared model for a body kind: "normal", "thin", "stocky", one of the three athletes, any other character
-// of the profile; "custom:" before it for the user's own man, in his personal look. The arms before his own eyes follow
-// his body.
+// of the profile, one of custom_player_appearance; "custom:" before it for the user's own man, in his personal look. The
+// arms before his own eyes follow his body.
 #pragma once
 
 #include <memory>
@@ -14,7 +14,7 @@ namespace character_shape {
 // That kind as the user's own man: in what he has bought, whether or not he has a look of his own. For who plays him.
 std::string own(std::string_view kind);
 
-// A model, or the actor that holds it. A kind that nobody can choose gives the normal body.
+// A model, or the actor that holds it. An unknown kind gives the normal body.
 void apply(engine::Node* model, std::string_view kind = "normal",
            const Appearance& look = character_appearance::active());
 // What an apply of this kind would have to work out first: who must not wait has it built elsewhere and kept before.

@@ -13,7 +13,7 @@ namespace look_layers {
 
 // Later ones lie over earlier ones.
 enum class Layer : uint8_t {
-    prepared, complexion, role_glove, shape, personal, shop_glove, wardrobe, gear, team, number, count
+    prepared, model, complexion, role_glove, shape, personal, shop_glove, wardrobe, gear, team, number, count
 };
 
 // Another material for a surface that shows `base` and came with `own`; none leaves it.

@@ -49,10 +49,12 @@ std::shared_ptr<Material> made_red(const Material& base, const std::shared_ptr<T
     return dyed;
 }
 
-std::shared_ptr<Material> red_variant(const Material& base, const Material& own, const std::string& kind) {
+std::shared_ptr<Material> red_variant(const Material& base, const std::string& kind) {
     const auto* shaded = dynamic_cast<const ShaderMaterial*>(&base);
-    const auto* standard = dynamic_cast<const StandardMaterial*>(&own);
-    const auto picture = standard ? standard->albedo_texture : nullptr;
+    const auto* standard = dynamic_cast<const StandardMaterial*>(&base);
+    const auto picture = shaded     ? shaded->get<std::shared_ptr<Texture>>("albedo_tex")
+                         : standard ? standard->albedo_texture
+                                    : nullptr;
     static std::map<std::tuple<std::string, std::string, uint64_t>, std::shared_ptr<Material>> cache;
     std::shared_ptr<Material>& variant =
         cache[{kind, shaded ? shaded->shader : "standard", picture ? picture->id() : 0}];
@@ -66,7 +68,7 @@ std::shared_ptr<Material> red_variant(const Material& base, const Material& own,
 void make_red(MeshInstance& instance) {
     const auto red = [name = instance.name](const Material& base, const Material& own, size_t surface) {
         const std::string kind = uniform_kind(name, own, surface);
-        return kind.empty() ? nullptr : red_variant(base, own, kind);
+        return kind.empty() ? nullptr : red_variant(base, kind);
     };
     look_layers::put_on(instance, Layer::team, {.dye = red});
 }

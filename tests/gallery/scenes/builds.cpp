@@ -4,6 +4,7 @@
 #include "scripts/players/character_shape.h"
 #include "scripts/players/look_layers.h"
 #include "scripts/players/player_materials.h"
+#include "scripts/players/team_appearance.h"
 #include "scripts/players/zentrofal_equipment.h"
 
 using namespace gallery;
@@ -48,14 +49,14 @@ SCENE(builds) {
     }
 }
 
-// The three athletes: from near and far, dressed and with one thing after the other off.
-SCENE(athletes) {
+// Side by side, and each face.
+static std::vector<Node3D*> portraits(Stage& stage, std::initializer_list<const char*> kinds) {
     stage.afternoon();
     stage.view.samples = 2;
     stage.put(shapes::flat_quad(160, 160), Color::hex("#5d7a3c"), {0, 0, 0});
     std::vector<Node3D*> men;
-    for (const std::string kind : {"normal", "five_tool", "power_slugger", "veteran_catcher"}) {
-        const float x = -1.5f + float(men.size());
+    for (const std::string kind : kinds) {
+        const float x = float(men.size()) - 0.5f * float(kinds.size() - 1);
         men.push_back(&man(stage, {}, "Idle", 0.35, {x, 0, 0}, 0.3));
         character_shape::apply(men.back(), kind);
         stage.view.size = {800, 800};
@@ -68,6 +69,12 @@ SCENE(athletes) {
     stage.view.size = {1600, 900};
     stage.look({0, 1.3f, 4}, {0, 0.95f, 0}, 32);
     stage.save("dressed");
+    return men;
+}
+
+// The three athletes: from near and far, dressed and with one thing after the other off.
+SCENE(athletes) {
+    const std::vector<Node3D*> men = portraits(stage, {"normal", "five_tool", "power_slugger", "veteran_catcher"});
     stage.look({0.5f, 1.6f, 3}, {0.5f, 1.2f, 0}, 60);  // hair and skin are drawn coarsely there
     stage.save("from_3_m");
     stage.look({0, 1.3f, 4}, {0, 0.95f, 0}, 32);
@@ -84,4 +91,25 @@ SCENE(athletes) {
         character_shape::apply(men[i], "custom:power_slugger", look);
     }
     stage.save("options");
+}
+
+// Those whom nobody can choose yet, beside the common player: standing, at work, and as opponents.
+SCENE(bodies) {
+    const std::vector<Node3D*> players = portraits(stage, {"female", "normal", "photo_174_90"});
+    const auto turn = [&](double yaw, const char* clip, double at) {
+        for (Node3D* player : players) {
+            player->set_rotation({0, float(yaw), 0});
+            auto* animation = player->find_first<AnimationPlayer>();
+            if (animation->play(clip)) animation->seek(at);
+        }
+    };
+    for (const auto& [name, yaw, clip, at] :
+         {std::tuple("side", 1.7, "Idle", 0.35), {"back", 2.8, "Idle", 0.35}, {"stance", 0.4, "FieldStance", 0.4},
+          {"throw", 0.3, "Throw", 0.9}, {"low", 0.6, "CatchLow", 0.4}, {"run", 2.2, "Run", 0.2}}) {
+        turn(yaw, clip, at);
+        stage.save(name);
+    }
+    for (Node3D* player : players) team_appearance::apply(player, true);
+    turn(0.3, "Idle", 0.35);
+    stage.save("opponents");
 }

@@ -44,6 +44,7 @@ const Outfit OUTFITS[] = {
       {"leg_guard", "leg_guard_black"},
       {"catcher_set", "catcher_set_normal"}},
      {.sliding_hand = "L"}},
+    {},
 };
 
 // Dresses a man for each sheet and takes the pictures.
@@ -58,10 +59,11 @@ public:
     ~Wardrobe() { shop_catalog::activate_gear(shop_catalog::default_gear(), {}); }
 
     template <class Show> void each(const Show& show) {
+        static constexpr const char* NAMES[] = {"", "_other", "_plain"};
         for (const auto& [kind, outfit] :
              {std::pair("normal", 0), {"normal", 1}, {"thin", 0}, {"stocky", 1}, {"five_tool", 1}, {"power_slugger", 0},
-              {"veteran_catcher", 1}}) {
-            const std::string name = std::string(kind) + (outfit ? "_other" : "");
+              {"veteran_catcher", 1}, {"female", 0}, {"female", 2}, {"photo_174_90", 1}, {"photo_174_90", 2}}) {
+            const std::string name = std::string(kind) + NAMES[outfit];
             if (const char* only = std::getenv("GEAR")) {
                 if (name != only) continue;
                 _sheet.size = {620, 620};

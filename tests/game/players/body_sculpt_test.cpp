@@ -140,8 +140,8 @@ TEST(BodySculpt, LeavesNeutralMeshesAndOldLooksAsTheyWere) {
         character_shape::apply(body.model.get(), kind);
         EXPECT_TRUE(looks.insert(shown()).second) << kind;
     }
-    // Whom nobody can choose is the common player.
-    for (const char* kind : {"normal", "photo_174_90", "female", "", "nobody"}) {
+    // Whom nobody knows is the common player.
+    for (const char* kind : {"normal", "", "nobody"}) {
         character_shape::apply(body.model.get(), "veteran_catcher");
         character_shape::apply(body.model.get(), kind);
         EXPECT_TRUE(shown() == before) << kind;

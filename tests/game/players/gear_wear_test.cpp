@@ -149,6 +149,27 @@ TEST(GearWear, CatcherWearsTheBoughtSetInHisOwnBuild) {
     EXPECT_EQ(chest.mesh, plain);
 }
 
+TEST(GearWear, CoversEveryBody) {
+    for (const char* kind : {"normal", "power_slugger", "female", "photo_174_90"}) {
+        Wardrobe man;
+        catcher_equipment::build(*man.skeleton);
+        character_shape::apply(man.model.get(), kind);
+        const auto front = [&](const char* part, float x, float y) {
+            float most = -INFINITY;
+            for (const Vec3& at : man.model->find_first<MeshInstance>(part)->mesh->surfaces[0].positions) {
+                if (std::abs(at.x - x) < 0.04f && std::abs(at.y - y) < 0.03f) most = std::max(most, at.z);
+            }
+            return most;
+        };
+        for (const float y : {1.1f, 1.2f, 1.3f, 1.4f}) {
+            for (const float x : {-0.08f, 0.0f, 0.08f})
+                EXPECT_GT(front("Protection_Chest", x, y), front("Uniform_Shirt", x, y)) << kind << " " << x << " " << y;
+        }
+        for (const float y : {0.25f, 0.35f, 0.5f})
+            EXPECT_GT(front("Protection_Shin.L", 0.16f, y), front("Uniform_Pants", 0.16f, y)) << kind << " " << y;
+    }
+}
+
 TEST(GearMeshes, AHandEndsWhereItsWeightDoes) {
     Skeleton skeleton;
     MeshInstance& skin = skeleton.make<MeshInstance>("Body");

@@ -1,14 +1,19 @@
 // What players wear: every layer comes off as it went on, whoever else changed something meanwhile.
 #include "engine/scene/tree.h"
 #include "game/characters/player_body.h"
+#include "scripts/characters/batter_actor.h"
+#include "scripts/characters/fp_runner.h"
+#include "scripts/characters/player.h"
 #include "scripts/platform/mesh_lod.h"
 #include "scripts/players/character_shape.h"
+#include "scripts/players/look_layers.h"
 #include "scripts/players/personal_look.h"
 #include "scripts/players/player_materials.h"
 #include "scripts/players/shirt_number.h"
 #include "scripts/players/team_appearance.h"
 #include "scripts/players/zentrofal_equipment.h"
 #include "scripts/profile/shop_catalog.h"
+#include "support/temporary_folder.h"
 
 using namespace engine;
 
@@ -199,6 +204,83 @@ TEST(Looks, KeepTheDetailTheyAreShownWith) {
     EXPECT_EQ(shirt.mesh, light);
     mesh_lod::lighten(shirt, 1);
     EXPECT_EQ(shirt.mesh, full);
+}
+
+TEST(OtherBodies, GoAsTheyCame) {
+    for (const auto& [kind, height] : {std::pair("female", 1.0f), {"photo_174_90", 0.951568498f}}) {
+        Dressed body;
+        Node3D* model = body.model.get();
+        zentrofal_equipment::set_glove(model, "P");
+        const auto home = seen(*model);
+        team_appearance::apply(model, true);
+        const auto away = seen(*model);
+        for (int time = 0; time < 2; ++time) {  // the second changes nothing
+            character_shape::apply(model, kind);
+            for (const auto& [name, one] : seen(*model)) {
+                const bool stays = name == "Glove_Left" || name == "FungoBat";
+                EXPECT_EQ(one.mesh == away.at(name).mesh, stays) << kind << " " << name;
+            }
+            EXPECT_EQ(body.worn("Uniform_Shirt"), "Opponent_jersey");
+            EXPECT_EQ(body.shader("Head_Cap"), "team_fabric");
+            EXPECT_NEAR(model->scale().y, height, 1e-6f);
+        }
+        character_shape::apply(model, "thin");
+        EXPECT_EQ(model->scale(), Vec3(1.0f));
+        character_shape::apply(model, "normal");
+        EXPECT_TRUE(seen(*model) == away);
+        team_appearance::apply(model, false);
+        EXPECT_TRUE(seen(*model) == home);
+    }
+}
+
+TEST(OtherBodies, ShowPartsApartOnTheSturdyManAlone) {
+    Dressed body;
+    auto& belt = const_cast<MeshInstance&>(body.mesh("Belt"));
+    belt.marks.set("kov_obsolete", true);  // the common player's clothes have it in them
+    for (const char* kind : {"photo_174_90", "normal", "photo_174_90", "female"}) {
+        character_shape::apply(body.model.get(), kind);
+        EXPECT_EQ(belt.visible, std::string_view(kind) == "photo_174_90") << kind;
+    }
+}
+
+TEST(OtherBodies, AreNotThereWithoutTheirFiles) {
+    Dressed body;
+    character_shape::apply(body.model.get(), "normal");
+    const auto common = seen(*body.model);
+    const TemporaryFolder empty;
+    files::set_resource_root(empty.path);
+    for (const char* kind : {"female", "photo_174_90"}) {
+        character_shape::apply(body.model.get(), kind);
+        EXPECT_TRUE(seen(*body.model) == common) << kind;
+        EXPECT_EQ(body.model->scale(), Vec3(1.0f));
+    }
+    files::set_resource_root(SOURCE_DIR);
+}
+
+TEST(OtherBodies, AreCutForTheirOwnEyes) {
+    files::set_resource_root(SOURCE_DIR);
+    Tree tree;
+    Node* const actors[] = {&tree.root().make<Player>("Fielder"), &tree.root().make<FpRunner>("Runner"),
+                            &tree.root().make<BatterActor>("Batter")};
+    int copies = 0;
+    for (Node* actor : actors) {
+        character_shape::apply(actor, "normal");
+        const auto before = seen(*actor);
+        character_shape::apply(actor, "female");
+        for (const MeshInstance* part : actor->all<MeshInstance>()) {
+            const std::string& name = part->name;
+            if (look_layers::shown_part(name) == name || name.ends_with("_RunnerShadow")) continue;
+            ++copies;
+            EXPECT_NE(part->mesh.get(), before.at(name).mesh) << name;
+            for (const Vec3& at : part->mesh->surfaces[0].positions) {
+                if (name.ends_with("_BatFP")) ASSERT_GT(std::abs(at.x), 0.14f) << name;  // arms alone
+                else ASSERT_LT(at.y, 1.62f) << name;                                     // no face before the eye
+            }
+        }
+        character_shape::apply(actor, "normal");
+        EXPECT_TRUE(seen(*actor) == before);
+    }
+    EXPECT_EQ(copies, 4 + 5 + 4);
 }
 
 TEST(CharacterShape, MovesTrunkAndLegsOnly) {
