@@ -53,7 +53,8 @@ static void serve(const Options& options) {
     const bool for_others = !options.plain || options.page.empty();  // else who opens the page has all he needs
     if (for_others) {
         engine::log_info("To join, put the files in " + invitation.string() +
-                         " into the game's data folder (~/.local/share/mirenthal). Both ports must be open.");
+                         " into the game's data folder (~/.local/share/mirenthal; on Windows"
+                         " %APPDATA%\\mirenthal). Both ports must be open.");
     }
     if (!options.page.empty()) {
         engine::log_info("To play in a browser, open " + std::string(options.plain ? "http://" : "https://") +

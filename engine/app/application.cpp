@@ -1,8 +1,10 @@
 #include "engine/app/application.h"
 
 #include <algorithm>
+#include <chrono>
 #include <cstdio>
 #include <cstdlib>
+#include <thread>
 
 #include "engine/app/host.h"
 #include "engine/app/window.h"
@@ -35,9 +37,21 @@ IVec2 parse_size(const std::string& text) {
     return {clamp(width, 64, 8192), clamp(height, 64, 8192)};
 }
 
+// The nearest folder above the program that has them.
+std::filesystem::path find_resources() {
+    namespace fs = std::filesystem;
+    std::error_code error;
+    for (fs::path folder = host::program_folder(); !folder.empty(); folder = folder.parent_path()) {
+        if (fs::exists(folder / "shaders", error) && fs::exists(folder / "assets", error)) return folder;
+        if (folder == folder.root_path()) break;
+    }
+    return fs::current_path(error);
+}
+
 }  // namespace
 
 int Application::run(int count, char** texts, const Options& options, const std::function<void(Application&)>& start) {
+    host::prepare();
     const CommandLine& line = command_line() = CommandLine::parse(count, texts);
     if (line.engine_has("--help") || line.engine_has("-h") || line.has("--help")) {
         std::printf("%s\n%s%s", options.title.c_str(), SWITCHES, options.help.c_str());
@@ -45,7 +59,10 @@ int Application::run(int count, char** texts, const Options& options, const std:
     }
     const std::shared_ptr<Application> application(new Application(options, start));
     if (!application->open(line)) return 1;
-    host::repeat([application] { return application->turn(); });
+    if (host::takes_over([application] { return application->turn(); })) return 0;
+    while (const auto wait = application->turn()) {
+        if (*wait > 0) std::this_thread::sleep_for(std::chrono::duration<double>(*wait));
+    }
     return application->_exit_code;
 }
 
@@ -59,10 +76,9 @@ Application::~Application() {
 }
 
 bool Application::open(const CommandLine& line) {
-    host::prepare();
     const std::string resources = line.engine_value("--resources"), data = line.engine_value("--user-data");
-    files::set_resource_root(resources.empty() ? host::resource_folder() : std::filesystem::path(resources));
-    files::set_user_root(data.empty() ? host::user_folder(_options.data_name) : std::filesystem::path(data));
+    files::set_resource_root(resources.empty() ? find_resources() : files::path_of(resources));
+    files::set_user_root(data.empty() ? host::user_folder(_options.data_name) : files::path_of(data));
     if (const Error claimed = host::claim_user_folder(); claimed != Error::ok) {
         log_warning("Nothing will be kept in " + files::user_root().string() + " (" + error_name(claimed) + ")");
     }

@@ -1,14 +1,13 @@
 #include "engine/app/host.h"
 
-#include <chrono>
 #include <csignal>
 #include <cstdlib>
-#include <thread>
 #ifdef __GLIBC__
 #include <malloc.h>
 #endif
 
 #include "engine/io/files.h"
+#include "engine/os/device.h"
 
 namespace engine::host {
 
@@ -18,18 +17,12 @@ void prepare() {
     mallopt(M_MMAP_THRESHOLD, 1 << 20);
 #endif
     std::signal(SIGXFSZ, SIG_IGN);  // a file that may not grow is one that could not be written
+    if (const char* home = std::getenv("HOME"); home && *home) device().home = home;
 }
 
-// The nearest folder above the program that has them.
-std::filesystem::path resource_folder() {
+std::filesystem::path program_folder() {
     std::error_code error;
-    const auto program = std::filesystem::read_symlink("/proc/self/exe", error);
-    for (auto folder = program.parent_path(); !folder.empty(); folder = folder.parent_path()) {
-        if (std::filesystem::exists(folder / "shaders", error) && std::filesystem::exists(folder / "assets", error))
-            return folder;
-        if (folder == folder.root_path()) break;
-    }
-    return std::filesystem::current_path(error);
+    return std::filesystem::read_symlink("/proc/self/exe", error).parent_path();
 }
 
 std::filesystem::path user_folder(const std::string& name) {
@@ -50,10 +43,6 @@ std::string locale() {
     return "ko_KR";  // the game's own
 }
 
-void repeat(std::function<std::optional<double>()> turn) {
-    while (const auto wait = turn()) {
-        if (*wait > 0) std::this_thread::sleep_for(std::chrono::duration<double>(*wait));
-    }
-}
+bool takes_over(const std::function<std::optional<double>()>&) { return false; }
 
 }  // namespace engine::host

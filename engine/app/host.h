@@ -1,5 +1,5 @@
 // What the application asks of the system around it: its folders, its language, and who calls the loop. Under a
-// browser host_web.cpp answers. Private to the application.
+// browser host_web.cpp answers, under Windows host_windows.cpp. Private to the application.
 #pragma once
 
 #include <filesystem>
@@ -12,13 +12,12 @@
 namespace engine::host {
 
 void prepare();                                            // before anything else
-std::filesystem::path resource_folder();                   // that holds assets/ and shaders/
+std::filesystem::path program_folder();                    // in or above it are assets/ and shaders/
 std::filesystem::path user_folder(const std::string& name);
 Error claim_user_folder();                                 // the one that files::user_root() names
 std::string locale();
 
-// Calls turn again and again, each time after the seconds that it answered, until it answers none. A browser does so
-// once this has returned.
-void repeat(std::function<std::optional<double>()> turn);
+// A browser calls turn by itself, once the program has returned. False: elsewhere the program does.
+bool takes_over(const std::function<std::optional<double>()>& turn);
 
 }  // namespace engine::host

@@ -182,7 +182,7 @@ void prepare() {
     host_web_begin();
 }
 
-std::filesystem::path resource_folder() { return "/game"; }
+std::filesystem::path program_folder() { return "/game"; }
 std::filesystem::path user_folder(const std::string&) { return "/player"; }
 
 Error claim_user_folder() {
@@ -197,11 +197,12 @@ Error claim_user_folder() {
 
 std::string locale() { return taken(host_web_language()); }
 
-void repeat(std::function<std::optional<double>()> turn) {
+bool takes_over(const std::function<std::optional<double>()>& turn) {
     offer_services();
     emscripten_set_pointerlockchange_callback(EMSCRIPTEN_EVENT_TARGET_DOCUMENT, nullptr, false, lock_changed);
-    loop = std::make_unique<Loop>(std::move(turn));
+    loop = std::make_unique<Loop>(turn);
     emscripten_set_main_loop(one_frame, 0, false);
+    return true;
 }
 
 }  // namespace engine::host

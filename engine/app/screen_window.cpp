@@ -104,8 +104,8 @@ private:
             const Vec2 scale = application->tree().window_size / application->tree().view_size / pixel_density();
             const Rect at(request.field.position * scale, request.field.size * scale);
             const SDL_Rect field{int(at.position.x), int(at.position.y), int(at.size.x), int(at.size.y)};
-            SDL_SetTextInputRect(&field);
             SDL_StartTextInput();
+            SDL_SetTextInputRect(&field);  // only a method that runs keeps it, under Windows
         };
         record.hide_keyboard = [] { SDL_StopTextInput(); };
         SDL_StopTextInput();
@@ -139,6 +139,8 @@ private:
                     case SDL_WINDOWEVENT_FOCUS_LOST:
                     case SDL_WINDOWEVENT_HIDDEN: set_focused(false, tree); break;  // a phone may tell only this
                     case SDL_WINDOWEVENT_FOCUS_GAINED:
+                        if (!SDL_IsTextInputActive()) SDL_StopTextInput();  // Windows begins each window with it
+                        [[fallthrough]];
                     case SDL_WINDOWEVENT_SHOWN: set_focused(true, tree); break;
                     case SDL_WINDOWEVENT_DISPLAY_CHANGED: read_refresh_rate(); break;
                     default: break;

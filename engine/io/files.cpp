@@ -8,14 +8,12 @@
 #include <unordered_map>
 
 #include <fcntl.h>
-#include <minizip/unzip.h>
-#include <sys/file.h>
-#include <sys/stat.h>
 #include <unistd.h>
 
 #include "engine/core/log.h"
 #include "engine/core/text.h"
 #include "engine/io/kept_resource.h"
+#include "engine/io/system_files.h"
 
 namespace engine {
 
@@ -37,14 +35,14 @@ FileStream::~FileStream() { close(); }
 
 Error FileStream::open_read(const fs::path& path) {
     close();
-    _descriptor = persist([&] { return ::open(path.c_str(), O_RDONLY | O_CLOEXEC); });
+    _descriptor = persist([&] { return system_files::open(path, O_RDONLY); });
     if (_descriptor >= 0) return Error::ok;
     return errno == ENOENT || errno == ENOTDIR ? Error::not_found : Error::cannot_open;
 }
 
 Error FileStream::open_write(const fs::path& path) {
     close();
-    _descriptor = persist([&] { return ::open(path.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC, 0666); });
+    _descriptor = persist([&] { return system_files::open(path, O_WRONLY | O_CREAT | O_TRUNC, 0666); });
     _writing = _descriptor >= 0;
     return _writing ? Error::ok : Error::cannot_create;
 }
@@ -67,7 +65,7 @@ static Error write_all(int descriptor, const uint8_t* data, int64_t count) {
 // A full disk may show itself only here.
 static Error finish(int descriptor, bool flush) {
     const bool flushed =
-        !flush || persist([&] { return ::fsync(descriptor); }) == 0 || errno == EINVAL || errno == ENOTSUP;
+        !flush || persist([&] { return system_files::flush(descriptor); }) == 0 || errno == EINVAL || errno == ENOTSUP;
     return ::close(descriptor) == 0 && flushed ? Error::ok : Error::cannot_write;
 }
 
@@ -86,6 +84,8 @@ Error FileStream::close() {
 
 namespace files {
 
+fs::path path_of(std::string_view text) { return std::u8string(text.begin(), text.end()); }
+
 // ---------------------------------------------------------------- roots
 
 static fs::path resource_folder = ".";
@@ -94,7 +94,7 @@ static fs::path user_folder = ".";
 void set_resource_root(const fs::path& folder) { resource_folder = folder; }
 fs::path resource_root() { return resource_folder; }
 fs::path user_root() { return user_folder; }
-fs::path user_path(std::string_view name) { return user_folder / fs::path(name); }
+fs::path user_path(std::string_view name) { return user_folder / path_of(name); }
 
 // ---------------------------------------------------------------- the user folder, ours or not
 
@@ -146,12 +146,10 @@ void set_user_root(const fs::path& folder) {
 Error claim_user_root() {
     release_user_root();
     if (make_folders(user_folder) == Error::ok) {
-        const fs::path name = user_path(LOCK);
-        user_lock = persist([&] { return ::open(name.c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0666); });
+        user_lock = persist([] { return system_files::open(user_path(LOCK), O_RDWR | O_CREAT, 0666); });
     }
-    const bool taken = user_lock >= 0 && persist([&] { return ::flock(user_lock, LOCK_EX | LOCK_NB); }) != 0 &&
-                       errno == EWOULDBLOCK;  // a disk that knows no locks has room for anybody
-    const bool writable = user_lock >= 0 && persist([&] { return ::pwrite(user_lock, "\n", 1, 0); }) == 1;
+    const bool taken = user_lock >= 0 && !system_files::lock(user_lock);
+    const bool writable = user_lock >= 0 && persist([] { return ::write(user_lock, "\n", 1); }) == 1;
     if (taken || !writable) forgo_user_root(taken ? Error::busy : Error::cannot_create);
     else remove_left_overs();
     return forgone;
@@ -176,7 +174,7 @@ struct Pack {
     unzFile file = nullptr;
     std::unordered_map<std::string, unz64_file_pos> entries;
 
-    explicit Pack(const fs::path& where) : path(where), file(unzOpen64(where.c_str())) {}
+    explicit Pack(const fs::path& where) : path(where), file(system_files::open_pack(where)) {}
     Pack(const Pack&) = delete;
     Pack& operator=(const Pack&) = delete;
     ~Pack() {
@@ -254,7 +252,7 @@ void unmount_packs() {
 
 bool resource_exists(std::string_view name) {
     if (!is_resource_name(name)) return false;
-    if (is_file(resource_folder / fs::path(name))) return true;
+    if (is_file(resource_folder / path_of(name))) return true;
     const std::lock_guard lock(packs_mutex);
     return std::any_of(packs.begin(), packs.end(),
                        [&](const auto& pack) { return pack->entries.contains(std::string(name)); });
@@ -263,7 +261,7 @@ bool resource_exists(std::string_view name) {
 static std::optional<Bytes> find_resource(std::string_view name) {
     if (!is_resource_name(name)) return {};
     Bytes out;
-    if (read(resource_folder / fs::path(name), out) == Error::ok) return out;
+    if (read(resource_folder / path_of(name), out) == Error::ok) return out;
     const std::lock_guard lock(packs_mutex);
     for (auto pack = packs.rbegin(); pack != packs.rend(); ++pack) {
         const auto entry = (*pack)->entries.find(std::string(name));
@@ -284,7 +282,7 @@ std::optional<Bytes> read_resource(std::string_view name) {
 std::optional<Bytes> read_to_keep(std::string_view name) {
     auto data = read_resource(name);
     std::error_code not_a_file;  // but part of a pack
-    if (data && resources_in_memory) fs::resize_file(resource_folder / fs::path(name), 0, not_a_file);
+    if (data && resources_in_memory) fs::resize_file(resource_folder / path_of(name), 0, not_a_file);
     return data;
 }
 
@@ -355,7 +353,7 @@ static Error write_beside(const fs::path& path, const uint8_t* data, size_t coun
     if (files::exists(begun)) files::remove(begun);  // a left-over would keep its old permissions
     about_to_change();
     const int mode = options.owner_only ? 0600 : 0666;
-    const int file = persist([&] { return ::open(begun.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, mode); });
+    const int file = persist([&] { return system_files::open(begun, O_WRONLY | O_CREAT | O_EXCL, mode); });
     if (file < 0) return Error::cannot_create;
     about_to_change();
     Error error = write_all(file, data, int64_t(count));
@@ -382,9 +380,8 @@ Error rename_over(const fs::path& from, const fs::path& to) {
         return files::remove(from);
     }
     about_to_change();
-    std::error_code error;
-    fs::rename(from, to, error);
-    return error ? Error::cannot_write : Error::ok;
+    const bool done = system_files::change(to, [&](std::error_code& error) { fs::rename(from, to, error); });
+    return done ? Error::ok : Error::cannot_write;
 }
 
 Error remove(const fs::path& path) {
@@ -393,9 +390,8 @@ Error remove(const fs::path& path) {
         return Error::ok;
     }
     about_to_change();
-    std::error_code error;
-    fs::remove(path, error);
-    return error ? Error::cannot_write : Error::ok;
+    const bool done = system_files::change(path, [&](std::error_code& error) { fs::remove(path, error); });
+    return done ? Error::ok : Error::cannot_write;
 }
 
 Error make_folders(const fs::path& folder) {

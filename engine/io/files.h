@@ -20,6 +20,10 @@ using Bytes = std::vector<uint8_t>;
 
 namespace files {
 
+// Texts are in UTF-8, also those that name files. A path made of one without this takes its letters for others on some
+// systems; path.string() is right on all.
+std::filesystem::path path_of(std::string_view text);
+
 // Set once at start-up, by tests as often as they like.
 void set_resource_root(const std::filesystem::path& folder);
 void set_user_root(const std::filesystem::path& folder);

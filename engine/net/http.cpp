@@ -3,8 +3,9 @@
 #include <algorithm>
 #include <chrono>
 #include <cmath>
-#include <csignal>
 #include <utility>
+
+#include "engine/net/sockets.h"
 
 #include <curl/curl.h>
 
@@ -16,11 +17,6 @@ static std::filesystem::path& trusted() {
 }
 void set_trust_store(const std::filesystem::path& file) { trusted() = file; }
 const std::filesystem::path& trust_store() { return trusted(); }
-
-void ignore_broken_pipes() {
-    static const auto before = std::signal(SIGPIPE, SIG_IGN);
-    (void)before;
-}
 
 struct HttpConnection::State {
     CURLM* multi = nullptr;
@@ -34,7 +30,7 @@ struct HttpConnection::State {
     bool busy = false;
 
     State() {
-        ignore_broken_pipes();
+        sockets::prepare();
         static const CURLcode ready = curl_global_init(CURL_GLOBAL_DEFAULT);
         if (ready == CURLE_OK) multi = curl_multi_init();
         if (multi) curl_multi_setopt(multi, CURLMOPT_MAXCONNECTS, 1L);
@@ -125,8 +121,9 @@ Error HttpConnection::start(const HttpRequest& request) {
     if (request.method != "GET" && request.method != "POST")
         curl_easy_setopt(easy, CURLOPT_CUSTOMREQUEST, request.method.c_str());
     const std::filesystem::path& authority = request.authority.empty() ? trusted() : request.authority;
-    if (!authority.empty()) curl_easy_setopt(easy, CURLOPT_CAINFO, authority.c_str());
-    if (!request.authority.empty()) curl_easy_setopt(easy, CURLOPT_CAPATH, nullptr);
+    if (!authority.empty()) curl_easy_setopt(easy, CURLOPT_CAINFO, authority.string().c_str());
+    if (request.authority.empty()) curl_easy_setopt(easy, CURLOPT_SSL_OPTIONS, long(CURLSSLOPT_NATIVE_CA));
+    else curl_easy_setopt(easy, CURLOPT_CAPATH, nullptr);
     curl_easy_setopt(easy, CURLOPT_MAXFILESIZE_LARGE, curl_off_t(request.body_limit));
     curl_easy_setopt(easy, CURLOPT_WRITEFUNCTION, &State::take);
     curl_easy_setopt(easy, CURLOPT_WRITEDATA, &state);

@@ -15,9 +15,6 @@ namespace engine {
 void set_trust_store(const std::filesystem::path& file);
 const std::filesystem::path& trust_store();
 
-// A peer that hangs up must not end the program. Whoever opens a connection calls it.
-void ignore_broken_pipes();
-
 struct HttpRequest {
     std::string url;
     std::string method = "GET";

@@ -25,7 +25,6 @@ static std::filesystem::path& trusted() {
 }
 void set_trust_store(const std::filesystem::path& file) { trusted() = file; }
 const std::filesystem::path& trust_store() { return trusted(); }
-void ignore_broken_pipes() {}
 
 static double now() {
     return std::chrono::duration<double>(std::chrono::steady_clock::now().time_since_epoch()).count();

@@ -1,23 +1,17 @@
 #include "engine/net/stream.h"
 
-#include <arpa/inet.h>
-#include <cerrno>
 #include <cstring>
-#include <fcntl.h>
 #include <future>
-#include <netdb.h>
-#include <netinet/tcp.h>
+#include <thread>
+#include <utility>
+
+#include "engine/net/http.h"
+#include "engine/net/sockets.h"
+
 #include <openssl/err.h>
 #include <openssl/pem.h>
 #include <openssl/ssl.h>
 #include <openssl/x509v3.h>
-#include <poll.h>
-#include <sys/socket.h>
-#include <thread>
-#include <unistd.h>
-#include <utility>
-
-#include "engine/net/http.h"
 
 namespace engine {
 
@@ -48,7 +42,7 @@ struct NetStream::State {
             SSL_free(std::exchange(ssl, nullptr));
         }
         SSL_CTX_free(std::exchange(context, nullptr));
-        if (descriptor >= 0) ::close(std::exchange(descriptor, -1));
+        if (descriptor >= 0) sockets::close(std::exchange(descriptor, -1));
         waiting.clear();
         left.clear();
         shaking = false;
@@ -60,19 +54,19 @@ struct NetStream::State {
     }
 
     void try_next() {
-        if (descriptor >= 0) ::close(std::exchange(descriptor, -1));
+        if (descriptor >= 0) sockets::close(std::exchange(descriptor, -1));
         while (!left.empty()) {
             const Address address = left.back();
             left.pop_back();
-            descriptor = ::socket(address.storage.ss_family, SOCK_STREAM | SOCK_NONBLOCK | SOCK_CLOEXEC, 0);
+            descriptor = sockets::open(address.storage.ss_family);
             if (descriptor < 0) continue;
             const int on = 1;
-            ::setsockopt(descriptor, IPPROTO_TCP, TCP_NODELAY, &on, sizeof on);
+            ::setsockopt(descriptor, IPPROTO_TCP, TCP_NODELAY, reinterpret_cast<const char*>(&on), sizeof on);
             if (::connect(descriptor, reinterpret_cast<const sockaddr*>(&address.storage), address.length) == 0 ||
-                errno == EINPROGRESS) {
+                sockets::connecting()) {
                 return;
             }
-            ::close(std::exchange(descriptor, -1));
+            sockets::close(std::exchange(descriptor, -1));
         }
         fail("cannot connect to " + host);
     }
@@ -83,8 +77,9 @@ struct NetStream::State {
         SSL_CTX_set_min_proto_version(context, TLS1_2_VERSION);
         SSL_CTX_set_verify(context, SSL_VERIFY_PEER, nullptr);
         const bool trusts =
-            SSL_CTX_set_default_verify_paths(context) == 1 &&
-            (trust_store().empty() || SSL_CTX_load_verify_locations(context, trust_store().c_str(), nullptr) == 1);
+            sockets::trust_systems_own(context) &&
+            (trust_store().empty() ||
+             SSL_CTX_load_verify_locations(context, trust_store().string().c_str(), nullptr) == 1);
         ssl = SSL_new(context);
         in6_addr any{};
         const bool numeric =
@@ -120,8 +115,8 @@ struct NetStream::State {
                 if (done <= 0 && (why == SSL_ERROR_WANT_READ || why == SSL_ERROR_WANT_WRITE)) return;
                 sent = done;
             } else {
-                sent = ::send(descriptor, waiting.data(), waiting.size(), MSG_NOSIGNAL);
-                if (sent < 0 && (errno == EAGAIN || errno == EINTR)) return;
+                sent = ::send(descriptor, waiting.data(), waiting.size(), 0);
+                if (sent < 0 && sockets::would_wait()) return;
             }
             if (sent <= 0) return fail("connection lost");
             waiting.erase(0, size_t(sent));
@@ -135,7 +130,7 @@ NetStream::~NetStream() = default;
 Error NetStream::connect(const std::string& host, int port, bool tls) {
     if (host.empty() || port < 1 || port > 65535) return Error::invalid_parameter;
     if (_state->status == Status::connecting || _state->status == Status::open) return Error::busy;
-    ignore_broken_pipes();
+    sockets::prepare();
     _state->drop();
     _state->host = host;
     _state->tls = tls;
@@ -178,11 +173,10 @@ NetStream::Status NetStream::poll() {
         if (state.shaking) {
             state.go_on_shaking();
         } else if (state.status == Status::connecting) {
-            pollfd ready{state.descriptor, POLLOUT, 0};
-            if (::poll(&ready, 1, 0) > 0) {
+            if (sockets::settled(state.descriptor)) {
                 int error = 0;
                 socklen_t size = sizeof error;
-                getsockopt(state.descriptor, SOL_SOCKET, SO_ERROR, &error, &size);
+                getsockopt(state.descriptor, SOL_SOCKET, SO_ERROR, reinterpret_cast<char*>(&error), &size);
                 state.reached = error == 0;
                 if (error != 0) {
                     state.try_next();
@@ -204,7 +198,7 @@ const std::string& NetStream::problem() const { return _state->problem; }
 
 bool NetStream::vouched_by(const std::filesystem::path& authority) const {
     STACK_OF(X509)* const chain = _state->ssl ? SSL_get0_verified_chain(_state->ssl) : nullptr;
-    BIO* const file = chain ? BIO_new_file(authority.c_str(), "r") : nullptr;
+    BIO* const file = chain ? BIO_new_file(authority.string().c_str(), "r") : nullptr;
     X509* const wanted = file ? PEM_read_bio_X509(file, nullptr, nullptr, nullptr) : nullptr;
     const bool same = wanted && X509_cmp(sk_X509_value(chain, sk_X509_num(chain) - 1), wanted) == 0;
     X509_free(wanted);
@@ -226,8 +220,8 @@ Bytes NetStream::read(size_t most) {
             if (got <= 0 && (why == SSL_ERROR_WANT_READ || why == SSL_ERROR_WANT_WRITE)) break;
             if (got <= 0 && why == SSL_ERROR_ZERO_RETURN) got = 0;
         } else {
-            got = ::recv(state.descriptor, piece, wanted, 0);
-            if (got < 0 && (errno == EAGAIN || errno == EINTR)) break;
+            got = ::recv(state.descriptor, reinterpret_cast<char*>(piece), wanted, 0);
+            if (got < 0 && sockets::would_wait()) break;
         }
         if (got > 0) {
             data.insert(data.end(), piece, piece + got);

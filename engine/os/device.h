@@ -1,6 +1,7 @@
 // What the machine under the game is and can do, as one record: set by the platform at start, or by a test.
 #pragma once
 
+#include <filesystem>
 #include <functional>
 #include <string>
 #include <vector>
@@ -14,6 +15,7 @@ struct Device {
     std::string web_host;            // under a browser: "android", "ios", "windows", ...; else ""
     bool editor = false;             // a developer's build
     std::string locale = "ko_KR";    // of the system
+    std::filesystem::path home = "/";  // the player's own folder, where he looks for a file first
     std::string version;             // of the application, "" when unset
     std::string renderer;            // name of the active one
     bool simple_renderer = false;    // the one without the costly passes

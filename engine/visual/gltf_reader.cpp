@@ -63,7 +63,7 @@ public:
 
     std::unique_ptr<Node3D> read(std::string& problem) {
         if (!find_family() || !find_bones()) return problem = "its nodes are in disorder", nullptr;
-        auto root = std::make_unique<Node3D>(std::filesystem::path(_name).stem().string());
+        auto root = std::make_unique<Node3D>(files::path_of(_name).stem().string());
         for (size_t i = 0; i < _file.nodes.size(); ++i) {
             if (_parents[i] < 0 && !_bones.contains(int(i))) add_node(int(i), *root);
         }

@@ -5,6 +5,7 @@
 #include "engine/core/text.h"
 #include "engine/io/codecs.h"
 #include "engine/io/json.h"
+#include "engine/os/device.h"
 #include "engine/scene/tree.h"
 #include "engine/ui/containers.h"
 #include "scripts/platform/file_picker.h"
@@ -123,8 +124,7 @@ void ContentInstaller::_choose_file() {
     if (busy || _picker) return;
     _picker = &make<FilePicker>("FilePicker", ".zip", "경기 리소스");
     _picker->set_theme(ui_kit::theme());
-    const char* home = std::getenv("HOME");
-    _picker->open(home && *home ? home : "/");
+    _picker->open(device().home);
     _picker->answered.connect(*this, [this](std::filesystem::path chosen) {
         if (_picker) _picker->free_later();
         _picker = nullptr;

@@ -37,7 +37,7 @@ private:
     void _set_busy(bool on);
     void _fail(const std::string& message);
     void _choose_file();
-    std::filesystem::path _partial() const { return installed_path.string() + ".part"; }
+    std::filesystem::path _partial() const { return std::filesystem::path(installed_path) += ".part"; }
 
     engine::Label* _status;
     engine::ProgressBar* _bar;

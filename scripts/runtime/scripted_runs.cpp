@@ -175,7 +175,7 @@ Pictures::Pictures(std::filesystem::path folder) : _folder(std::move(folder)) {
 }
 
 Error Pictures::save(const std::string& name) {
-    const std::filesystem::path path = _folder / (name + ".png");
+    const std::filesystem::path path = _folder / files::path_of(name + ".png");
     const Error saved = Application::current()->screenshot().save_png(path);
     if (saved != Error::ok) {
         ++_lost;
@@ -212,7 +212,7 @@ Task<void> run(Stadium& stadium) {
             co_return;
         }
         if (argument.starts_with("--demo-capture=")) {
-            co_await demo_capture(stadium, value(argument));
+            co_await demo_capture(stadium, files::path_of(value(argument)));
             co_return;
         }
     }
@@ -220,7 +220,7 @@ Task<void> run(Stadium& stadium) {
     if (command_line().has("--smoke")) {
         co_await smoke(stadium);
     } else if (!folder.empty()) {
-        co_await capture(stadium, folder);
+        co_await capture(stadium, files::path_of(folder));
     }
 }
 

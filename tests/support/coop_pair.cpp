@@ -19,7 +19,7 @@ using namespace engine;
 namespace test_support {
 
 CoopPair::CoopPair(const Order& order) : _ahead(order.ahead && !order.real_server && !order.catcher_here) {
-    ignore_broken_pipes();
+    std::signal(SIGPIPE, SIG_IGN);  // a device that has ended hears no more orders
     void* const shared = ::mmap(nullptr, 2 * sizeof(Desk), PROT_READ | PROT_WRITE, MAP_SHARED | MAP_ANONYMOUS, -1, 0);
     _desks = new (shared) Desk[2];
     SlowLine::Relay relay;

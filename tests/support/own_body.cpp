@@ -88,7 +88,8 @@ void OwnBody::_tell_arrival() {
             mesh = now.*what;
         }
         if (steps == 0) return;
-        to.push_back(format("%s in %d of %zu steps, %s", mesh.c_str(), steps, _arrivals.size(), _when().c_str()));
+        const int all = int(_arrivals.size());
+        to.push_back(format("%s in %d of %d steps, %s", mesh.c_str(), steps, all, _when().c_str()));
     };
     tell(&Arrival::before_glove, glove_hidden);
     tell(&Arrival::before_ball, ball_hidden);

@@ -10,7 +10,7 @@
 
 inline void write_pack(const std::filesystem::path& path,
                        const std::vector<std::pair<std::string, std::string>>& entries) {
-    const zipFile zip = zipOpen64(path.c_str(), APPEND_STATUS_CREATE);
+    const zipFile zip = zipOpen64(path.string().c_str(), APPEND_STATUS_CREATE);
     for (const auto& [name, content] : entries) {
         zipOpenNewFileInZip(zip, name.c_str(), nullptr, nullptr, 0, nullptr, 0, nullptr, Z_DEFLATED, 6);
         zipWriteInFileInZip(zip, content.data(), unsigned(content.size()));

@@ -1,20 +1,20 @@
 #include "support/test_server.h"
 
-#include <arpa/inet.h>
+#include <cstdio>
+#include <stdexcept>
+
+#include "engine/net/sockets.h"
+
 #include <openssl/evp.h>
 #include <openssl/pem.h>
 #include <openssl/ssl.h>
 #include <openssl/x509v3.h>
-#include <sys/socket.h>
-#include <unistd.h>
-
-#include <csignal>
-#include <cstdio>
-#include <stdexcept>
 
 namespace test_support {
 
 namespace {
+
+constexpr int BOTH_WAYS = 2;  // of shutdown()
 
 X509* certificate(EVP_PKEY* key, const char* name, X509* issuer, EVP_PKEY* issuer_key, const char* names = nullptr) {
     X509* made = X509_new();
@@ -50,8 +50,7 @@ public:
     ~SocketConnection() override {
         if (_ssl && _sound) SSL_shutdown(_ssl);
         SSL_free(_ssl);
-        ::shutdown(_socket, SHUT_RDWR);  // the server holds a second handle
-        ::close(_socket);
+        ::shutdown(_socket, BOTH_WAYS);  // the server closes it
     }
     bool sound() const { return _sound; }
     std::string read() override {
@@ -62,7 +61,7 @@ public:
     bool write(const std::string& data) override {
         for (size_t sent = 0; sent < data.size();) {
             const auto now = _ssl ? SSL_write(_ssl, data.data() + sent, int(data.size() - sent))
-                                  : ::send(_socket, data.data() + sent, data.size() - sent, MSG_NOSIGNAL);
+                                  : ::send(_socket, data.data() + sent, data.size() - sent, 0);
             if (now <= 0) return false;
             sent += size_t(now);
         }
@@ -74,6 +73,14 @@ private:
     SSL* _ssl = nullptr;
     bool _sound = true;
 };
+
+sockaddr_in on_this_machine(int port) {
+    sockaddr_in address{};
+    address.sin_family = AF_INET;
+    address.sin_port = htons(uint16_t(port));
+    address.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
+    return address;
+}
 
 }  // namespace
 
@@ -119,11 +126,9 @@ TestServer::TestServer(Serve serve, const std::string& trust_file, const char* n
         EVP_PKEY_free(key);
         EVP_PKEY_free(authority_key);
     }
-    std::signal(SIGPIPE, SIG_IGN);  // peers of tests hang up as they like
-    _listener = ::socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0);
-    sockaddr_in address{};
-    address.sin_family = AF_INET;
-    address.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
+    engine::sockets::prepare();
+    _listener = int(::socket(AF_INET, SOCK_STREAM, 0));
+    sockaddr_in address = on_this_machine(0);
     socklen_t size = sizeof address;
     if (::bind(_listener, reinterpret_cast<sockaddr*>(&address), size) != 0 || ::listen(_listener, 16) != 0) {
         throw std::runtime_error("no port for the test server");
@@ -135,13 +140,10 @@ TestServer::TestServer(Serve serve, const std::string& trust_file, const char* n
 
 void TestServer::accept_all() {
     for (;;) {
-        const int socket = ::accept(_listener, nullptr, nullptr);
-        if (socket < 0 || _ending) {
-            if (socket >= 0) ::close(socket);
-            return;
-        }
+        const int socket = int(::accept(_listener, nullptr, nullptr));
+        if (socket >= 0) _sockets.push_back(socket);
+        if (socket < 0 || _ending) return;
         ++_connections;
-        _sockets.push_back(::dup(socket));
         _threads.emplace_back([this, socket] {
             SocketConnection connection(socket, static_cast<SSL_CTX*>(_tls));
             if (connection.sound()) _serve(connection);
@@ -151,14 +153,14 @@ void TestServer::accept_all() {
 
 TestServer::~TestServer() {
     _ending = true;
-    ::shutdown(_listener, SHUT_RDWR);
+    const int last = int(::socket(AF_INET, SOCK_STREAM, 0));  // for which the acceptor wakes
+    const sockaddr_in address = on_this_machine(_port);
+    ::connect(last, reinterpret_cast<const sockaddr*>(&address), sizeof address);
     _acceptor.join();
-    ::close(_listener);
-    for (const int socket : _sockets) {
-        ::shutdown(socket, SHUT_RDWR);
-        ::close(socket);
-    }
+    for (const int socket : _sockets) ::shutdown(socket, BOTH_WAYS);
     for (std::thread& thread : _threads) thread.join();
+    _sockets.insert(_sockets.end(), {last, _listener});
+    for (const int socket : _sockets) engine::sockets::close(socket);
     SSL_CTX_free(static_cast<SSL_CTX*>(_tls));
 }
 

@@ -1,7 +1,9 @@
 #include "engine/app/application.h"
 
 #include <gtest/gtest.h>
+#ifdef __unix__
 #include <sys/resource.h>
+#endif
 
 #include "engine/io/files.h"
 #include "engine/os/device.h"
@@ -57,6 +59,7 @@ TEST(Application, FramesAreCappedWhereNoScreenWaits) {
     EXPECT_GT(seconds, 0.5);  // 60 a second, and a little more
 }
 
+#ifdef __unix__  // which can forbid it
 TEST(Application, AFileThatMayNotGrowIsAFailedSaveAndNoMore) {
     const TemporaryFolder folder;
     std::string data = "--user-data=" + folder.path.string();
@@ -73,3 +76,4 @@ TEST(Application, AFileThatMayNotGrowIsAFailedSaveAndNoMore) {
         application.quit();
     }), 0);
 }
+#endif

@@ -1,11 +1,15 @@
 #include "engine/io/files.h"
 #include "engine/io/kept_resource.h"
 
+#include <chrono>
 #include <fstream>
+#include <future>
+#include <thread>
 
 #include <gtest/gtest.h>
-#include <sys/stat.h>
+#ifdef __unix__
 #include <sys/wait.h>
+#endif
 #include <unistd.h>
 
 #include "engine/core/log.h"
@@ -34,6 +38,21 @@ TEST(Files, A_failed_write_leaves_the_old_file) {
     EXPECT_FALSE(files::exists(files::beside(path)));
 }
 
+TEST(Files, What_somebody_still_reads_is_replaced_once_he_is_done) {
+    const TemporaryFolder folder;
+    const fs::path path = folder.path / files::path_of("선수.json");
+    files::write_whole(path, "old");
+    std::ifstream reader(path);
+    const auto done = std::async(std::launch::async, [&] {
+        std::this_thread::sleep_for(std::chrono::milliseconds(100));
+        reader.close();
+    });
+    EXPECT_EQ(files::write_whole(path, "new"), Error::ok);
+    EXPECT_EQ(text_of(path), "new");
+    EXPECT_EQ(fs::directory_iterator(folder.path)->path().filename().string(), "선수.json");
+}
+
+#ifdef __unix__  // the one system here on which a file says who may read it
 TEST(Files, An_owner_only_file_takes_no_rights_from_a_left_over) {
     const TemporaryFolder folder;
     const fs::path path = folder.path / "token";
@@ -42,6 +61,7 @@ TEST(Files, An_owner_only_file_takes_no_rights_from_a_left_over) {
     ASSERT_EQ(files::write_whole(path, "secret", {.owner_only = true}), Error::ok);
     EXPECT_EQ(fs::status(path).permissions(), fs::perms::owner_read | fs::perms::owner_write);
 }
+#endif
 
 TEST(Files, Absent_unreadable_and_too_long_are_told_apart) {
     const TemporaryFolder folder;
@@ -88,6 +108,7 @@ static void expect_files_in_memory() {
     EXPECT_EQ(files::size(store), -1);
 }
 
+#ifdef __unix__  // and on which a process makes another
 TEST(UserFolder, BelongsToOneProcessAtATime) {
     const TemporaryFolder folder;
     files::write_whole(folder.path / "store", "on disk");
@@ -115,6 +136,7 @@ TEST(UserFolder, BelongsToOneProcessAtATime) {
     EXPECT_EQ(text_of(folder.path / "store"), "on disk") << "the other one's";
     for (const int end : {ready[0], ready[1], over[0], over[1]}) close(end);
 }
+#endif
 
 TEST(UserFolder, ThatCannotBeMadeIsKeptInMemory) {
     const TemporaryFolder folder;
@@ -165,6 +187,15 @@ TEST_F(Packs, Real_files_win_over_packs_and_later_packs_over_earlier) {
     EXPECT_EQ(files::read_resource_text("assets/two"), "b");
     EXPECT_EQ(files::read_resource_text("assets/three"), "a");
     EXPECT_EQ(files::read_resource_text("assets/four"), std::nullopt);
+}
+
+TEST_F(Packs, Lie_in_folders_of_any_name) {
+    const fs::path place = folder.path / files::path_of("야구 게임");
+    write_pack(folder.path / "a.zip", {{"assets/one", "a"}});
+    fs::create_directory(place);
+    fs::rename(folder.path / "a.zip", place / "a.zip");
+    ASSERT_EQ(files::mount_pack(place / "a.zip"), Error::ok);
+    EXPECT_EQ(files::read_resource_text("assets/one"), "a");
 }
 
 TEST_F(Packs, What_lies_in_memory_and_is_kept_is_emptied) {

@@ -17,7 +17,8 @@ file(COPY_FILE ${llvm}/libcxx/vendor/llvm/default_assertion_handler.in ${headers
 file(GLOB files ${llvm}/libcxx/src/*.cpp ${llvm}/libcxx/src/filesystem/*.cpp ${llvm}/libcxx/src/ryu/*.cpp
     ${llvm}/libcxxabi/src/*.cpp)
 list(FILTER files EXCLUDE REGEX "/(cxa_noexception|new|int128_builtins)\\.cpp$")
-add_library(c++ STATIC ${files} ${llvm}/libunwind/src/Unwind-wasm.c main.c setjmp.c)
+add_library(c++ STATIC ${files} ${llvm}/libunwind/src/Unwind-wasm.c
+    ${SYSTEM}/libraries/main.c ${SYSTEM}/libraries/setjmp.c)
 target_include_directories(c++ BEFORE PRIVATE ${headers} ${llvm}/libcxx/src ${llvm}/libcxxabi/include
     ${llvm}/libunwind/include)
 target_compile_definitions(c++ PRIVATE _LIBUNWIND_HIDE_SYMBOLS _LIBCPP_BUILDING_LIBRARY LIBCXX_BUILDING_LIBCXXABI)
