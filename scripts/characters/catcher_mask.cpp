@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <map>
 
+#include "engine/os/arrival.h"
 #include "scripts/characters/bone_ik.h"
 #include "scripts/players/fp_arms_owner.h"
 
@@ -274,8 +275,8 @@ MeshInstance& CatcherMask::attach_first_person(Camera& camera) {
     interior.shadows = ShadowMode::off;
     _interior = interior;
     if (_helmet && _helmet->parent()) {
-        MeshInstance& cage =
-            _helmet->parent()->make<MeshInstance>("CatcherMaskLiftFirstPerson", cage_of(_helmet->mesh));
+        MeshInstance& cage = _helmet->parent()->make<MeshInstance>("CatcherMaskLiftFirstPerson");
+        arrival::then(cage, [&cage, &helmet = *_helmet] { cage.mesh = cage_of(helmet.mesh); });
         cage.layers = layers::first_person;
         cage.shadows = ShadowMode::off;
         _cage = cage;

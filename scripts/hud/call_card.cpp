@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "scripts/ball/pitch_physics.h"
+#include "scripts/platform/fitted_screen.h"
 #include "scripts/platform/i18n.h"
 #include "scripts/platform/sign_glyph.h"
 #include "scripts/platform/ui_kit.h"
@@ -11,6 +12,7 @@ using namespace engine;
 
 namespace {
 
+constexpr Vec2 SIZE(640, 250);                       // the screen's units
 constexpr double WIDE = 1.2, TALL = 1.25, TOP = 1.5;  // m, of the course box
 const Rect BOX{14, 14, 213, 222};                 // the same shape
 constexpr float SENT = 0.5f;                          // opacity
@@ -21,9 +23,9 @@ class SignButton : public PlayButton {
 public:
     explicit SignButton(int fingers) : PlayButton("", "pill"), _fingers(fingers) {}
     void draw(Canvas& canvas) override {
-        constexpr float BESIDE = 58, EDGE_RIGHT = 10;
+        constexpr float BESIDE = 52, EDGE_RIGHT = 8;
         canvas.box(box(state()), {{0, 0}, size()});
-        sign_glyph::paint(canvas, {32, size().y / 2 - 4}, 40, _fingers);
+        sign_glyph::paint(canvas, {28, size().y / 2 - 4}, 40, _fingers);
         const std::string kind = i18n::translated(text());  // a long one is written smaller
         const float room = size().x - BESIDE - EDGE_RIGHT, width = std::max(1.0f, font().width(kind, font_size()));
         const float fitted = font_size() * std::min(1.0f, room / width);
@@ -46,17 +48,27 @@ CallCard::CallCard() : Control("CallCard") {
     course->began.connect(*this, choose);
     course->moved.connect(*this, choose);
 
-    const float width = (SIZE.x - SIGNS - EDGE - GAP) / 2, height = 72;
     for (int i = 0; i < int(signs.size()); ++i) {
         PlayButton& sign = *(signs[size_t(i)] = &add(std::make_unique<SignButton>(i + 1)));
-        sign.put({SIGNS + float(i % 2) * (width + GAP), EDGE + float(i / 2) * (height + GAP), width, height}, 20);
         sign.pressed.connect(*this, [this, i] {
             if (i < int(_kinds.size())) kind_chosen.emit(_kinds[size_t(i)]);
         });
     }
     send = &add(std::make_unique<PlayButton>("사인 보내기", "primary"));
-    send->put({SIGNS, EDGE + 2 * (height + GAP), 2 * width + GAP, 62}, 24);
     send->pressed.connect(*this, [this] { sent.emit(); });
+}
+
+void CallCard::fit(const Vec2& corner, float room) {
+    const float shrunk = clamp(room / SIZE.y, 0.7f, 1.0f);
+    set_rect({corner, SIZE});
+    set_scale(Vec2(shrunk), {0, 0});
+    _letters = FittedScreen::legible_on(*this, 20) / shrunk;
+    constexpr float width = (SIZE.x - SIGNS - EDGE - GAP) / 2, height = 72;
+    for (int i = 0; i < int(signs.size()); ++i) {
+        const Vec2 place(float(i % 2) * (width + GAP), float(i / 2) * (height + GAP));
+        signs[size_t(i)]->put({Vec2(SIGNS, EDGE) + place, Vec2(width, height)}, _letters);
+    }
+    send->put({SIGNS, EDGE + 2 * (height + GAP), 2 * width + GAP, 62}, std::max(24.0f, _letters));
 }
 
 DVec2 CallCard::course_at(const Vec2& share) {
@@ -101,6 +113,6 @@ void CallCard::draw(Canvas& canvas) {
         canvas.ring(spot, 13, ui_kit::ACCENT, 4);
         canvas.circle(spot, 4, ui_kit::WHITE);
     } else {
-        ui_kit::text(canvas, "코스 선택", at(0, 0.32), 18, ui_kit::WHITE, Align::middle);
+        ui_kit::text(canvas, "코스 선택", at(0, 0.32), int(_letters), ui_kit::WHITE, Align::middle);
     }
 }

@@ -9,9 +9,8 @@
 
 class CallCard : public engine::Control {
 public:
-    static constexpr engine::Vec2 SIZE{570, 250};     // the screen's units
-
     CallCard();
+    void fit(const engine::Vec2& corner, float room);  // to the screen: smaller where there is less room below
     void show(const MatchView& view);
     engine::Signal<engine::DVec2> course_chosen;
     engine::Signal<int> kind_chosen;
@@ -29,4 +28,5 @@ public:
 private:
     MatchView::Call _call;
     std::vector<int> _kinds;
+    float _letters = 20;                              // their size
 };

@@ -208,18 +208,19 @@ void caster_line(const MatchPicture& picture) {
     const MatchView::Said& said = picture.view.caster;
     const float fade = float(clamp(said.left / 0.3, 0.0, 1.0));
     if (said.text.empty() || fade <= 0) return;
-    constexpr Vec2 CHIP(58, 30);
+    const Line live("LIVE", picture.screen.legible(16), ui_kit::black(), false);
+    const Vec2 chip_size(live.width() + 20, 30);
     constexpr float HIGH = 46, EDGE = 8, GAP = 16, AFTER = 30;
     const float top = caster_top(picture);
     const Vec2 free = picture.free_row(top, top + HIGH);
     Line line(said.text, 27, ui_kit::black(), false);
-    line.fit(free.y - free.x - EDGE - CHIP.x - GAP - AFTER, 0.5f);
-    const Rect bar = in_row(picture, {EDGE + CHIP.x + GAP + line.width() + AFTER, HIGH}, top);
-    const Rect chip(bar.position + EDGE, CHIP);
+    line.fit(free.y - free.x - EDGE - chip_size.x - GAP - AFTER, 0.5f);
+    const Rect bar = in_row(picture, {EDGE + chip_size.x + GAP + line.width() + AFTER, HIGH}, top);
+    const Rect chip(bar.position + EDGE, chip_size);
     Canvas& canvas = picture.canvas;
     canvas.rounded(bar, {0.02f, 0.03f, 0.06f, 0.8f * fade}, 10, white(0.1f * fade), 1);
     canvas.rounded(chip, {0.86f, 0.12f, 0.14f, 0.95f * fade}, 6);
-    Line("LIVE", 16, ui_kit::black(), false).draw_in(canvas, chip, white(fade));
+    live.draw_in(canvas, chip, white(fade));
     line.draw(canvas, {chip.end().x + GAP, bar.centre().y + line.font->cap_height(line.size) / 2},
               {1, 0.97f, 0.9f, fade});
 }
@@ -269,6 +270,8 @@ static std::string keys_of(const MatchPicture& picture) {
         case UserMode::pitching:
             if (picture.view.with_friend)
                 return fill("{} 투구, 손에서 떠날 때 한 번 더 · {} 전력 · Shift+1~3 견제", {act, full_effort});
+            if (picture.view.call.by_catcher)
+                return fill("{} 투구, 손에서 떠날 때 한 번 더 · 1~4 구종 · {} 전력 · Shift+1~3 견제", {act, full_effort});
             return fill("{}로 투구, 손에서 떠날 때 한 번 더 {} · 드래그 조준 · 1~4 구종 · {} 전력 · Shift+1~3 견제",
                         {act, act, full_effort});
         case UserMode::catching:

@@ -160,7 +160,7 @@ static std::string hint(const MatchView& now) {
     if (now.catcher_moves) return "포수가 자리 잡는 중";
     if (now.runners_move) return "주자 기다리는 중";
     if (now.with_friend) return "사인 확인! 탭하고 손에서 떠날 때 한 번 더";
-    return "표적 드래그 → 투구 → 릴리스 탭";
+    return now.call.by_catcher ? "투구 → 릴리스 탭" : "표적 드래그 → 투구 → 릴리스 탭";
 }
 
 MatchFaces match_faces(const MatchView& now, std::string_view quality) {

@@ -20,10 +20,11 @@ void on_base_tag(const MatchPicture& picture) {
     if (base < 1 || base > 4) return;
     constexpr float GAP = 8;
     const Rect above = pitcher_line_box(picture);
-    Rect tag = picture.layout.on_base;
+    const float unit = growth(picture, 18);
+    Rect tag(picture.layout.on_base.position, picture.layout.on_base.size * unit);
     tag.position.y = std::max(tag.position.y, (above.has_area() ? above : picture.layout.score).end().y + GAP);
     picture.canvas.rounded(tag, glass(0.78f), 8, ui_kit::BALL.with_alpha(0.65f), 1);
-    Line(base == HOME ? "홈 밟는 중" : format("%d루 밟는 중", base), 18)
+    Line(base == HOME ? "홈 밟는 중" : format("%d루 밟는 중", base), 18 * unit)
         .fit(tag.size.x - 20)
         .draw_in(picture.canvas, tag, white(1));
 }
@@ -59,20 +60,20 @@ void way_card(const MatchPicture& picture) {
     const Camera* camera = picture.screen.camera();
     if (!way || !camera) return;
     const bool to_dugout = way->base == 0;
-    const Vec2 size = to_dugout ? Vec2(250, 70) : Vec2(328, 76);
+    const float unit = growth(picture, 17);
+    const Vec2 size = (to_dugout ? Vec2(250, 70) : Vec2(328, 76)) * unit;
     const Rect card({(picture.screen.size().x - size.x) / 2, picture.screen.size().y - 150}, size);
     Canvas& canvas = picture.canvas;
     canvas.rounded(card, {0.06f, 0.06f, 0.065f, to_dugout ? 0.76f : 0.72f}, 12, ui_kit::rgb(0x70634b), 1);
-    const Vec2 needle(card.position.x + 38, card.centre().y);
+    const Vec2 needle(card.position.x + 38 * unit, card.centre().y);
     const Vec2 aside = compass(*camera, way->to);
-    arrow(canvas, needle, aside, ARROW.lightened(0.15f), 18, 12, 11, 6);
-    constexpr float LEFT = 76;
-    const float room = size.x - LEFT - 14;
+    arrow(canvas, needle, aside, ARROW.lightened(0.15f), 18 * unit, 12 * unit, 11 * unit, 6 * unit);
+    const float left = 76 * unit, room = size.x - left - 14;
     const std::string goal = to_dugout ? "덕아웃 입구" : (way->awarded ? "밟을 곳 " : "다음 ") + base_name(way->base);
-    Line(goal, 21).fit(room).draw(canvas, card.position + Vec2(LEFT, size.y / 2 - 3), ui_kit::WHITE);
-    Line(format("%s%.0f m", turn_to(aside), way->distance), 17)
+    Line(goal, 21 * unit).fit(room).draw(canvas, card.position + Vec2(left, size.y / 2 - 3 * unit), ui_kit::WHITE);
+    Line(format("%s%.0f m", turn_to(aside), way->distance), 17 * unit)
         .fit(room)
-        .draw(canvas, card.position + Vec2(LEFT, size.y / 2 + 21), ui_kit::MUTED);
+        .draw(canvas, card.position + Vec2(left, size.y / 2 + 21 * unit), ui_kit::MUTED);
     const std::optional<Vec2> seen = picture.screen.seen_at(*camera, way->to + Vec3(0, 0.3f, 0));
     if (!seen || !Rect(100, 100, picture.screen.size().x - 200, picture.screen.size().y - 260).contains(*seen)) return;
     if (to_dugout) dugout_pin(canvas, *seen);
@@ -112,7 +113,7 @@ void landing_guide(const MatchPicture& picture) {
     Canvas& canvas = picture.canvas;
     if (seen && frame.contains(*seen)) {
         if (distance > 2)
-            Line(format("%.0f m", distance), 19, ui_kit::bold(), false)
+            Line(format("%.0f m", distance), picture.screen.legible(19), ui_kit::bold(), false)
                 .draw(canvas, *seen + Vec2(0, 28), ui_kit::WHITE, Align::middle, 4);
         return;
     }
@@ -121,7 +122,7 @@ void landing_guide(const MatchPicture& picture) {
     canvas.circle(edge.at, 30, glass(0.8f));
     canvas.ring(edge.at, 30, CLAY, 3);
     arrow(canvas, edge.at, edge.way, CLAY, 22, 14, 9, 6);
-    const Line words((seen ? "낙구 " : "뒤로 ") + format("%.0f m", distance), 18);
+    const Line words((seen ? "낙구 " : "뒤로 ") + format("%.0f m", distance), picture.screen.legible(18));
     const float half = words.width() / 2;
     Vec2 place = edge.at - edge.way * Vec2(half + 44, 56);  // clear of the circle on every side
     constexpr float RING = 75;                              // that tells when to catch

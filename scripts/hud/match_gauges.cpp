@@ -46,7 +46,7 @@ void mitt_pad(const MatchPicture& picture) {
     canvas.ring(centre + Vec2(0, 0.1f * radius), 0.48f * radius, white(0.18f), 2);
     const Vec2 knob = centre + picture.mitt * radius;
     paint_mitt(canvas, knob, 0.36f * radius, {0.85f, 0.47f, 0.25f, 0.85f}, white(0.4f), 1.5f);
-    Line("미트", 17).fit(0.6f * radius, 0.6f).draw_in(canvas, {knob - radius / 2, Vec2(radius)}, ui_kit::WHITE);
+    Line("미트", picture.screen.legible(17)).fit(0.66f * radius).draw_in(canvas, {knob - radius / 2, Vec2(radius)}, ui_kit::WHITE);
 }
 
 // --- throw
@@ -66,10 +66,10 @@ static void lock_tag(const MatchPicture& picture, const MatchView::Throw& throwi
     const float half = clamp(900 / std::max(distance, 4.0f), 26.0f, 74.0f) *
                        float(1.35 - 0.35 * clamp(throwing.lock_shown, 0.0, 1.0));
     if (panel.grown(half).contains(*at)) return;
-    const Line name(base_name(throwing.locked_base), 22, ui_kit::black());
-    const Vec2 size(name.width() + 24, 30);
+    const Line name(base_name(throwing.locked_base), picture.screen.legible(22), ui_kit::black());
+    const Vec2 size(name.width() + 24, name.size + 8);
     const float ring = ringed ? timing_ring::place(picture.screen, *camera, *throwing.target).radius : 0;
-    const Rect pill({at->x - size.x / 2, at->y - std::max(half, ring) - 38}, size);
+    const Rect pill({at->x - size.x / 2, at->y - std::max(half, ring) - size.y - 8}, size);
     // At the picture's edge the panel's own words are enough.
     constexpr float TOP_LINE = 70;
     const Rect all = Rect(*at - half, Vec2(2 * half)).merged(pill);
@@ -82,7 +82,7 @@ static void lock_tag(const MatchPicture& picture, const MatchView::Throw& throwi
             canvas.polyline({point - Vec2(leg.x, 0), point, point - Vec2(0, leg.y)}, color, width);
         }
     }
-    canvas.rounded(pill, CLAY, 15);
+    canvas.rounded(pill, CLAY, size.y / 2);
     name.draw_in(canvas, pill, ui_kit::rgb(0x12291c));
 }
 
@@ -131,16 +131,16 @@ void throw_gauge(const MatchPicture& picture) {
     canvas.rounded(panel, glass(0.92f), 14, white(0.28f), 1);
     Line title(locked > 0 ? i18n::translated("송구") + " → " + i18n::translated(base_name(locked))
                           : i18n::translated("송구 힘"),
-               22, ui_kit::bold(), false);
+               picture.screen.legible(22), ui_kit::bold(), false);
     title.fit(room - 80).draw(canvas, panel.position + Vec2(INSET, 36), ui_kit::WHITE);
-    Line(format("%.0f%%", power * 100), 25, ui_kit::black(), false)
+    Line(format("%.0f%%", power * 100), picture.screen.legible(25), ui_kit::black(), false)
         .draw(canvas, panel.position + Vec2(panel.size.x - INSET, 37), ui_kit::ACCENT.lightened(0.25f), Align::end);
     meter(canvas, {panel.position + Vec2(INSET, 54), {room, 22}}, power, in_use);
     Line(released     ? "놓은 힘"
          : loading    ? "놓으면 송구"
          : locked > 0 ? "베이스 고정됨 · 꾹 눌러 송구"
                       : "베이스를 바라보면 고정",
-         17)
+         picture.screen.legible(17))
         .fit(room)
         .draw(canvas, panel.position + Vec2(INSET, 111), ui_kit::MUTED);
 }

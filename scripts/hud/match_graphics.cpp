@@ -23,7 +23,6 @@ void paint(const MatchPicture& picture) {
     caster_line(picture);
     key_hint(picture);
     sign_card(picture);
-    called_pitch(picture);
     pitcher_line(picture);
     way_card(picture);
     swing_word(picture);

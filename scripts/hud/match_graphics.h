@@ -59,7 +59,6 @@ void key_hint(const MatchPicture& picture);           // which keys do what now
 
 // --- match_role_cards.cpp: what matters for who he is
 void sign_card(const MatchPicture& picture);          // the pitcher sees the catcher's fingers
-void called_pitch(const MatchPicture& picture);       // that he has to throw: the catcher leads
 void call_reminder(const MatchPicture& picture);      // the catcher sees his own call over the mitt
 void batter_countdown(const MatchPicture& picture);
 void swing_word(const MatchPicture& picture);

@@ -191,9 +191,7 @@ void MatchHud::place_all() {
     _wheel->set_rect(whole);
     _aim->set_rect({{0, 0}, size()});
     _mitt->set_rect(_layout.mitt);
-    _call->set_rect({_layout.call_card, CallCard::SIZE});
-    const float room = _at(block).rect().position.y - _layout.call_card.y;  // less of it on a small window
-    _call->set_scale(Vec2(clamp(room / CallCard::SIZE.y, 0.7f, 1.0f)), {0, 0});
+    _call->fit(_layout.call_card, _at(block).rect().position.y - _layout.call_card.y);
     const float top = 0.32f * whole.size.y;
     _stick->set_rect({whole.position.x, whole.position.y + top, 0.43f * whole.size.x, whole.size.y - top});
     _stick->rest = _layout.stick;
@@ -204,7 +202,7 @@ void MatchHud::place_all() {
 void MatchHud::_put(MatchButton which) {
     const MatchLayout::Place& place = _layout.of(which, _view);
     PlayButton& made = _at(which);
-    if (made.rect() == place.rect && made.font_size() == place.font && made.opacity() == place.opacity) return;
+    if (made.rect() == place.rect && made.opacity() == place.opacity) return;
     made.put(place.rect, place.font);
     made.set_opacity(place.opacity);
 }

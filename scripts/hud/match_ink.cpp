@@ -35,6 +35,8 @@ float legible(const MatchPicture& picture, float size, float px) {
     return std::max(size, std::ceil(px * picture.screen.pixel()));
 }
 
+float growth(const MatchPicture& picture, float smallest) { return picture.screen.legible(smallest) / smallest; }
+
 void arrow(Canvas& canvas, const Vec2& centre, const Vec2& way, const Color& color, float tip, float back,
            float half_width, float notch) {
     const Vec2 across = Vec2(-way.y, way.x) * half_width;

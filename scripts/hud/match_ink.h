@@ -33,6 +33,9 @@ struct Line {
 // Letters so large that they can be read on a small window; px: window pixels.
 float legible(const MatchPicture& picture, float size, float px);
 
+// How much larger a card is drawn so that its smallest letters can be read on a small window.
+float growth(const MatchPicture& picture, float smallest);
+
 // An arrowhead with a notch.
 void arrow(engine::Canvas& canvas, const engine::Vec2& centre, const engine::Vec2& way, const engine::Color& color,
            float tip, float back, float half_width, float notch);

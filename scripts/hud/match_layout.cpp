@@ -53,12 +53,13 @@ void Maker::place_buttons() {
     const float pill = clamp(FINGER * pixel, 46.0f, 80.0f), pill_top = h - 316 - pill;
     put(hold_base, {w - 190, pill_top, 150, pill}, 20);
 
+    const float small = clamp(42 * pixel, 84.0f, 112.0f);  // of the smallest discs
     put(catch_ball, MAIN, 196, 34);
     put(dive, BESIDE, 104, 21);
-    put(slide_catch, ABOVE, 96, 19);
+    put(slide_catch, ABOVE, std::max(96.0f, small), 19);
     put(jump_catch, TOP, 92, 19);
     put(bare_hand, FAR, 88, 19);
-    put(glove_toss, FAR, 88, 17);
+    put(glove_toss, FAR, std::max(88.0f, small), 17);
     put(ask_for_ball, {w - 160, pill_top, 120, pill}, 18);
     put(call_time, {w - 160, pill_top, 120, pill}, 20);
 
@@ -68,11 +69,11 @@ void Maker::place_buttons() {
         put(throw_to(base), {w / 2 - 320 + 108 * float(base), h - 78 - tall, 100, tall}, 24);
 
     put(pitch, MAIN, 200, 40);
-    put(pitch_kind, {356, 122}, 112, 19);
+    put(pitch_kind, {356, 122}, clamp(50 * pixel, 112.0f, 136.0f), 19);
     put(full_effort, ABOVE, 92, 20);
-    put(pick_off_first, TOP, 84, 16);
-    put(pick_off_second, {94, 344}, 84, 16);
-    put(pick_off_third, FAR, 84, 16);
+    put(pick_off_first, TOP, small, 16);
+    put(pick_off_second, {94, 344}, small, 16);
+    put(pick_off_third, FAR, small, 16);
 
     put(block, circle({190, h - 392}, 138), 24);
     put(pick_up_ball, {490, 350}, 124, 22);

@@ -7,7 +7,8 @@
 
 class PitchWheel : public engine::Control {
 public:
-    static constexpr float HOLE = 72, RING = 190, REACH = 210;  // radii; a lift up to REACH still counts
+    // Radii; a lift up to REACH still counts. All grow where the names could not be read.
+    static constexpr float HOLE = 72, RING = 190, REACH = 210;
     PitchWheel();
 
     // Up, right, down, left. button: of its place, in the screen's units.
@@ -26,6 +27,7 @@ public:
     void draw(engine::Canvas& canvas) override;
 
 private:
+    float _growth() const;
     std::vector<int> _kinds;
     int _current = 0, _lit = -1;
     engine::Rect _button;

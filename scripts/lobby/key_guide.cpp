@@ -124,9 +124,11 @@ void use_row(PageSheet& page, const Use& use, const Vec2& at, float width) {
     const bool letter = use.keys.size() == 1;
     const float chip = letter ? CHIP : 22 + 11.5f * float(use.keys.size());
     page.panel({at.x, at.y, chip, CHIP}, ui_kit::rgb(0x22303c), game_ui::LINE);
-    page.label(use.keys, {at.x, at.y, chip, CHIP}, 19, game_ui::TEXT, Align::middle).set_translate(false);
+    Label& keys = page.label(use.keys, {at.x, at.y, chip, CHIP}, 19, game_ui::TEXT, Align::middle);
+    keys.set_translate(false);
+    Label& does = page.muted(use.does, {at.x + chip + 10, at.y, width - chip - 14, CHIP});
     // As large on a phone, whose letters are larger elsewhere: there it has no keys to be looked up.
-    page.muted(use.does, {at.x + chip + 10, at.y, width - chip - 14, CHIP}).set_font_size(19);
+    for (Label* const label : {&keys, &does}) label->set_font_size(19);
 }
 
 }  // namespace

@@ -7,6 +7,7 @@
 #include "scripts/lobby/previews.h"
 #include "scripts/lobby/studio.h"
 #include "scripts/platform/game_glyph.h"
+#include "scripts/platform/i18n.h"
 
 using namespace engine;
 
@@ -58,7 +59,10 @@ Button& PageSheet::button(std::string text, const Rect& place, Do act, std::stri
     Button& made = paper.make<Button>(text, text);
     made.set_rect(place);
     game_ui::skin(made, kind, selected);
-    made.set_font_size(23);
+    // On a phone as large as the notes beside it, where there is room.
+    const float breadth = ui_kit::bold()->width(i18n::translated(made.text()), 1);
+    const float fitting = 0.75f * place.size.x / std::max(1.0f, breadth);
+    made.set_font_size(std::max(23.0f, std::min(LEAST_LETTERS * lobby.pixel(), fitting)));
     made.set_cut(true);
     made.pressed.connect(std::move(act));
     return made;
@@ -207,8 +211,8 @@ void PageSheet::header(std::string_view title) {
         back.make<GameGlyph>("Glyph", "back").set_rect({16, 15, 32, 32});
         label(std::string(title), {112, 22, w - 728, 64}, 34);
     }
-    _purse("coin", grouped(profile.gold), {w - 554, 22, 212, 64});
-    _purse("diamond", std::to_string(profile.diamonds), {w - 330, 22, 202, 64});
+    _purse("coin", grouped(profile.gold), {w - 564, 22, 212, 64});
+    _purse("diamond", grouped(profile.diamonds), {w - 340, 22, 212, 64});
     if (lobby.state.page != "settings") {
         Button& gear = link("", {w - 104, 22, 64, 64}, "settings", "tab");
         gear.set_icon(Texture::load("assets/ui/settings_gear.svg"), 30);

@@ -148,14 +148,15 @@ void card(PageSheet& page, const ShopItem& item, const PageSheet::Rect& place) {
     const float width = on.w - 36;
     const bool is_pitch = item.slot == "pitch_card", is_player = item.category == "character";
     on.label(std::string(item.name), {18, 10, width, 58}, 21).set_fit(Label::Fit::wrap);
-    const bool is_gear = !is_pitch && !is_player;
-    if (is_gear) on.show(menu.previews->sample(item.id), {on.w - 104, 50, 94, 94});
-    else on.glyph(is_pitch ? "diamond" : "player", {18, 78, 28, 28}, ui_kit::rgb(0xb5c0c7));
-    const PageSheet::Rect kind(is_gear ? 18 : 58, 74, is_gear ? width - 80 : width - 40, 36);
+    const bool owned = menu.links.profile.shop_owns(item.id);
+    const PageSheet::Rect picture(on.w - 104, 50, 94, 94), kind(18, 74, width - 80, 36);
+    if (is_pitch) on.paper.make<PitchCardArt>("PitchCard", item.pitch_kind, owned).set_rect(picture);
+    else if (!is_player) on.show(menu.previews->sample(item.id), picture);
+    else if (owned) on.show(menu.previews->portrait(std::string(item.value)), picture);
+    else on.glyph("player", {on.w - 76, 78, 48, 48}, game_ui::MUTED);  // as in the roster
     if (item.rarity.empty()) on.muted(is_pitch ? "구종 카드" : is_player ? "포지션 선수" : "외형 장비", kind, 17);
     else on.label(std::string(equipment_collection::rarity_name(item)) + " · 외형", kind, 17,
                   equipment_collection::rarity_color(item));
-    const bool owned = menu.links.profile.shop_owns(item.id);
     on.muted(owned ? "보유" : format("%d 다이아", int(item.price)), {18, 110, width, 36}, 21);
 }
 
@@ -198,7 +199,9 @@ void lobby_pages::shop(PageSheet& page) {
     page.muted(format("%d / %d", shop.page + 1, last + 1), {136, y, 126, 50}, 22, Align::middle);
     page.button("›", {272, y, 78, 50}, [&menu, to = shop.page + 1] { turn_to(menu, to); })
         .set_disabled(shop.page == last);
-    page.muted(selected.slot == "pitch_card" ? "구매한 구종은 영구 보유 · 중복 구매 없음" : "장비는 외형만 변경됩니다",
-               {400, y, page.w - 464, 50}, 20);
+    const char* note = selected.slot == "pitch_card"     ? "구매한 구종은 영구 보유 · 중복 구매 없음"
+                       : selected.category == "character" ? ""
+                                                          : "장비는 외형만 변경됩니다";
+    page.muted(note, {400, y, page.w - 464, 50}, 20);
     purchase_box(page);
 }

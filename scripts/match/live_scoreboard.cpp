@@ -4,6 +4,7 @@
 #include "scripts/ballpark/ballpark.h"
 #include "scripts/match/demo_match.h"
 #include "scripts/match/pitcher_book.h"
+#include "scripts/platform/i18n.h"
 
 using namespace engine;
 
@@ -43,10 +44,11 @@ void LiveScoreboard::refresh() {
     const PitcherBook& book = *_match.pitcher_book;
     const std::string pitch = !book.last_pitch.empty()
                                   ? book.last_pitch
-                                  : format("투구수  %d", int(book.pitcher_hud_state().pitch_count));
-    const std::string lines = format("%d회 %s\nAWAY  %d     HOME  %d\nB %d    S %d    O %d\n%s", rules.inning,
-                                     rules.half == 0 ? "초" : "말", rules.score[0], rules.score[1], rules.balls,
-                                     rules.strikes, rules.outs, pitch.c_str());
+                                  : i18n::translated(format("투구수  %d", int(book.pitcher_hud_state().pitch_count)));
+    const std::string inning = i18n::translated(format("%d회 %s", rules.inning, rules.half == 0 ? "초" : "말"));
+    const std::string lines = format("%s\nAWAY  %d     HOME  %d\nB %d    S %d    O %d\n%s", inning.c_str(),
+                                     rules.score[0], rules.score[1], rules.balls, rules.strikes, rules.outs,
+                                     pitch.c_str());
     if (lines != _text->text()) _text->set_text(lines);
     _face->visible = true;
 }

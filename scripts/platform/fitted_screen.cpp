@@ -1,6 +1,7 @@
 #include "scripts/platform/fitted_screen.h"
 
 #include <algorithm>
+#include <cmath>
 #include <utility>
 
 #include "engine/os/device.h"
@@ -44,6 +45,18 @@ Rect FittedScreen::whole_view() const { return {to_local({0, 0}), view_size(*thi
 
 float FittedScreen::pixel() const {
     return float(device().fineness) * tree()->view_size.y / std::max(1.0f, tree()->window_size.y) / scale().y;
+}
+
+float FittedScreen::legible(float size) const {
+    constexpr float LETTERS = 9;  // window pixels, or points
+    return std::max(size, std::ceil(LETTERS * pixel()));
+}
+
+float FittedScreen::legible_on(const Control& control, float size) {
+    for (const Node* at = &control; at; at = at->parent()) {
+        if (const auto* screen = dynamic_cast<const FittedScreen*>(at)) return screen->legible(size);
+    }
+    return size;
 }
 
 const Camera* FittedScreen::camera() const {

@@ -97,6 +97,11 @@ void set_language(int index) {
     engine::log_warning(std::string("language not saved: ") + engine::error_name(error));
 }
 
+bool in_chinese_characters() {
+    const std::string_view language = LOCALES[size_t(state.index)];
+    return language == "ja" || language.starts_with("zh");
+}
+
 std::string translated(std::string_view text) { return engine::translation::translated(text); }
 
 }  // namespace i18n

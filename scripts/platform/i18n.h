@@ -13,6 +13,7 @@ inline constexpr std::array<std::string_view, 5> LOCALES{"ko", "en", "ja", "zh_C
 void setup();                  // before anything is shown; once a run, later calls do nothing
 void shutdown();               // texts are shown as written from here on
 int current_index();           // into LOCALES
+bool in_chinese_characters();  // the language is written with them
 void set_language(int index);  // clamped; shown at once and saved
 
 // For texts that are put together by hand. Controls and ui_kit::text translate by themselves.

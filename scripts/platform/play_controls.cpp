@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "engine/os/device.h"
+#include "scripts/platform/fitted_screen.h"
 #include "scripts/platform/ui_kit.h"
 
 using namespace engine;
@@ -68,7 +69,7 @@ bool PlayButton::has_point(const Vec2& own_point) const {
 
 void PlayButton::put(const Rect& place, float font) {
     set_rect(place);
-    set_font_size(font);
+    set_font_size(FittedScreen::legible_on(*this, font));
 }
 
 void PlayButton::show(const ButtonFace& face) {
@@ -169,7 +170,8 @@ void MoveStick::draw(Canvas& canvas) {
     canvas.circle(knob, 40 * share, ui_kit::white(0.22f));
     canvas.circle(knob, 34 * share, ui_kit::white(0.72f));
     if (!caption.empty())
-        ui_kit::text(canvas, caption, centre + Vec2(0, rules.radius + 28), 15, ui_kit::WHITE, Align::middle);
+        ui_kit::text(canvas, caption, centre + Vec2(0, rules.radius + 28), int(FittedScreen::legible_on(*this, 15)),
+                     ui_kit::WHITE, Align::middle);
 }
 
 // --- DragPad

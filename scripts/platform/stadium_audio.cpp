@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "engine/audio/ready_sounds.h"
+#include "engine/os/arrival.h"
 #include "scripts/platform/settings_store.h"
 
 using engine::TAU;
@@ -25,11 +26,13 @@ const StadiumAudio::Manner StadiumAudio::MANNERS[2][2] = {{{-9, 0, 0.1, 4, 2.5},
 
 void StadiumAudio::setup(ReadStadium stadium) {
     _stadium = std::move(stadium);
-    _cheer = engine::Sound::load("assets/audio/stadium/cheer.ogg");
-    _groan = engine::Sound::load("assets/audio/stadium/groan.ogg");
     bed = &make<engine::SoundPlayer>("BallparkCrowd");
-    bed->sound = engine::Sound::load("assets/audio/stadium/crowd_loop.ogg");  // played by nobody else
-    bed->sound->loop = true;
+    engine::arrival::then(*this, [this] {
+        _cheer = engine::Sound::load("assets/audio/stadium/cheer.ogg");
+        _groan = engine::Sound::load("assets/audio/stadium/groan.ogg");
+        bed->sound = engine::Sound::load("assets/audio/stadium/crowd_loop.ogg");  // played by nobody else
+        bed->sound->loop = true;
+    });
     for (Answer& answer : _answers) answer.player = &make<engine::SoundPlayer>("CrowdReaction");
     enabled = settings_store::read().boolean("audio", "crowd", true);
     set_frame_steps(true);

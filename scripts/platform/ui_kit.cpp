@@ -4,6 +4,7 @@
 #include <tuple>
 
 #include "engine/ui/translation.h"
+#include "scripts/platform/i18n.h"
 
 namespace ui_kit {
 
@@ -61,13 +62,16 @@ ButtonBoxes boxes_of(std::string_view kind, int r) {
 
 }  // namespace
 
-std::shared_ptr<Font> regular() {
+static std::shared_ptr<Font> light() {
     static const auto font = font_or("assets/ui_font.otf", Font::built_in());
     return font;
 }
 
+// Chinese characters come in one weight, which is bold: what stands in a line with them is as heavy.
+std::shared_ptr<Font> regular() { return i18n::in_chinese_characters() ? bold() : light(); }
+
 std::shared_ptr<Font> bold() {
-    static const auto font = font_or("assets/ui_bold.otf", regular());
+    static const auto font = font_or("assets/ui_bold.otf", light());
     return font;
 }
 

@@ -4,6 +4,7 @@
 #include <map>
 #include <tuple>
 
+#include "engine/os/arrival.h"
 #include "engine/visual/model.h"
 #include "scripts/players/gear_fit.h"
 
@@ -122,7 +123,8 @@ void fit(Surface& surface, const Fit& body) {
 }
 
 void hang(Skeleton& skeleton, const std::string& name, const std::string& stem, const std::string& side) {
-    auto& piece = skeleton.make<MeshInstance>(name, fitted_mesh(skeleton, stem, side));
+    auto& piece = skeleton.make<MeshInstance>(name);
+    arrival::then(piece, [&skeleton, &piece, stem, side] { piece.mesh = fitted_mesh(skeleton, stem, side); });
     piece.skin = gear_fit::skin_on(skeleton, bones_of(stem, side));
     piece.fixed_bounds = Aabb{{-1, -0.2f, -1}, {1, 2.2f, 1}};
     piece.marks.set<std::string>("catcher_asset", stem);
@@ -178,7 +180,8 @@ MeshInstance& build(Skeleton& skeleton) {
 
     const std::string stem = "catcher_helmet_mobile";
     auto& helmet = skeleton.make<BoneAttachment>("Protection_Head_Attach", "Head")
-                       .make<MeshInstance>("Protection_Head", asset_mesh(stem));
+                       .make<MeshInstance>("Protection_Head");
+    arrival::then(helmet, [&helmet, stem] { helmet.mesh = asset_mesh(stem); });
     const Transform head = rest_of(skeleton, "Head");
     helmet.set_transform(head.inverse() * Transform(FACING, head.origin + HEAD_CENTRE));
     const Transform to_head(FACING, HEAD_CENTRE);

@@ -2,6 +2,7 @@
 
 #include "engine/core/text.h"
 #include "scripts/platform/control_preferences.h"
+#include "scripts/platform/i18n.h"
 #include "scripts/platform/ui_kit.h"
 #include "scripts/platform/ui_safe_area.h"
 #include "scripts/practice/batting.h"
@@ -99,6 +100,8 @@ void BattingHud::place_all() {
     strength->set_rect(panel);
     _rail_from = panel.position + Vec2(32, 145);
     _rail_to = panel.position + Vec2(136, 40);
+    _guess_title->set_font_size(legible(16));
+    _strength_title->set_font_size(legible(17));
     _strength_title->set_rect({panel.position.x - 8, panel.position.y - 34, 190, 30});
     grip->put({panel.position.x, std::min(h - 326, panel.position.y - 42 - row), 174, row}, 18);
 
@@ -146,10 +149,14 @@ void BattingHud::_draw_strength(Canvas& canvas) const {
     for (const double tick : {0.0, DEFAULT_STRENGTH, 1.0}) canvas.circle(at(tick), 6, ui_kit::white(0.75f));
     canvas.circle(knob, 11, ui_kit::WHITE);
     canvas.circle(knob, 6, color);
-    ui_kit::text(canvas, "컨택", _rail_from + Vec2(14, 18), 14);
-    ui_kit::text(canvas, "강타", _rail_to + Vec2(0, -16), 14, ui_kit::WHITE, Align::middle);
-    ui_kit::text(canvas, "균형", at(0.5) + Vec2(-16, -6), 14, ui_kit::WHITE, Align::end);
-    ui_kit::text(canvas, free ? "투구 전" : "고정", panel.position + Vec2(12, 22), 14, ui_kit::MUTED);
+    const auto write = [&](std::string_view word, const Vec2& place, float room, const Color& tone, Align align) {
+        const float size = legible(14), width = ui_kit::bold()->width(i18n::translated(word), size);
+        ui_kit::text(canvas, word, place, int(size * std::min(1.0f, room / width)), tone, align);
+    };
+    write("컨택", _rail_from + Vec2(14, 18), 110, ui_kit::WHITE, Align::begin);
+    write("강타", _rail_to + Vec2(0, -16), 66, ui_kit::WHITE, Align::middle);
+    write("균형", at(0.5) + Vec2(-16, -6), 62, ui_kit::WHITE, Align::end);
+    write(free ? "투구 전" : "고정", panel.position + Vec2(12, 22), 84, ui_kit::MUTED, Align::begin);
 }
 
 // Where the pitch that he looked for will cross, seen a little before home.

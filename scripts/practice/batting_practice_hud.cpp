@@ -49,7 +49,7 @@ BattingPracticeHud::BattingPracticeHud(BattingPractice& practice, PerformancePro
 void BattingPracticeHud::refresh() {
     const Batting& rig = _practice.rig;
     const bool ready = rig.can_choose(), outside = rig.view == Batting::View::orbit;
-    exit->show({.shown = true, .text = _practice.exit_text});
+    exit->show({.shown = !guided(), .text = _practice.exit_text});
     view->show({.shown = true, .text = outside ? "시점:3인칭" : "", .chosen = outside});
     style->show({.shown = true, .enabled = ready, .text = rig.pitcher->delivery_style == 1 ? "언더핸드" : ""});
     const int thrown = _practice.kind_select;

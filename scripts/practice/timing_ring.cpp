@@ -1,5 +1,6 @@
 #include "scripts/practice/timing_ring.h"
 
+#include "scripts/platform/fitted_screen.h"
 #include "scripts/platform/i18n.h"
 #include "scripts/platform/ui_kit.h"
 
@@ -46,7 +47,7 @@ std::string spoken(Timing timing) {
 void paint_word(Canvas& canvas, const Place& at, Timing timing, const Color& tone) {
     const float unit = share_of(at);
     const bool good = timing == Timing::perfect || timing == Timing::accurate;
-    const float size = std::round((good ? 26 : 21) * unit);
+    const float size = std::max(at.letters, std::round((good ? 26 : 21) * unit));
     const std::string text = spoken(timing);
     const Font& font = *ui_kit::black();
     canvas.text(beside(canvas, at, font.width(text, size), 1.45f * at.radius + 26 * unit), text, font, size, tone,
@@ -59,6 +60,7 @@ Place place(const Control& screen, const Camera& camera, const Vec3& world) {
     const Vec2 size = screen.size();
     Place at;
     at.radius = clamp(std::min(size.x, size.y) * 0.055f, 32.0f, 68.0f);
+    at.letters = FittedScreen::legible_on(screen, 0);
     const bool behind = camera.is_behind(world);
     const Vec2 middle = screen.to_local(camera.screen_units() / 2.0f);
     Vec2 point = screen.to_local(camera.to_screen(world));
@@ -82,7 +84,7 @@ void paint_power(Canvas& canvas, const Place& at, double power, std::string_view
     canvas.circle(at.centre + at.radius * Vec2(std::cos(filled), std::sin(filled)), 4 * unit, GOLD);
     if (caption.empty()) return;
     const std::string text = i18n::translated(caption);
-    const float size = std::round(17 * unit);
+    const float size = std::max(at.letters, std::round(17 * unit));
     const Font& font = *ui_kit::bold();
     canvas.text(beside(canvas, at, font.width(text, size), at.radius + 24 * unit), text, font, size, GOLD, 3);
 }

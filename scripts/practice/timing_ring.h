@@ -16,6 +16,7 @@ struct Place {
     float radius = 48;
     bool beyond = false;             // the point itself is out of sight
     engine::Vec2 way{0, 1};          // to it from the middle of the view, unit
+    float letters = 0;               // least size of what is written about it
 };
 // screen: fills the part of the view in which the ring may lie. The radius goes with its smaller side.
 Place place(const engine::Control& screen, const engine::Camera& camera, const engine::Vec3& world);

@@ -167,9 +167,17 @@ int64_t DemoProfile::today() const {
     return seconds / DAY - (seconds % DAY < 0);
 }
 
-// A clock set back changes nothing until it has caught up.
+// A clock set back by a day changes nothing until it has caught up. What lies farther ahead cannot have been: the clock
+// was wrong then, and that day counts as today.
 bool DemoProfile::_advance_day() {
-    if (today() <= day) return false;
+    constexpr int64_t MOST_AHEAD = 2;
+    bool corrected = false;
+    for (int64_t* const stored : {&day, &attendance_state.last_day}) {
+        if (*stored <= today() + MOST_AHEAD) continue;
+        *stored = today();
+        corrected = true;
+    }
+    if (today() <= day) return corrected;
     day = today();
     match_diamond_count = 0;
     quest_progress = {};

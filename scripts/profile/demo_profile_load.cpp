@@ -30,7 +30,7 @@ bool DemoProfile::load_profile(const std::filesystem::path& path) {
     const auto stored = error == Error::ok ? json::parse(text) : std::nullopt;
     if (stored && json::whole(json::at(*stored, "version")) == FORMAT_VERSION) {
         _repair(*stored);
-        _advance_day();
+        if (_advance_day()) save_profile();
         _activate_appearance();
         return true;
     }

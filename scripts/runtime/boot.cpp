@@ -33,8 +33,7 @@ static void show_window(Device::WindowMode mode) {
 // Whether already the lobby shows what a browser brings later: the player's own things, or letters of far more kinds.
 static bool lobby_needs_all() {
     if (scripted_runs::wanted()) return true;  // which play at once
-    const std::string_view language = i18n::LOCALES[size_t(i18n::current_index())];
-    if (language == "ja" || language.starts_with("zh")) return true;
+    if (i18n::in_chinese_characters()) return true;
     std::string text;
     if (files::read_text(files::user_path("demo_profile.json"), text) != Error::ok) return false;
     const Json saved = json::parse(text).value_or(Json()), first = ProfileRecord().to_json();

@@ -321,10 +321,11 @@ void Stadium::_tell_news() {
 
 Error Stadium::apply_stadium_selection(std::string_view id) {
     if (stadium_definitions::valid_id(id) != id) return Error::invalid_parameter;
-    if (id == stadium_id) return Error::ok;
+    if (id == stadium_id && id == stadium_definitions::saved_id()) return Error::ok;
     if (demo_match && demo_match->active) return Error::busy;
     if (!demo_profile) return Error::unconfigured;
     if (!demo_profile->set_stadium(id).ok) return Error::cannot_create;
+    if (id == stadium_id) return Error::ok;  // the run was started in it
     if (Application* application = Application::current()) application->restart();
     return Error::ok;
 }

@@ -18,6 +18,7 @@ namespace screens {
 
 static constexpr double DT = 1.0 / 60;
 static constexpr double SMALLEST = 0.85, LARGEST = 1.15;  // size of buttons that a player may choose
+static constexpr float TRANSLATED = 0.7f;                 // of the letters' least size: longer words are fitted
 static const std::vector<Shape> SHAPES = {
     {.name = "desk", .pixels = {1600, 900}, .safe = {}, .touch = false, .finger = 30},
     {.name = "phone", .pixels = {2400, 1080}, .safe = {100, 0, 2300, 1080}, .touch = true, .finger = 48},
@@ -84,7 +85,9 @@ void Stage::_look(const std::string& state, int language) {
         const Rect safe = shape.safe.has_area() ? Rect(shape.safe.position * unit, shape.safe.size * unit)
                                                 : Rect({0, 0}, view.view_units());
         std::vector<Rect> marks;
-        for (const ScreenFault& fault : find_faults(view, {safe, shape.finger * unit.x, language == 0})) {
+        const ScreenLimits limits{safe, shape.finger * unit.x, letters * (language == 0 ? 1 : TRANSLATED) * unit.y,
+                                  language == 0};
+        for (const ScreenFault& fault : find_faults(view, limits)) {
             if (fault.kind == ScreenFault::Kind::korean && fault.what == spoken) continue;
             _found[state + ": " + fault.told()].push_back(std::string(i18n::LOCALES[size_t(language)]) +
                                                           (size == SMALLEST ? "-" : "+"));

@@ -22,6 +22,7 @@ struct Written {
     std::optional<Rect> clip;
     const Rect* box;                  // that it is written on
     size_t forms_before;              // it: later ones lie over it
+    float size;                       // of its letters
 };
 
 struct Pressed {
@@ -124,7 +125,7 @@ private:
         const Font& font = *piece.text->glyphs.front().font;
         const float high = font.cap_height(piece.size), low = 0.08f * piece.size;
         Written written{.owner = seen.control, .text = piece.text->text, .clip = seen.clip, .box = nullptr,
-                        .forms_before = _forms.size()};
+                        .forms_before = _forms.size(), .size = piece.size * seen.scale.y};
         const std::u32string letters = to_utf32(piece.text->text);  // a figure may stand in the blanks before them
         const size_t first = letters.find_first_not_of(U' '), last = letters.find_last_not_of(U' ');
         if (first == std::u32string::npos) return;
@@ -187,6 +188,7 @@ private:
             _add(Kind::cut, text.text, text.ink);
         }
         if (!inside(text.ink, _limits.safe)) _add(Kind::outside, text.text, text.ink);
+        if (text.size < _limits.letters) _add(Kind::unreadable, text.text, text.ink);
         if (!_limits.korean && has_korean(text.text)) _add(Kind::korean, text.text, text.ink);
         for (size_t i = 0; i < index; ++i) {
             const Written& other = _texts[i];
@@ -260,7 +262,7 @@ private:
 
 std::string ScreenFault::told() const {
     constexpr const char* TOLD[] = {"is cut", "lies beyond the safe area", "lies over", "is too small for a finger",
-                                    "is not translated"};
+                                    "is written too small", "is not translated"};
     std::string line = "'" + what + "' " + TOLD[size_t(kind)];
     if (!with.empty()) line += " '" + with + "'";
     std::ranges::replace(line, '\n', ' ');

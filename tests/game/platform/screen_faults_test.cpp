@@ -36,7 +36,7 @@ struct Page {
     }
     std::vector<ScreenFault> faults() {
         tree.frame(1.0 / 60);
-        return find_faults(view, {.safe = {100, 0, 1500, 900}, .finger = 48, .korean = false});
+        return find_faults(view, {.safe = {100, 0, 1500, 900}, .finger = 48, .letters = 10, .korean = false});
     }
     Control& card() { return dynamic_cast<Control&>(*view.find_child("Card")); }
 };
@@ -68,6 +68,7 @@ TEST(ScreenFaults, EachKindIsFoundAndASoundScreenHasNone) {
         {"text behind the end of a bar", Kind::overlap,
          [](Page& page) { page.view.make<ColorRect>("Bar", Color(1, 0, 0)).set_rect({180, 30, 300, 60}); }},
         {"button for no thumb", Kind::small, [](Page& page) { page.play->set_size({40, 40}); }},
+        {"text that nobody can read", Kind::unreadable, [](Page& page) { page.title->set_font_size(9); }},
         {"Korean", Kind::korean, [](Page& page) { page.title->set_text("시즌"); }},
     };
     for (const Planted& fault : all) {

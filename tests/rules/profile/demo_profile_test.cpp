@@ -369,6 +369,24 @@ TEST_F(Profile, Attendance_pays_in_rounds_of_seven) {
     EXPECT_EQ(profile.claim_attendance().message, "출석 보상 +250 코인 · 다이아 +20") << "the glove comes once";
 }
 
+TEST_F(Profile, A_clock_that_was_wrong_once_costs_a_day_of_rewards_at_most) {
+    const int64_t today = (NOON + 9 * HOUR) / 86400;
+    for (const int64_t ahead : {3, 400}) {
+        now = NOON;
+        load({{"day", today + ahead}, {"attendance_state", {{"count", 5}, {"last_day", today + ahead}}}});
+        EXPECT_FALSE(profile.attendance().ready);
+        now += 24 * HOUR;  // he only looks in once a day
+        DemoProfile next;
+        next.clock = profile.clock;
+        ASSERT_TRUE(next.load_profile(profile.save_path));
+        EXPECT_EQ(next.day, today + 1);
+        EXPECT_TRUE(next.claim_attendance().ok);
+    }
+    load({{"day", today + 2}, {"attendance_state", {{"count", 5}, {"last_day", today + 2}}}});
+    EXPECT_EQ(profile.day, today + 2) << "set back by a day or two it only waits";
+    EXPECT_FALSE(profile.attendance().ready);
+}
+
 TEST_F(Profile, Diamonds_are_exchanged_and_spent_as_owned) {
     load({{"diamonds", 599}, {"gold", 0}});
     expect(profile.exchange_diamonds_for_coins("coins_12000"), false, "다이아가 부족합니다");

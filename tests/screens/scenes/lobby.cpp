@@ -130,28 +130,8 @@ SCREEN(lobby) {
     show("missions_done", "quests");
     profile.cosmetic_unlocks.emplace(attendance_rewards::SKIN);
     show("navy_glove", "equipment");
-    stage.state("result_unsaved", [&] {
-        lobby.show_results({.outcome = "loss", .position_id = "P", .score_text = "2 : 5", .unsaved = true});
-    });
     stage.state("match_left", [&] {
         lobby.open_page("positions");
         lobby.put_question("이어할 경기가 남아 있습니다. 새 경기를 시작하면 그 경기는 사라집니다.", "새 경기", "취소", [] {});
-    });
-    stage.state("won", [&] {
-        MatchSummary match{.outcome = "win",
-                           .position_id = "SS",
-                           .our_score = 12,
-                           .opponent_score = 10,
-                           .score_text = "12 : 10",
-                           .reward = 180,
-                           .diamond_reward = 3,
-                           .hits = 3,
-                           .runs = 2,
-                           .catches = 6,
-                           .putouts = 4,
-                           .highlights = {"2루타", "호수비", "홈런"}};
-        match.career_result = CareerResult{.rating = 7.4, .gained = 12, .points = 40};
-        lobby.show_results(match);
-        lobby.show_toast("설정 저장 실패");
     });
 }

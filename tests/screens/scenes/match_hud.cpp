@@ -61,5 +61,6 @@ static void show_match(screens::Stage& stage, const std::string& position) {
 }
 
 SCREEN(match_hud) {
+    stage.letters = 8;  // in play there is no time to look twice
     for (const char* position : {"P", "C", "SS", "CF", "home_escape", "home_tag"}) show_match(stage, position);
 }
