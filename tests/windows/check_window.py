@@ -1,6 +1,6 @@
 #!/usr/bin/python3
-"""Opens the game's Windows program in a window, under Wine, and the native program in another. A newcomer enters his name
-in both, by mouse and keys, and must come to the same lobby. Pictures of both are left in tests/out/windows.
+"""Opens the game's Windows program in a window, under Wine, and the native program in another. A newcomer enters his
+name in both, by mouse and keys, and must come to the same lobby. Pictures of both are left in tests/out/windows.
 
 tests/windows/check_window.py, after tools/build_windows folder, tools/build mirenthal, tools/install_packages --wine
 """
