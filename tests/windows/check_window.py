@@ -20,7 +20,7 @@ WIDTH, HEIGHT = 640, 360    # small: the machine draws without a graphics card
 NAME_FIELD = "304", "96"
 PAUSE = "1"                 # s until a field takes letters: a frame, which is long on a busy machine
 START = 600                 # s until the lobby, for a busy machine; else far less
-ALIKE = 0.004               # how far apart pictures are, 0 to 1; the player breathes, a single line of text is more
+ALIKE = 0.004               # how far apart the pictures are, 0 to 1; the player breathes, and Wine shows its pointer
 
 
 class Game:
