@@ -1,6 +1,6 @@
 #!/usr/bin/python3
-"""Opens the game's Windows program in a window, under Wine, and the native program in another. A newcomer enters his name
-in both, by mouse and keys, and must come to the same lobby. Pictures of both are left in tests/out/windows.
+"""Opens the game's Windows program in a window, under Wine, and the native program in another. A newcomer enters his
+name in both, by mouse and keys, and must come to the same lobby. Pictures of both are left in tests/out/windows.
 
 tests/windows/check_window.py, after tools/build_windows folder, tools/build mirenthal, tools/install_packages --wine
 """
@@ -18,8 +18,9 @@ ROOT = Path(__file__).resolve().parents[2]
 OUT = ROOT / "tests/out/windows"
 WIDTH, HEIGHT = 640, 360    # small: the machine draws without a graphics card
 NAME_FIELD = "304", "96"
+PAUSE = "1"                 # s until a field takes letters: a frame, which is long on a busy machine
 START = 600                 # s until the lobby, for a busy machine; else far less
-ALIKE = 0.004               # how far apart pictures are, 0 to 1; the player breathes, a single line of text is more
+ALIKE = 0.004               # how far apart the pictures are, 0 to 1; the player breathes, and Wine shows its pointer
 
 
 class Game:
@@ -56,8 +57,8 @@ class Game:
                 sys.exit(f"FAULT: {self.name}: the program has ended with {self._game.returncode}")
             if time.monotonic() > end:
                 sys.exit(f"FAULT: {self.name}: nobody can enter his name")
-            self.press("mousemove", *NAME_FIELD, "click", "1", "key", "ctrl+a", "type", "Hangyeol")
-            self.press("key", "Return", "type", "Winds")
+            self.press("mousemove", *NAME_FIELD, "click", "1", "sleep", PAUSE, "key", "ctrl+a", "type", "Hangyeol")
+            self.press("key", "Return", "sleep", PAUSE, "key", "ctrl+a", "type", "Winds")
             self.press("key", "Return")
             time.sleep(3)
         print(f"ok: {self.name}: his name is entered by mouse and keys, and kept", flush=True)
