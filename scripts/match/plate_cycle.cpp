@@ -271,7 +271,7 @@ void PlateCycle::begin_pitch() {
     order.nerves = _match.pitcher_book->defending().launch_modifiers(order.kind, _match.rng);
     const DVec2 aim{_match.rng.range(-0.4, 0.4), _match.rng.range(0.4, 1.4)};
     const double off = _invites_hit() ? INVITING : _match.rules.balls == 3 ? AT_THREE_BALLS : 1;
-    order.target = sign ? sign->target : lerp(ball_rules::ZONE_MIDDLE, aim, off);
+    order.target = sign ? sign->target : glm::mix(ball_rules::ZONE_MIDDLE, aim, off);
     // Else the same kind of pitch would always come between the same two steps, and a good press as early or as late.
     order.begun = _match.rng.range(0, _match.step);
     _match.stage.batting.throw_pitch(order);
