@@ -75,7 +75,8 @@ void way_card(const MatchPicture& picture) {
         .fit(room)
         .draw(canvas, card.position + Vec2(left, size.y / 2 + 21 * unit), ui_kit::MUTED);
     const std::optional<Vec2> seen = picture.screen.seen_at(*camera, way->to + Vec3(0, 0.3f, 0));
-    if (!seen || !Rect(100, 100, picture.screen.size().x - 200, picture.screen.size().y - 260).contains(*seen)) return;
+    const float lowest = std::min(picture.screen.size().y - 160, captions_begin(picture) - 12);
+    if (!seen || !Rect(100, 100, picture.screen.size().x - 200, lowest - 100).contains(*seen)) return;
     if (to_dugout) dugout_pin(canvas, *seen);
     else border_mark::pin(canvas, *seen, base_name(way->base), ui_kit::WHITE);
 }

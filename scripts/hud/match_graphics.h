@@ -21,7 +21,8 @@ struct ThrowMemory {
 struct CaptionPlace {
     bool high = false;
     void follow(const MatchView& view) {
-        const bool over = (view.message.empty() && view.caster.text.empty()) || view.mode == UserMode::batting;
+        const bool over = (view.message.empty() && view.caster.text.empty()) || view.mode == UserMode::batting ||
+                          view.phase == MatchPhase::ready;  // a catcher's card is there
         const bool pitched = view.mode == UserMode::catching && view.phase == MatchPhase::pitch;
         high = pitched || view.ball_for_him || view.has_ball || view.pitch_caught || (high && !over);
     }
