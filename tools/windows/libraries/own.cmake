@@ -10,6 +10,8 @@ function(built name folder)
         -DCMAKE_INSTALL_PREFIX=${CMAKE_INSTALL_PREFIX} -DCMAKE_INSTALL_LIBDIR=lib ${ARGN} ${quiet})
 endfunction()
 
+set(MINIZIP_OWN iowin32.c)  # opens packs in folders whose names have Korean letters
+
 # The game asks it for a window, keys and mouse alone. What it tells pkg-config itself makes programs without a console.
 set(unused SHARED TEST AUDIO DIRECTX HAPTIC HIDAPI JOYSTICK RENDER SENSOR VULKAN)
 list(TRANSFORM unused REPLACE "(.+)" "-DSDL_\\1=OFF")
