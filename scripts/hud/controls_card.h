@@ -1,7 +1,7 @@
 // Eight things that a newcomer's hands learn in his first match or field practice, one at a time on a card over it.
 // Doing one leads to the next by itself, and so does a button. What he can't do in his present role waits for its turn,
-// and the next that he can is shown. Once all are done or waved away it never comes back: the profile remembers that. Knows no match; it is
-// told what his hands and eyes do.
+// and the next that he can is shown. Once all are done or waved away it never comes back: the profile remembers that.
+// Knows no match; it is told what his hands and eyes do.
 #pragma once
 
 #include <functional>

@@ -46,7 +46,9 @@ void mitt_pad(const MatchPicture& picture) {
     canvas.ring(centre + Vec2(0, 0.1f * radius), 0.48f * radius, white(0.18f), 2);
     const Vec2 knob = centre + picture.mitt * radius;
     paint_mitt(canvas, knob, 0.36f * radius, {0.85f, 0.47f, 0.25f, 0.85f}, white(0.4f), 1.5f);
-    Line("미트", picture.screen.legible(17)).fit(0.66f * radius).draw_in(canvas, {knob - radius / 2, Vec2(radius)}, ui_kit::WHITE);
+    Line("미트", picture.screen.legible(17))
+        .fit(0.66f * radius)
+        .draw_in(canvas, {knob - radius / 2, Vec2(radius)}, ui_kit::WHITE);
 }
 
 // --- throw

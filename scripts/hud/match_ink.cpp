@@ -31,9 +31,7 @@ void Line::draw_in(Canvas& canvas, const Rect& box, const Color& color) const {
     draw(canvas, box.centre() + Vec2(0, font->cap_height(size) / 2), color, Align::middle);
 }
 
-float legible(const MatchPicture& picture, float size, float px) {
-    return std::max(size, std::ceil(px * picture.screen.pixel()));
-}
+float legible(const MatchPicture& picture, float size, float px) { return picture.screen.legible(size, px); }
 
 float growth(const MatchPicture& picture, float smallest) { return picture.screen.legible(smallest) / smallest; }
 

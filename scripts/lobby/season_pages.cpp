@@ -144,8 +144,9 @@ void league_new(PageSheet& page) {
     page.muted("난이도", {80, 336, room * 0.43f, 64}, 21);
     const float breadth = (room * 0.56f - 24) / 3;
     for (int i = 0; i < int(DIFFICULTIES.size()); ++i) {
-        page.choice(match_start::difficulty_text(menu, i), {80 + room * 0.44f + float(i) * (breadth + 12), 336, breadth, 64},
-                    i == level, [&menu, i] { menu.transact(menu.links.profile.set_difficulty(i)); });
+        const PageSheet::Rect place{80 + room * 0.44f + float(i) * (breadth + 12), 336, breadth, 64};
+        page.choice(match_start::difficulty_text(menu, i), place, i == level,
+                    [&menu, i] { menu.transact(menu.links.profile.set_difficulty(i)); });
     }
     page.row("경기 길이", "3이닝 · 연장 포함", {80, 432}, room);
     page.row("구장", stadium_definitions::current().name, {80, 518}, room);

@@ -47,10 +47,7 @@ float FittedScreen::pixel() const {
     return float(device().fineness) * tree()->view_size.y / std::max(1.0f, tree()->window_size.y) / scale().y;
 }
 
-float FittedScreen::legible(float size) const {
-    constexpr float LETTERS = 9;  // window pixels, or points
-    return std::max(size, std::ceil(LETTERS * pixel()));
-}
+float FittedScreen::legible(float size, float least) const { return std::max(size, std::ceil(least * pixel())); }
 
 float FittedScreen::legible_on(const Control& control, float size) {
     for (const Node* at = &control; at; at = at->parent()) {

@@ -19,8 +19,8 @@ public:
     bool guided() const { return _above > 0; }
     // Units a window pixel, or a point where the screen is finer: a finger hits 48 * pixel().
     float pixel() const;
-    // Letters of this size, or as large as it takes to read them on a small window.
-    float legible(float size) const;
+    // Letters of this size, or as large as it takes to read them on a small window; least: its pixels, or points.
+    float legible(float size, float least = 9) const;
     static float legible_on(const engine::Control& control, float size);  // by the screen that it is or stands on
     // Where a point of the world is seen; none behind the camera.
     std::optional<engine::Vec2> seen_at(const engine::Camera& camera, const engine::Vec3& world) const;
