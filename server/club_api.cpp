@@ -42,9 +42,6 @@ ClubApi::ClubApi(const std::filesystem::path& folder, WallClock clock)
       _newcomers(NEWCOMERS_AN_HOUR) {
     if (_data.rows("SELECT 1 FROM season").empty())
         _data.run("INSERT INTO season VALUES (1, ?)", {int64_t(_clock()) + SEASON_LENGTH});
-    const Row season = _data.rows("SELECT number, ends FROM season").front();
-    _season = season.whole(0);
-    _season_ends = season.whole(1);
 }
 
 void ClubApi::together(const std::function<void()>& answers) {
@@ -54,8 +51,7 @@ void ClubApi::together(const std::function<void()>& answers) {
 }
 
 Reply ClubApi::answer(const Request& request) {
-    const int64_t now = int64_t(_clock());
-    if (now >= EARLIEST_TIME) _keep_season(now);
+    _keep_season(int64_t(_clock()));
 
     const Json& fields = request.body;
     if (json::whole(json::at(fields, "protocol")) != 1) return {200, refused("version")};
@@ -133,9 +129,7 @@ Json ClubApi::_cards(std::string_view which, const std::vector<Bound>& values) {
 Json ClubApi::_register(const Request& request) {
     const auto name = name_in(json::at(request.body, "name"), 1, PLAYER_NAME_LENGTH);
     if (!name) return refused("invalid_name");
-    const int64_t hour = int64_t(_clock()) / 3600;
-    if (std::exchange(_hour, hour) != hour) _newcomers.clear();
-    if (!_newcomers.take(request.household)) return refused("busy");
+    if (!_newcomers.take(request.household, _clock())) return refused("busy");
     if (_data.rows("SELECT max(id) FROM player").front().whole(0) >= MOST_PLAYERS) return refused("busy");
     const std::string token = random_token(TOKEN_LENGTH);
     _data.run("INSERT INTO player (token, name) VALUES (?, ?)", {hash_of(token), *name});
@@ -262,7 +256,12 @@ Json ClubApi::_claim(const Player& player) {
     return {{"ok", true}, {"diamonds", diamonds}};
 }
 
+// Asked anew each time: what was answered together may not have reached the disk.
 void ClubApi::_keep_season(int64_t now) {
+    const Row season = _data.rows("SELECT number, ends FROM season").front();
+    _season = season.whole(0);
+    _season_ends = season.whole(1);
+    if (now < EARLIEST_TIME) return;
     if (_season_ends < EARLIEST_TIME || _season_ends > now + SEASON_LENGTH) {  // by a clock that was wrong
         _season_ends = now + SEASON_LENGTH;
         _data.run("UPDATE season SET ends = ?", {_season_ends});

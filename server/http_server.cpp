@@ -189,7 +189,6 @@ struct HttpServer::State {
             if (!body || !body->is_object()) co_return refusal(400, "json");
             request.body = std::move(*body);
         }
-        request.connection = connection.id;
         // Only who stands for others says for whom: this machine's proxy, or the one that the server was told of.
         request.household = connection.household;
         if (request.household.empty()) request.household = household_of(std::string(field(message, FORWARDED_FOR)));

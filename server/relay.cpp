@@ -117,7 +117,9 @@ Reply Relay::join(const Asked& asked) {
     if (!room) return refuse(_ended.contains(asked.code) ? "expired" : "code");
     if (now - room->pitcher.seen >= ABSENT_AFTER) return refuse("host_offline");
     Player& seat = room->catcher;
-    if (!seat.token_hash.empty() && now - seat.seen < ABSENT_AFTER) return refuse("full");
+    // Who has asked for nothing yet may never have got his token: then he is the one who tries again.
+    const bool taken = !seat.token_hash.empty() && seat.exchanges > 0;
+    if (taken && now - seat.seen < ABSENT_AFTER) return refuse("full");
     seat = {.token_hash = hash_of(token), .name = asked.name, .seen = now,
             .before = seat.before + seat.seq};
     return {200, {{"code", asked.code}, {"token", token}, {"role", "C"}, {"peer_name", room->pitcher.name}}};

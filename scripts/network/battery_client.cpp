@@ -63,7 +63,7 @@ void BatteryClient::join_room(const std::string& invite, const std::string& nick
 }
 
 void BatteryClient::leave_room() {
-    if (token.empty()) return;
+    if (token.empty() || _closing) return;
     if (busy) _http->cancel_request();
     busy = false;
     _closing = true;
@@ -116,9 +116,8 @@ void BatteryClient::_send(const std::string& op, const std::string& room, const 
     _operation = op;
     _sent_at = clock;
     busy = true;
-    // Two rooms, or one's own seat taken by a lost reply: these go out once.
-    const bool once = op == "create" || op == "join";
     const HttpRequest request = _request(op, room, more);
+    const bool once = op == "create";  // or there would be two rooms
     const Error error = _http->request(request.url, request.headers, request.method, request.body,
                                        once ? BatteryHttp::Repeat::never : BatteryHttp::Repeat::allowed);
     if (error == Error::ok) return;

@@ -82,6 +82,13 @@ TEST_F(Club, KeepsWhatIsAnsweredTogetherWholeOrNotAtAll) {
         throw std::runtime_error("the disk is full");
     }));
     EXPECT_EQ(refusal(third, "me"), "auth");
+    EXPECT_EQ(report(first), "");
+    now += 28 * 24 * 3600;
+    EXPECT_ANY_THROW(api->together([&] {
+        ask(first, "me");  // the season is over
+        throw std::runtime_error("the disk is full");
+    }));
+    EXPECT_EQ(ask(first, "me")["rewards"].size(), 1u);
     restart();
     EXPECT_EQ(ask(first, "me")["club"]["name"], "하나");
     EXPECT_EQ(ask(second, "me")["club"]["name"], "둘둘");

@@ -65,7 +65,9 @@ TEST_F(RelayTest, TheLatestRecordOfEachReachesTheOther) {
 TEST_F(RelayTest, RefusesWithTheCodesThatPlayersAreTold) {
     const Seat pitcher = create();
     EXPECT_EQ(error({{"op", "join"}, {"code", "AAAABBBBCCCC"}}), "code");
+    enter(joining(pitcher));  // the answer is lost: he tries again
     const Seat catcher = enter(joining(pitcher));
+    EXPECT_EQ(error(exchange(catcher, 1)), "");
     EXPECT_EQ(error(joining(pitcher)), "full");
     EXPECT_EQ(error(exchange({pitcher.code, "wrong"}, 1)), "auth");
     EXPECT_EQ(error(exchange({pitcher.code, ""}, 1)), "auth");

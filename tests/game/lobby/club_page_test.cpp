@@ -172,8 +172,11 @@ TEST(ClubPage, LosesAndDoublesNoDiamonds) {
     const auto profile_file = owner.profile.save_path;
     owner.profile.save_path = "/dev/null/nowhere";  // the disk is full: the server is not even asked
     owner.press("보상 받기 (1)");
-    EXPECT_EQ(std::ranges::count(clubs.asked, "claim_rewards"), 0);
     owner.profile.save_path = profile_file;
+    files::forgo_user_root(Error::busy);  // nor for a second game, which forgets what it gets
+    owner.press("보상 받기 (1)");
+    EXPECT_EQ(std::ranges::count(clubs.asked, "claim_rewards"), 0);
+    files::set_user_root(owner.folder.path);
     {
         const std::lock_guard no_answer_yet(clubs.mutex);
         owner.tap("보상 받기 (1)");

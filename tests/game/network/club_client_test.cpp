@@ -93,6 +93,16 @@ TEST_F(ScriptedLobby, IsKnownAgainByItsServerAlone) {
     EXPECT_TRUE(client.authenticated);
 }
 
+// The server forgets a token once the next one is used.
+TEST_F(ScriptedLobby, AGameThatKeepsNothingUsesUpNoToken) {
+    meet();
+    files::forgo_user_root(Error::busy);
+    says = {replaced(WELCOME, "t1", "t2")};
+    meet();
+    meet();
+    EXPECT_NE(hello.find(R"("token":"t1")"), hello.npos) << hello;
+}
+
 TEST_F(ScriptedLobby, HangsUpOnSilenceAndOnTooLongACommand) {
     meet();
     EXPECT_EQ(client.send_command("chat", {{"text", std::string(ClubClient::MAX_LINE, 'x')}}), "");
