@@ -10,7 +10,7 @@
 using namespace engine;
 
 static constexpr double BETWEEN_EXCHANGES = 0.065, AFTER_FAILURE = 1;  // s
-static constexpr double LONGEST_GOODBYE = 1.5;                       // s
+static constexpr double LONGEST_EXCHANGE = 4, LONGEST_GOODBYE = 1.5;  // s
 static constexpr size_t CODE_LENGTH = 12;
 
 static constexpr const char* CANNOT_REACH = "서버에 연결하지 못했습니다. 다시 시도해 주세요";
@@ -96,6 +96,11 @@ std::string BatteryClient::display_code() const {
 
 void BatteryClient::frame_step(double dt) {
     clock += dt;
+    // A line may freeze without a word: over a new one goes what is newest by then.
+    if (busy && _operation == "exchange" && clock - _sent_at > LONGEST_EXCHANGE) {
+        _http->cancel_request();
+        _judge({.error = Error::timed_out});
+    }
     if (token.empty() || _closing || busy || clock < _next_send) return;
     _send("exchange", code, {{"seq", ++_seq}, {"data", outgoing}});
 }

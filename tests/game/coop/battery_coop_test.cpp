@@ -55,6 +55,10 @@ TEST_F(TwoFriends, WaitForEachOtherAndLeaveAsTheyLike) {
         pair.line().weather.down = false;
         ASSERT_TRUE(pair.until([&] { return !pair.seen(PITCHER).held && !pair.seen(CATCHER).held; }, 6)) << seconds;
     }
+    pair.line().weather.frozen = true;
+    pair.until([] { return false; }, 5);
+    pair.line().weather.frozen = false;
+    ASSERT_TRUE(pair.until([&] { return !pair.seen(PITCHER).held && !pair.seen(CATCHER).held; }, 6));
 
     leave(PITCHER);
     ASSERT_TRUE(pair.until([&] { return says(CATCHER, "방이 닫혔습니다"); }, 6)) << pair.seen(CATCHER).badge;
