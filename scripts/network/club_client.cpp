@@ -161,9 +161,9 @@ ClubClient::Takes ClubClient::_handle(const Json& packet) {
         if (!_welcome(packet)) return Takes::nothing;
     } else if (type == "error") {
         const std::string code = json::text(json::at(packet, "code"), "unknown_error");
-        if (authenticated) {
+        if (authenticated && code != "already_connected") {
             request_failed.emit(code);
-        } else {  // it will not let him in: this is the reason, not that it hangs up next
+        } else {  // it will not have him: this is the reason, not that it hangs up next
             _refused = code == "invalid_token";
             return _fail(code), Takes::nothing;
         }

@@ -59,6 +59,7 @@ TEST_F(ScriptedLobby, EndsWithWhatIsWrongWithTheServer) {
     const std::string longest(ClubClient::MAX_LINE - 10, 'x');
     const std::vector<std::pair<std::vector<std::string>, std::vector<std::string>>> cases = {
         {{WELCOME, R"({"type":"error"})"}, {"unknown_error"}},
+        {{WELCOME, R"({"type":"error","code":"already_connected"})"}, {"already_connected"}},
         {{WELCOME, WELCOME}, {"protocol_mismatch"}},
         {{replaced(WELCOME, "\"protocol\":1", "\"protocol\":2")}, {"protocol_mismatch"}},
         {{replaced(WELCOME, "t1", "")}, {"invalid_packet"}},
