@@ -61,7 +61,8 @@ Reply ClubApi::answer(const Request& request) {
     // Found by the token's hash. How long that takes tells about the hash, which helps nobody to guess the token.
     const auto found = _players("token = ?", {hash_of(json::text(json::at(fields, "token")))});
     if (found.empty()) return {200, refused("auth")};
-    const bool deal = !json::text(json::at(fields, "deal")).empty();
+    const bool only_looks = op == "me" || op == "draft_list";  // at much, which is not to be kept
+    const bool deal = !only_looks && !json::text(json::at(fields, "deal")).empty();
     return {200, deal ? _deal(found.front(), op, fields) : _do(found.front(), op, fields)};
 }
 

@@ -201,6 +201,7 @@ TEST_F(Club, DoesADealOnceAndAnswersItAlike) {
     EXPECT_EQ(ask(boss, "claim_rewards", {{"deal", "d"}})["diamonds"], 300);
     EXPECT_EQ(ask(boss, "claim_rewards", {{"deal", "e"}})["diamonds"], 0);
     EXPECT_EQ(refusal(boss, "claim_rewards", {{"deal", std::string(65, 'x')}}), "invalid_deal");
+    EXPECT_TRUE(ask(boss, "me", {{"deal", "d"}}).contains("me")) << "who only looks makes no deal";
 }
 
 TEST_F(Club, AClockThatWasWrongOnceLeavesNoEndlessSeason) {
