@@ -10,7 +10,7 @@
 using namespace engine;
 
 static constexpr double BETWEEN_EXCHANGES = 0.065, AFTER_FAILURE = 1;  // s
-static constexpr double LONGEST_EXCHANGE = 4, LONGEST_GOODBYE = 1.5;  // s
+static constexpr double LONGEST_GOODBYE = 1.5;                       // s
 static constexpr size_t CODE_LENGTH = 12;
 
 static constexpr const char* CANNOT_REACH = "서버에 연결하지 못했습니다. 다시 시도해 주세요";
@@ -96,8 +96,9 @@ std::string BatteryClient::display_code() const {
 
 void BatteryClient::frame_step(double dt) {
     clock += dt;
-    // A line may freeze without a word: over a new one goes what is newest by then.
-    if (busy && _operation == "exchange" && clock - _sent_at > LONGEST_EXCHANGE) {
+    // A line may freeze without a word: over a new one goes what is newest by then. Or it is only slow.
+    if (busy && _operation == "exchange" && clock - _sent_at > _patience) {
+        _patience *= 2;
         _http->cancel_request();
         _judge({.error = Error::timed_out});
     }
@@ -159,6 +160,7 @@ void BatteryClient::_judge(const HttpReply& http) {
         if (why != "rate") failed.emit(error);
     } else {
         error.clear();
+        _patience = PATIENCE;
         const double round_trip = (clock - _sent_at) * 1000;
         rtt_ms = rtt_ms == 0 ? round_trip : rtt_ms + (round_trip - rtt_ms) / 4;
         last_good = clock;

@@ -56,7 +56,7 @@ TEST_F(TwoFriends, WaitForEachOtherAndLeaveAsTheyLike) {
         ASSERT_TRUE(pair.until([&] { return !pair.seen(PITCHER).held && !pair.seen(CATCHER).held; }, 6)) << seconds;
     }
     pair.line().weather.frozen = true;
-    pair.until([] { return false; }, 5);
+    pair.until([] { return false; }, 3);
     pair.line().weather.frozen = false;
     ASSERT_TRUE(pair.until([&] { return !pair.seen(PITCHER).held && !pair.seen(CATCHER).held; }, 6));
 
