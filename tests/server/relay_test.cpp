@@ -81,14 +81,17 @@ TEST_F(RelayTest, RefusesWithTheCodesThatPlayersAreTold) {
     EXPECT_EQ(last, "rate");
     now += 1;
     EXPECT_EQ(error(exchange(pitcher, 1)), "");
+    now += 3;
+    EXPECT_EQ(error(joining(pitcher)), "") << "the catcher's game was ended, and he comes anew";
 }
 
 TEST_F(RelayTest, ASilentCatcherLosesHisSeatAndTheNextOneCountsOn) {
     const Seat pitcher = create(), first = enter(joining(pitcher));
     ask(exchange(first, 7));
-    now += 9;
-    ask(exchange(pitcher, 1));
+    now += 2;
     EXPECT_EQ(error(joining(pitcher)), "full");
+    now += 7;
+    ask(exchange(pitcher, 1));
     now += 1.5;
     const Json silent = ask(exchange(pitcher, 2)).body;
     EXPECT_EQ(silent["peer"], false);
