@@ -12,7 +12,7 @@ static constexpr size_t TOKEN_LENGTH = 48, PLAYER_NAME_LENGTH = 16, ROSTER_SIZE 
 static constexpr int64_t MOST_PLAYERS = 5'000'000;  // the disk's share
 static constexpr int NEWCOMERS_AN_HOUR = 200;       // from one household, which may be a whole mobile network's
 static constexpr size_t DEAL_ID_LENGTH = 64;
-static constexpr int DEALS_KEPT = 8;  // the newest of a player; his game asks for one at a time
+static constexpr int DEALS_KEPT = 20;  // the newest of a player; his game asks for one at a time
 static constexpr int DRAFT_SHOWN = 50, TABLE_SHOWN = 20, REWARDS_SHOWN = 100, TROPHIES_SHOWN = 100;
 
 static Json refused(Refusal code) { return {{"ok", false}, {"error", code}}; }
@@ -78,8 +78,9 @@ Json ClubApi::_do(const Player& player, const std::string& op, const Json& field
                                    : refused("unknown_operation");
 }
 
-// What costs or brings diamonds has an id: the same id gets the same answer, and nothing is done twice. Who asks for
-// the outcome of what never came is told so, and it will not be done any more: it may only be late.
+// What costs or brings diamonds has an id, and so has a match that is reported: the same id gets the same answer, and
+// nothing is done twice. Who asks for the outcome of what never came is told so, and it will not be done any more: it may
+// only be late.
 Json ClubApi::_deal(const Player& player, const std::string& op, const Json& fields) {
     const std::string id = json::text(json::at(fields, "deal"));
     if (id.size() > DEAL_ID_LENGTH) return refused("invalid_deal");
