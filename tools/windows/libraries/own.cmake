@@ -15,8 +15,8 @@ set(MINIZIP_OWN iowin32.c)  # opens packs in folders whose names have Korean let
 # The game asks it for a window, keys and mouse alone. What it brings for Windows is set: its own build would first ask
 # the compiler for minutes.
 set(sdl atomic core/windows cpuinfo dynapi events file filesystem/windows libm loadso/windows locale locale/windows misc
-    misc/windows power power/windows stdlib thread thread/windows timer timer/windows video video/dummy video/windows
-    video/yuv2rgb)
+    misc/windows power power/windows render stdlib thread thread/windows timer timer/windows video video/dummy
+    video/windows video/yuv2rgb)
 list(TRANSFORM sdl REPLACE "(.+)" "src/\\1/*.c")
 set(unused AUDIO HAPTIC HIDAPI JOYSTICK RENDER SENSOR)
 list(TRANSFORM unused REPLACE "(.+)" "SDL_\\1_DISABLED=1")
