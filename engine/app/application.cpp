@@ -91,7 +91,11 @@ bool Application::open(const CommandLine& line) {
     Device& record = device();
     record.locale = host::locale();
     if (!headless) {
-        _window = offscreen ? Window::in_memory(pixels, embedded) : Window::on_screen(_options, pixels, embedded);
+        if (!files::resource_exists("shaders/canvas.glsl")) {
+            log_error("no picture: there are no shaders in " + files::resource_root().string());
+        } else {
+            _window = offscreen ? Window::in_memory(pixels, embedded) : Window::on_screen(_options, pixels, embedded);
+        }
         if (_window) _renderer = Renderer::create();
         if (!_renderer) {
             _window.reset();

@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "engine/core/log.h"
-#include "engine/io/files.h"
 #include "engine/render/air.h"
 #include "engine/render/canvas_painter.h"
 #include "engine/render/finish.h"
@@ -178,10 +177,6 @@ Renderer::Renderer(std::unique_ptr<State> state) : _state(std::move(state)) {}
 Renderer::~Renderer() = default;
 
 std::unique_ptr<Renderer> Renderer::create() {
-    if (!files::resource_exists("shaders/canvas.glsl")) {
-        log_error("No renderer: there are no shaders in " + files::resource_root().string());
-        return nullptr;
-    }
     const bool embedded = !epoxy_is_desktop_gl();
     const int version = epoxy_gl_version();
     if (version < (embedded ? 30 : 33)) {
