@@ -19,7 +19,7 @@ mergeInto(LibraryManager.library, {
     },
     pack: function(file, bytes) {
       const used = pictures_web.parcels.pop(), fits = used && used.length >= bytes;
-      const parcel = fits ? used : new Uint8Array(Math.max(bytes, 2 << 20));
+      const parcel = fits ? used : new Uint8Array(Math.max(bytes, 1 << 19));
       parcel.set(HEAPU8.subarray(file, file + bytes));
       return parcel;
     },
