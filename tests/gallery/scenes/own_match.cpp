@@ -215,20 +215,19 @@ struct OwnMatch {
         }
     }
     std::string came;  // the ball that he has
-    using BallAt = Pitching::BallAt;
-    BallAt of_pitcher() const {
-        return match.mode == UserMode::pitching ? match.stage.pitching.delivery.ball : BallAt::away;
-    }
+    const Pitching::Delivery& pitched = match.stage.pitching.delivery;
+    bool gets_back() const { return match.mode == UserMode::pitching && pitched.returned; }
     bool has_ball() const {
         if (match.mode == UserMode::catching && catcher.phase == Catching::Phase::held) return true;
-        return match.field->holds(match.user_position) || (of_pitcher() == BallAt::glove);
+        const bool back = pitched.ball == Pitching::BallAt::glove || pitched.ball == Pitching::BallAt::hand;
+        return match.field->holds(match.user_position) || (gets_back() && back);
     }
     std::string what_came() const {
         if (match.phase != MatchPhase::live) return match.mode == UserMode::pitching ? "return" : "pitch";
         return fielder.is_diving() ? "dive" : OwnBody::what_came(match.field->play.last_catch, match.active_ball->state);
     }
     bool ball_comes() const {
-        if (of_pitcher() == BallAt::returning) return true;
+        if (gets_back() && pitched.ball == Pitching::BallAt::returning) return true;
         const Baseball& ball = *match.active_ball;
         const bool squats = match.mode == UserMode::catching && match.phase == MatchPhase::pitch;
         const bool fields = match.mode == UserMode::fielding && match.phase == MatchPhase::live;
