@@ -94,6 +94,7 @@ void BallReturn::_user_gives_back(double dt) {
     constexpr double SEES_IT = 0.6, THROWS = 1.2;  // s, s until it has left his hand
     Player& body = _match.stage.walker;
     const int slot = _match.user_position;
+    if (_toss && _toss->holder != slot) _toss.reset();
     if (!_toss) {
         const bool over = _match.half.serial != _match.rules.half_serial;  // he takes it along
         if (_match.mode != UserMode::fielding || slot == slots::PITCHER || !_match.field->holds(slot) || over) return;

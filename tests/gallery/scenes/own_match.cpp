@@ -78,6 +78,7 @@ struct OwnMatch {
             {"receive", [&] { return match.phase == MatchPhase::pitch && catcher.phase == Catching::Phase::held; }},
             {"tagged", [&] { return is_tagged; }},
             {"hit", [&] { return live && match.mode == UserMode::running && match.batted(); }},
+            {"slide", [&] { return live && match.mode == UserMode::running && match.runners->runner->sliding; }},
             {"led", [&] {  // another's hit, with him on first
                  const int id = match.runners->human_runner_id;
                  return live && match.mode == UserMode::running && match.batted() && id != match.plate.batter &&
@@ -224,7 +225,8 @@ struct OwnMatch {
     }
     std::string what_came() const {
         if (match.phase != MatchPhase::live) return match.mode == UserMode::pitching ? "return" : "pitch";
-        return fielder.is_diving() ? "dive" : OwnBody::what_came(match.field->play.last_catch, match.active_ball->state);
+        if (fielder.is_diving()) return "dive";
+        return OwnBody::what_came(match.field->play.last_catch, match.active_ball->state);
     }
     bool ball_comes() const {
         if (gets_back() && pitched.ball == Pitching::BallAt::returning) return true;
@@ -264,7 +266,8 @@ struct OwnMatch {
 
 // MOMENT="CF wall": the first such play, from any seed on. Or PLAY="SS 4 4.5 7.5": position, seed, from, to.
 // SHOT="6 400 225", for the scenes below, too: steps between pictures, their size. FELT=1: steps of his own time.
-// SKILL="expert 0 balanced": his level, difficulty and swing, as play_matches has them. PARK="dome", ATHLETE="power_slugger".
+// SKILL="expert 0 balanced": his level, difficulty and swing, as play_matches has them. PARK="dome".
+// ATHLETE="power_slugger".
 SCENE(own_match) {
     OwnMatch own{stage};
     char position[4] = "SS", moment[16] = "throw";
