@@ -78,6 +78,9 @@ struct OwnMatch {
             {"receive", [&] { return match.phase == MatchPhase::pitch && catcher.phase == Catching::Phase::held; }},
             {"tagged", [&] { return is_tagged; }},
             {"hit", [&] { return live && match.mode == UserMode::running && match.batted(); }},
+            {"kept", [&] {  // after the play
+                 return match.phase == MatchPhase::between && match.mode == UserMode::fielding && fielder.holds_ball();
+             }},
             {"slide", [&] { return live && match.mode == UserMode::running && match.runners->runner->sliding; }},
             {"led", [&] {  // another's hit, with him on first
                  const int id = match.runners->human_runner_id;
