@@ -264,7 +264,7 @@ void DemoMatch::_between(double dt) {
     field->advance_ready(dt);
     baserunning->idle(dt);
     stage.batting.advance(dt);
-    ball_return->advance_throwback(dt);
+    ball_return->advance_between(dt);
     if (phase_age < ending->between_delay) return;
     ball_return->end_throwback();
     plate_cycle->new_plate();

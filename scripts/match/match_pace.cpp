@@ -84,7 +84,8 @@ bool MatchPace::_waits_in_field() const {
     using enum MatchPhase;
     if (_match.mode != UserMode::fielding || _match.user_position == slots::PITCHER || !_may_fly()) return false;
     const Player& body = _match.stage.walker;
-    if (body.own_input() != Vec2(0.0f) || body.ground_speed() > STANDS) return false;
+    if (body.own_input() != Vec2(0.0f) || body.ground_speed() > STANDS || body.holds_ball() || body.throwing())
+        return false;
     const Batting& batting = _match.stage.batting;
     const FieldPlay& defence = _match.field->play;
     switch (_match.phase) {
