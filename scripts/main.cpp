@@ -19,7 +19,9 @@ Unattended runs, which check and end:
 
 int main(int count, char** texts) {
     engine::Application::Options options;
+    options.title = "Dalvorin";
     options.help = SWITCHES;
+    options.no_picture = Boot::no_picture;
     return engine::Application::run(count, texts, options, [](engine::Application& application) {
         engine::device().version = GAME_VERSION;
         application.view().make<Boot>("Boot");

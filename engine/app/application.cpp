@@ -88,14 +88,22 @@ bool Application::open(const CommandLine& line) {
     const bool headless = line.engine_has("--headless"), offscreen = line.engine_has("--offscreen"),
                embedded = line.engine_has("--es");
     const IVec2 pixels = parse_size(line.engine_value("--size", "1600x900"));
-    if (!headless) {
-        _window = offscreen ? Window::in_memory(pixels, embedded) : Window::on_screen(_options, pixels, embedded);
-        if (_window) _renderer = Renderer::create();
-        if (!_renderer) return false;
-    }
     Device& record = device();
-    record.headless = headless;
     record.locale = host::locale();
+    if (!headless) {
+        if (!files::resource_exists("shaders/canvas.glsl")) {
+            log_error("no picture: there are no shaders in " + files::resource_root().string());
+        } else {
+            _window = offscreen ? Window::in_memory(pixels, embedded) : Window::on_screen(_options, pixels, embedded);
+        }
+        if (_window) _renderer = Renderer::create();
+        if (!_renderer) {
+            _window.reset();
+            if (!offscreen && _options.no_picture) Window::tell(_options.title, _options.no_picture());
+            return false;
+        }
+    }
+    record.headless = headless;
     if (_renderer) _renderer->set_live(!offscreen);
     if (_renderer && record.is_web()) _renderer->set_picture_room(Renderer::PAGE_ROOM);
     record.renderer = _renderer ? _renderer->name() : "none";

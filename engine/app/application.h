@@ -26,6 +26,7 @@ public:
         std::string data_name = "mirenthal";  // of the folder for the player's files
         Vec2 base_units{1600, 900};           // always fit into the view; the longer side gains
         std::string help;                     // the game's own switches, for --help
+        std::function<std::string()> no_picture;  // for the player: why the game can't be drawn, and what he can do
     };
     // Runs until quit() and answers its exit code; in a browser, which calls the loop itself, 0 at once. start fills
     // the view.

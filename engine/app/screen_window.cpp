@@ -274,4 +274,8 @@ std::unique_ptr<Application::Window> Application::Window::on_screen(const Option
     return nullptr;
 }
 
+void Application::Window::tell(const std::string& title, const std::string& text) {
+    SDL_ShowSimpleMessageBox(SDL_MESSAGEBOX_ERROR, title.c_str(), text.c_str(), nullptr);
+}
+
 }  // namespace engine

@@ -17,6 +17,7 @@ public:
 
     static std::unique_ptr<Window> on_screen(const Options& options, IVec2 pixels, bool embedded);
     static std::unique_ptr<Window> in_memory(IVec2 pixels, bool embedded);
+    static void tell(const std::string& title, const std::string& text);  // by the system, until it is read
 };
 
 }  // namespace engine

@@ -45,6 +45,16 @@ static bool lobby_needs_all() {
     });
 }
 
+std::string Boot::no_picture() {
+    if (!files::resource_exists("assets/locale/strings.json")) {
+        return "게임 파일이 없습니다. 압축을 모두 풀고 그 폴더에서 실행해 주세요.\n\n"
+               "The game's files are missing. Please unpack all of them, and start the game in their folder.";
+    }
+    i18n::setup();
+    return i18n::translated("이 컴퓨터에서는 게임 화면을 그릴 수 없습니다. OpenGL 3.3이 필요합니다.\n"
+                            "그래픽 드라이버를 업데이트한 뒤 다시 실행해 주세요.");
+}
+
 Boot::Boot() : Node("Boot") { set_input(true); }
 
 void Boot::on_enter_tree() { run(_start()); }

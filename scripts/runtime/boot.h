@@ -3,6 +3,8 @@
 // screen.
 #pragma once
 
+#include <string>
+
 #include "engine/scene/node.h"
 
 class LoadingScreen;
@@ -12,6 +14,7 @@ class Stadium;
 class Boot : public engine::Node {
 public:
     Boot();
+    static std::string no_picture();  // for a player who gets none: why, and what he can do
     LoadingScreen* screen = nullptr;
     Stadium* stadium = nullptr;
     MenuMusic* music = nullptr;

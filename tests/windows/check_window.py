@@ -18,8 +18,8 @@ ROOT = Path(__file__).resolve().parents[2]
 OUT = ROOT / "tests/out/windows"
 WIDTH, HEIGHT = 640, 360    # small: the machine draws without a graphics card
 NAME_FIELD = "304", "96"
-PAUSE = "1"                 # s until a field takes letters: a frame, which is long on a busy machine
-START = 600                 # s until the lobby, for a busy machine; else far less
+PAUSE = "2"                 # s until a field takes letters: a frame, which is long on a busy machine
+PATIENCE = 600              # s until the lobby, and until both look the same, for a busy machine; else far less
 ALIKE = 0.004               # how far apart the pictures are, 0 to 1; the player breathes, and Wine shows its pointer
 
 
@@ -51,7 +51,7 @@ class Game:
 
     def register(self):
         """Enters his name as soon as he is asked for it; the loading screen takes no keys."""
-        end = time.monotonic() + START
+        end = time.monotonic() + PATIENCE
         while not self.registered():
             if self._game.poll() is not None:
                 sys.exit(f"FAULT: {self.name}: the program has ended with {self._game.returncode}")
@@ -60,7 +60,9 @@ class Game:
             self.press("mousemove", *NAME_FIELD, "click", "1", "sleep", PAUSE, "key", "ctrl+a", "type", "Hangyeol")
             self.press("key", "Return", "sleep", PAUSE, "key", "ctrl+a", "type", "Winds")
             self.press("key", "Return")
-            time.sleep(3)
+            taken = time.monotonic() + 10  # once it is, the same keys would do other things
+            while not self.registered() and time.monotonic() < taken:
+                time.sleep(1)
         print(f"ok: {self.name}: his name is entered by mouse and keys, and kept", flush=True)
 
     def close(self):
@@ -82,7 +84,7 @@ def main():
         games.append(Game("windows", ["wine", ROOT / "build/windows/Dalvorin/Dalvorin.exe"]))
         for game in games:
             game.register()
-        end = time.monotonic() + 60
+        end = time.monotonic() + PATIENCE
         while True:
             native, windows = pictures = [game.picture() for game in games]
             apart = difference(native, windows)

@@ -12,19 +12,25 @@ endfunction()
 
 set(MINIZIP_OWN iowin32.c)  # opens packs in folders whose names have Korean letters
 
-# The game asks it for a window, keys and mouse alone. What it tells pkg-config itself makes programs without a console.
-set(unused SHARED TEST AUDIO DIRECTX HAPTIC HIDAPI JOYSTICK RENDER SENSOR VULKAN)
-list(TRANSFORM unused REPLACE "(.+)" "-DSDL_\\1=OFF")
-built(sdl ${SOURCES}/libsdl2 ${unused})
-announce(sdl2 "" -lSDL2 "-I\${pcfiledir}/../../include/SDL2")
+# The game asks it for a window, keys and mouse alone. What it brings for Windows is set: its own build would first ask
+# the compiler for minutes.
+set(sdl atomic core/windows cpuinfo dynapi events file filesystem/windows libm loadso/windows locale locale/windows misc
+    misc/windows power power/windows render stdlib thread thread/windows timer timer/windows video video/dummy
+    video/windows video/yuv2rgb)
+list(TRANSFORM sdl REPLACE "(.+)" "src/\\1/*.c")
+set(unused AUDIO HAPTIC HIDAPI JOYSTICK RENDER SENSOR)
+list(TRANSFORM unused REPLACE "(.+)" "SDL_\\1_DISABLED=1")
+library(sdl2 libsdl2 SOURCES src/*.c ${sdl} src/thread/generic/SDL_syscond.c INCLUDE include src/video/khronos
+    HEADERS include/*.h DEFINE HAVE_LIBC DYNAPI_NEEDS_DLOPEN ${unused})
 
-# Sound. This release asks for a newer CMake than it needs.
-file(READ ${SOURCES}/openal-soft/CMakeLists.txt openal)
-string(REGEX REPLACE "\\$<BUILD_LOCAL_INTERFACE:([^>]+)>" "\\1" openal "${openal}")
-file(WRITE ${SOURCES}/openal-soft/CMakeLists.txt "${openal}")
-built(openal ${SOURCES}/openal-soft -DLIBTYPE=STATIC -DALSOFT_INSTALL=OFF -DALSOFT_UTILS=OFF -DALSOFT_EXAMPLES=OFF
-    INSTALL_COMMAND install -D libOpenAL32.a ${CMAKE_INSTALL_PREFIX}/lib/libOpenAL32.a)
-announce(openal "" -lOpenAL32 -DAL_LIBTYPE_STATIC)
+# Sound. Its licence wants a player to be able to replace it and to have its source: both lie beside the program.
+file(GLOB openal ${SOURCES}/openal-soft_*.orig.tar.gz)
+set(beside ${CMAKE_INSTALL_PREFIX}/beside_program)
+built(openal ${SOURCES}/openal-soft -DALSOFT_UTILS=OFF -DALSOFT_EXAMPLES=OFF
+    INSTALL_COMMAND install -D OpenAL32.dll ${beside}/OpenAL32.dll
+    COMMAND install -D libOpenAL32.dll.a ${CMAKE_INSTALL_PREFIX}/lib/libOpenAL32.dll.a
+    COMMAND install -D -m 644 ${openal} ${beside}/OpenAL32_source.tar.gz)
+announce(openal "" -lOpenAL32)
 
 built(googletest /usr/src/googletest -DBUILD_GMOCK=OFF)
 
