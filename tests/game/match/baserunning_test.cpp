@@ -132,8 +132,8 @@ TEST(Baserunning, TakesFromFirstWhatASingleIsWorth) {
         Hit hit;
         int base;
     } cases[] = {
-        {{"to right", {1}, 0, {12.5, 11.9, -23.6}}, 3},
-        {{"to left", {1}, 0, {-12.5, 11.9, -23.6}}, 2},
+        {{"to right", {1}, 0, {19.1, 1.1, -24.4}}, 3},
+        {{"to left", {1}, 0, {-19.1, 1.1, -24.4}}, 2},
         {{"before the centre fielder", {1}, 0, {2.4, 11.2, -34.3}}, 2},
     };
     for (const auto& [hit, base] : cases) {

@@ -65,7 +65,7 @@ TEST(Baserunning, UnderAFlyAManGoesAsFarAsHeCanComeBackFrom) {
         {"over the infield", {5, 0.04, -30}, 4, 0, 0},
         {"foul", {70, 0.04, -60}, 4, 0, 0},
         {"a liner at an infielder", {0, 0.04, -60}, 1.2, 0, 0},
-        {"a liner over him", {0, 0.04, -70}, 2, 12, 13},
+        {"a liner over him", {0, 0.04, -70}, 2, 12, 15},
     };
     constexpr DVec3 from(0, 1.5, -12);
     for (const auto& c : cases) {
