@@ -123,7 +123,7 @@ void Baserunning::_read_fly() {
     _read.may_break = baserunning_read::safe_to_break(ball, at, velocities, _field.top_speed);
     if (std::exchange(_read.seen, true)) return;
     for (int base = 1; base <= 2; ++base) _read.leads[size_t(base)] = baserunning_read::safe_lead(ball, base);
-    if (ball.v.y < HIGH) return;  // a liner leaves no time to come back
+    if (ball.v.y < HIGH && !_field.plan.infielder_can_catch_normally(ball)) return;
     for (auto& [id, runner] : _runners.ai_runners) runner.body->widen_lead(0);
 }
 
