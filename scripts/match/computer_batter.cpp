@@ -17,7 +17,7 @@ namespace {
 struct Eye {
     double chase;           // probability of a swing at a ball
     double aside, in_time;  // deviations, m and s
-    double fence = 0.33;    // share of his swings that are for it
+    double fence = 0.27;    // share of his swings that are for it
 };
 constexpr std::array<Eye, 3> OPPONENT = {{{0.26, 0.052, 0.04}, {0.16, 0.035, 0.026}, {0.1, 0.024, 0.018, 0.45}}};
 constexpr Eye TEAM_MATE{0.16, 0.03, 0.022};
