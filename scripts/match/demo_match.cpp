@@ -435,6 +435,7 @@ void DemoMatch::_start(std::string_view role, std::string_view character) {
     fielder->prepare();
     const FeelSettings feel = FeelSettings::load();
     runners->stats = RunnerStats(stats, feel);
+    _runner_body->configure_stats(runners->stats);  // dressed before he hits a ball
     bat_flip->clear();
     bench->auto_skip = feel.auto_skip;
     pace->begin_match();
