@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "scripts/ball/bags.h"
 #include "scripts/ball/flat.h"
 #include "scripts/ball/landing.h"
 #include "scripts/defence/defense_assignments.h"
@@ -48,9 +49,9 @@ bool safe_to_break(const BallState& ball, std::span<const DVec3> fielders, std::
     return false;
 }
 
-double safe_lead(const BallState& ball, const DVec3& bag) {
+double safe_lead(const BallState& ball, int base) {
     constexpr double NEARLY_HALF_WAY = 12.5, PAST_INFIELD = 42, OVER_GLOVES = 3.2;  // m
-    constexpr double THROWS = 1.38, TURNS = 1.2, RUNS = 7;                          // s, s, m/s
+    constexpr double STARTS = 1, RUNS = 7.3;                                        // s, m/s
     BallState ahead = ball;
     while (glm::length(flat(ahead.p)) < PAST_INFIELD) {
         ball_physics::step(ahead, ball_physics::STEP);
@@ -60,9 +61,16 @@ double safe_lead(const BallState& ball, const DVec3& bag) {
     if (!landing) return 0;
     const DVec3& at = landing->at;
     if (std::abs(at.x) > -at.z - 1.0) return 0;  // maybe foul: he would have to walk back
-    const double distance = flat_distance(at, bag);
-    const double back = THROWS + distance / throw_speed(distance, true) - TURNS;
-    return engine::clamp(RUNS * back, 0.0, NEARLY_HALF_WAY);
+    const DVec3 &own = BAGS[size_t(base)], &next = BAGS[size_t(base) + 1];
+    const auto covers = [&](const DVec3& bag) { return RUNS * (throw_time(flat_distance(at, bag), true) - STARTS); };
+    const double in_time = flat_distance(own, next) - covers(next);  // should it fall before a man who comes in
+    return std::clamp(covers(own), 0.0, std::max(in_time, NEARLY_HALF_WAY));
+}
+
+double throw_time(double distance, bool outfield) {
+    constexpr double FARTHEST = 52, RELAYED = 0.45;  // m, s
+    const double flight = distance / throw_speed(distance, outfield) + (outfield && distance > FARTHEST ? RELAYED : 0);
+    return flight + windup(outfield);
 }
 
 double throw_speed(double distance, bool outfield) {

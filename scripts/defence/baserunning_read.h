@@ -14,9 +14,11 @@ namespace baserunning_read {
 // A deep fair ball in the air that no fielder can reach: runners may leave their bases. One velocity a fielder.
 bool safe_to_break(const BallState& ball, std::span<const engine::DVec3> fielders,
                    std::span<const engine::DVec3> velocities, double top_speed);
-// m from his bag: so far off a runner can wait for a fly to the outfield, and still be back if it is caught.
-double safe_lead(const BallState& ball, const engine::DVec3& bag);
+// m from his base, 1 or 2: so far off a runner can wait for a fly to the outfield, and still be back if it is caught.
+double safe_lead(const BallState& ball, int base);
 double throw_speed(double distance, bool outfield);  // m/s
+constexpr double windup(bool outfield) { return outfield ? 1.38 : 0.7; }  // s from the glove until the ball leaves
+double throw_time(double distance, bool outfield);   // s from glove to glove, with a man between them where it is far
 double runner_eta(const engine::DVec3& position, double speed, const engine::DVec3& bag, double top_speed);  // s
 
 }  // namespace baserunning_read

@@ -181,30 +181,28 @@ double FieldThrows::worth(const ThrowChoice& choice, int outs) {
 double FieldThrows::_ball_time(const DVec3& goal) const {
     const int holder = _field.play.possession;
     const bool outfield = slots::outfield(holder);
-    const double distance = glm::length(DVec3(_field.pocket(holder)) - goal);
-    const double flight = distance / baserunning_read::throw_speed(distance, outfield);
-    return flight + (outfield ? 1.38 : 0.7) + (outfield && distance > 52.0 ? 0.45 : 0.0);
+    return baserunning_read::throw_time(glm::length(DVec3(_field.pocket(holder)) - goal), outfield);
 }
 
 double FieldThrows::arrival_time(int base) const {
+    constexpr double LAST_MOMENT = 0.15;  // s before the ball leaves
     const FieldPlay& play = _field.play;
-    DVec3 source = _field.scene.active_ball->state.p;
-    double gather = 0;
     if (play.throwing) {
         // The man in between may have it first.
         const DVec3 taken(play.throw_target);
         const bool at_base = play.throw_base > 0 && flat_distance(taken, bag(play.throw_base)) < SHORT_OF_BASE;
-        source = at_base ? bag(play.throw_base) : taken;
-        gather = std::max(0.0, play.throw_duration - play.throw_time) + 0.65;
-        if (at_base && play.throw_base == base) return gather - 0.4;
-    } else if (play.possession >= 0) {
-        const bool outfield = play.possession >= 6 && !_field.person(play.possession);
-        gather = std::max(0.15, (outfield ? 1.38 : 0.7) - play.gather);
-    } else {
-        gather = 0.55 + std::max(0.1, _pickup_time(source));
+        const double arrives = std::max(0.0, play.throw_duration - play.throw_time);
+        if (at_base && play.throw_base == base) return arrives + 0.25;
+        const DVec3& source = at_base ? bag(play.throw_base) : taken;
+        return arrives + baserunning_read::throw_time(glm::length(source - bag(base)), false);
     }
-    const double distance = glm::length(source - bag(base));
-    return gather + distance / baserunning_read::throw_speed(distance, source.z < -42.0);
+    const bool held = play.possession >= 0;
+    const int thrower = held ? play.possession : play.chase.selected;
+    const bool outfield = slots::outfield(thrower) && !_field.person(thrower);
+    DVec3 source = _field.scene.active_ball->state.p;
+    const double wait = held ? -std::min(play.gather, baserunning_read::windup(outfield) - LAST_MOMENT)
+                             : std::max(0.1, _pickup_time(source));
+    return wait + baserunning_read::throw_time(glm::length(source - bag(base)), outfield);
 }
 
 // Until somebody has the loose ball, and where.

@@ -17,6 +17,7 @@ constexpr double GLOVE_TIME = 0.55;         // s before the ball at which the ar
 constexpr double HIGH_GLOVE_TIME = 0.76;    // and for one that he catches above his head
 constexpr double CLOSE = 1.4;               // m from the ball: the same
 constexpr double LOOKS_FOR_IT = 0.9;        // s: the catcher gets up and sees where a pitch went that he has lost
+constexpr double AT_HIS_FEET = 4;           // m/s of one that he sees at once
 constexpr double IN_PLACE = 0.07;           // m
 constexpr double SCOOPING_SPEED = 4.5;      // m/s at which he can still bend for a ball
 constexpr double TIE = 0.0001;              // share of a step: a person takes it
@@ -151,7 +152,8 @@ void MatchField::start(int possession) {
     play = {};
     play.possession = possession;
     play.touched = possession >= 0;
-    if (scene.play.origin == PlayFacts::Origin::pitch && possession < 0) reaction += LOOKS_FOR_IT;
+    const bool lost = scene.play.origin == PlayFacts::Origin::pitch && possession < 0;
+    if (lost && glm::length(scene.active_ball->velocity()) > AT_HIS_FEET) reaction += LOOKS_FOR_IT;
     contacts.begin();
     throws.begin();
     catcher_gear.start(scene.batted());

@@ -98,7 +98,8 @@ void MatchField::_move_others(double dt) {
         const int slot = actor->slot;
         if (actor->person || _has_ball_to_do(slot)) continue;
         const SupportPlan::Duty& duty = support_plan.duties[size_t(slot)];
-        const Vec3 goal = pickoff || duty.task == SupportPlan::Task::none ? _place(*actor) : Vec3(duty.goal);
+        const bool stays = duty.task == SupportPlan::Task::none || duty.task == SupportPlan::Task::hold;
+        const Vec3 goal = pickoff || stays ? _place(*actor) : Vec3(duty.goal);
         const bool near = glm::length(flat(actor->world_position() - goal)) < WATCHES_WITHIN;
         actor->move(dt, {.goal = _give_way(*actor, goal),
                          .top_speed = top_speed,
@@ -129,7 +130,7 @@ void MatchField::advance_pitch(double dt) {
         const std::optional<double> home_plate =
             covers ? std::optional(yaw_of(-actor.world_position().x, -actor.world_position().z)) : std::nullopt;
         const bool holds_user = !covers && scene.mode == UserMode::running && posts.contains(slot);
-        const Vec3 goal = duty.task == SupportPlan::Task::none ? actor.home() : Vec3(duty.goal);
+        const Vec3 goal = covers ? Vec3(duty.goal) : actor.home();
         actor.move(dt, {.goal = holds_user ? _place(actor) : goal,
                         .top_speed = top_speed,
                         .stop = 0.06,

@@ -83,7 +83,13 @@ void MatchFielder::on_enter_tree() {
     place(home());
 }
 
-Vec3 MatchFielder::home() const { return on_ground(support_plan::READY_PLACES[size_t(slot)]); }
+// Computers play short and second nearer to the bag between them: most grounders go there, and two can be turned.
+Vec3 MatchFielder::home() const {
+    DVec3 place = support_plan::READY_PLACES[size_t(slot)];
+    if (!person && slot == slots::SHORT) place += DVec3(3, 0, -2);
+    if (!person && slot == slots::SECOND) place += DVec3(-2.5, 0, -2);
+    return on_ground(place);
+}
 
 // --- running
 

@@ -24,16 +24,22 @@ constexpr double START = 7.2, ON_HIS_WAY = 5.6;  // m/s²: of a batter or thief,
 constexpr double BAT_GONE = 0.15;                    // s after the hit
 constexpr double READ_AGAIN = 0.15;                  // s
 constexpr double SEES_A_FLY = 0.6;                   // s
+constexpr double HIGH = 8;                           // m/s upwards, of a fly
 constexpr double SWING_ENDS = 0.2;                   // s after the hit: then the batter runs
 constexpr double SHORTEST_LEAD = 1.3, LONGEST_LEAD = 3.1;  // m
 constexpr double THIRD_IS_SURE = 2.0;                // s that a batter wants to spare: he has a double already
 constexpr double AT_CONTACT = 1;                     // s: with two out nobody waits to see where the ball goes
-// s before the ball: on his way or ready to run, from his bag; with two out he is sent in though it is close.
-constexpr double SPARES = 0.1, CAREFUL = 0.65, SENT_HOME = -0.5;
+// s before the ball: on his way or ready to run, from his bag; home, where an out costs most, but with two out.
+constexpr double SPARES = 0.1, CAREFUL = 0.65, SAFE_HOME = 0.5, SENT_HOME = -0.1;
 constexpr double CATCHES_BREATH = 0.8;               // s after a play
 constexpr double TAG_NEAR = 8;                       // m from a glove with the ball
 constexpr int NOBODY = -1;                           // no runner has this id or one below
 constexpr double TURNS_BACK_WITHIN = 0.34;           // of his way
+
+double spares(const RunnerRecord& man, int next, int outs) {
+    if (next == HOME) return outs >= 2 ? SENT_HOME : SAFE_HOME;
+    return next == 3 && man.start_base == 0 ? THIRD_IS_SURE : SPARES;
+}
 
 double from_bag(const Vec3& at, int base) { return flat_distance(at, Vec3(BAGS[size_t(base)])); }
 
@@ -65,7 +71,6 @@ void Baserunning::begin_play() {
     if (_scene.play.origin == PlayFacts::Origin::pickoff) return;
     for (const int id : _in_order()) {
         const RunnerRecord& man = *_scene.rules.runner(id);
-        _runners.ai_runners.at(id).body->widen_lead(0);
         if (!man.on_base || _runners.on_bag(id, man.base)) continue;
         _scene.facts.report({.kind = FieldFact::Kind::leave, .time = _scene.age, .runner = id});
     }
@@ -117,7 +122,9 @@ void Baserunning::_read_fly() {
     const BallState& ball = _scene.active_ball->state;
     _read.may_break = baserunning_read::safe_to_break(ball, at, velocities, _field.top_speed);
     if (std::exchange(_read.seen, true)) return;
-    for (size_t base = 1; base <= 2; ++base) _read.leads[base] = baserunning_read::safe_lead(ball, BAGS[base]);
+    for (int base = 1; base <= 2; ++base) _read.leads[size_t(base)] = baserunning_read::safe_lead(ball, base);
+    if (ball.v.y < HIGH && !_field.plan.infielder_can_catch_normally(ball)) return;
+    for (auto& [id, runner] : _runners.ai_runners) runner.body->widen_lead(0);
 }
 
 // Under a fly that may fall: as far as he can come back from. On third he waits to go home after the catch.
@@ -205,8 +212,8 @@ int Baserunning::_next_target(const RunnerRecord& man) const {
     const DVec3& goal_bag = BAGS[size_t(next)];
     const double run = baserunning_read::runner_eta(DVec3(at->position), at->speed, goal_bag, at->top_speed) + 0.18;
     const bool ready = _scene.batted() && !man.on_base;
-    const double spare = next == 3 && man.start_base == 0 ? THIRD_IS_SURE : ready ? SPARES : CAREFUL;
-    return run + spare < _field.throws.arrival_time(next) ? next : 0;
+    const double spare = spares(man, next, _scene.rules.outs);
+    return run + (ready ? spare : std::max(spare, CAREFUL)) < _field.throws.arrival_time(next) ? next : 0;
 }
 
 bool Baserunning::_should_retreat(const RunnerRecord& man) const {
@@ -235,9 +242,7 @@ bool Baserunning::_extra_base(const RunnerRecord& man, int reached) const {
     const double until_there = from_bag(at->position, reached) / std::max(at->speed, 1.0);
     const DVec3 &from = BAGS[size_t(reached)], &to = BAGS[size_t(next)];
     const double run = baserunning_read::runner_eta(from, at->speed, to, at->top_speed) + 0.12;
-    const bool sent_home = next == HOME && _scene.rules.outs >= 2;
-    const double spare = sent_home ? SENT_HOME : next == 3 && man.start_base == 0 ? THIRD_IS_SURE : SPARES;
-    return until_there + run + spare < _field.throws.arrival_time(next);
+    return until_there + run + spares(man, next, _scene.rules.outs) < _field.throws.arrival_time(next);
 }
 
 void Baserunning::_decide(int id) {

@@ -42,7 +42,7 @@ constexpr double USER_AT_BAT = 4.0;      // s at least, before a pitch to him
 constexpr double COMPUTER_POWER = 0.96;
 constexpr double PACE = 0.9;             // of pitches to a computer's batter
 // How far from the middle of the zone a computer aims, of what it would: it wants nobody to walk.
-constexpr double AT_THREE_BALLS = 0.8, INVITING = 0.2;
+constexpr double AT_THREE_BALLS = 0.8, INVITING = 0.13;
 
 // The user, when a play ended far from his place: he runs back there.
 bool far_out(const DemoMatch& match) {

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <cmath>
 
 #include "scripts/ball/bags.h"
 #include "scripts/ball/pitch_physics.h"
@@ -10,13 +11,15 @@ using namespace engine;
 using Pressed = PlayerHands::Button;
 
 std::optional<PlayerHabits::Kind> PlayerHabits::find(std::string_view name) {
-    constexpr std::array<std::string_view, 5> NAMES = {"none", "stops", "idle", "random", "careless"};
+    constexpr std::array<std::string_view, 8> NAMES = {"none",     "stops",  "idle",     "random",
+                                                       "careless", "strays", "stubborn", "slow"};
     const auto found = std::ranges::find(NAMES, name);
     return found == NAMES.end() ? std::nullopt : std::optional(Kind(found - NAMES.begin()));
 }
 
 bool PlayerHabits::plays(double dt, PlayerHands& hands, UserMode mode) {
-    if (_kind == Kind::none) return true;
+    if (_kind == Kind::none || _kind == Kind::stubborn) return true;
+    if (_kind == Kind::slow && mode != UserMode::pitching && mode != UserMode::catching) return true;
     _left -= dt;
     if (_left <= 0) {
         const Spell before = _spell;
@@ -31,13 +34,15 @@ bool PlayerHabits::plays(double dt, PlayerHands& hands, UserMode mode) {
         _next_press = _random.range(0.03, 0.8);
         _press_anything(hands, mode);
     }
+    if (_spell == Spell::walks) hands.walk(_way);
     return _spell == Spell::plays;
 }
 
 void PlayerHabits::_next_spell() {
     const bool played = _spell == Spell::plays;
     switch (_kind) {
-        case Kind::none: return;
+        case Kind::none:
+        case Kind::stubborn: return;
         case Kind::stops:
             _spell = played ? Spell::stands : Spell::plays;
             _left = _random.range(1, played ? 30 : 12);
@@ -53,6 +58,17 @@ void PlayerHabits::_next_spell() {
         case Kind::careless:
             _spell = Spell(_random.integer(0, 2));
             _left = _random.range(0.5, 8);
+            return;
+        case Kind::strays: {
+            const double way = _random.range(0, TAU);
+            _spell = played ? Spell::walks : Spell::plays;
+            _left = _random.range(2, played ? 40 : 15);
+            _way = {float(std::sin(way)), float(std::cos(way))};
+            return;
+        }
+        case Kind::slow:
+            _spell = played ? Spell::stands : Spell::plays;
+            _left = played ? 100 : 4;
             return;
     }
 }

@@ -194,11 +194,12 @@ void ScriptedPlayer::_hold_ball(double dt) {
         _intent.had_ball = true;
         _intent.acts_at = _match.age + 0.5 * _skill.reaction;  // he knew already what he would do
         _intent.base = 0;
+        _intent.throws_to = _habits.stubborn() ? int(_random.integer(1, HOME)) : _skill.throws_to;
         _intent.miss = Vec2{_random.normal(0, _skill.aim_error), _random.normal(0, _skill.aim_error)};
         return;
     }
     ThrowChoice choice = _match.field->throws.choose();
-    if (_skill.throws_to > 0) choice = {.base = _skill.throws_to};
+    if (_intent.throws_to > 0) choice = {.base = _intent.throws_to};
     MatchControls& controls = *_match.controls;
     if (controls.throwing.committed) return _walk_to(_place_now());
     if (choice.base > 0 && choice.receiver == _match.user_position) {

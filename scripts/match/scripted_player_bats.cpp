@@ -94,6 +94,7 @@ int ScriptedPlayer::_base_to_run_to(const RunnerRecord& self) {
         const auto route = _match.awards->routes.find(self.id);
         return route == _match.awards->routes.end() ? std::max(1, self.base) : route->second.front();
     }
+    if (_habits.stubborn()) return std::min(self.base + 1, HOME);
     if (self.retouch_required) return std::max(self.tagup_base, self.base - 1);
     if (_match.phase == MatchPhase::pitch) {
         const double pitch = _match.pitch.started_at;

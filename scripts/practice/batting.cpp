@@ -18,7 +18,7 @@ constexpr double MITT = 0.62;                   // z at which he receives
 constexpr double CAUGHT = 0.27;                 // m from the pocket
 constexpr double MITT_REGION = 0.42, PASSED = 1.9;  // z
 constexpr double LOST = 0.008, LOST_IN_DIRT = 0.12;  // chance that a pitch he reaches gets away, and one that bounced
-constexpr double STOPPED = 0.15, GRAZED = 0.6;     // of its speed that such a ball keeps: all but held, hardly touched
+constexpr double STOPPED = 0.02, GRAZED = 0.6;     // of its speed that such a ball keeps: all but held, hardly touched
 constexpr double NEAR = -2.2, BEHIND = 0.7;     // z between which the ball may meet bat or body
 constexpr double LATE_PRESS = 0.7, LATE_TOLD = 1.6;  // s after the pitch was past; that it is told
 constexpr double CRACK_SIZE = 12;               // m at which the crack has its full loudness
@@ -315,7 +315,7 @@ void Batting::_receive(const DVec3& before) {
             ball->set_world_position(Vec3(nearest));
             ball->hold([this] { return catcher->pocket_world(); });
         } else {
-            const double on = ball->state.v.z * lerp(STOPPED, GRAZED, std::sqrt(pitch.catchers_luck / chance));
+            const double on = ball->state.v.z * lerp(STOPPED, GRAZED, std::pow(pitch.catchers_luck / chance, 3));
             ball->launch(nearest, DVec3(nearest.x < 0 ? -0.25 * on : 0.25 * on, 1.2, on));
         }
         end_pitch(held);

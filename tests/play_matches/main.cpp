@@ -23,7 +23,8 @@ constexpr const char* HELP = R"(play_matches [option ...]    exit code 1 where s
   --difficulty=1   his choice: 0 easy to 2 hard
   --swing=balanced or power
   --step=60        steps a second
-  --habit=none     of the user: stops, idle, random or careless, see scripts/match/player_habits.h; any: by turns
+  --habit=none     of the user: stops, idle, random, careless, strays, stubborn or slow, see
+                   scripts/match/player_habits.h; any: by turns
   --jobs=1         processes that share the matches
   --situations     instead: each set piece so often, half of them played by one who only watches
   --verbose        a line a play: bases held, what was hit, who had the ball when, where it was thrown (>), what came
@@ -57,7 +58,7 @@ match_run::Tally play_share(const Options& options, int first) {
         if (options.any_habit || options.habit != PlayerHabits::Kind::none) order.longest *= 2;
         order.skill.strength = options.strength;
         order.skill.habit = options.habit;
-        constexpr size_t PLACES = MatchScene::POSITIONS.size(), HABITS = 4;
+        constexpr size_t PLACES = MatchScene::POSITIONS.size(), HABITS = 7;
         const size_t turn = size_t(order.seed);  // a seed names the same match whatever the count
         if (options.position == "any") order.role = MatchScene::POSITIONS[turn % PLACES];
         if (options.any_habit) order.skill.habit = PlayerHabits::Kind(1 + turn / PLACES % HABITS);

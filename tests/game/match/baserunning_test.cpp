@@ -126,6 +126,24 @@ TEST(Baserunning, WaitsForAFlyButNotWithTwoOut) {
     }
 }
 
+// A man on first, nobody out. What drops before a man who came in for it could have been caught: no force for all that.
+TEST(Baserunning, TakesFromFirstWhatASingleIsWorth) {
+    const struct {
+        Hit hit;
+        int base;
+    } cases[] = {
+        {{"to right", {1}, 0, {19.1, 1.1, -24.4}}, 3},
+        {{"to left", {1}, 0, {-19.1, 1.1, -24.4}}, 2},
+        {{"before the centre fielder", {1}, 0, {2.4, 11.2, -34.3}}, 2},
+    };
+    for (const auto& [hit, base] : cases) {
+        SCOPED_TRACE(hit.name);
+        const Told told = play(hit, 1.0 / 60);
+        ASSERT_EQ(told.left.size(), 2u);
+        EXPECT_EQ(std::max(told.left[0].base, told.left[1].base), base);
+    }
+}
+
 // His triple is over: the ball only comes back to the pitcher.
 TEST(Baserunning, StaysOnThirdWhileTheBallIsLobbedBack) {
     constexpr double DT = 1.0 / 60;

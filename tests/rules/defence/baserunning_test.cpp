@@ -60,17 +60,18 @@ TEST(Baserunning, UnderAFlyAManGoesAsFarAsHeCanComeBackFrom) {
         double least, most;  // m
     } cases[] = {
         {"deep", {-20, 0.04, -95}, 4, 12, 13},
-        {"behind first", {33, 0.04, -36}, 4, 3, 8.9},
+        {"behind first", {33, 0.04, -36}, 4, 3, 10},
+        {"before a man who comes in", {4, 0.04, -63}, 3, 14, 18},
         {"over the infield", {5, 0.04, -30}, 4, 0, 0},
         {"foul", {70, 0.04, -60}, 4, 0, 0},
         {"a liner at an infielder", {0, 0.04, -60}, 1.2, 0, 0},
-        {"a liner over him", {0, 0.04, -70}, 2, 12, 13},
+        {"a liner over him", {0, 0.04, -70}, 2, 12, 15},
     };
     constexpr DVec3 from(0, 1.5, -12);
     for (const auto& c : cases) {
         const DVec3 velocity = ball_physics::solve_launch(from, c.landing, c.seconds, 20);
         const BallState ball = ball_physics::make_state(from, velocity);
-        const double lead = baserunning_read::safe_lead(ball, BAGS[1]);
+        const double lead = baserunning_read::safe_lead(ball, 1);
         EXPECT_GE(lead, c.least) << c.what;
         EXPECT_LE(lead, c.most) << c.what;
     }
