@@ -25,10 +25,6 @@ int main(int count, char** texts) {
     if (tour == "newcomer") {
         return first_day({.keys = value("--keys", nullptr) != nullptr, .size = value("--size=", "1600x900")});
     }
-    if (tour == "watch") {
-        return watch({value("--position=", "SS"), std::atoi(value("--seed=", "1")), std::atoi(value("--apart=", "3")),
-                      std::atof(value("--from=", "0")), std::atof(value("--to=", "60")), value("--large", nullptr) != nullptr});
-    }
     std::fputs(HELP, stdout);
     return tour.empty() ? 0 : 1;
 }
