@@ -44,8 +44,8 @@ const size = names => names.flatMap(pieces).reduce((sum, piece) => sum + GAME.fi
 const kept = async () => (self.caches ? caches.open(`game ${GAME.build}`) : null);
 
 // The server has another build than this page, if it has a new page, too.
-async function change_build() {
-    const page = await fetch('./', { cache: 'reload' });
+async function change_build(signal) {
+    const page = await fetch('./', { cache: 'reload', signal });
     if (page.ok && !(await page.text()).includes(GAME.build)) location.reload();
 }
 
@@ -73,7 +73,7 @@ async function bring(piece, room, heard, tries) {
         listen();
         const reply = held ||
             await fetch(address(piece), { signal: stop.signal, cache: tries > 1 ? 'reload' : 'default' });
-        if (reply.status === 404) await change_build();
+        if (reply.status === 404) await change_build(stop.signal);
         if (!reply.ok) throw new Error(reply.status);
         await fill(room, reply.body, at => {
             listen();

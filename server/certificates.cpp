@@ -133,7 +133,8 @@ TlsFiles make_certificate(const std::filesystem::path& folder, const WallClock& 
     // The clock may be put right while the server runs.
     now = std::max<time_t>(now, EARLIEST_TIME);
     if (!authority || expired) {
-        authority_key.reset(EVP_EC_gen("P-256"));
+        // With its old key it is still the one that players trust, if it is only this clock that is wrong.
+        if (!authority) authority_key.reset(EVP_EC_gen("P-256"));
         authority = certify(authority_key.get(), "Dalvorin game server", EARLIEST_TIME, now + AUTHORITY_HOLDS * DAY,
                             nullptr);
         X509_sign(authority.get(), authority_key.get(), EVP_sha256());

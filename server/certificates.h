@@ -9,8 +9,8 @@
 
 namespace server {
 
-// authority.pem and authority.key stay in the folder until they expire, after ten years; the certificate is made anew
-// with each call. Throws std::runtime_error where nothing can be written.
+// authority.key stays in the folder, authority.pem until it expires, after ten years; the certificate is made anew with
+// each call. Throws std::runtime_error where nothing can be written.
 TlsFiles make_certificate(const std::filesystem::path& folder, const WallClock& clock = unix_time);
 
 // The name for which a certificate was made. Throws std::runtime_error where it has none.

@@ -12,7 +12,7 @@ static constexpr size_t TOKEN_LENGTH = 48, PLAYER_NAME_LENGTH = 16, ROSTER_SIZE 
 static constexpr int64_t MOST_PLAYERS = 5'000'000;  // the disk's share
 static constexpr int NEWCOMERS_AN_HOUR = 200;       // from one household, which may be a whole mobile network's
 static constexpr size_t DEAL_ID_LENGTH = 64;
-static constexpr int DEALS_KEPT = 8;  // the newest of a player; his game asks for one at a time
+static constexpr int DEALS_KEPT = 20;  // the newest of a player; his game asks for one at a time
 static constexpr int DRAFT_SHOWN = 50, TABLE_SHOWN = 20, REWARDS_SHOWN = 100, TROPHIES_SHOWN = 100;
 
 static Json refused(Refusal code) { return {{"ok", false}, {"error", code}}; }
@@ -42,9 +42,6 @@ ClubApi::ClubApi(const std::filesystem::path& folder, WallClock clock)
       _newcomers(NEWCOMERS_AN_HOUR) {
     if (_data.rows("SELECT 1 FROM season").empty())
         _data.run("INSERT INTO season VALUES (1, ?)", {int64_t(_clock()) + SEASON_LENGTH});
-    const Row season = _data.rows("SELECT number, ends FROM season").front();
-    _season = season.whole(0);
-    _season_ends = season.whole(1);
 }
 
 void ClubApi::together(const std::function<void()>& answers) {
@@ -54,8 +51,7 @@ void ClubApi::together(const std::function<void()>& answers) {
 }
 
 Reply ClubApi::answer(const Request& request) {
-    const int64_t now = int64_t(_clock());
-    if (now >= EARLIEST_TIME) _keep_season(now);
+    _keep_season(int64_t(_clock()));
 
     const Json& fields = request.body;
     if (json::whole(json::at(fields, "protocol")) != 1) return {200, refused("version")};
@@ -65,7 +61,8 @@ Reply ClubApi::answer(const Request& request) {
     // Found by the token's hash. How long that takes tells about the hash, which helps nobody to guess the token.
     const auto found = _players("token = ?", {hash_of(json::text(json::at(fields, "token")))});
     if (found.empty()) return {200, refused("auth")};
-    const bool deal = !json::text(json::at(fields, "deal")).empty();
+    const bool only_looks = op == "me" || op == "draft_list";  // at much, which is not to be kept
+    const bool deal = !only_looks && !json::text(json::at(fields, "deal")).empty();
     return {200, deal ? _deal(found.front(), op, fields) : _do(found.front(), op, fields)};
 }
 
@@ -81,8 +78,9 @@ Json ClubApi::_do(const Player& player, const std::string& op, const Json& field
                                    : refused("unknown_operation");
 }
 
-// What costs or brings diamonds has an id: the same id gets the same answer, and nothing is done twice. Who asks for
-// the outcome of what never came is told so, and it will not be done any more: it may only be late.
+// What costs or brings diamonds has an id, and so has a match that is reported: the same id gets the same answer, and
+// nothing is done twice. Who asks for the outcome of what never came is told so, and it will not be done any more: it may
+// only be late.
 Json ClubApi::_deal(const Player& player, const std::string& op, const Json& fields) {
     const std::string id = json::text(json::at(fields, "deal"));
     if (id.size() > DEAL_ID_LENGTH) return refused("invalid_deal");
@@ -133,9 +131,7 @@ Json ClubApi::_cards(std::string_view which, const std::vector<Bound>& values) {
 Json ClubApi::_register(const Request& request) {
     const auto name = name_in(json::at(request.body, "name"), 1, PLAYER_NAME_LENGTH);
     if (!name) return refused("invalid_name");
-    const int64_t hour = int64_t(_clock()) / 3600;
-    if (std::exchange(_hour, hour) != hour) _newcomers.clear();
-    if (!_newcomers.take(request.household)) return refused("busy");
+    if (!_newcomers.take(request.household, _clock())) return refused("busy");
     if (_data.rows("SELECT max(id) FROM player").front().whole(0) >= MOST_PLAYERS) return refused("busy");
     const std::string token = random_token(TOKEN_LENGTH);
     _data.run("INSERT INTO player (token, name) VALUES (?, ?)", {hash_of(token), *name});
@@ -262,7 +258,12 @@ Json ClubApi::_claim(const Player& player) {
     return {{"ok", true}, {"diamonds", diamonds}};
 }
 
+// Asked anew each time: what was answered together may not have reached the disk.
 void ClubApi::_keep_season(int64_t now) {
+    const Row season = _data.rows("SELECT number, ends FROM season").front();
+    _season = season.whole(0);
+    _season_ends = season.whole(1);
+    if (now < EARLIEST_TIME) return;
     if (_season_ends < EARLIEST_TIME || _season_ends > now + SEASON_LENGTH) {  // by a clock that was wrong
         _season_ends = now + SEASON_LENGTH;
         _data.run("UPDATE season SET ends = ?", {_season_ends});

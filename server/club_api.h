@@ -42,9 +42,8 @@ private:
 
     WallClock _clock;
     Database _data;
-    int64_t _season = 1, _season_ends = 0;
-    Shares _newcomers;  // within the hour
-    int64_t _hour = 0;
+    int64_t _season = 1, _season_ends = 0;  // as of the last request
+    HourlyShares _newcomers;
 };
 
 }  // namespace server

@@ -158,18 +158,19 @@ void ClubLobby::closed(LineClient& client) {
 
 void ClubLobby::tick() {
     const double now = _clock();
-    if (std::abs(now - _changes_since) > 3600) {  // most are not heard of again
+    const auto waited = [now](double since) { return std::abs(now - since); };  // also by a clock that is set back
+    if (waited(_changes_since) > 3600) {  // most are not heard of again
         _changes.clear();
         _changes_since = now;
     }
     for (const auto& [id, visitor] : _visitors) {
-        if (!visitor.player && now - visitor.since > HELLO_WITHIN) visitor.client->close();
+        if (!visitor.player && waited(visitor.since) > HELLO_WITHIN) visitor.client->close();
     }
     std::vector<int64_t> gone;
     for (auto& [code, room] : _rooms) {
         if (room.expire_changes(now)) _show_room(room);
         for (const ClubRoom::Player& player : room.players()) {
-            if (player.away_since >= 0 && now - player.away_since >= ClubRoom::SEAT_WAITS) gone.push_back(player.id);
+            if (player.away_since >= 0 && waited(player.away_since) >= ClubRoom::SEAT_WAITS) gone.push_back(player.id);
         }
     }
     for (const int64_t player : gone) _give_seat_up(player);

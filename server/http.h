@@ -2,7 +2,6 @@
 // of its own: it needs no lock and may wait for its database. It is registered by path in main.cpp.
 #pragma once
 
-#include <cstdint>
 #include <functional>
 #include <string>
 #include <string_view>
@@ -19,7 +18,6 @@ struct Request {
     std::string bearer;             // token of "Authorization: Bearer ...", or ""
     Json body = Json::object();     // always an object; an empty one for requests without a body
     std::string text;               // instead of it for a light service: the body as it came
-    uint64_t connection = 0;        // the same for all requests of one connection, never used again
     bool takes_gzip = false;        // the answer may be compressed
     std::string household;          // whom limits count as one; "" for who asks from this machine itself
 };

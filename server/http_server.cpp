@@ -189,7 +189,6 @@ struct HttpServer::State {
             if (!body || !body->is_object()) co_return refusal(400, "json");
             request.body = std::move(*body);
         }
-        request.connection = connection.id;
         // Only who stands for others says for whom: this machine's proxy, or the one that the server was told of.
         request.household = connection.household;
         if (request.household.empty()) request.household = household_of(std::string(field(message, FORWARDED_FOR)));
@@ -208,34 +207,40 @@ struct HttpServer::State {
         }
     }
 
+    // Reads one request, until `parser` has it or there is an error. `rest` has come, but is not used up yet: it may
+    // belong to the next one. False: the connection has ended.
+    static awaitable<bool> receive(Connection& connection, std::string& rest, Parser& parser,
+                                   boost::beast::error_code& error) {
+        bool begun = !rest.empty(), told_to_go_on = false;
+        if (begun) connection.expire_in(REQUEST_TIME);
+        for (;;) {
+            const size_t used = rest.empty() ? 0 : parser.put(asio::buffer(rest), error);
+            rest.erase(0, used);
+            if (error == http::error::need_more) error = {};
+            if (error || parser.is_done()) co_return true;
+            if (used > 0 && !rest.empty()) continue;
+            if (parser.is_header_done() && !told_to_go_on && rest.empty() &&
+                engine::lower_ascii(std::string(parser.get()[http::field::expect])) == "100-continue") {
+                told_to_go_on = true;
+                if (!co_await connection.write("HTTP/1.1 100 Continue\r\n\r\n")) co_return false;
+            }
+            const std::string_view came = co_await connection.read();
+            if (came.empty()) co_return false;
+            if (!begun) connection.expire_in(REQUEST_TIME);
+            begun = true;
+            rest += came;
+        }
+    }
+
     awaitable<void> serve(std::shared_ptr<Connection> connection) {
-        std::string rest;  // came, but belongs to what is not complete yet
+        std::string rest;
         for (bool keep = true; keep;) {
             Parser parser;
             parser.eager(true);
             parser.header_limit(HEAD_LIMIT);
             parser.body_limit(BODY_LIMIT);
             boost::beast::error_code error;
-            bool begun = !rest.empty(), told_to_go_on = false;
-            if (begun) connection->expire_in(REQUEST_TIME);
-            while (!error && !parser.is_done()) {
-                size_t used = 0;
-                if (!rest.empty()) used = parser.put(asio::buffer(rest), error);
-                rest.erase(0, used);
-                if (error == http::error::need_more) error = {};
-                if (error || parser.is_done()) break;
-                if (used > 0 && !rest.empty()) continue;
-                if (parser.is_header_done() && !told_to_go_on && rest.empty() &&
-                    engine::lower_ascii(std::string(parser.get()[http::field::expect])) == "100-continue") {
-                    told_to_go_on = true;
-                    if (!co_await connection->write("HTTP/1.1 100 Continue\r\n\r\n")) co_return;
-                }
-                const std::string_view came = co_await connection->read();
-                if (came.empty()) co_return;
-                if (!begun) connection->expire_in(REQUEST_TIME);
-                begun = true;
-                rest += came;
-            }
+            if (!co_await receive(*connection, rest, parser, error)) co_return;
             Reply reply;
             bool with_body = true;
             if (error) {

@@ -12,6 +12,7 @@ namespace server {
 static constexpr size_t CODE_LENGTH = 12, ROOM_LIMIT = 5000, NAME_LIMIT = 64;
 static constexpr int HOUSEHOLD_LIMIT = 100;     // rooms
 static constexpr double ABSENT_AFTER = 10, ROOM_ENDS_AFTER = 600, ENDED_KNOWN_FOR = 3600;  // s
+static constexpr double SEAT_YIELDS_AFTER = 3;   // s of silence, to who has the code: mostly he himself, anew
 static constexpr double ROOM_YIELDS_AFTER = 60;  // s, when rooms get scarce and no catcher has ever come
 static constexpr size_t ENDED_LIMIT = 100'000;
 static constexpr int EXCHANGES_A_SECOND = 40;   // the game's own clients come to 15
@@ -117,7 +118,8 @@ Reply Relay::join(const Asked& asked) {
     if (!room) return refuse(_ended.contains(asked.code) ? "expired" : "code");
     if (now - room->pitcher.seen >= ABSENT_AFTER) return refuse("host_offline");
     Player& seat = room->catcher;
-    if (!seat.token_hash.empty() && now - seat.seen < ABSENT_AFTER) return refuse("full");
+    // Who has asked for nothing yet may never have got his token: then he is the one who tries again.
+    if (!seat.token_hash.empty() && seat.exchanges > 0 && now - seat.seen < SEAT_YIELDS_AFTER) return refuse("full");
     seat = {.token_hash = hash_of(token), .name = asked.name, .seen = now,
             .before = seat.before + seat.seq};
     return {200, {{"code", asked.code}, {"token", token}, {"role", "C"}, {"peer_name", room->pitcher.name}}};

@@ -2,8 +2,10 @@
 // size: those that lie together (/48) have ten times as much, and no more.
 #pragma once
 
+#include <cstdint>
 #include <string>
 #include <unordered_map>
+#include <utility>
 
 namespace server {
 
@@ -39,6 +41,22 @@ private:
 
     int _most;
     std::unordered_map<std::string, int> _counts;
+};
+
+// So much within an hour, and anew in the next.
+class HourlyShares {
+public:
+    explicit HourlyShares(int of_household) : _shares(of_household) {}
+
+    bool take(const std::string& household, double now) {
+        const int64_t hour = int64_t(now) / 3600;
+        if (std::exchange(_hour, hour) != hour) _shares.clear();
+        return _shares.take(household);
+    }
+
+private:
+    Shares _shares;
+    int64_t _hour = 0;
 };
 
 }  // namespace server

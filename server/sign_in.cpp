@@ -9,6 +9,7 @@
 namespace server {
 
 static constexpr size_t TOKEN_LENGTH = 64, NAME_LENGTH = 60;
+static constexpr int TRIES_AN_HOUR = 1000;  // from one household: each is kept for a while
 // A challenge id: when it was made, some random digits, and the server's seal on both.
 static constexpr size_t TIME_DIGITS = 12, SEALED_DIGITS = 32;
 
@@ -24,7 +25,7 @@ SignIn::SignIn(const std::filesystem::path& folder, const std::filesystem::path&
              "CREATE TABLE used_challenge (id TEXT PRIMARY KEY, used_at INTEGER NOT NULL)",
              "CREATE INDEX oldest_challenges ON used_challenge (used_at)",
              "CREATE TABLE seal (key TEXT NOT NULL)"}),
-      _id_tokens(google_keys, google_client_id) {
+      _id_tokens(google_keys, google_client_id), _tries(TRIES_AN_HOUR) {
     if (_data.rows("SELECT key FROM seal").empty()) _data.run("INSERT INTO seal VALUES (?)", {random_token(64)});
     _key = _data.rows("SELECT key FROM seal").front().text(0);
 }
@@ -48,7 +49,7 @@ Reply SignIn::answer(const Request& request) {
     const bool asks = request.method == "GET";
     if (step == "session" && asks) return _session(request.bearer);
     if (step == "challenge" && !asks) return _challenge();
-    if (step == "verify" && !asks) return _verify(request.body);
+    if (step == "verify" && !asks) return _verify(request);
     if (step == "logout" && !asks) return _log_out(request.bearer);
     return refused(404, "not_found");
 }
@@ -77,7 +78,9 @@ bool SignIn::_use_up(const std::string& id) {
 
 // ---------------------------------------------------------------- sessions
 
-Reply SignIn::_verify(const Json& fields) {
+Reply SignIn::_verify(const Request& request) {
+    if (!_tries.take(request.household, _clock())) return refused(503, "busy");
+    const Json& fields = request.body;
     const std::string challenge = json::text(json::at(fields, "challenge_id"));
     if (!_use_up(challenge)) return refused(401, "challenge");
     const int64_t now = int64_t(_clock());

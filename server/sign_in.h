@@ -7,6 +7,7 @@
 #include "server/database.h"
 #include "server/http.h"
 #include "server/id_tokens.h"
+#include "server/shares.h"
 #include "server/wall_clock.h"
 
 namespace server {
@@ -24,7 +25,7 @@ public:
 
 private:
     Reply _challenge();
-    Reply _verify(const Json& fields);
+    Reply _verify(const Request& request);
     Reply _session(const std::string& token);
     Reply _log_out(const std::string& token);
     bool _use_up(const std::string& challenge);
@@ -33,6 +34,7 @@ private:
     Database _data;
     IdTokens _id_tokens;
     std::string _key;  // of the seals
+    HourlyShares _tries;
 };
 
 }  // namespace server

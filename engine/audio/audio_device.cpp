@@ -91,7 +91,6 @@ std::unique_ptr<AudioDevice> AudioDevice::open(Output output) {
     return opened;
 }
 
-
 void AudioDevice::set_master(double db, bool muted) {
     _master_db = db;
     _muted = muted;

@@ -1,5 +1,5 @@
 // Unpacks pictures for the card beside the thread that draws: on threads, or in a browser's page, which has none, by a
-// worker of the page's (engine/render/unpacker).
+// worker of the page's (engine/unpacker).
 #pragma once
 
 #include <functional>

@@ -153,6 +153,7 @@ MatchPartner::Wait BatteryCoop::wait() const {
 
 void BatteryCoop::frame_step(double) {
     if (_ended) {
+        _client->leave_room();                           // which he may have entered only now
         if (_client->clock >= _next_picture) free_later();
         return;
     }
@@ -229,9 +230,14 @@ void BatteryCoop::_packet(const Json& record) {
         return _network_changed();
     }
     _hold();
-    if (!compatible || (_peer.match != _epoch)) return;
-    if (!is_host()) return _take(host_record(record));
+    const bool plays = compatible && _peer.match == _epoch;
+    if (!is_host()) {
+        if (plays) _take(host_record(record));
+        return;
+    }
     if (!_remote) return;
+    // A sign from before he left is not one that he gives now.
+    if (!plays) return _remote->take(CatcherCall{.plate = _match->rules.play_serial});
     const CatcherRecord catcher = catcher_record(record);
     _remote->take(catcher.hands);
     if (catcher.call) _remote->take(*catcher.call);

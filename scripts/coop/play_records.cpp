@@ -17,7 +17,7 @@ namespace {
 constexpr Vec2 LOWEST_AIM{-0.8f, 0.1f}, HIGHEST_AIM{0.8f, 1.6f};  // m
 constexpr double LOWEST_LOOK = -1, HIGHEST_LOOK = 1.1;            // rad
 
-constexpr int64_t MOST = 9999;                                    // of anything that is counted
+constexpr int64_t MOST = 9999, LAST_EVENT = 1'000'000'000;        // of anything that is counted; room to count on
 
 // "12 : 10"
 bool is_score(const std::string& text) {
@@ -44,7 +44,7 @@ std::vector<CatcherHands::Event> events(const Json& from) {
     for (const Json& one : from) {
         const auto what = enum_names::find<MatchPartner::Event>(json::text(json::at(one, "op")));
         const Json& id = json::at(one, "id");
-        if (json::is_whole(id) && what) taken.push_back({json::whole(id), *what});
+        if (json::is_whole(id) && json::whole(id) <= LAST_EVENT && what) taken.push_back({json::whole(id), *what});
     }
     return taken;
 }
@@ -122,7 +122,8 @@ void write(Json& record, const HostRecord& from) {
 }
 
 HostRecord host_record(const Json& record) {
-    HostRecord read{.frame = json::text(json::at(record, "frame")), .ack = json::whole(json::at(record, "ack")),
+    HostRecord read{.frame = json::text(json::at(record, "frame")),
+                    .ack = std::min(json::whole(json::at(record, "ack")), LAST_EVENT),
                     .finished = {}};
     const Json& end = json::at(record, "finished");
     const auto count = [&](const char* key) { return clamp(json::whole(json::at(end, key)), int64_t(-1), MOST); };

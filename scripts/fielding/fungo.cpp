@@ -31,7 +31,7 @@ const Fungo::Type* Fungo::type(std::string_view key) {
 
 // The glove before the eye covers a ball that lies farther down the same line of sight: it is in the pocket at once.
 static constexpr float BEYOND_REACH = 0.25f;  // m
-static constexpr Vec3 AT_FIRST{18.75f, 0, -19.75f}, INFIELD{-10, 0, -30};
+static constexpr Vec3 INFIELD{-10, 0, -30};
 
 Fungo::Fungo() : Node3D("FungoSession") {
     set_frame_priority(60);

@@ -29,6 +29,7 @@ public:
     static constexpr double CATCH_RADIUS = 0.5, BOBBLE_RADIUS = 0.95;  // m from the glove's pocket
     static constexpr double POWER_FILL = 0.55;                         // s from no power to all
     static constexpr double POWER_OK = 0.35, POWER_ZONE_FROM = 0.55, POWER_ZONE_TO = 0.95;
+    static constexpr engine::Vec3 AT_FIRST{18.75f, 0, -19.75f};        // world: the first baseman's place
     static constexpr double AIM_CONE_YAW = 15 * engine::PI / 180, AIM_CONE_PITCH = 11 * engine::PI / 180;
 
     struct Type {

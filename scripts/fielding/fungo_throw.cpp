@@ -8,7 +8,8 @@
 
 using namespace engine;
 
-static constexpr double LONGEST_HOLD = 10, LONGEST_CHARGE = 3;  // s
+static constexpr double LONGEST_HOLD = 10, HOLDS_AN_OUT = 3;    // s: after a bounce; a ball caught in the air
+static constexpr double LONGEST_CHARGE = 3;                     // s
 static constexpr double GLOVE_RADIUS = 0.42;                    // m, of the first baseman's reach
 
 void Fungo::request_throw() {
@@ -64,9 +65,11 @@ void Fungo::_transfer(double dt) {
     phase_time -= dt;
     hold_elapsed += dt;
     if (charging) charge_time += dt;
-    if (phase_time <= 0 && (auto_throw || throw_requested) && !fielder->dive_busy()) {
+    if (fielder->dive_busy()) return;
+    const double longest = ball_bounced ? LONGEST_HOLD : HOLDS_AN_OUT;
+    if (phase_time <= 0 && (auto_throw || throw_requested)) {
         _start_throw();
-    } else if (!manual_controls && !auto_throw && !charging && hold_elapsed > LONGEST_HOLD) {
+    } else if (!manual_controls && !auto_throw && !throw_requested && hold_elapsed > longest) {
         fielder->lose_ball();
         ball_bounced ? _end_play("wild", "송구 안 함  세이프", 0.9) : _end_play("back", "", 0.9);
     }

@@ -59,6 +59,7 @@ static void ask_outcome(DemoMenu& menu, const ClubDeal& deal) {
 }
 
 void deal(DemoMenu& menu, const std::string& operation, const Json& fields, const Terms& terms) {
+    if (files::user_root_state() != Error::ok) return menu.show_toast("저장되지 않는 게임");  // it would be lost
     DemoProfile& profile = menu.links.profile;
     ClubApi& clubs = api(menu);
     int64_t promised = 0;

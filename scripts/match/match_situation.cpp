@@ -77,10 +77,7 @@ void MatchSituation::begin(const Setup& setup) {
     _set_rules();
     _match.plate_cycle->new_plate();
     _match.plate.ready_delay = SETTLES;
-    if (setup.second_baseman_at) {
-        _match.field->posts[slots::SECOND] = *setup.second_baseman_at;
-        _match.field->actors[slots::SECOND]->place(*setup.second_baseman_at);
-    }
+    if (setup.second_baseman_at) _match.field->actors[slots::SECOND]->place(*setup.second_baseman_at);
     if (setup.user_at) _match.fielder->begin(*setup.user_at);
     _match.say(std::string(*setup.goal ? setup.goal : setup.label) + "  타구 온다!", SETTLES);
 }

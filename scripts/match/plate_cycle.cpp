@@ -36,7 +36,7 @@ namespace {
 
 constexpr double FARTHEST_FROM_PLACE = 6;  // m: the next pitch waits for him,
 constexpr double LONGEST_WAY_BACK = 12;  // s, but no longer
-constexpr float LONGEST_LEAD = 5;        // m
+constexpr float LEADS_WITHIN = 5;        // m from his bag: who is farther off has yet to come back
 constexpr double USER_AT_BAT = 4.0;      // s at least, before a pitch to him
 constexpr double COMPUTER_POWER = 0.96;
 constexpr double PACE = 0.9;             // of pitches to a computer's batter
@@ -244,7 +244,7 @@ bool PlateCycle::runners_ready() const {
     return _match.runner->on_his_bag() && std::ranges::none_of(_match.runners->ai_runners, [this](const auto& entry) {
         const RunnerRecord* man = _match.rules.runner(entry.first);
         if (!man || !man->running() || man->base == 0) return false;
-        return flat_distance(entry.second.body->world_position(), Vec3(BAGS[size_t(man->base)])) > LONGEST_LEAD;
+        return flat_distance(entry.second.body->world_position(), Vec3(BAGS[size_t(man->base)])) > LEADS_WITHIN;
     });
 }
 

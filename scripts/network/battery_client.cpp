@@ -63,7 +63,7 @@ void BatteryClient::join_room(const std::string& invite, const std::string& nick
 }
 
 void BatteryClient::leave_room() {
-    if (token.empty()) return;
+    if (token.empty() || _closing) return;
     if (busy) _http->cancel_request();
     busy = false;
     _closing = true;
@@ -96,6 +96,12 @@ std::string BatteryClient::display_code() const {
 
 void BatteryClient::frame_step(double dt) {
     clock += dt;
+    // A line may freeze without a word: over a new one goes what is newest by then. Or it is only slow.
+    if (busy && _operation == "exchange" && clock - _sent_at > _patience) {
+        _patience *= 2;
+        _http->cancel_request();
+        _judge({.error = Error::timed_out});
+    }
     if (token.empty() || _closing || busy || clock < _next_send) return;
     _send("exchange", code, {{"seq", ++_seq}, {"data", outgoing}});
 }
@@ -116,9 +122,8 @@ void BatteryClient::_send(const std::string& op, const std::string& room, const 
     _operation = op;
     _sent_at = clock;
     busy = true;
-    // Two rooms, or one's own seat taken by a lost reply: these go out once.
-    const bool once = op == "create" || op == "join";
     const HttpRequest request = _request(op, room, more);
+    const bool once = op == "create";  // or there would be two rooms
     const Error error = _http->request(request.url, request.headers, request.method, request.body,
                                        once ? BatteryHttp::Repeat::never : BatteryHttp::Repeat::allowed);
     if (error == Error::ok) return;
@@ -155,6 +160,7 @@ void BatteryClient::_judge(const HttpReply& http) {
         if (why != "rate") failed.emit(error);
     } else {
         error.clear();
+        _patience = PATIENCE;
         const double round_trip = (clock - _sent_at) * 1000;
         rtt_ms = rtt_ms == 0 ? round_trip : rtt_ms + (round_trip - rtt_ms) / 4;
         last_good = clock;

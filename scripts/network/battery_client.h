@@ -44,7 +44,7 @@ public:
     void frame_step(double dt) override;
 
 private:
-    static constexpr double ONLINE_FOR = 2.5;  // s
+    static constexpr double ONLINE_FOR = 2.5, PATIENCE = 4;  // s
     engine::HttpRequest _request(const std::string& op, const std::string& room, const engine::Json& more) const;
     void _end_room();
     void _send(const std::string& op, const std::string& room, const engine::Json& more = engine::Json::object());
@@ -58,5 +58,6 @@ private:
     std::string _operation;
     int64_t _seq = 0, _peer_seq = 0;
     double _next_send = 0, _sent_at = 0;
+    double _patience = PATIENCE;       // with an exchange; more after each that came to nothing
     bool _closing = false;
 };

@@ -157,6 +157,9 @@ void ClubApi::_take_registration(const Json& reply) {
 void ClubApi::refresh() {
     meet_server();
     if (!registered()) return;
+    SettingsFile file;
+    file.load(files::user_path(FILE_NAME));
+    if (const Json* const report = file.find(_server.name(), "report")) _send_report(*report);
     call_op("me", Json::object(), [this](const Json& reply) {
         state = state_in(reply);
         _watch_draft();
@@ -165,23 +168,37 @@ void ClubApi::refresh() {
             [this](const Json& reply) { draft = list_in(json::at(reply, "players"), card_in); });
 }
 
+bool ClubApi::_keep(const char* key, const Json& value) {
+    SettingsFile file;
+    if (file.load(files::user_path(FILE_NAME)) != Error::ok) return false;
+    if (value.is_null()) file.erase(_server.name(), key);
+    else file.set(_server.name(), key, value);
+    return file.save(files::user_path(FILE_NAME), {.owner_only = true}) == Error::ok;
+}
+
 // Others sign him while he is away: the file knows whether he was for sale.
 void ClubApi::_watch_draft() {
     SettingsFile file;
     if (file.load(files::user_path(FILE_NAME)) != Error::ok) return;
     const bool was_listed = file.boolean(_server.name(), "in_draft", false);
     if (was_listed == state->in_draft) return;
-    file.set(_server.name(), "in_draft", state->in_draft);
-    file.save(files::user_path(FILE_NAME), {.owner_only = true});
+    _keep("in_draft", state->in_draft);
     if (was_listed && state->club && state->club->owner_id != state->me.id) signed_up.emit(state->club->name);
 }
 
 void ClubApi::report(const MatchSummary& match, int64_t level) {
     if (!registered() || !std::exchange(quick_pending, false)) return;
-    call_op("report_match",
-            {{"position", match.position_id}, {"at_bats", match.plate_appearances}, {"hits", match.hits},
-             {"home_runs", match.home_runs}, {"win", match.outcome == "win"}, {"level", level}},
-            [this](const Json&) { refresh(); });
+    const Json report = {{"deal", match.match_id}, {"position", match.position_id},
+                         {"at_bats", match.plate_appearances}, {"hits", match.hits}, {"home_runs", match.home_runs},
+                         {"win", match.outcome == "win"}, {"level", level}};
+    if (!_keep("report", report)) _send_report(report);
+    refresh();
+}
+
+void ClubApi::_send_report(const Json& report) {
+    _ask("report_match", report, [this](Outcome outcome, const Json&) {
+        if (outcome != Outcome::unknown) _keep("report", nullptr);
+    }, false);
 }
 
 // --- there and back

@@ -67,7 +67,8 @@ public:
     bool registered() const { return token.size() == 48; }
     void register_player(const std::string& name);
     void meet_server();                             // whichever the player's files name now
-    void refresh();                                 // state and draft
+    void refresh();                                 // state and draft; reports what was not answered
+    // Until the server answers, also after a restart of the game: by its id the match counts once.
     void report(const MatchSummary& match, int64_t level);
 
     engine::Signal<> updated;                       // after every reply
@@ -86,6 +87,8 @@ private:
     void _send_next();
     void _judge(const engine::HttpReply& reply);
     void _take_registration(const engine::Json& reply);
+    bool _keep(const char* key, const engine::Json& value);  // beside his registration; null: no more
+    void _send_report(const engine::Json& report);
     void _watch_draft();
     void _fail(const std::string& text);
 

@@ -96,11 +96,14 @@ std::string ClubClient::_remembered_token() {
     return file.text("identity", _by_place ? _server.place : _server.name());
 }
 
-// What cannot be read holds the tokens of other servers: it is left alone.
+// What cannot be read holds the tokens of other servers: it is left alone. So is a token in a game that keeps nothing:
+// the server forgets it once a newer one is used, and he would be a stranger there the next time.
 void ClubClient::_remember(const std::string& token) {
     SettingsFile file;
     const Error error = file.load(credential_path);
     if (!remember_identity || (error != Error::ok && error != Error::not_found)) return;
+    const std::string& known_as = _by_place ? _server.place : _server.name();
+    if (files::user_root_state() != Error::ok && file.has("identity", known_as)) return;
     if (_by_place) file.erase("identity", _server.place);
     file.set("identity", _server.name(), token);
     file.save(credential_path, {.owner_only = true});
@@ -158,9 +161,9 @@ ClubClient::Takes ClubClient::_handle(const Json& packet) {
         if (!_welcome(packet)) return Takes::nothing;
     } else if (type == "error") {
         const std::string code = json::text(json::at(packet, "code"), "unknown_error");
-        if (authenticated) {
+        if (authenticated && code != "already_connected") {
             request_failed.emit(code);
-        } else {  // it will not let him in: this is the reason, not that it hangs up next
+        } else {  // it will not have him: this is the reason, not that it hangs up next
             _refused = code == "invalid_token";
             return _fail(code), Takes::nothing;
         }

@@ -85,9 +85,9 @@ void Batting::next_batter(const BattingSwing::Batter& batter, std::string_view b
     stroke.batter = batter;
     guess_kind = -1;
     bunt_armed = false;
+    award->reset();  // he is dressed with bat and guard at their places
     if (_body_kind != body_kind) character_shape::apply(body, _body_kind = body_kind);
     body->set_first_person(batter.timed);
-    award->reset();
     if (const std::string bat = batter.timed ? shop_catalog::active_bat : "Natural"; bat != _bat_colour)
         body->set_batting_equipment({.bat_color = _bat_colour = bat});
     _take_choices();

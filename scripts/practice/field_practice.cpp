@@ -36,7 +36,7 @@ struct Target {
     const char* name;
     Vec3 place;                         // of who receives there
 };
-constexpr std::array<Target, 4> TARGETS = {{{"1루", {18.75f, 0, -19.75f}},
+constexpr std::array<Target, 4> TARGETS = {{{"1루", Fungo::AT_FIRST},
                                             {"2루", {0.15f, 0, -38.95f}},
                                             {"3루", {-19.75f, 0, -19.75f}},
                                             {"홈", {0, 0, 0}}}};

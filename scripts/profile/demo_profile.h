@@ -210,7 +210,14 @@ private:
         return _commit(before, std::move(message));
     }
     void _activate_appearance() const;
-    void _repair(const engine::Json& stored);
+    struct Stored;                       // the file's values, each within its bounds
+    void _repair(const engine::Json& file);
+    void _repair_items(const Stored& stored);
+    void _repair_person(const Stored& stored);
+    void _repair_pitches(const Stored& stored);
+    void _repair_characters(const Stored& stored);
+    void _repair_days(const Stored& stored);
+    void _own_item(std::string_view item);
     bool _advance_day();
     int64_t _pay_coins(int64_t amount);  // as much as fits under the limit
     int64_t _pay_diamonds(int64_t amount);

@@ -147,145 +147,164 @@ std::array<int, 5> levels(const Json& row) {
 
 }  // namespace
 
-// The order matters: later values are checked against earlier ones.
-void DemoProfile::_repair(const Json& stored) {
-    const auto value = [&](const char* key) -> const Json& { return json::at(stored, key); };
-    const auto whole = [&](const char* key, int64_t fallback, int64_t low, int64_t high) {
+struct DemoProfile::Stored {
+    const Json& file;
+    bool has(std::string_view key) const { return file.contains(key); }
+    const Json& value(std::string_view key) const { return json::at(file, key); }
+    int64_t whole(std::string_view key, int64_t fallback, int64_t low, int64_t high) const {
         return clamp(json::whole(value(key), fallback), low, high);
-    };
-    const auto text = [&](const char* key, std::string_view fallback = "") { return json::text(value(key), fallback); };
-    const auto flag = [&](const char* key) { return json::is_true(value(key)); };
+    }
+    std::string text(std::string_view key, std::string_view fallback = "") const {
+        return json::text(value(key), fallback);
+    }
+    bool flag(std::string_view key) const { return json::is_true(value(key)); }
+};
 
-    economy_version = int(whole("economy_version", 0, 0, balance_rules::ECONOMY_VERSION));
-    first_promotion_bonus_claimed = flag("first_promotion_bonus_claimed");
-    gold = whole("gold", 500, 0, GOLD_LIMIT);
+// The order matters: later values are checked against earlier ones.
+void DemoProfile::_repair(const Json& file) {
+    const Stored stored{file};
+    economy_version = int(stored.whole("economy_version", 0, 0, balance_rules::ECONOMY_VERSION));
+    first_promotion_bonus_claimed = stored.flag("first_promotion_bonus_claimed");
+    gold = stored.whole("gold", 500, 0, GOLD_LIMIT);
+    diamonds = stored.whole("diamonds", 0, 0, DIAMOND_LIMIT);
+    _repair_items(stored);
+    _repair_person(stored);
+    _repair_pitches(stored);
+    _repair_characters(stored);
+    _repair_days(stored);
+    difficulty = int(stored.whole("difficulty", 1, 0, 2));
+    grip_mode = stored.text("grip_mode") == "short" ? "short" : "long";
+    onboarding_completed = stored.flag("onboarding_completed");
+    tutorials_seen =
+        true_keys(stored.value("tutorials_seen"), [](const std::string& key) { return holds(TUTORIALS, key); });
+    if (!stored.value("club_deals").is_array()) return;
+    for (const Json& deal : stored.value("club_deals")) {
+        club_deals.push_back({json::text(json::at(deal, "id")), json::text(json::at(deal, "account")),
+                              clamp<int64_t>(json::whole(json::at(deal, "price")), 0, DIAMOND_LIMIT),
+                              json::text(json::at(deal, "message"))});
+    }
+}
 
-    // Items. A file that lists none has these three.
-    const auto own = [&](std::string_view item) {
-        if (shop_catalog::find(item) && !_owns_item(item)) shop_owned.emplace_back(item);
-    };
-    if (value("shop_owned").is_array()) {
-        for (const Json& item : value("shop_owned")) own(json::text(item));
+void DemoProfile::_own_item(std::string_view item) {
+    if (shop_catalog::find(item) && !_owns_item(item)) shop_owned.emplace_back(item);
+}
+
+// A file that lists no items has three of them.
+void DemoProfile::_repair_items(const Stored& stored) {
+    if (stored.value("shop_owned").is_array()) {
+        for (const Json& item : stored.value("shop_owned")) _own_item(json::text(item));
     } else {
-        for (const char* item : {"char_five_tool", "char_power_slugger", "glove_kesto"}) own(item);
+        for (const char* item : {"char_five_tool", "char_power_slugger", "glove_kesto"}) _own_item(item);
     }
-    equipped_bat = text("equipped_bat");
+    equipped_bat = stored.text("equipped_bat");
     if (!_fits(equipped_bat, "bat")) equipped_bat = "bat_natural";
-    const bool wore_kesto = !stored.contains("shop_owned") &&
-                            modular_equipment::is_kind(json::text(json::at(value("custom_appearance"), "base")));
-    equipped_glove = stored.contains("equipped_glove") ? text("equipped_glove")
-                     : wore_kesto                      ? "glove_kesto"
-                                                       : "glove_default";
+    const std::string base = json::text(json::at(stored.value("custom_appearance"), "base"));
+    const bool wore_kesto = !stored.has("shop_owned") && modular_equipment::is_kind(base);
+    equipped_glove = stored.has("equipped_glove") ? stored.text("equipped_glove")
+                     : wore_kesto                 ? "glove_kesto"
+                                                  : "glove_default";
     if (!_fits(equipped_glove, "glove")) equipped_glove = "glove_default";
-    if (stored.contains("equipped_gear")) {
-        equipped_gear.clear();
-        for (const auto& slot : shop_catalog::GEAR_SLOTS) {
-            const std::string item = json::text(json::at(value("equipped_gear"), slot.id));
-            if (_fits(item, slot.id)) equipped_gear[std::string(slot.id)] = item;
-        }
+    gear_options.sliding_hand = json::at(stored.value("gear_options"), "sliding_hand") == "R" ? "R" : "L";
+    if (!stored.has("equipped_gear")) return;
+    equipped_gear.clear();
+    for (const auto& slot : shop_catalog::GEAR_SLOTS) {
+        const std::string item = json::text(json::at(stored.value("equipped_gear"), slot.id));
+        if (_fits(item, slot.id)) equipped_gear[std::string(slot.id)] = item;
     }
-    gear_options.sliding_hand = json::at(value("gear_options"), "sliding_hand") == "R" ? "R" : "L";
+}
 
-    // Who he is.
-    const std::string any_name = text(stored.contains("team_name")  ? "team_name"
-                                         : stored.contains("nickname") ? "nickname"
-                                                                       : "player_name");
+void DemoProfile::_repair_person(const Stored& stored) {
+    const std::string any_name = stored.text(stored.has("team_name")  ? "team_name"
+                                             : stored.has("nickname") ? "nickname"
+                                                                      : "player_name");
     team_name = _clean_team_name(any_name);
-    player_name = _clean_team_name(stored.contains("player_name") ? text("player_name") : any_name);
-    country_code = _clean_country(text("country_code"));
-    age_band = holds(AGE_BANDS, text("age_band")) ? text("age_band") : "";
-    profile_public = flag("profile_public");
-    stadium_id = stadium_definitions::valid_id(text("stadium_id"));
-
-    attendance_state = attendance_rewards::sanitize(value("attendance_state"));
-    cosmetic_unlocks =
-        true_keys(value("cosmetic_unlocks"), [](const std::string& key) { return key == attendance_rewards::SKIN; });
-    equipped_skin = cosmetic_unlocks.contains(text("equipped_skin")) ? text("equipped_skin") : "";
-    character_creation_completed =
-        flag(stored.contains("character_creation_completed") ? "character_creation_completed" : "identity_confirmed");
-    custom_appearance = character_appearance::sanitize(value("custom_appearance"));
-    identity_confirmed = !team_name.empty() && (!stored.contains("identity_confirmed") || flag("identity_confirmed"));
+    player_name = _clean_team_name(stored.has("player_name") ? stored.text("player_name") : any_name);
+    identity_confirmed =
+        !team_name.empty() && (!stored.has("identity_confirmed") || stored.flag("identity_confirmed"));
     if (team_name.empty()) team_name = ProfileRecord().team_name;
+    country_code = _clean_country(stored.text("country_code"));
+    age_band = holds(AGE_BANDS, stored.text("age_band")) ? stored.text("age_band") : "";
+    profile_public = stored.flag("profile_public");
+    stadium_id = stadium_definitions::valid_id(stored.text("stadium_id"));
+    cosmetic_unlocks = true_keys(stored.value("cosmetic_unlocks"),
+                                 [](const std::string& key) { return key == attendance_rewards::SKIN; });
+    equipped_skin = cosmetic_unlocks.contains(stored.text("equipped_skin")) ? stored.text("equipped_skin") : "";
+    constexpr const char* CREATED = "character_creation_completed";
+    character_creation_completed = stored.flag(stored.has(CREATED) ? CREATED : "identity_confirmed");
+    custom_appearance = character_appearance::sanitize(stored.value("custom_appearance"));
+}
 
-    difficulty = int(whole("difficulty", 1, 0, 2));
+void DemoProfile::_repair_pitches(const Stored& stored) {
     for (size_t kind = 4; kind < pitch_unlocks.size(); ++kind) {
-        pitch_unlocks[kind] =
-            json::is_true(json::at(value("pitch_unlocks"), kind == 4 ? "sweeper" : "k" + std::to_string(kind)));
+        const std::string key = kind == 4 ? "sweeper" : "k" + std::to_string(kind);
+        pitch_unlocks[kind] = json::is_true(json::at(stored.value("pitch_unlocks"), key));
     }
-    diamonds = whole("diamonds", 0, 0, DIAMOND_LIMIT);
     std::vector<int> kinds;
-    if (value("pitch_loadout").is_array()) {
-        for (const Json& kind : value("pitch_loadout"))
+    if (stored.value("pitch_loadout").is_array()) {
+        for (const Json& kind : stored.value("pitch_loadout"))
             kinds.push_back(int(clamp<int64_t>(json::whole(kind, -1), -1, pitch_physics::KINDS)));
     }
     pitch_loadout = _set_loadout(kinds);
-    signature_pitch = int(whole("signature_pitch", 0, 0, pitch_physics::KINDS - 1));
+    signature_pitch = int(stored.whole("signature_pitch", 0, 0, pitch_physics::KINDS - 1));
     if (!is_pitch_unlocked(signature_pitch)) signature_pitch = 0;
-    pitchcom_mode = text("pitchcom_mode") == "catcher" ? "catcher" : "pitcher";
-    grip_mode = text("grip_mode") == "short" ? "short" : "long";
-    pitcher_career = _clean_pitcher_career(value("pitcher_career")).value_or(PitcherStats());
-    pitcher_recorded_games = true_keys(value("pitcher_recorded_games"), [](const std::string& id) {
+    pitchcom_mode = stored.text("pitchcom_mode") == "catcher" ? "catcher" : "pitcher";
+    pitcher_career = _clean_pitcher_career(stored.value("pitcher_career")).value_or(PitcherStats());
+    pitcher_recorded_games = true_keys(stored.value("pitcher_recorded_games"), [](const std::string& id) {
         return !id.empty() && engine::character_count(id) <= LONGEST_MATCH_ID;
     });
-    onboarding_completed = flag("onboarding_completed");
-    tutorials_seen = true_keys(value("tutorials_seen"), [](const std::string& key) { return holds(TUTORIALS, key); });
+}
 
-    // Characters.
+void DemoProfile::_repair_characters(const Stored& stored) {
     owned.clear();
-    if (value("owned").is_array()) {
-        for (const Json& item : value("owned")) {
+    if (stored.value("owned").is_array()) {
+        for (const Json& item : stored.value("owned")) {
             const std::string id = json::text(item);
             if (balance_rules::character_index(id) >= 0 && !holds(owned, id)) owned.push_back(id);
         }
     }
     if (owned.empty()) owned = {"normal"};
     for (const std::string& id : owned) {
-        if (balance_rules::is_playable(id)) own("char_" + id);
+        if (balance_rules::is_playable(id)) _own_item("char_" + id);
     }
-    selected_character = text("selected_character", "normal");
+    selected_character = stored.text("selected_character", "normal");
     if (custom_appearance.enabled && _owns_character(custom_appearance.base))
         selected_character = custom_appearance.base;
     if (!balance_rules::is_playable(selected_character) || !_owns_character(selected_character))
         selected_character = "normal";
     custom_appearance.base = selected_character;
 
-    const Json& rows = value("upgrades");
+    const Json& rows = stored.value("upgrades");
     for (size_t i = 0; i < upgrades.size(); ++i) upgrades[i] = levels(json::at(rows, balance_rules::CHARACTERS[i].id));
-    if (rows.is_object()) {
-        // A sold character without a row has the levels of the normal one.
-        for (std::string_view id : modular_equipment::KINDS) {
-            if (!json::at(rows, id).is_object() && _owns_character(id))
-                upgrades[size_t(balance_rules::character_index(id))] = upgrades[0];
-        }
-        // Rows of bodies that nobody can choose count for the normal one.
-        for (const char* body : {"female", "photo_174_90"}) {
-            const auto row = levels(json::at(rows, body));
-            for (size_t stat = 0; stat < row.size(); ++stat) upgrades[0][stat] = std::max(upgrades[0][stat], row[stat]);
-        }
+    if (!rows.is_object()) return;
+    // A sold character without a row has the levels of the normal one.
+    for (std::string_view id : modular_equipment::KINDS) {
+        if (!json::at(rows, id).is_object() && _owns_character(id))
+            upgrades[size_t(balance_rules::character_index(id))] = upgrades[0];
     }
+    // Rows of bodies that nobody can choose count for the normal one.
+    for (const char* body : {"female", "photo_174_90"}) {
+        const auto row = levels(json::at(rows, body));
+        for (size_t stat = 0; stat < row.size(); ++stat) upgrades[0][stat] = std::max(upgrades[0][stat], row[stat]);
+    }
+}
 
-    // Days and matches.
-    day = whole("day", 0, 0, INT64_MAX);
+void DemoProfile::_repair_days(const Stored& stored) {
+    day = stored.whole("day", 0, 0, INT64_MAX);
+    attendance_state = attendance_rewards::sanitize(stored.value("attendance_state"));
     for (size_t i = 0; i < QUESTS.size(); ++i) {
         quest_progress[i] =
-            clamp<int64_t>(json::whole(json::at(value("quest_progress"), QUESTS[i].id)), 0, QUESTS[i].target);
-        quest_claimed[i] = json::is_true(json::at(value("quest_claimed"), QUESTS[i].id));
+            clamp<int64_t>(json::whole(json::at(stored.value("quest_progress"), QUESTS[i].id)), 0, QUESTS[i].target);
+        quest_claimed[i] = json::is_true(json::at(stored.value("quest_claimed"), QUESTS[i].id));
     }
     int64_t matches_that_day = 0;
-    if (value("finished_matches").is_object()) {
-        for (const auto& [id, reward_day] : value("finished_matches").items()) {
+    if (stored.value("finished_matches").is_object()) {
+        for (const auto& [id, reward_day] : stored.value("finished_matches").items()) {
             finished_matches[id] = json::whole(reward_day);
-            matches_that_day += json::whole(reward_day) == json::whole(value("day"));
+            matches_that_day += json::whole(reward_day) == json::whole(stored.value("day"));
         }
     }
-    match_diamond_count = int(whole("match_diamond_count", matches_that_day, 0, balance_rules::DAILY_MATCH_DIAMONDS));
-    games = whole("games", 0, 0, MOST_COUNTED);
-    wins = whole("wins", 0, 0, games);
-    if (value("club_deals").is_array()) {
-        for (const Json& deal : value("club_deals")) {
-            club_deals.push_back({json::text(json::at(deal, "id")), json::text(json::at(deal, "account")),
-                                  clamp<int64_t>(json::whole(json::at(deal, "price")), 0, DIAMOND_LIMIT),
-                                  json::text(json::at(deal, "message"))});
-        }
-    }
+    match_diamond_count =
+        int(stored.whole("match_diamond_count", matches_that_day, 0, balance_rules::DAILY_MATCH_DIAMONDS));
+    games = stored.whole("games", 0, 0, MOST_COUNTED);
+    wins = stored.whole("wins", 0, 0, games);
 }

@@ -96,7 +96,7 @@ void Routes::_open_free_roam() {
     character_shape::apply(fielder.avatar(), character_shape::own(_stadium.demo_profile->stats().body_kind));
     Fungo& fungo = *_stadium.fungo;
     const auto& mine = _stadium.memory.free_roam;
-    if (mine.balls) fungo.rng = *mine.balls;
+    fungo.rng = mine.balls.value_or(Random{Fungo::SEED});
     fungo.stats = mine.tally;
     fungo.stats_throw = mine.throws;
     fungo.visible = true;

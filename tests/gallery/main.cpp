@@ -123,13 +123,17 @@ int main(int argc, char** argv) {
     if (!renderer) return 1;
     std::filesystem::create_directories(std::filesystem::path(SOURCE_DIR) / "tests/out");
     std::signal(SIGALRM, give_up);
+    size_t drawn = 0;
     for (const gallery::Scene* scene : gallery::scenes()) {
         if (!asked.empty() && std::find(asked.begin(), asked.end(), scene->name) == asked.end()) continue;
+        ++drawn;
         // A scene waits for moments of a play; one that never comes ends it here instead of holding everything up.
         waited_for = scene->name;
         alarm(gallery::LONGEST_SCENE);
         gallery::Stage stage(*renderer, scene->name);
         scene->draw(stage);
     }
-    return 0;
+    if (drawn >= std::max<size_t>(asked.size(), 1)) return 0;
+    std::fputs("gallery: no scene has that name; --list tells them all\n", stderr);
+    return 1;
 }

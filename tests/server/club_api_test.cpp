@@ -82,6 +82,13 @@ TEST_F(Club, KeepsWhatIsAnsweredTogetherWholeOrNotAtAll) {
         throw std::runtime_error("the disk is full");
     }));
     EXPECT_EQ(refusal(third, "me"), "auth");
+    EXPECT_EQ(report(first), "");
+    now += 28 * 24 * 3600;
+    EXPECT_ANY_THROW(api->together([&] {
+        ask(first, "me");  // the season is over
+        throw std::runtime_error("the disk is full");
+    }));
+    EXPECT_EQ(ask(first, "me")["rewards"].size(), 1u);
     restart();
     EXPECT_EQ(ask(first, "me")["club"]["name"], "하나");
     EXPECT_EQ(ask(second, "me")["club"]["name"], "둘둘");
@@ -194,6 +201,7 @@ TEST_F(Club, DoesADealOnceAndAnswersItAlike) {
     EXPECT_EQ(ask(boss, "claim_rewards", {{"deal", "d"}})["diamonds"], 300);
     EXPECT_EQ(ask(boss, "claim_rewards", {{"deal", "e"}})["diamonds"], 0);
     EXPECT_EQ(refusal(boss, "claim_rewards", {{"deal", std::string(65, 'x')}}), "invalid_deal");
+    EXPECT_TRUE(ask(boss, "me", {{"deal", "d"}}).contains("me")) << "who only looks makes no deal";
 }
 
 TEST_F(Club, AClockThatWasWrongOnceLeavesNoEndlessSeason) {

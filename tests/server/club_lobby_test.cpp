@@ -377,6 +377,9 @@ TEST_F(LobbyRoom, ADroppedPlayersSeatWaitsAMinute) {
     mate = visitor(token);
     EXPECT_FALSE(mate->last.contains("room"));
     EXPECT_EQ(mate->ask("room_join", code), "");
+    mate->leave();
+    pass(-7200);
+    EXPECT_EQ(host->room()["players"].size(), 2u) << "the clock was set back";
 }
 
 TEST_F(LobbyRoom, ATeamsTalkStaysInTheTeam) {

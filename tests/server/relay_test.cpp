@@ -65,7 +65,9 @@ TEST_F(RelayTest, TheLatestRecordOfEachReachesTheOther) {
 TEST_F(RelayTest, RefusesWithTheCodesThatPlayersAreTold) {
     const Seat pitcher = create();
     EXPECT_EQ(error({{"op", "join"}, {"code", "AAAABBBBCCCC"}}), "code");
+    enter(joining(pitcher));  // the answer is lost: he tries again
     const Seat catcher = enter(joining(pitcher));
+    EXPECT_EQ(error(exchange(catcher, 1)), "");
     EXPECT_EQ(error(joining(pitcher)), "full");
     EXPECT_EQ(error(exchange({pitcher.code, "wrong"}, 1)), "auth");
     EXPECT_EQ(error(exchange({pitcher.code, ""}, 1)), "auth");
@@ -79,14 +81,17 @@ TEST_F(RelayTest, RefusesWithTheCodesThatPlayersAreTold) {
     EXPECT_EQ(last, "rate");
     now += 1;
     EXPECT_EQ(error(exchange(pitcher, 1)), "");
+    now += 3;
+    EXPECT_EQ(error(joining(pitcher)), "") << "the catcher's game was ended, and he comes anew";
 }
 
 TEST_F(RelayTest, ASilentCatcherLosesHisSeatAndTheNextOneCountsOn) {
     const Seat pitcher = create(), first = enter(joining(pitcher));
     ask(exchange(first, 7));
-    now += 9;
-    ask(exchange(pitcher, 1));
+    now += 2;
     EXPECT_EQ(error(joining(pitcher)), "full");
+    now += 7;
+    ask(exchange(pitcher, 1));
     now += 1.5;
     const Json silent = ask(exchange(pitcher, 2)).body;
     EXPECT_EQ(silent["peer"], false);

@@ -42,6 +42,10 @@ TEST(Server, IsJoinedAlthoughItsMachineDidNotKnowTheTimeAtFirst) {
     }
     server::make_certificate(folder.path, [] { return 4e9; });
     EXPECT_NE(authority(), first) << "it had expired";
+    const auto friends = folder.path / "friends.pem";
+    files::write_whole(friends, first);
+    set_trust_store(friends);
+    EXPECT_EQ(RunningServer({}, folder.path).post("/nowhere", "{}").status, 404) << "it had not: the clock was wrong";
     set_trust_store("");
 }
 

@@ -65,6 +65,8 @@ double SlowLine::_one_way() {
 
 bool SlowLine::_work(Connection& connection, double now) {
     if (!_read(connection) || weather.down) return false;
+    connection.dead = connection.dead || weather.frozen;
+    if (connection.dead) return true;
     if (connection.due < 0) {
         connection.answer = _take_body(connection);  // until the relay has it, the question
         if (connection.answer.empty()) return true;

@@ -19,6 +19,7 @@ public:
         double jitter = 0;                               // s more each way, at most
         double loss = 0;                                 // 0..1 of the exchanges that break off
         bool down = false;                               // nobody is reached
+        bool frozen = false;                             // what is under way never moves again, and nobody is told
     } weather;
 
     SlowLine(Relay relay, int64_t seed);
@@ -40,6 +41,7 @@ private:
         double due = -1;                                 // s, of the next station; below 0: nothing is under way
         double answered = -INFINITY;                     // s, the last time
         bool asked = false;                              // the relay has answered
+        bool dead = false;                               // it froze
         enum class Fate : uint8_t { arrives, lost_there, lost_back } fate = Fate::arrives;
     };
     void _accept();

@@ -55,6 +55,10 @@ TEST_F(TwoFriends, WaitForEachOtherAndLeaveAsTheyLike) {
         pair.line().weather.down = false;
         ASSERT_TRUE(pair.until([&] { return !pair.seen(PITCHER).held && !pair.seen(CATCHER).held; }, 6)) << seconds;
     }
+    pair.line().weather.frozen = true;
+    pair.until([] { return false; }, 3);
+    pair.line().weather.frozen = false;
+    ASSERT_TRUE(pair.until([&] { return !pair.seen(PITCHER).held && !pair.seen(CATCHER).held; }, 6));
 
     leave(PITCHER);
     ASSERT_TRUE(pair.until([&] { return says(CATCHER, "방이 닫혔습니다"); }, 6)) << pair.seen(CATCHER).badge;
@@ -106,6 +110,24 @@ TEST_F(TwoFriends, GoOnWhereTheyWereWhenTheCatcherComesBackByTheSameCode) {
     ASSERT_TRUE(pair.until(plays, 30)) << pair.seen(PITCHER).badge;
     ASSERT_TRUE(pair.until([&] { return pair.seen(PITCHER).pitches > pitches && !pair.seen(CATCHER).held; }, 60));
     press(1);
+}
+
+TEST_F(TwoFriends, WaitForAnotherSignOfOneWhoLeftAfterHisLast) {
+    begin(11, 2);
+    const auto pitches = [&] { return pair.seen(PITCHER).own_pitches; };
+    ASSERT_TRUE(pair.until([&] { return pitches() == 1; }, 30));
+    pair.wish(PITCHER, Wish::idle);
+    ASSERT_TRUE(pair.until([&] { return pair.seen(CATCHER).signs == 2; }, 30));
+    pair.until([] { return false; }, 0.5);               // the pitcher has it
+    leave(CATCHER);
+    ASSERT_TRUE(pair.until([&] { return pair.seen(PITCHER).held; }, 2));
+    pair.wish(PITCHER, Wish::idle);
+    pair.line().weather.delay = 0.5;
+    ASSERT_TRUE(pair.until([&] { return is(CATCHER, Where::field); }, 30));
+    pair.wish(CATCHER, Wish::idle);
+    EXPECT_FALSE(pair.until([&] { return pitches() > 1; }, 5));
+    pair.wish(CATCHER, Wish::idle);
+    EXPECT_TRUE(pair.until([&] { return pitches() > 1; }, 20));
 }
 
 TEST_F(TwoFriends, PitchOncePerSignHoweverLongTheCatcherThinks) {

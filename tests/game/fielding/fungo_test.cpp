@@ -259,6 +259,7 @@ TEST_F(Practice, ABallCaughtInTheAirIsAnOutWhateverTheThrow) {
         ASSERT_TRUE(until([&] { return !relays.empty(); }));
         EXPECT_EQ(relays, std::vector<std::string>{"back"});
         EXPECT_EQ(told, message);
+        EXPECT_LT(fungo->hold_elapsed, 3.1);  // who has no need to throw is not kept waiting
     }
     EXPECT_EQ(fungo->stats_throw.safe + fungo->stats_throw.outs, 0);
 }

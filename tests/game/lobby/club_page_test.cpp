@@ -172,8 +172,11 @@ TEST(ClubPage, LosesAndDoublesNoDiamonds) {
     const auto profile_file = owner.profile.save_path;
     owner.profile.save_path = "/dev/null/nowhere";  // the disk is full: the server is not even asked
     owner.press("보상 받기 (1)");
-    EXPECT_EQ(std::ranges::count(clubs.asked, "claim_rewards"), 0);
     owner.profile.save_path = profile_file;
+    files::forgo_user_root(Error::busy);  // nor for a second game, which forgets what it gets
+    owner.press("보상 받기 (1)");
+    EXPECT_EQ(std::ranges::count(clubs.asked, "claim_rewards"), 0);
+    files::set_user_root(owner.folder.path);
     {
         const std::lock_guard no_answer_yet(clubs.mutex);
         owner.tap("보상 받기 (1)");
@@ -260,10 +263,16 @@ TEST(ClubPage, DoesOnceWhatGivesOrTakesWhereverTheLineBreaks) {
     EXPECT_EQ(owner.api.state->club->roster.size(), 2u);
 
     owner.api.quick_pending = true;
-    clubs.lost_answers = 1;
-    owner.api.report({.outcome = "win", .position_id = "SS"}, 1);
+    clubs.lost_requests = clubs.lost_answers = 1;
+    owner.api.report({.outcome = "win", .match_id = "7", .position_id = "SS"}, 1);
     owner.settle();
-    EXPECT_EQ(clubs.count("report_match"), 1);
+    for (int again = 0; again < 3; ++again) {
+        clubs.now += 200;
+        owner.open();
+        owner.settle();
+        EXPECT_EQ(owner.api.state->club->points, 3) << "the match counts once";
+    }
+    EXPECT_EQ(clubs.count("report_match"), 3) << "lost, its answer lost, answered";
     clubs.now += 28 * 24 * 3600;
     owner.open();
     owner.settle();

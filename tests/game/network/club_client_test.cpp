@@ -59,6 +59,7 @@ TEST_F(ScriptedLobby, EndsWithWhatIsWrongWithTheServer) {
     const std::string longest(ClubClient::MAX_LINE - 10, 'x');
     const std::vector<std::pair<std::vector<std::string>, std::vector<std::string>>> cases = {
         {{WELCOME, R"({"type":"error"})"}, {"unknown_error"}},
+        {{WELCOME, R"({"type":"error","code":"already_connected"})"}, {"already_connected"}},
         {{WELCOME, WELCOME}, {"protocol_mismatch"}},
         {{replaced(WELCOME, "\"protocol\":1", "\"protocol\":2")}, {"protocol_mismatch"}},
         {{replaced(WELCOME, "t1", "")}, {"invalid_packet"}},
@@ -91,6 +92,16 @@ TEST_F(ScriptedLobby, IsKnownAgainByItsServerAlone) {
     meet();
     EXPECT_NE(hello.find(R"("token":"")"), hello.npos) << "he can come in anew";
     EXPECT_TRUE(client.authenticated);
+}
+
+// The server forgets a token once the next one is used.
+TEST_F(ScriptedLobby, AGameThatKeepsNothingUsesUpNoToken) {
+    meet();
+    files::forgo_user_root(Error::busy);
+    says = {replaced(WELCOME, "t1", "t2")};
+    meet();
+    meet();
+    EXPECT_NE(hello.find(R"("token":"t1")"), hello.npos) << hello;
 }
 
 TEST_F(ScriptedLobby, HangsUpOnSilenceAndOnTooLongACommand) {

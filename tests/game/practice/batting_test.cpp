@@ -6,6 +6,7 @@
 #include "engine/io/files.h"
 #include "engine/scene/tree.h"
 #include "engine/visual/view.h"
+#include "scripts/profile/shop_catalog.h"
 #include "support/patience.h"
 
 using namespace engine;
@@ -305,6 +306,23 @@ TEST_F(Plate, LaysGuardAndBatDownBeforeHeGoes) {
             EXPECT_TRUE(rig->body->guard_attached);
             EXPECT_GT(lowest(), 0.8f);
         }
+    }
+}
+
+TEST_F(Plate, PutsABoughtGuardOnALegThatAnotherHasBared) {
+    shop_catalog::activate_gear({{"leg_guard", "leg_guard_black"}}, {});
+    rig->next_batter({.right = false, .timed = false});
+    rig->award->begin(AwardPresentation::Kind::walk);
+    for (Patience wait; wait(!rig->award->completed);) rig->advance(1.0 / 60);
+    rig->next_batter({.right = false}, "custom:normal");
+    shop_catalog::activate_gear(shop_catalog::default_gear(), {});
+    const std::string shin = "Gear0240_leg_Shin." + std::string(rig->body->guard_side() == Side::L ? "L" : "R");
+    const auto* worn = rig->body->find_first<MeshInstance>(shin);
+    ASSERT_TRUE(worn);
+    for (int frame = 0; frame < 3; ++frame) {
+        EXPECT_TRUE(worn->visible);
+        EXPECT_FALSE(rig->body->shin_guard->find_first<MeshInstance>("Gear0240_leg")->visible);
+        tree.frame(1.0 / 60);
     }
 }
 
