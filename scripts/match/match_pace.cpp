@@ -36,8 +36,8 @@ double MatchPace::speed() const { return skips() ? Bench::FAST_STEPS : 1; }
 
 int MatchPace::advance(double dt) {
     _match.bench->update_skipping(dt);
-    const bool busy = _is_busy(dt) | _hears_caster(dt);
-    _rests = busy || !_waits() ? 0 : _rests + dt;
+    const bool busy = _is_busy(dt), listens = _hears_caster(dt);
+    _rests = busy || listens || !_waits() ? 0 : _rests + dt;
     _cuts = _rests > SEES_OUT && (!_match.cut || _match.cut->covers());
     return skips() ? Bench::FAST_STEPS : 1;
 }

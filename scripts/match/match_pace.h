@@ -1,6 +1,6 @@
-// What of a match its user gets to see. Where he has nothing to do time is left out: on the bench, in the field from the end
-// of a play until the pitcher winds up for a pitch that will be swung at, on his base until the pitcher winds up. Only how
-// many steps a tick has; a step is the same whoever waits.
+// How fast a match is played while the user has nothing to do: on the bench, in the field from the end of a play until
+// the pitcher winds up for a pitch that will be swung at, on his base until he winds up at all. Only how many steps a
+// tick has; a step is the same whoever waits.
 #pragma once
 
 #include "engine/core/math.h"
@@ -13,7 +13,7 @@ public:
     void begin_match();
     int advance(double dt);        // once a tick; answers its steps
     bool skips() const;            // nobody sees or hears these steps
-    bool goes_on() const;          // between two of them: with the next one
+    bool goes_on() const;          // asked between two of them
     double speed() const;          // times as fast as it would be watched
 
 private:
@@ -23,7 +23,7 @@ private:
     bool _is_busy(double dt);
     bool _hears_caster(double dt);
     DemoMatch& _match;
-    bool _cuts = false;
+    bool _cuts = false;            // in the field or on a base
     double _rests = 0;             // s that he has had nothing to do
     double _heard = 0;             // s that the commentator has spoken at this change of sides
     engine::Vec3 _look{0.0f};

@@ -37,8 +37,9 @@ void TimeCut::frame_step(double dt) {
     _wanted -= dt;
     switch (_phase) {
         case open:
-            if (wanted) _take(), _phase = taken;
-            return;
+            if (!wanted) return;
+            _phase = taken;
+            return _take();
         case taken:
             _still.update = View::Update::never;
             _phase = wanted ? stands : open;
