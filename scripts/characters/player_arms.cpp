@@ -79,8 +79,7 @@ void Player::_pose_catching_arms() {
 
 // Up to a ball in the air it goes as that comes nearer: out of reach below its way, so that he sees it until it is in.
 std::optional<Vec3> Player::_glove_before_eye() const {
-    const bool from_below = _catch.kind != CatchKind::low && _catch.kind != CatchKind::backhand;
-    if (_catch.follows && from_below && _coming && !_camera->is_behind(*_coming)) return _coming;
+    if (_catch.follows && !_reaches_low() && _coming && !_camera->is_behind(*_coming)) return _coming;
     if (_glove_to) return _glove_to;
     return _catch.follows && _reaches_low() ? manual_receive_reference() : _reach.target;
 }

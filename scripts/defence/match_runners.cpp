@@ -9,7 +9,10 @@
 
 using namespace engine;
 
-MatchRunners::MatchRunners(MatchScene& scene) : Node3D("MatchRunners"), _scene(scene) {}
+MatchRunners::MatchRunners(MatchScene& scene) : Node3D("MatchRunners"), _scene(scene) {
+    constexpr int AT_ONCE = 4;  // three on base and the batter: a frame in which a ball is hit has no time to make them
+    for (int i = 0; i < AT_ONCE; ++i) _make_body();
+}
 
 // --- bodies for the referee's runners
 
@@ -46,7 +49,7 @@ void MatchRunners::stand_user(const RunnerRecord& man) {
 
 MatchRunners::Computer& MatchRunners::spawn(int id, const Vec3& at) {
     if (const auto known = ai_runners.find(id); known != ai_runners.end()) return known->second;
-    if (_resting.empty()) _resting.push_back(&make<MatchRunner>("MatchRunner"));
+    if (_resting.empty()) _make_body();
     MatchRunner& body = *_resting.back();
     _resting.pop_back();
     const RunnerRecord* man = _scene.rules.runner(id);
@@ -59,6 +62,11 @@ MatchRunners::Computer& MatchRunners::spawn(int id, const Vec3& at) {
     shirt_number::wear(&body, shirt_number::of(opponent, man ? man->slot : 0));
     physical_bases[id] = base;
     return ai_runners[id] = {&body, 0};
+}
+
+void MatchRunners::_make_body() {
+    _resting.push_back(&make<MatchRunner>("MatchRunner"));
+    _resting.back()->visible = false;
 }
 
 void MatchRunners::remove(int id) {

@@ -178,7 +178,7 @@ static std::string message_of(const MatchPicture& picture) {
 
 void message_band(const MatchPicture& picture) {
     const std::string message = message_of(picture);
-    if (message.empty()) return;
+    if (message.empty() || picture.view.dives) return;
     constexpr float BESIDE = 60;
     const float top = captions_top(picture) + 6, high = picture.layout.status.size.y - 12;
     const Vec2 free = picture.free_row(top, top + high);
@@ -205,6 +205,8 @@ float captions_begin(const MatchPicture& picture) {
 }
 
 void caster_line(const MatchPicture& picture) {
+    const bool pitched = picture.view.mode == UserMode::catching && picture.view.phase == MatchPhase::pitch;
+    if (pitched || picture.view.dives) return;  // the ball comes there
     const MatchView::Said& said = picture.view.caster;
     const float fade = float(clamp(said.left / 0.3, 0.0, 1.0));
     if (said.text.empty() || fade <= 0) return;

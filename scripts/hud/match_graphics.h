@@ -17,14 +17,15 @@ struct ThrowMemory {
 };
 
 // Messages stand higher while a ball is his to get or in his glove, which they would hide, until they are over or he
-// bats.
+// bats. A pitcher always has his glove there.
 struct CaptionPlace {
     bool high = false;
     void follow(const MatchView& view) {
         const bool over = (view.message.empty() && view.caster.text.empty()) || view.mode == UserMode::batting ||
                           view.phase == MatchPhase::ready;  // a catcher's card is there
         const bool pitched = view.mode == UserMode::catching && view.phase == MatchPhase::pitch;
-        high = pitched || view.ball_for_him || view.has_ball || view.pitch_caught || (high && !over);
+        const bool pitches = view.mode == UserMode::pitching;
+        high = pitches || pitched || view.ball_for_him || view.has_ball || view.keeps_ball || (high && !over);
     }
 };
 

@@ -77,6 +77,9 @@ void read_fielding(MatchView& view, const DemoMatch& match) {
     view.can_call_time = controls.can_call_time();
     if (view.mode != fielding) return;
     const Player& body = match.stage.walker;
+    view.keeps_ball = body.holds_ball();
+    constexpr double SEEN = 0.5;  // s that he sees it there
+    view.dives = body.is_diving() && (!body.holds_ball() || body.held_for() < SEEN);
     view.can_dive = match.phase == MatchPhase::live && !view.has_ball;
     view.ball_for_him = match.phase == MatchPhase::live && match.field->play.is_for(match.user_position);
     view.can_barehand = controls.can_barehand();
@@ -130,7 +133,7 @@ void read_pitching(MatchView& view, const DemoMatch& match) {
 }
 
 void read_catching(MatchView& view, const DemoMatch& match) {
-    view.pitch_caught = match.stage.catching.phase == Catching::Phase::held;
+    view.keeps_ball = match.stage.catching.phase == Catching::Phase::held;
     const bool on_his_feet = match.stage.catching.phase == Catching::Phase::loose;
     view.plays_ball = match.phase == MatchPhase::live && (match.batted() || on_his_feet);
     view.ball_loose = match.catcher->ball_to_fetch();

@@ -263,7 +263,7 @@ void DemoMatch::_between(double dt) {
     field->advance_ready(dt);
     baserunning->idle(dt);
     stage.batting.advance(dt);
-    ball_return->advance_throwback(dt);
+    ball_return->advance_between(dt);
     if (phase_age < ending->between_delay) return;
     ball_return->end_throwback();
     plate_cycle->new_plate();
@@ -434,6 +434,7 @@ void DemoMatch::_start(std::string_view role, std::string_view character) {
     fielder->prepare();
     const FeelSettings feel = FeelSettings::load();
     runners->stats = RunnerStats(stats, feel);
+    _runner_body->configure_stats(runners->stats);  // dressed before he hits a ball
     bat_flip->clear();
     bench->auto_skip = feel.auto_skip;
     pace->begin_match();

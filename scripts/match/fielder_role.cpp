@@ -9,6 +9,7 @@
 #include "scripts/defence/defense_assignments.h"
 #include "scripts/defence/match_field.h"
 #include "scripts/fielding/fielding_receive.h"
+#include "scripts/match/ball_return.h"
 #include "scripts/match/demo_match.h"
 #include "scripts/match/elbow_room.h"
 #include "scripts/match/match_controls.h"
@@ -246,7 +247,7 @@ void FielderRole::cancel_throw() {
 bool FielderRole::toss(int base) { return _body.play_glove_toss(Vec3(BAGS[size_t(base)]) + Vec3(0, 1.3f, 0)); }
 
 void FielderRole::_threw(const Vec3& hand) {
-    if (_plays() && _has_ball()) {
+    if (!_match.ball_return->left_hand(hand) && _plays() && _has_ball()) {
         if (_match.stage.impact_feel) _match.stage.impact_feel->throw_kick();
         if (!_match.pickoff->released(hand) && thrown) thrown(hand);
     }

@@ -29,8 +29,9 @@ LiveScoreboard::LiveScoreboard(DemoMatch& match) : _match(match) {
     text.set_position({0, 0, 0.04f});
     _text = text;
     match.rules.recorded.connect(*this, [this](const RulesEvent& event) {
-        // A thief leaves while the pitch flies: what it is, the batter sees for himself.
-        if (event.event != Ruling::base_left && event.event != Ruling::retouch) refresh();
+        using enum Ruling;
+        // A thief leaves while the pitch flies: what it is, the batter sees for himself. Nobody looks up at a hit.
+        if (event.event != base_left && event.event != retouch && event.event != ball_in_play) refresh();
     });
 }
 

@@ -42,13 +42,14 @@ int MatchPace::advance(double dt) {
     return skips() ? Bench::FAST_STEPS : 1;
 }
 
-// Who walks or looks about has time of his own.
+// Who walks, looks about or has the ball has time of his own.
 bool MatchPace::_is_busy(double dt) {
     if (_match.mode != UserMode::fielding) return false;
     const Player& body = _match.stage.walker;
     const Vec3 look = body.camera()->world_transform().basis[2];
     const double turned = glm::distance(look, std::exchange(_look, look));
-    return body.own_input() != Vec2(0.0f) || body.ground_speed() > STANDS || turned > LOOKS * dt;
+    return body.own_input() != Vec2(0.0f) || body.ground_speed() > STANDS || turned > LOOKS * dt ||
+           body.holds_ball() || body.throwing();
 }
 
 // At the change of sides the commentator says his sentence to its end.

@@ -31,10 +31,7 @@ void MatchRecorder::begin_match() {
     _highlight_wanted = _highlight_due = false;
 }
 
-void MatchRecorder::begin_play() {
-    _replay.begin_play();
-    _take();
-}
+void MatchRecorder::begin_play() { _replay.begin_play(); }
 
 void MatchRecorder::advance(double dt) {
     using enum MatchPhase;

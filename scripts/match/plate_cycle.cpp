@@ -6,6 +6,7 @@
 #include "scripts/ball/bags.h"
 #include "scripts/ball/ball_rules.h"
 #include "scripts/ball/flat.h"
+#include "scripts/characters/player.h"
 #include "scripts/match/baserunning.h"
 #include "scripts/match/catcher_role.h"
 #include "scripts/match/commentary.h"
@@ -48,6 +49,14 @@ bool far_out(const DemoMatch& match) {
     if (match.mode != UserMode::fielding || !match.plate.goes_on || !match.ordinary()) return false;
     const Vec3 home = match.field->actors[size_t(match.user_position)]->home();
     return flat_distance(match.fielder->position(), home) > FARTHEST_FROM_PLACE;
+}
+
+// A pitcher who has left his rubber brings the ball back there.
+void carry_ball(DemoMatch& match) {
+    match.stage.walker.keep_ball();
+    match.active_ball->hold([&match] { return match.fielder->ball_seat(); });
+    match.active_ball->capture_t = 1;
+    match.active_ball->visible = true;
 }
 
 }  // namespace
@@ -126,6 +135,7 @@ void PlateCycle::_place_user() {
     _match.take_role(_mode(), _match.plate.goes_on);
     if (keeps_view && _match.mode == before) _match.role()->set_view(view);
     if (far_out(_match)) _match.say("수비 위치로", 1.0);
+    if (_match.mode == UserMode::fielding && _match.user_position == slots::PITCHER) carry_ball(_match);
 }
 
 // How long everybody settles, and whether the umpire has to call them to play again.

@@ -21,6 +21,7 @@
 #include "scripts/match/runner_role.h"
 #include "scripts/platform/stadium_audio.h"
 #include "scripts/practice/batting.h"
+#include "scripts/practice/catching.h"
 #include "scripts/practice/pitching.h"
 #include "scripts/referee/slots.h"
 
@@ -151,7 +152,7 @@ void PlayEnding::end_play(PlayResult result) {
     if (_match.kind == MatchKind::situation) {
         return _match.situation->play_ended(before.outs, end.runs_scored, notice);
     }
-    if (end.half_changed || !_match.pitcher->gets_ball_back()) _match.active_ball->hide_ball();
+    if (!_is_held(end)) _match.active_ball->hide_ball();
     if (end.half_changed || rules.finished) _walk_off(1 - before.half);
     const bool at_bat = _match.mode == UserMode::running || _match.mode == UserMode::batting;
     if (end.half_changed && at_bat) _match.take_role(UserMode::bench);
@@ -160,6 +161,12 @@ void PlayEnding::end_play(PlayResult result) {
     between_delay = _pause();
     _match.say(notice, before.outs >= 3 || before.pending > 0 ? 2.3 : 1.5);
     if (_match.runner->returning_to_dugout) _match.save_checkpoint();
+}
+
+// Who has the ball keeps it for now; one that lies about is gone.
+bool PlayEnding::_is_held(const PlayEnd& end) const {
+    const bool by_catcher = _match.mode == UserMode::catching && _match.stage.catching.phase == Catching::Phase::held;
+    return _match.field->play.possession >= 0 || by_catcher || (_match.pitcher->gets_ball_back() && !end.half_changed);
 }
 
 // To their dugout; who has won the match comes together at the mound first.

@@ -57,7 +57,7 @@ void PlayReplay::begin_play() {
     if (playing) return;
     _recording.clear();
     _records = true;
-    _since = STEP;
+    _since = 0;  // the moment in which a ball is hit has enough to do
 }
 
 bool PlayReplay::due(double dt) {

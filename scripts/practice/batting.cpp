@@ -25,6 +25,15 @@ constexpr double CRACK_SIZE = 12;               // m at which the crack has its 
 constexpr double LEAST_CRACK = 0.32;            // share of it that is heard at any distance
 constexpr double BUNT_START = PitchPose::RELEASE - 0.55;  // s of the clock
 
+// His eyes follow the ball that he has hit, and the bat swings out below them.
+void swing_out_below(BatterActor& body, double swing_time) {
+    constexpr float DEEP = 0.9f;  // m
+    const Vec3 down(0, -DEEP * float(smoothstep(0.02, 0.2, swing_time - BattingSwing::CONTACT)), 0);
+    Skeleton& arms = *body.fp_skeleton;
+    arms.set_pose_position(body.bones.pelvis, arms.pose(body.bones.pelvis).position + down);
+    body.bat->set_world_position(body.bat->world_position() + down);
+}
+
 }  // namespace
 
 Batting::Batting() : Node3D("Batting") { visible = false; }
@@ -234,6 +243,8 @@ void Batting::advance(double dt) {
     award->advance(dt);
     update_camera(dt);
     body->fit_fp();
+    const bool watches = _timed() && phase == Phase::batted && view == View::own_eye && !award->active;
+    if (watches) swing_out_below(*body, stroke.sample_time);
 }
 
 void Batting::_step(double dt) {

@@ -18,10 +18,12 @@ constexpr Vec3 HEAD_TO_EYE{0, 0.065f, 0.12f};          // the body's frame
 constexpr double EYE_TIME = 0.045, RUNNING_EYE_TIME = 0.1;  // s
 constexpr float SHOWS_MITT = -0.36f;                   // half heights that his view lies lower, for the mitt
 constexpr double IN_VIEW = 0.5;                        // rad below his look that he still sees
+constexpr double ABOVE_LOOK = 0.32;                    // rad above it: the same, of a pitch that comes
 constexpr double DEEPEST_NOD = 0.9;                    // rad
 constexpr double NOD_SPEED = 3.5;                      // rad/s
 constexpr double NOD_TIME = 0.08, RAISES_HEAD = 0.16;  // s: a pitch is fast; nothing calls him up again
 constexpr float SEES_OVER = 0.7f, SHOWS_AIM = 0.15f;   // m: a mitt held higher hides the pitcher; share of the rest
+constexpr double OVER_MITT = 0.17, RISES = 1.2;        // m that his eye is above its pocket then, m/s
 constexpr double PITCH_NEAR = -8;                      // z from which he follows a pitch
 constexpr float THROW_NEAR = 4;                        // m: until then he watches a throw, not his mitt
 
@@ -237,8 +239,9 @@ double Catching::_nod() const {
     else if (near) seen = ball;
     if (!seen) return 0;
     const Vec3 way = *seen - _raw_eye;
-    const double below = std::atan2(way.y, std::max(glm::dot(way, ahead), 0.1f)) + IN_VIEW - view.y;
-    return clamp(1.3 * below, -DEEPEST_NOD, 0.0);
+    const auto rise = [&](const Vec3& to) { return std::atan2(to.y, std::max(glm::dot(to, ahead), 0.1f)) - view.y; };
+    const double nod = clamp(1.3 * (rise(way) + IN_VIEW), -DEEPEST_NOD, 0.0);
+    return phase == Phase::incoming ? std::max(nod, std::min(rise(ball - _raw_eye) - ABOVE_LOOK, 0.0)) : nod;
 }
 
 void Catching::update_camera(double dt) {
@@ -246,6 +249,9 @@ void Catching::update_camera(double dt) {
     Vec3 eye = body->skeleton->world_pose(body->bones.head).origin + body->transform().basis * HEAD_TO_EYE - at;
     const Vec3 ahead = turn_y(view.x) * Vec3(0, 0, -1);
     eye -= ahead * float(home_tag.eye_back(glm::dot(body->pocket_world() - at - eye, ahead)));
+    const double lacks = phase == Phase::incoming ? body->pocket_world().y - at.y + OVER_MITT - eye.y : 0;
+    _risen = move_toward(_risen, std::max(lacks, 0.0), RISES * dt);
+    eye.y += float(_risen);
     _eye = dt > 0 ? lerp(_eye, eye, ease_fraction(1 / lerp(EYE_TIME, RUNNING_EYE_TIME, up), dt)) : eye;
     _raw_eye = at + eye;
     camera->set_position(at + _eye);

@@ -46,6 +46,7 @@ int main(int count, char** arguments) {
         for (const std::string& when : own.arrivals) std::printf("  %s\n", when.c_str());
         for (const std::string& when : own.glove_hidden) std::printf("  before the glove: %s\n", when.c_str());
         for (const std::string& when : own.ball_hidden) std::printf("  before the ball: %s\n", when.c_str());
+        for (const std::string& when : own.lost) std::printf("  lost behind %s\n", when.c_str());
         for (const std::string& when : own.never_shown) std::printf("  no ball to be seen in the glove: %s\n", when.c_str());
         for (const std::string& when : own.unseen) std::printf("  unseen: %s\n", when.c_str());
         for (const auto& [joint, leap] : own.leaps)

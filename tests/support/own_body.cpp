@@ -18,8 +18,13 @@ using namespace engine;
 
 // --- what hides what
 
-// Where a skinned mesh is now, surface by surface; world.
+// Where a mesh is now, surface by surface; world.
 static std::vector<Vec3> posed(const MeshInstance& mesh, const Surface& surface) {
+    if (!mesh.skin) {
+        std::vector<Vec3> points = surface.positions;
+        for (Vec3& point : points) point = mesh.to_world(point);
+        return points;
+    }
     const Skeleton& skeleton = *mesh.skeleton();
     std::vector<Transform> binds;
     for (size_t i = 0; i < mesh.bound_bones().size(); ++i) {
@@ -48,11 +53,12 @@ static bool crosses(const Vec3& from, const Vec3& way, const Vec3& a, const Vec3
 static std::string hidden_by(const Node& body, const Camera& eye, std::span<const Vec3> points, bool by_glove = false) {
     const Vec3 from = eye.world_position();
     for (const MeshInstance* mesh : body.all<MeshInstance>()) {
-        const bool seen = mesh->mesh && mesh->skin && (mesh->layers & eye.sees) && mesh->shadows != ShadowMode::only;
+        const bool seen = mesh->mesh && (mesh->layers & eye.sees) && mesh->shadows != ShadowMode::only;
         if (!seen || !mesh->visible_in_tree()) continue;
         if (!by_glove && mesh->name.find("Glove") != std::string::npos) continue;
         for (const Surface& surface : mesh->mesh->surfaces) {
-            if (surface.weights_per_vertex == 0 || surface.strip) continue;
+            const bool clear = surface.material && surface.material->blend != Blend::opaque;
+            if (clear || (mesh->skin && surface.weights_per_vertex == 0) || surface.strip) continue;
             const std::vector<Vec3> at = posed(*mesh, surface);
             for (size_t i = 0; i + 2 < surface.indices.size(); i += 3) {
                 const uint32_t* corner = &surface.indices[i];
@@ -64,10 +70,20 @@ static std::string hidden_by(const Node& body, const Camera& eye, std::span<cons
     return "";
 }
 
+std::string OwnBody::_before_ball(const Node& body) const {
+    const Vec3 ball = _match.active_ball->world_position();
+    return _in_view({&ball, 1})[0] ? hidden_by(body, *_match.role()->camera(), {&ball, 1}, true) : "the edge";
+}
+
 void OwnBody::_watch_arrival() {
     const Player& body = _match.stage.walker;
     const Baseball& ball = *_match.active_ball;
     std::erase_if(_arrivals, [this](const Arrival& past) { return past.at < _match.age - ARRIVAL; });
+    const Catching& rig = _match.stage.catching;
+    if (_match.mode == UserMode::catching && rig.phase == Catching::Phase::incoming && ball.live) {
+        _arrivals.push_back({_match.age, "", "", _before_ball(rig)});
+        return;
+    }
     if (_match.mode != UserMode::fielding || _match.phase != MatchPhase::live || !body.catching() || !ball.live) return;
     const Vec3 at = ball.world_position(), pocket = body.glove_pocket_world();
     if (body.bare_handed() || glm::distance(at, pocket) > 1 + ARRIVAL * glm::length(ball.velocity())) return;
@@ -75,7 +91,8 @@ void OwnBody::_watch_arrival() {
     for (Vec3& point : glove) point = lerp(point, pocket, 0.3);  // within its edge
     glove.push_back(pocket);
     const Camera& eye = *body.camera();
-    _arrivals.push_back({_match.age, hidden_by(*body.avatar(), eye, glove), hidden_by(body, eye, {&at, 1})});
+    _arrivals.push_back({_match.age, hidden_by(*body.avatar(), eye, glove), hidden_by(body, eye, {&at, 1}),
+                         _before_ball(body)});
 }
 
 // Its side that is turned to him.
@@ -94,7 +111,7 @@ void OwnBody::_watch_kept() {
     _kept = {};
 }
 
-static const char* what_came(const CatchRecord& record, const BallState& ball) {
+const char* OwnBody::what_came(const CatchRecord& record, const BallState& ball) {
     if (record.fly) return ball.v.y < -0.5 * glm::length(ball.v) ? "fly" : "liner";
     return ball.bounces > 0 ? "grounder" : "throw";
 }
@@ -102,20 +119,22 @@ static const char* what_came(const CatchRecord& record, const BallState& ball) {
 void OwnBody::_tell_arrival(const CatchRecord& record) {
     arrivals.push_back(std::string(what_came(record, _match.active_ball->state)) + ", " + _when());
     _kept = {_match.age, 0, arrivals.back()};
-    const auto tell = [&](std::string Arrival::*what, std::vector<std::string>& to) {
-        int steps = 0;
-        std::string mesh;
-        for (const Arrival& now : _arrivals) {
-            if ((now.*what).empty()) continue;
-            ++steps;
-            mesh = now.*what;
-        }
-        if (steps == 0) return;
-        const int all = int(_arrivals.size());
-        to.push_back(format("%s in %d of %d steps, %s", mesh.c_str(), steps, all, _when().c_str()));
-    };
-    tell(&Arrival::before_glove, glove_hidden);
-    tell(&Arrival::before_ball, ball_hidden);
+    _tell(&Arrival::before_glove, glove_hidden);
+    _tell(&Arrival::before_ball, ball_hidden);
+    _tell(&Arrival::unseen, lost, LAST_BLINK);
+}
+
+// In more steps than that.
+void OwnBody::_tell(std::string Arrival::*what, std::vector<std::string>& to, int allowed) {
+    int steps = 0;
+    std::string mesh;
+    for (const Arrival& now : _arrivals) {
+        if ((now.*what).empty()) continue;
+        ++steps;
+        mesh = now.*what;
+    }
+    if (steps <= allowed) return;
+    to.push_back(format("%s in %d of %d steps, %s", mesh.c_str(), steps, int(_arrivals.size()), _when().c_str()));
 }
 
 void OwnBody::begin(int64_t seed) {
@@ -245,7 +264,10 @@ void OwnBody::after_step() {
     if (!on_foot && !catching) return _last.clear();
 
     const Catching& rig = _match.stage.catching;
-    if (catching && rig.caught > _pitches_caught) _caught(rig.body->pocket_world());
+    if (catching && rig.caught > _pitches_caught) {
+        _caught(rig.body->pocket_world());
+        _tell(&Arrival::unseen, lost, LAST_BLINK);
+    }
     _pitches_caught = rig.caught;
 
     const Baseball& ball = *_match.active_ball;

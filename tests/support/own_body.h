@@ -24,6 +24,7 @@ public:
     explicit OwnBody(DemoMatch& match) : _match(match) {}
     void begin(int64_t seed);                  // a match has just begun
     void after_step();
+    static const char* what_came(const CatchRecord& record, const BallState& ball);  // to a fielder who has it now
 
     struct Seen {
         int of = 0;
@@ -37,6 +38,8 @@ public:
     static constexpr double ARRIVAL = 0.3;     // s before a catch in the field, in which he looks at ball and glove
     std::vector<std::string> arrivals;         // catches in the field: what came, how he took it and when
     std::vector<std::string> glove_hidden, ball_hidden;  // of these, by his own body: what of it, how long and when
+    static constexpr int LAST_BLINK = 4;       // steps of these in which he need not see the ball: it is as good as in
+    std::vector<std::string> lost;             // balls that he saw less of: behind what, or beyond the picture
     static constexpr double SHOWN = 0.5;       // s after a catch in which he is to see the ball in his glove
     std::vector<std::string> never_shown;      // of these
     struct Leap {
@@ -56,7 +59,14 @@ private:
     InView _in_view(std::span<const engine::Vec3> points) const;  // any of them
     void _count(Seen& seen, const InView& in, const char* what = nullptr);
     void _caught(const engine::Vec3& pocket);
+    struct Arrival {                           // a step in which the ball was near
+        double at = 0;                         // s of the match clock
+        std::string before_glove, before_ball;  // meshes
+        std::string unseen;                    // the ball, for whatever reason
+    };
+    std::string _before_ball(const engine::Node& body) const;
     void _watch_arrival();
+    void _tell(std::string Arrival::*what, std::vector<std::string>& to, int allowed = 0);
     void _tell_arrival(const CatchRecord& record);
     void _watch_kept();
     void _watch_hit();
@@ -71,10 +81,6 @@ private:
     std::map<std::string, double> _told;       // s of the match clock
     int64_t _seed = 0;
     int _pitches_caught = 0;
-    struct Arrival {                           // a step in which the ball was near
-        double at = 0;                         // s of the match clock
-        std::string before_glove, before_ball;  // meshes
-    };
     std::vector<Arrival> _arrivals;
     struct Kept {                              // the ball that he has just caught
         double since = -1;                     // s of the match clock; below 0: none

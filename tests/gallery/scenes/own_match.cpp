@@ -2,8 +2,8 @@
 #include <functional>
 #include <map>
 
-#include "gallery/park.h"
 #include "gallery/strip.h"
+#include "scripts/ballpark/ballpark.h"
 #include "scripts/characters/fp_runner.h"
 #include "scripts/characters/player.h"
 #include "scripts/defence/match_field.h"
@@ -14,6 +14,7 @@
 #include "scripts/practice/catching.h"
 #include "scripts/practice/pitching.h"
 #include "support/bare_match.h"
+#include "support/own_body.h"
 #include "support/slide_to_second.h"
 
 using namespace gallery;
@@ -38,6 +39,11 @@ struct OwnMatch {
     CanvasLayer& screen = stage.view.make<CanvasLayer>("Screen", 7);
 
     explicit OwnMatch(Stage& in) : stage(in) {
+        const char* id = std::getenv("PARK");
+        Ballpark& park = stage.view.make<Ballpark>("Park");
+        park.build_field(id ? id : "classic");
+        park.build_venue();
+        stage.view.samples = 2;
         if (const char* wanted = std::getenv("SHOT"))
             std::sscanf(wanted, "%d %d %d", &apart, &eye.size.x, &eye.size.y);
         outside.size = eye.size;
@@ -72,6 +78,10 @@ struct OwnMatch {
             {"receive", [&] { return match.phase == MatchPhase::pitch && catcher.phase == Catching::Phase::held; }},
             {"tagged", [&] { return is_tagged; }},
             {"hit", [&] { return live && match.mode == UserMode::running && match.batted(); }},
+            {"kept", [&] {  // after the play
+                 return match.phase == MatchPhase::between && match.mode == UserMode::fielding && fielder.holds_ball();
+             }},
+            {"slide", [&] { return live && match.mode == UserMode::running && match.runners->runner->sliding; }},
             {"led", [&] {  // another's hit, with him on first
                  const int id = match.runners->human_runner_id;
                  return live && match.mode == UserMode::running && match.batted() && id != match.plate.batter &&
@@ -157,29 +167,72 @@ struct OwnMatch {
         }
     }
 
-    // The last moments of each catch, a row each.
-    void film_catches(const char* position, int seed, int wanted) {
+    // Every ball that they hit is of that kind, and his; or to another infielder, who throws to him.
+    void hit_to_him(const std::string& kind) {
+        const auto usual = match.stage.batting.launch_filter;
+        match.stage.batting.launch_filter = [this, usual, kind](const DVec3& from, const DVec3& velocity) {
+            struct Way {
+                double height, pace, aside, wide;  // m at him, m/s, m beside him: at least, and more
+            };
+            static const std::map<std::string, Way> WAYS = {{"fly", {1.8, 0, 0, 6}}, {"liner", {1.3, 33, 0, 1.2}},
+                                                            {"grounder", {-2, 27, 0, 3}}, {"dive", {0.7, 30, 1.9, 0.7}},
+                                                            {"throw", {-2, 27, 0, 2}}};
+            const auto found = WAYS.find(kind);
+            if (found == WAYS.end() || match.user_team_bats()) return usual(from, velocity);
+            const Way& way = found->second;
+            const int to = kind == "throw" ? int(chance.integer(3, 5)) : match.user_position;
+            const DVec3 man(match.field->position(to)), ahead = glm::normalize(DVec3(man.x, 0, man.z));
+            const double off = way.aside + chance.range(way.aside > 0 ? 0 : -way.wide, way.wide);
+            const double side = chance.uniform() < 0.5 ? -off : off;
+            const DVec3 at = man + side * DVec3(-ahead.z, 0, ahead.x) + DVec3(0, way.height, 0);
+            const double far = std::hypot(man.x, man.z);
+            return ball_physics::solve_launch(from, at, way.pace > 0 ? far / way.pace : chance.range(3.2, 4.8));
+        };
+    }
+    Random chance{5};
+
+    // The last moments of each catch, a row each; of one kind alone, if that is given.
+    void film_catches(const char* position, int seed, int wanted, const std::string& kind) {
         constexpr size_t BEFORE = 4, PICTURES = 6;
         eye.columns = 0;
-        start(position, seed);
+        const auto next = [&] {
+            start(position, seed++);
+            hit_to_him(kind);
+        };
+        next();
         for (int taken = 0; wanted > 0; ++taken) {
-            if (match.phase == MatchPhase::finished) start(position, ++seed);
+            if (match.phase == MatchPhase::finished) next();
             step();
             std::vector<Image>& row = eye.rows.back();
-            const bool squats = match.mode == UserMode::catching;
-            const bool has = squats ? catcher.phase == Catching::Phase::held : match.field->holds(match.user_position);
-            if (!has && !ball_comes()) row.clear();  // past him
-            if (taken % apart != 0 || !(has ? !row.empty() : ball_comes())) continue;
+            const bool had = !came.empty();
+            came = has_ball() ? had ? came : what_came() : "";
+            if (!came.empty() && !kind.empty() && came != kind) row.clear();
+            if (came.empty() && !ball_comes()) row.clear();  // past him
+            if (taken % apart != 0 || !(came.empty() ? ball_comes() : !row.empty())) continue;
             stage.tree.frame(DT);
             eye.add();
-            if (!has && row.size() > BEFORE) row.erase(row.begin());
+            if (came.empty() && row.size() > BEFORE) row.erase(row.begin());
             if (row.size() < PICTURES) continue;
-            std::printf("%s seed %d at %.2f\n", position, seed, match.age);
+            std::printf("%s seed %d at %.2f: %s\n", position, seed - 1, match.age, came.c_str());
             eye.end_row();
             --wanted;
         }
     }
+    std::string came;  // the ball that he has
+    const Pitching::Delivery& pitched = match.stage.pitching.delivery;
+    bool gets_back() const { return match.mode == UserMode::pitching && pitched.returned; }
+    bool has_ball() const {
+        if (match.mode == UserMode::catching && catcher.phase == Catching::Phase::held) return true;
+        const bool back = pitched.ball == Pitching::BallAt::glove || pitched.ball == Pitching::BallAt::hand;
+        return match.field->holds(match.user_position) || (gets_back() && back);
+    }
+    std::string what_came() const {
+        if (match.phase != MatchPhase::live) return match.mode == UserMode::pitching ? "return" : "pitch";
+        if (fielder.is_diving()) return "dive";
+        return OwnBody::what_came(match.field->play.last_catch, match.active_ball->state);
+    }
     bool ball_comes() const {
+        if (gets_back() && pitched.ball == Pitching::BallAt::returning) return true;
         const Baseball& ball = *match.active_ball;
         const bool squats = match.mode == UserMode::catching && match.phase == MatchPhase::pitch;
         const bool fields = match.mode == UserMode::fielding && match.phase == MatchPhase::live;
@@ -216,9 +269,9 @@ struct OwnMatch {
 
 // MOMENT="CF wall": the first such play, from any seed on. Or PLAY="SS 4 4.5 7.5": position, seed, from, to.
 // SHOT="6 400 225", for the scenes below, too: steps between pictures, their size. FELT=1: steps of his own time.
-// SKILL="expert 0 balanced": his level, difficulty and swing, as play_matches has them.
+// SKILL="expert 0 balanced": his level, difficulty and swing, as play_matches has them. PARK="dome".
+// ATHLETE="power_slugger".
 SCENE(own_match) {
-    build_park(stage);
     OwnMatch own{stage};
     char position[4] = "SS", moment[16] = "throw";
     int seed = 4, before = 15, after = 15;  // tenths of a second
@@ -239,19 +292,18 @@ SCENE(own_match) {
     own.save(position + name);
 }
 
-// PLAY="CF 5 8": position, first seed, catches.
+// PLAY="CF 5 8 fly": position, first seed, catches; and of what, if not of all: a fly, liner, grounder, throw, dive,
+// pitch, or the catcher's return to the pitcher.
 SCENE(own_match_catches) {
-    build_park(stage);
     OwnMatch own{stage};
-    char position[4] = "SS";
+    char position[4] = "SS", kind[16] = "";
     int seed = 1, wanted = 8;
-    if (const char* play = std::getenv("PLAY")) std::sscanf(play, "%3s %d %d", position, &seed, &wanted);
-    own.film_catches(position, seed, wanted);
-    own.eye.save(position);
+    if (const char* play = std::getenv("PLAY")) std::sscanf(play, "%3s %d %d %15s", position, &seed, &wanted, kind);
+    own.film_catches(position, seed, wanted, kind);
+    own.eye.save(position + std::string(kind));
 }
 
 SCENE(own_wall_jump) {
-    build_park(stage);
     OwnMatch own{stage};
     own.start_play("CF");
     const float fence = float(ball_physics::wall_radius(0, -100));
@@ -267,7 +319,6 @@ SCENE(own_wall_jump) {
 
 // The glove to a runner at home: a fielder's, then the catcher's.
 SCENE(own_tag) {
-    build_park(stage);
     OwnMatch own{stage};
     for (const char* position : {"1B", "C"}) {
         own.start_play(position);
@@ -287,7 +338,6 @@ SCENE(own_tag) {
 
 // The glove to a runner who slides into second.
 SCENE(own_base_tag) {
-    build_park(stage);
     OwnMatch own{stage};
     slide_to_second(own.match);
     for (int taken = 0; taken < 60; ++taken) {
@@ -299,7 +349,6 @@ SCENE(own_base_tag) {
 
 // He comes home too late.
 SCENE(own_tagged_out) {
-    build_park(stage);
     OwnMatch own{stage};
     own.match.seed = 1;
     own.match.start_situation("home_escape");
@@ -326,7 +375,6 @@ SCENE(own_tagged_out) {
 
 // He holds the throw for a moment, then lets go.
 SCENE(own_catcher_throw) {
-    build_park(stage);
     OwnMatch own{stage};
     own.start_play("C");
     own.pick_up();

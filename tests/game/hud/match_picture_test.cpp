@@ -157,6 +157,8 @@ TEST(MatchPicture, Messages_leave_the_glove_in_sight_from_when_the_ball_is_his) 
     view.mode = UserMode::catching;
     view.phase = MatchPhase::pitch;
     EXPECT_LT(height(), 300);
+    view.mode = UserMode::pitching;
+    EXPECT_LT(height(), 300);
 }
 
 TEST(PitchAimTest, A_finger_across_its_area_goes_through_all_courses) {

@@ -57,6 +57,7 @@ TEST(OwnField, ShowsHandsBatBallAndGloveWhereTheyAre) {
         add(runs, own.runs);
         for (const std::string& when : own.glove_hidden) ADD_FAILURE() << "before his glove: " << when;
         for (const std::string& when : own.ball_hidden) ADD_FAILURE() << "before the ball: " << when;
+        for (const std::string& when : own.lost) ADD_FAILURE() << "the ball was lost behind " << when;
         for (const std::string& when : own.never_shown) ADD_FAILURE() << "no ball in his glove: " << when;
         for (const OwnBody::Leap& leap : own.all) ADD_FAILURE() << leap.size << " m: " << leap.when;
         EXPECT_LT(own.ball_off.size, OwnBody::IN_HAND) << own.ball_off.when;
