@@ -39,7 +39,6 @@ void DugoutBroadcast::setup(const std::vector<MeshInstance*>& shown_on, ReadPlay
     _score_bar->set_rect({12, 12, 460, 31});
     _caption = &_view->make<Label>("Caption");
     _caption->set_rect({20, 13, 444, 28});
-    _caption->set_font(ui_kit::regular());
     _caption->set_text_color({0.94f, 0.96f, 1});
 
     auto picture = std::make_shared<StandardMaterial>();
@@ -110,6 +109,7 @@ void DugoutBroadcast::_aim(const BroadcastPlay& play) {
 }
 
 void DugoutBroadcast::_write_caption(const BroadcastPlay& play) {
+    _caption->set_font(ui_kit::regular());  // of the language that he has now
     if (!play.match) return _caption->set_text("LIVE  달보린 · 연습 중계");
     const GameState& now = *play.match;
     _caption->set_text(format("LIVE  %d회%s   원정 %d : %d 홈   %dB %dS %dO", now.inning, now.half == 0 ? "초" : "말",

@@ -121,10 +121,9 @@ void DemoMatch::physics_step(double dt) {
     if ((coop && !coop->is_host()) || presenting()) return;
     dt = std::min(dt, LONGEST_STEP);
     const int steps = pace->advance(dt);
-    const bool skips = bench->skipping;
     std::optional<Hush> nobody_hears_it;
-    if (skips) nobody_hears_it.emplace();
-    for (int i = 0; i < steps && active && !frozen && bench->skipping == skips; ++i) advance(dt);
+    if (pace->skips()) nobody_hears_it.emplace();
+    for (int i = 0; i < steps && active && !frozen && (i == 0 || pace->goes_on()); ++i) advance(dt);
 }
 
 // Who looks away has his match wait: on a phone at once, at a desk after a moment.

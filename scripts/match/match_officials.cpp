@@ -1,8 +1,8 @@
 #include "scripts/match/match_officials.h"
 
-#include "scripts/match/bench.h"
 #include "scripts/match/demo_match.h"
 #include "scripts/match/home_duel.h"
+#include "scripts/match/match_pace.h"
 #include "scripts/practice/batting.h"
 
 namespace match_officials {
@@ -19,7 +19,7 @@ std::optional<UmpireDirector::Match> seen(const DemoMatch* match) {
                         : match->phase != MatchPhase::pitch ? Stage::rest
                         : thrown                            ? Stage::pitch
                                                             : Stage::windup;
-    return UmpireDirector::Match{.stage = stage, .frozen = match->frozen, .skipping = match->bench->skipping,
+    return UmpireDirector::Match{.stage = stage, .frozen = match->frozen, .skipping = match->pace->skips(),
                                  .duel = match->home_duel->active(), .last_call = match->last_call};
 }
 

@@ -34,6 +34,7 @@ void FittedScreen::_fit() {
     const float scale = std::max(0.01f, std::min(shares.x, shares.y));
     set_rect({safe.position, safe.size / scale});
     set_scale(Vec2(scale), {0, 0});
+    size_letters();
     place_all();
 }
 

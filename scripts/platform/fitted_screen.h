@@ -30,6 +30,7 @@ public:
     bool has_point(const engine::Vec2&) const override { return covers; }
 
 protected:
+    virtual void size_letters() {}       // before everything is put in its place
     // Puts everything in its place, always from the reference and never from where it stands: twice is the same as
     // once. Called on entering the tree and whenever the view changes; call it when a preference did.
     virtual void place_all() = 0;

@@ -64,9 +64,14 @@ PlayButton& PlayScreen::add_choice(Control& row, std::string text, float font, s
 Label& PlayScreen::add_label(const char* label_name, float font, Align across, const char* text) {
     Label& made = make<Label>(label_name, text);
     made.set_font_size(font);
+    _labels.emplace_back(&made, font);
     made.set_align(across);
     made.set_outline({0, 0, 0, 0.75f}, 3);  // it stands before grass and sky alike
     return made;
+}
+
+void PlayScreen::size_letters() {
+    for (const auto& [label, font] : _labels) label->set_font_size(legible(font));
 }
 
 // --- what is held

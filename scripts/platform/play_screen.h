@@ -31,6 +31,7 @@ public:
     void input(engine::InputEvent& event) override;  // a screen with keys that press no button looks at them first
 
 protected:
+    void size_letters() override;                  // of its labels
     virtual void refresh() = 0;                    // the facts as they are now. Twice changes nothing more
 
     PlayButton& add_button(std::string text, std::string_view look);  // later ones lie on top
@@ -72,6 +73,7 @@ private:
     bool _may_capture() const { return has_keyboard() && !leaves_mouse && may_capture(); }
     void _free_mouse();                            // and what keys hold with it
     bool _misses_buttons(const engine::Vec2& view_point) const;
+    std::vector<std::pair<engine::Label*, float>> _labels;  // and their letters, where there is room
     WebTouchGuard _guard;
     std::vector<KeyHold> _key_holds;
     std::map<const engine::Control*, Strength> _thumbs;  // buttons and stick

@@ -100,8 +100,6 @@ void BattingHud::place_all() {
     strength->set_rect(panel);
     _rail_from = panel.position + Vec2(32, 145);
     _rail_to = panel.position + Vec2(136, 40);
-    _guess_title->set_font_size(legible(16));
-    _strength_title->set_font_size(legible(17));
     _strength_title->set_rect({panel.position.x - 8, panel.position.y - 34, 190, 30});
     grip->put({panel.position.x, std::min(h - 326, panel.position.y - 42 - row), 174, row}, 18);
 

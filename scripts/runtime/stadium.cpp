@@ -20,6 +20,7 @@
 #include "scripts/match/on_deck.h"
 #include "scripts/match/pitcher_card.h"
 #include "scripts/match/play_replay.h"
+#include "scripts/match/time_cut.h"
 #include "scripts/platform/i18n.h"
 #include "scripts/platform/impact_feel.h"
 #include "scripts/platform/performance_profile.h"
@@ -217,6 +218,7 @@ void Stadium::_make_match() {
 }
 
 void Stadium::_make_match_screen() {
+    demo_match->cut = &make<CanvasLayer>("MatchCut", 0).add(std::make_unique<TimeCut>(make<View>("LastPicture")));
     auto& layer = make<CanvasLayer>("MatchScreen", 7);
     match_hud = &layer.add(std::make_unique<MatchHud>(demo_match, control_preferences, performance_profile));
     batting_hud = &layer.add(std::make_unique<BattingHud>(*batting, control_preferences, [this] {

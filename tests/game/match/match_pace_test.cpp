@@ -1,4 +1,4 @@
-// Time flies for a fielder who only waits, and for nobody else.
+// Time is left out for a fielder who only waits, and for nobody else.
 #include "scripts/match/match_pace.h"
 
 #include <gtest/gtest.h>
@@ -8,9 +8,11 @@
 #include "scripts/match/computer_batter.h"
 #include "scripts/match/match_controls.h"
 #include "scripts/match/scripted_player.h"
+#include "scripts/match/time_cut.h"
 #include "scripts/practice/batting.h"
 #include "support/bare_match.h"
 #include "support/patience.h"
+#include "support/visitor.h"
 
 using namespace engine;
 
@@ -22,13 +24,13 @@ constexpr double STEP = 1 / 60.0;
 bool asks_for_him(const DemoMatch& match) {
     const FieldPlay& defence = match.field->play;
     if (match.phase == MatchPhase::pitch)
-        return match.stage.batting.phase == Batting::Phase::incoming && !match.computer_batter->lets_go();
+        return match.stage.batting.clock > PitchPose::RELEASE - 1 && !match.computer_batter->lets_go();
     return match.phase == MatchPhase::live && (defence.possession < 0 || defence.throwing || match.facts.danger());
 }
 
 }  // namespace
 
-TEST(MatchPace, FliesOnlyWhileNothingCanComeToAFielder) {
+TEST(MatchPace, LeavesOutOnlyWhileNothingCanComeToAFielder) {
     for (const bool skips : {true, false}) {
         BareMatch bare;
         DemoMatch& match = bare.match();
@@ -64,6 +66,26 @@ TEST(MatchPace, WhoMovesSeesTheMatchInItsOwnTime) {
     match.controls->set_move({1, 0});
     for (int i = 0; i < 12; ++i) match.physics_step(STEP);
     EXPECT_EQ(match.pace->speed(), 1);
+}
+
+TEST(MatchPace, ShowsNobodyWhoHurries) {
+    Visitor visitor;
+    visitor.enter_lobby();
+    visitor.skip_course();
+    DemoMatch& match = *visitor.stadium->demo_match;
+    match.seed = 5;
+    visitor.stadium->routes.go(destination::Match{"SS"});
+    ScriptedPlayer user(match, 5, {});
+    int cuts = 0;
+    for (int frame = 0; frame < 3000 && match.rules.half == 0; ++frame) {
+        if (!match.presenting()) user.step(Visitor::DT);
+        const double before = match.age;
+        visitor.step();
+        const bool hurries = match.mode == UserMode::fielding && match.age - before > 1.5 * Visitor::DT;
+        cuts += hurries;
+        EXPECT_TRUE(!hurries || (match.cut->visible() && match.cut->opacity() == 1)) << match.age;
+    }
+    EXPECT_GT(cuts, 10);
 }
 
 TEST(MatchPace, LetsTheCasterSayWhoseTurnItIs) {
