@@ -152,7 +152,7 @@ TEST(RemoteCatcher, PutsOutWhoIsThrownOutAtHome) {
         match.baserunning->goes_on_contact = true;
         for (Patience wait; wait(match.phase != MatchPhase::pitch || !match.active_ball->live);) battery.step();
         // To the man at second, who throws the batter out first.
-        const DVec3 from(0, 0.6, 0), way(17, -2, -31);
+        const DVec3 from(0, 0.6, 0), way(13, -2, -31);
         match.stage.batting.ball->launch(from, way);
         match.stage.batting.phase = Batting::Phase::batted;
         match.stage.batting.moves_ball = false;

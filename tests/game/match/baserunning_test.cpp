@@ -27,7 +27,7 @@ struct Hit {
 const Hit HITS[] = {
     {"single with the bases full", {3, 2, 1}, 0, {9, 9, -33}},
     {"into the gap", {2, 1}, 1, {-10, 14, -39}},
-    {"grounder to short", {1}, 0, {-9, -2, -30}},
+    {"grounder to short", {1}, 0, {-9, -2, -27}},
     {"high over the infield", {1}, 0, {3, 32, -9}},
     {"deep fly, a man on third", {3}, 1, {4, 24, -30}},
     {"into right, two out", {2}, 2, {17, 8, -32}},

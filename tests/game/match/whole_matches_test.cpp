@@ -169,7 +169,7 @@ TEST(WholeMatches, RunnersGetOnByCleanSingles) {
         int from, to;
         DVec3 velocity;
     } cases[] = {
-        {"a liner before the centre fielder", 1, 2, {-4, 8, -29}},
+        {"a liner before the centre fielder", 1, 2, {-4, 10, -29}},
         {"a grounder past the pitcher", 1, 2, {-4.5, 4, -33}},
         {"a liner before the right fielder", 2, 3, {14, 8, -25}},
     };

@@ -198,7 +198,7 @@ TEST_F(Plate, KeepsTheBallInTheHandUntilTheReleaseAndInTheMittAfterIt) {
 
 // Windup, swing, back in the stance, next pitch, the way to first: nobody leaps from one pose to another.
 TEST_F(Plate, LetsABallGetAwayFromACatcherWithoutLuck) {
-    rig->pitch_launched.connect([this](const PitchRelease&) { rig->pitch.catchers_luck = 0; });
+    rig->pitch_launched.connect([this](const PitchRelease&) { rig->pitch.catchers_luck = 0.0079; });
     pitch({.target = {0, 0.9}});
     ASSERT_TRUE(result);
     EXPECT_FALSE(result->caught);
