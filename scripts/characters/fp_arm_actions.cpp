@@ -47,7 +47,7 @@ constexpr PointKey TOSS_L[] = {  // the glove's pocket
 };
 
 constexpr float GLOVE_REACH = 0.62f;  // m from the shoulder to the pocket
-constexpr double RAISE_TIME = 0.15;  // s, until the glove is up
+constexpr double RAISE_TIME = 0.15, RAISING = 10;  // s until the glove is up; 1/s at most
 constexpr Vec3 RAISED_SHOULDER{0.24f, -0.44f, -0.17f}, RAISED_ELBOW{0.2f, -0.05f, -0.3f};  // of the right arm
 constexpr Vec3 TUCKED_HAND{0.24f, -0.4f, -0.3f};
 
@@ -93,13 +93,14 @@ Vec3 FpArms::_into_picture(const Vec3& ball) const {
 Vec3 FpArms::_catch_target(CatchKind kind, const std::optional<Vec3>& prediction) {
     const bool adaptive = _owner->catching().follows;
     if (prediction && adaptive) {
-        const Vec3 wanted = camera->to_world(_into_picture(_to_view(*prediction)));
-        if (!_world_target) _world_target = _view_target ? camera->to_world(*_view_target) : wanted;
-        _world_target = glide(*_world_target, wanted, 0.045, pose_delta);
-        _view_target = _to_view(*_world_target);
+        const Basis axes = camera->world_transform().basis;
+        const Vec3 wanted = axes * _into_picture(_to_view(*prediction));
+        if (!_carried_target) _carried_target = _view_target ? axes * *_view_target : wanted;
+        _carried_target = glide(*_carried_target, wanted, 0.045, pose_delta);
+        _view_target = *_carried_target * axes;
         return *_view_target;
     }
-    _world_target.reset();
+    _carried_target.reset();
     Vec3 target = _default_target(kind);
     if (prediction) {
         target = _to_view(*prediction);
@@ -118,29 +119,34 @@ void FpArms::update_pose(CatchKind kind, double elapsed, double duration, std::o
         _low_wrist = 0;
         _pose_ready();
         _view_target.reset();
-        _world_target.reset();
+        _carried_target.reset();
         return;
     }
     const bool low = kind == CatchKind::low, wall = kind == CatchKind::jump && _owner->catching().jump.over_wall;
     const bool adaptive = _owner->catching().follows;
+    if (_presentation != "Catch") _raised = 0;
+    if (elapsed < _elapsed) _catching = CatchKind::none;  // pressed again: back to the ball's moment
+    _elapsed = elapsed;
     _begin("Catch", 0.1, _owner->catching().kind, low);  // a backhand may turn out to be one
     _restore();
     _low_wrist = low;
 
     const double contact = catch_facts(kind).arms_contact;
     const double recovery = smoothstep(0, 0.22, std::max(duration - elapsed, 0.0));
-    double raise = smoothstep(0, RAISE_TIME, elapsed) * recovery;
+    double raised = smoothstep(0, RAISE_TIME, elapsed) * recovery;
     double absorb = 0, gather = 0, cover = 0, closed = 0;  // 0..1: the glove gives, comes in, is covered, is closed
     if (wall) {
-        raise = window(elapsed, 0, 0.14, 1.0, 1.5);
+        raised = window(elapsed, 0, 0.14, 1.0, 1.5);
     } else if (adaptive) {
-        raise = smoothstep(0, 0.1, _owner->catching().held_for);
+        raised = 1;
     } else {
         absorb = smoothstep(contact, contact + 0.16, elapsed);
         gather = smoothstep(contact + 0.22, contact + 0.52, elapsed);
         cover = smoothstep(contact + 0.1, contact + 0.28, elapsed) * recovery;
         closed = smoothstep(contact, contact + 0.09, elapsed) * recovery;
     }
+    // Pressed again or let go, he goes on from where his arms are.
+    const double raise = _raised = move_toward(_raised, raised, RAISING * pose_delta);
 
     // Arms that come from below leave the field in sight.
     const double below = low || wall || _owner->is_diving() ? 0 : raise * (1 - gather);

@@ -181,7 +181,7 @@ void FpArms::forget() {
     _low = false;
     _least_fade = _breath_time = _low_wrist = 0;
     _view_target.reset();
-    _world_target.reset();
+    _carried_target.reset();
     _spared = {};
     _following_elbows = {};
 }

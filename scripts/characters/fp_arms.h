@@ -152,11 +152,13 @@ private:
     Sided<std::optional<Vec3>> _elbows;  // of the last pose, skeleton space
     Sided<std::optional<Vec3>> _following_elbows;  // likewise, once they have followed the body
     double _breath_time = 0;   // s
+    double _raised = 0;        // 0..1: the arms, to catch
+    double _elapsed = 0;       // s of the catch, at the last pose
     double _low_wrist = 0;     // 0..1: more bend that the last catch left to the glove's wrist
     double _ready_wrist = 0;   // 1 while the ready pose is solved
     bool _fitting = false;
     std::optional<Vec3> _view_target;   // that an adaptive catch glides from
-    std::optional<Vec3> _world_target;  // the same for a predicted ball, world
+    std::optional<Vec3> _carried_target;  // the same for a predicted ball: from the eye, in the world's axes
 
     std::vector<glove_visual_bounds::Row> _glove;
     Fit _fit;

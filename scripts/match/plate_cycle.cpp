@@ -39,7 +39,6 @@ constexpr double FARTHEST_FROM_PLACE = 6;  // m: the next pitch waits for him,
 constexpr double LONGEST_WAY_BACK = 12;  // s, but no longer
 constexpr float LEADS_WITHIN = 5;        // m from his bag: who is farther off has yet to come back
 constexpr double USER_AT_BAT = 4.0;      // s at least, before a pitch to him
-constexpr double COMPUTER_POWER = 0.96;
 constexpr double PACE = 0.9;             // of pitches to a computer's batter
 // How far from the middle of the zone a computer aims, of what it would: it wants nobody to walk.
 constexpr double AT_THREE_BALLS = 0.8, INVITING = 0.13;
@@ -161,7 +160,7 @@ void PlateCycle::_put_batter(bool new_batter) {
     const RunnerRecord* man = _match.rules.runner(_match.plate.batter);
     const bool right = _match.bats_right(man->team, man->slot);
     if (!_match.human_batting()) {
-        batting.next_batter({.right = right, .timed = false, .power = COMPUTER_POWER});
+        batting.next_batter({.right = right, .timed = false});
         return shirt_number::wear(batting.body, shirt_number::of(man->team != MatchScene::TEAM, man->slot));
     }
     const ProfileStats& user = _match.stats;

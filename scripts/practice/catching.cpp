@@ -16,7 +16,7 @@ namespace {
 constexpr double POCKET = 0.155, DEPTH = 0.22;         // m: from the pocket to a caught ball; the same along z
 constexpr double BLOCK_AHEAD = 0.3, BEHIND = 0.28;     // m before and behind him
 constexpr double BLOCK_WIDTH = 0.43, BLOCK_HEIGHT = 0.66, ON_HIS_KNEES = 0.65;
-constexpr double PICK_UP_WITHIN = 1.25, PICK_UP_BELOW = 0.9;  // m
+constexpr double PICK_UP_WITHIN = 1.25, PICK_UP_BELOW = 0.9, ROLLS = 8;  // m, m, m/s: a faster ball is gone
 constexpr double BENT = 0.38;                          // s until the mitt is at a ball on the ground
 constexpr double BESIDE_BALL = 0.55;                   // m from it he bends
 constexpr double SETTLED = 3.0, AT_REST = 0.25;        // m/s
@@ -205,7 +205,8 @@ bool Catching::lost() const {
 bool Catching::can_recover() const {
     if (frozen || phase != Phase::loose || !_ball || !_ball->live || loose_ball_gap() > PICK_UP_WITHIN) return false;
     const Vec3 ball = _ball->world_position();
-    return ball.y - ball_physics::ground_height(ball.x, ball.z) <= PICK_UP_BELOW;
+    return ball.y - ball_physics::ground_height(ball.x, ball.z) <= PICK_UP_BELOW &&
+           glm::length(_ball->velocity()) < ROLLS;
 }
 
 bool Catching::recover() {
