@@ -94,6 +94,8 @@ TEST_F(FirstPersonArms, MovesWithoutJumpsWithinWhatWristsCanDo) {
         {"catch", 1.1, [](StandingFielder& f, double t) { f.catch_ball(CatchKind::plain, t); }},
         {"hold", 0.4, [](StandingFielder& f, double t) { f.arms->pose_hold(t); }},
         {"throw", 1.74, [](StandingFielder& f, double t) { f.arms->update_throw(t, 1.74, 1.1); }},
+        {"catch without a ball", 0.7, [](StandingFielder& f, double t) { f.catch_ball(CatchKind::plain, t); }},
+        {"pressed again", 0.3, [](StandingFielder& f, double) { f.catch_ball(CatchKind::plain, 0.3); }},
         {"ready again", 0.4, [](StandingFielder& f, double) { f.arms->update_pose(CatchKind::none, 0, 0); }},
         {"low catch", 1.1, [](StandingFielder& f, double t) { f.catch_ball(CatchKind::low, t); }},
         {"toss", 0.86, [](StandingFielder& f, double t) { f.arms->update_glove_toss(t, 0.36); }},

@@ -113,6 +113,11 @@ TEST_F(OwnCatcher, BlocksAndGetsWhatHeDoesNotCatch) {
             EXPECT_EQ(rig->phase, Phase::held) << blocks << x;
         }
     }
+    // He does not go down for one that flies past him.
+    start();
+    rig->enter_phase(Phase::loose);
+    ball->launch({0.5, 0.6, 0.8}, {6, 8, 20});
+    EXPECT_FALSE(rig->can_recover());
     // Where he may not go nothing waits for him for ever.
     start();
     rig->ground = {{-2.2f, -1.8f}, {2.2f, 3.0f}};
