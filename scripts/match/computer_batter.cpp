@@ -83,7 +83,7 @@ bool ComputerBatter::lets_go() const {
 
 // The same pitch to the same batter always steers alike, whatever else draws numbers.
 DVec3 ComputerBatter::steer(const DVec3& point, const DVec3& velocity) {
-    constexpr int PATIENCE = 2;  // hits
+    constexpr int PATIENCE = 1;  // hits
     const int slot = _match.user_position;
     const bool user_fields = slot >= 0 && _match.is_user_defender(slot);
     if (!user_fields || !_match.ordinary() || _match.phase != MatchPhase::pitch) return velocity;

@@ -41,7 +41,7 @@ constexpr float LEADS_WITHIN = 5;        // m from his bag: who is farther off h
 constexpr double USER_AT_BAT = 4.0;      // s at least, before a pitch to him
 constexpr double PACE = 0.9;             // of pitches to a computer's batter
 // How far from the middle of the zone a computer aims, of what it would: it wants nobody to walk.
-constexpr double AT_THREE_BALLS = 0.8, INVITING = 0.13;
+constexpr double AT_THREE_BALLS = 0.8, INVITING = 0.1;
 
 // The user, when a play ended far from his place: he runs back there.
 bool far_out(const DemoMatch& match) {
