@@ -47,7 +47,7 @@ void Player::hold_catch(CatchKind kind, bool from_friend) {
     const bool jumps = kind == CatchKind::jump;
     if (jumps && _catch.follows) end_catch();
     if (is_diving()) return;
-    const bool goes_on = _catch && (_catch.kind == kind || (_catch.follows && kind == CatchKind::plain));
+    const bool goes_on = _catch && (kind == CatchKind::plain ? _catch.follows : kind == _catch.kind);
     if (!goes_on) play_catch(kind);
     if (!_catch) return;
     _catch.held = !jumps;

@@ -53,11 +53,10 @@ void read_ball(MatchView& view, const DemoMatch& match) {
 
 void read_throw(MatchView& view, const DemoMatch& match) {
     const ThrowControl& control = match.controls->throwing;
-    const bool steps_off = match.pickoff->active() && match.pickoff->stage != MatchPickoff::Stage::flight;
     MatchView::Throw& shown = view.throwing;
     const bool thieves = match.rules.bases[0] >= 0 || match.rules.bases[1] >= 0;
     shown.early = control.loads_early() || (thieves && control.can_load_early());
-    shown.possible = shown.early || (view.has_ball && !steps_off);
+    shown.possible = shown.early || (view.has_ball && !match.pickoff->holds_throw());
     shown.loading = control.throw_holding;
     shown.committed = control.committed.has_value();
     shown.chosen_base = control.manual_throw_base;

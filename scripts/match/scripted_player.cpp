@@ -7,6 +7,7 @@
 #include "scripts/defence/match_field.h"
 #include "scripts/match/demo_match.h"
 #include "scripts/match/fielder_role.h"
+#include "scripts/match/match_pickoff.h"
 #include "scripts/match/runner_role.h"
 #include "scripts/platform/control_preferences.h"
 
@@ -211,7 +212,7 @@ void ScriptedPlayer::_hold_ball(double dt) {
         return _walk_to(goal, 0.05);
     }
     if (choice.base > 0 && !controls.throwing.throw_holding) _intent.base = choice.base;
-    if (_intent.base > 0) return _throw(dt);
+    if (_intent.base > 0 && !_match.pickoff->holds_throw()) return _throw(dt);
     doing = "holding the ball";
     _walk_to(_place_now());
     if (controls.can_call_time()) _hands->press(Pressed::call_time);

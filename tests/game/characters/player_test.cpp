@@ -137,6 +137,10 @@ TEST_F(Fielder, HoldsAPlainCatchForSixSecondsAndAFollowingOneForGood) {
     EXPECT_EQ(player.catching().kind, CatchKind::low);
     run(0.5);  // the hint is stale: he looks ahead
     EXPECT_EQ(player.catching().kind, CatchKind::plain);
+    player.release_catch();
+    run(0.1);
+    player.hold_catch(CatchKind::plain);  // pressed again: after the ball again
+    EXPECT_TRUE(player.catching().follows);
 }
 
 TEST_F(Fielder, JumpsAndLands) {

@@ -41,7 +41,7 @@ struct Played {
 }  // namespace
 
 TEST(UserAtBat, RunsOnThroughTheSameEyesAndWalksIntoTheDugout) {
-    Played play(5);  // he gets on, and is put out there
+    Played play(10);  // he gets on, and is put out there
     play.match.bench->auto_skip = false;
     for (const UserMode next : {UserMode::batting, UserMode::running, UserMode::dugout, UserMode::bench}) {
         Transform before;  // a foul may call him back to the plate first
