@@ -69,7 +69,7 @@ void Maker::place_buttons() {
         put(throw_to(base), {w / 2 - 320 + 108 * float(base), h - 78 - tall, 100, tall}, 24);
 
     put(pitch, MAIN, 200, 40);
-    put(pitch_kind, {356, 122}, clamp(50 * pixel, 112.0f, 136.0f), 19);
+    put(pitch_kind, {356, 122}, clamp(56 * pixel, 112.0f, 148.0f), 19);
     put(full_effort, ABOVE, 92, 20);
     put(pick_off_first, TOP, small, 16);
     put(pick_off_second, {94, 344}, small, 16);

@@ -113,7 +113,7 @@ void BattingHud::_place_guesses(float bottom) {
     const bool low = size().y / pixel() < 560;        // window pixels
     const int columns = low ? 4 : 3, rows = (int(kinds.size()) + columns - 1) / columns;
     const float above = 100 + std::max(46.0f, FINGER * pixel());  // a row of choices, or the score
-    const Vec2 cell(132, std::max(44.0f, std::min(44 * pixel(), (bottom - above - 2 * INSET) / float(rows) - GAP)));
+    const Vec2 cell(126, std::max(44.0f, std::min(44 * pixel(), (bottom - above - 2 * INSET) / float(rows) - GAP)));
     const Vec2 whole = Vec2(columns, rows) * (cell + GAP) - GAP + 2 * INSET;
     _guess_panel = {{EDGE, bottom - whole.y}, whole};
     for (int i = 0; i < int(kinds.size()); ++i) {
