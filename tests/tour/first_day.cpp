@@ -133,7 +133,7 @@ void Day::play_match(const std::string& name, bool whole) {
     std::unique_ptr<PlayerHands> hands;
     if (_how.keys) hands = std::make_unique<KeyHands>(match, *stadium.match_hud, *stadium.batting_hud);
     else hands = std::make_unique<TouchHands>(match, *stadium.match_hud, *stadium.batting_hud);
-    ScriptedPlayer player(match, 1, {}, std::move(hands));
+    ScriptedPlayer player(match, 1, ScriptedPlayer::skill_at("beginner"), std::move(hands));
     std::array<int, ROLES> seen{};
     const double end = match.age + (whole ? LONGEST : PART);
     while (match.active && match.phase != MatchPhase::finished && match.age < end) {
@@ -143,6 +143,8 @@ void Day::play_match(const std::string& name, bool whole) {
         if (shows && ++seen[size_t(match.mode)] == SETTLED) picture(name + "_" + IN_ROLE[size_t(match.mode)]);
     }
     expect(!whole || match.phase == MatchPhase::finished, name + " does not end: " + player.doing);
+    std::printf("%s: %d hits in %d turns at bat, %.0f min\n", name.c_str(), match.user.hits, match.user.plate_appearances,
+                match.age / 60);
 }
 
 // way: what he presses from the lobby on.
@@ -182,6 +184,8 @@ int Day::run() {
     picture("kinds");
     press("단판 경기");
     picture("positions");
+    press("난이도  보통");
+    press("난이도  어려움");                               // and after it comes the easy one
     enter_match();
     play_to_the_end("first");
     press("로비로");
