@@ -27,6 +27,7 @@ namespace {
 constexpr float TELEPORT = 1.2f;                            // m: a glove that moved farther in one step was put there
 constexpr double BAREHAND_RADIUS = 0.2;                     // m
 constexpr double ROLLING = 8, KNEE_HIGH = 0.65;             // m/s, m: what a bare hand may take
+constexpr float LIES = 0.3;                                 // m/s: a slower ball comes to nobody
 // m: his body stretches farther than the glove that he sees, down to a ball that rolls and up at the wall.
 constexpr double ON_THE_GROUND = 0.2, LAST_BEND = 0.12, OVER_THE_WALL = 0.24;
 constexpr double TAG_RANGE = 4;                             // m from home plate
@@ -174,12 +175,14 @@ std::optional<double> FielderRole::catches(const Vec3& ball_before, const Vec3& 
     return share <= 1 ? std::optional(share) : std::nullopt;
 }
 
-// He counts on a ball that he goes for, or waits for with his glove up. The others leave it to him then.
+// He counts on a ball that he goes for, or that comes to his raised glove. The others leave it to him then.
 double FielderRole::time_to(const Vec3& point, double play_age) const {
     const Vec3 way(point.x - position().x, 0, point.z - position().z);
     const double distance = std::max(0.0, glm::length(way) - 0.55);
     const double towards = glm::dot(normalized_or(way, Vec3(0.0f)), _body.velocity);
-    const bool prepared = _body.catching().held && distance < 1.4, surprised = play_age < 1.1 && distance < 2.0;
+    const bool comes = glm::length(_match.active_ball->velocity()) > LIES;
+    const bool prepared = comes && _body.catching().held && distance < 1.4;
+    const bool surprised = play_age < 1.1 && distance < 2.0;
     if (towards < 0.2 && !prepared && !surprised) return INFINITY;
     if (distance < 0.08) return 0;
     const double top = _body.catching().kind == CatchKind::low ? std::min(_body.WALK_SPEED, 2.8) : _body.WALK_SPEED;

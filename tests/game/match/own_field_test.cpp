@@ -5,6 +5,7 @@
 #include "scripts/ball/bags.h"
 #include "scripts/characters/player.h"
 #include "scripts/defence/match_field.h"
+#include "scripts/match/fielder_role.h"
 #include "scripts/match/scripted_player.h"
 #include "scripts/match/user_role.h"
 #include "scripts/referee/slots.h"
@@ -129,6 +130,20 @@ TEST(OwnField, ReachesDownToARunnerWhoSlidesPast) {
     const Camera& eye = *body.camera();
     const Vec4 seen = eye.projection(16 / 9.0f) * Vec4(eye.to_local(body.glove_pocket_world()), 1);
     EXPECT_LT(std::max(std::abs(seen.x), std::abs(seen.y)), seen.w);
+}
+
+// Out of his reach, and he only holds the glove up: the ball will not come to him.
+TEST(OwnField, LeavesABallThatLiesBesideHimToTheOthers) {
+    BareMatch bare;
+    DemoMatch& match = bare.match();
+    match.seed = 3;
+    match.start_match("SS");
+    for (Patience wait; wait(match.phase != MatchPhase::live);) match.advance(DT);
+    const DVec3 beside = DVec3(match.fielder->position()) + DVec3(1.6, 0.04, 0);
+    match.active_ball->launch(beside, DVec3(0.0));
+    match.stage.walker.hold_catch(CatchKind::plain);
+    for (int taken = 0; taken < 600 && match.field->play.possession < 0; ++taken) match.advance(DT);
+    EXPECT_GE(match.field->play.possession, 0);
 }
 
 // He may aim as he lies, but the arm waits until he is up.
