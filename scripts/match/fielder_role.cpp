@@ -27,7 +27,7 @@ namespace {
 constexpr float TELEPORT = 1.2f;                            // m: a glove that moved farther in one step was put there
 constexpr double BAREHAND_RADIUS = 0.2;                     // m
 constexpr double ROLLING = 8, KNEE_HIGH = 0.65;             // m/s, m: what a bare hand may take
-constexpr float LIES = 0.3;                                 // m/s: a slower ball comes to nobody
+constexpr float LIES = 0.3f;                                // m/s: a slower ball comes to nobody
 // m: his body stretches farther than the glove that he sees, down to a ball that rolls and up at the wall.
 constexpr double ON_THE_GROUND = 0.2, LAST_BEND = 0.12, OVER_THE_WALL = 0.24;
 constexpr double TAG_RANGE = 4;                             // m from home plate
