@@ -190,6 +190,7 @@ void DemoMenu::put_question(std::string text, std::string yes, std::string no, s
     shade.set_behind_parent(true);
     shade.anchor({0, 0, 1, 1}, {-BEYOND, -BEYOND, BEYOND, BEYOND});
     _question->confirmed.connect(std::move(on_yes));
+    _question->cancelled.connect([this] { _pressed_page.clear(); });
     _question->open({640, 220 + 60 * more_lines});
 }
 

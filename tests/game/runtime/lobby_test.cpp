@@ -195,7 +195,11 @@ TEST_F(Lobby, AMatchThatWasLeftIsGivenUpOnlyWhenAsked) {
     tap("단판 경기");
     tap("경기 입장");
     EXPECT_EQ(page(), "positions");
-    tap("취소");
+    step(31);
+    const Vec2 place = seen("1루수")->global_rect().centre();
+    ASSERT_EQ(Ui::of(tree).control_at(place), seen("취소")) << "it lies over first base";
+    for (const bool down : {true, false, true, false}) hold(place, down);
+    EXPECT_EQ(stadium->demo_menu->state.position, "SS") << "a double click answers once";
     EXPECT_EQ(page(), "positions");
     EXPECT_EQ(MatchCheckpoint::read()->match_id, left);
     tap("경기 입장");
