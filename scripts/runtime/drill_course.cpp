@@ -67,9 +67,9 @@ std::string how_to_bat(const Batting& rig, bool waits, bool keys) {
         return keys ? fill("공이 옵니다! 내 앞에 올 때 {} 키를 누르세요.", {GameKey::act})
                     : "공이 옵니다! 내 앞에 올 때 스윙을 누르세요.";
     }
-    return keys ? fill("공이 곧 옵니다. {} 키로 스윙하세요. 오른쪽 아래 막대를 강타로 밀면 멀리 가지만 덜 맞습니다.",
+    return keys ? fill("공이 곧 옵니다. {} 키로 스윙하세요. 오른쪽 아래 막대를 강타로 밀면 멀리 가지만 맞히기 어렵습니다.",
                        {GameKey::act})
-                : "공이 곧 옵니다. 보고 스윙하세요. 오른쪽 아래 막대를 강타로 밀면 멀리 가지만 덜 맞습니다.";
+                : "공이 곧 옵니다. 보고 스윙하세요. 오른쪽 아래 막대를 강타로 밀면 멀리 가지만 맞히기 어렵습니다.";
 }
 
 std::string how_to_catch(const CatchingPractice& practice, bool keys) {
