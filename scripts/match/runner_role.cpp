@@ -145,7 +145,7 @@ Vec3 RunnerRole::_goal() const {
 void RunnerRole::_go_on(double dt) {
     const Vec3 goal = _goal(), way = flat(goal - _body.world_position());
     const float distance = glm::length(way);
-    const bool stands = distance > 1 && _body.speed < STANDS;
+    const bool stands = distance > 1 && _body.speed < STANDS && !_body.sliding;  // who lies is getting up
     _stopped = stands ? _stopped + dt : 0;
     if (_stopped > STOPPED) return _body.set_world_position(goal);  // out of a dugout's corner no way leads straight
     const Vec3 wish = distance > ON_THE_BAG ? way / distance * std::min(EASY, 0.25f * distance) : Vec3(0.0f);
