@@ -9,7 +9,6 @@
 
 #include <arpa/inet.h>
 #include <ifaddrs.h>
-#include <net/if.h>
 #include <openssl/evp.h>
 #include <openssl/pem.h>
 #include <openssl/rand.h>
@@ -92,22 +91,21 @@ std::string own_names() {
     return joined;
 }
 
-File open(const std::filesystem::path& path, const char* mode) { return File(std::fopen(path.c_str(), mode)); }
+File open(const std::filesystem::path& path) { return File(std::fopen(path.c_str(), "r")); }
 
 template <class Write> void save(const std::filesystem::path& path, Write write) {
-    const std::filesystem::path beside = path.string() + ".tmp";
-    File file = open(beside, "w");
-    const bool written = file && write(file.get()) == 1;
-    if (!written || std::fclose(file.release()) != 0 ||
-        engine::files::rename_over(beside, path) != engine::Error::ok) {
+    const std::unique_ptr<BIO, Release<BIO_free>> text(BIO_new(BIO_s_mem()));
+    const bool made = write(text.get()) == 1;
+    char* begin = nullptr;
+    const auto length = size_t(BIO_get_mem_data(text.get(), &begin));
+    if (!made || engine::files::write_whole(path, {begin, length}, {.owner_only = true}) != engine::Error::ok)
         throw std::runtime_error("cannot write " + path.string());
-    }
 }
 void save(const std::filesystem::path& path, EVP_PKEY* key) {
-    save(path, [&](FILE* file) { return PEM_write_PrivateKey(file, key, nullptr, nullptr, 0, nullptr, nullptr); });
+    save(path, [&](BIO* text) { return PEM_write_bio_PrivateKey(text, key, nullptr, nullptr, 0, nullptr, nullptr); });
 }
 void save(const std::filesystem::path& path, X509* certificate) {
-    save(path, [&](FILE* file) { return PEM_write_X509(file, certificate); });
+    save(path, [&](BIO* text) { return PEM_write_bio_X509(text, certificate); });
 }
 
 }  // namespace
@@ -118,7 +116,7 @@ TlsFiles make_certificate(const std::filesystem::path& folder, const WallClock& 
     Key authority_key;
     Certificate authority;
     if (engine::files::exists(authority_file)) {
-        const File key = open(authority_key_file, "r"), certificate = open(authority_file, "r");
+        const File key = open(authority_key_file), certificate = open(authority_file);
         if (key) authority_key.reset(PEM_read_PrivateKey(key.get(), nullptr, nullptr, nullptr));
         if (certificate) authority.reset(PEM_read_X509(certificate.get(), nullptr, nullptr, nullptr));
         // Players trust the old one: it is for the owner to say that a new one shall be made.
@@ -154,7 +152,7 @@ TlsFiles make_certificate(const std::filesystem::path& folder, const WallClock& 
 }
 
 std::string certified_name(const std::filesystem::path& path) {
-    const File file = open(path, "r");
+    const File file = open(path);
     const Certificate certificate(file ? PEM_read_X509(file.get(), nullptr, nullptr, nullptr) : nullptr);
     const Names names(certificate ? static_cast<GENERAL_NAMES*>(
                                         X509_get_ext_d2i(certificate.get(), NID_subject_alt_name, nullptr, nullptr))

@@ -5,7 +5,6 @@
 #include "scripts/fielding/catch_ring.h"
 #include "scripts/hud/match_ink.h"
 #include "scripts/platform/fitted_screen.h"
-#include "scripts/platform/i18n.h"
 
 using namespace engine;
 using namespace match_ink;

@@ -5,7 +5,6 @@
 #include "engine/core/text.h"
 #include "engine/io/json.h"
 #include "scripts/lobby/club_panel.h"
-#include "scripts/platform/game_ui.h"
 
 using namespace engine;
 

@@ -4,7 +4,6 @@
 #include <cmath>
 #include <utility>
 
-#include "engine/core/text.h"
 #include "scripts/ball/ball_rules.h"
 #include "scripts/match/ball_return.h"
 #include "scripts/match/base_awards.h"

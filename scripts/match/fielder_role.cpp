@@ -14,7 +14,6 @@
 #include "scripts/match/elbow_room.h"
 #include "scripts/match/match_controls.h"
 #include "scripts/match/match_pickoff.h"
-#include "scripts/platform/control_preferences.h"
 #include "scripts/platform/haptics.h"
 #include "scripts/platform/impact_feel.h"
 #include "scripts/players/character_shape.h"

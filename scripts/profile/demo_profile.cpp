@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <ctime>
 
-#include "engine/core/text.h"
 #include "engine/io/files.h"
 #include "engine/io/json.h"
 

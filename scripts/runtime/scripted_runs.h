@@ -12,6 +12,7 @@
 //                         piece of that id, which is one play. With --hands=touch or --hands=keys it is played through
 //                         the screen, and ends the run; --match-pictures=FOLDER keeps what was seen in each role;
 //                         --match-seed=NUMBER; --match-seconds=NUMBER ends it before
+//   --script              given before the "--": free roam alone, which does not end by itself
 // --public-demo opens the lobby all the same. The exit code is 1 where a check fails or a picture cannot be saved.
 #pragma once
 

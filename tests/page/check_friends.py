@@ -6,7 +6,6 @@ leaves for good. By hand, since it takes a quarter of an hour on a busy machine.
 tests/page/check_friends.py [PAGE_FOLDER], after tools/build_web page, tools/build server and
 tools/install_packages --browser
 """
-import re
 import sys
 import time
 from pathlib import Path

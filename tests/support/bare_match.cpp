@@ -1,7 +1,6 @@
 #include "support/bare_match.h"
 
 #include "scripts/ball/ball_physics.h"
-#include "scripts/ball/stadium_definitions.h"
 #include "scripts/ballpark/ballpark.h"
 #include "scripts/characters/player.h"
 #include "scripts/match/play_replay.h"

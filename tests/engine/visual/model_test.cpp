@@ -69,8 +69,9 @@ TEST_F(Models, WhatAFileHidesWaitsForWhoAsks) {
         ASSERT_TRUE(model) << says;
         EXPECT_EQ(model->find_first<MeshInstance>("Pad")->visible, shown) << says;
     }
+    const auto fielder = models::instance(FIELDER);
     std::set<std::string> spare;
-    for (const MeshInstance* part : models::instance(FIELDER)->all<MeshInstance>()) {
+    for (const MeshInstance* part : fielder->all<MeshInstance>()) {
         if (!part->visible) spare.insert(part->name);
     }
     EXPECT_EQ(spare, (std::set<std::string>{"FungoBat", "Hand_Left"}));

@@ -4,7 +4,6 @@
 #include "engine/io/files.h"
 #include "engine/physics/static_shapes.h"
 #include "scripts/ballpark/ballpark.h"
-#include "scripts/ballpark/dugout_crew.h"
 #include "scripts/ballpark/stadium_asset_pack.h"
 #include "scripts/ballpark/venue_architecture.h"
 

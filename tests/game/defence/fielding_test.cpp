@@ -2,7 +2,6 @@
 
 #include "engine/io/files.h"
 #include "engine/scene/tree.h"
-#include "scripts/ball/stadium_definitions.h"
 #include "scripts/defence/defense_assignments.h"
 #include "support/live_play.h"
 #include "support/posed_fielder.h"

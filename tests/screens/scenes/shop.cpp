@@ -1,5 +1,4 @@
 // What can be had: every category of the shop with little and with everything, the boxes over it, the daily reward.
-#include "engine/core/text.h"
 #include "screens/lobby_stage.h"
 #include "scripts/lobby/lobby_pages.h"
 #include "scripts/profile/monetization_catalog.h"
