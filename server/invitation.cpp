@@ -3,6 +3,8 @@
 #include <stdexcept>
 
 #include <arpa/inet.h>
+#include <ifaddrs.h>
+#include <net/if.h>
 #include <sys/socket.h>
 #include <unistd.h>
 
@@ -13,8 +15,14 @@
 
 namespace server {
 
-// The address that others on the network see: that of the way out. Nothing is sent.
-static std::string own_address() {
+static std::string text_of(const sockaddr_in& address) {
+    char text[INET_ADDRSTRLEN] = {};
+    inet_ntop(AF_INET, &address.sin_addr, text, sizeof text);
+    return text;
+}
+
+// From which this machine would speak to the world outside; "" where no way leads there. Nothing is sent.
+static std::string address_outwards() {
     sockaddr_in address{};
     address.sin_family = AF_INET;
     address.sin_port = htons(9);
@@ -24,9 +32,28 @@ static std::string own_address() {
     const bool found = ::connect(probe, reinterpret_cast<const sockaddr*>(&address), size) == 0 &&
                        ::getsockname(probe, reinterpret_cast<sockaddr*>(&address), &size) == 0;
     ::close(probe);
-    char text[INET_ADDRSTRLEN] = "127.0.0.1";
-    if (found) inet_ntop(AF_INET, &address.sin_addr, text, sizeof text);
-    return text;
+    return found ? text_of(address) : "";
+}
+
+// On the first network that this machine is connected to, be it a cable between two; "" where there is none.
+static std::string address_nearby() {
+    std::string found;
+    ifaddrs* all = nullptr;
+    if (::getifaddrs(&all) != 0) return found;
+    for (const ifaddrs* one = all; one && found.empty(); one = one->ifa_next) {
+        const bool connected = (one->ifa_flags & IFF_RUNNING) && !(one->ifa_flags & IFF_LOOPBACK);
+        if (connected && one->ifa_addr && one->ifa_addr->sa_family == AF_INET)
+            found = text_of(*reinterpret_cast<const sockaddr_in*>(one->ifa_addr));
+    }
+    ::freeifaddrs(all);
+    return found;
+}
+
+// The address that others on the network see.
+static std::string own_address() {
+    std::string address = address_outwards();
+    if (address.empty()) address = address_nearby();
+    return address.empty() ? "127.0.0.1" : address;
 }
 
 std::string host_name(const Options& options) {

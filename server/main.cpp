@@ -55,6 +55,10 @@ static void serve(const Options& options) {
         engine::log_info("To join, put the files in " + invitation.string() +
                          " into the game's data folder (~/.local/share/mirenthal; on Windows"
                          " %APPDATA%\\mirenthal). Both ports must be open.");
+        if (!options.plain && host_name(options) == "127.0.0.1") {
+            engine::log_warning("This machine is on no network, and nobody else can join. Start the server again once"
+                                " it is.");
+        }
     }
     if (!options.page.empty()) {
         engine::log_info("To play in a browser, open " + std::string(options.plain ? "http://" : "https://") +

@@ -57,7 +57,9 @@ void BatteryCoop::_make_badge() {
 
 void BatteryCoop::_wire() {
     _client->changed.connect(*this, [this] { _network_changed(); });
-    _client->failed.connect(*this, [this](const std::string& message) { _panel->status->set_text(message); });
+    _client->failed.connect(*this, [this](const std::string& message) {
+        if (!_finish) _panel->status->set_text(message);  // else he reads how it ended
+    });
     _client->received.connect(*this, [this](const Json& record) { _packet(record); });
     _panel->create->pressed.connect(*this, [this] { _enter_room(true); });
     _panel->join->pressed.connect(*this, [this] { _enter_room(false); });

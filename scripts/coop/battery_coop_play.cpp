@@ -138,8 +138,8 @@ MatchPartner::Wait BatteryCoop::wait() const {
     if (!_client->reaches_server()) return {"연결 복구 중", "내 인터넷 연결을 확인해 주세요\n연결되면 바로 이어집니다"};
     if (!_client->online()) {
         const char* const why = _client->peer_left ? "친구가 나갔습니다" : "친구의 연결이 끊어졌습니다";
-        return {why, is_host() ? "같은 코드로 다시 들어오면 이어집니다\n기다리거나 로비로 나가세요"
-                               : "돌아오면 바로 이어집니다\n투수가 게임을 껐다면 로비로 나가세요"};
+        if (!is_host()) return {why, "돌아오면 바로 이어집니다\n투수가 게임을 껐다면 로비로 나가세요"};
+        return {why, _client->display_code() + " 코드로 다시 들어오면 이어집니다\n기다리거나 로비로 나가세요"};
     }
     const bool heard = !_peer.stadium_id.empty();        // since he is there
     if (!_understands || (heard && !_compatible(_peer)))

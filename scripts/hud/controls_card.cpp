@@ -167,7 +167,7 @@ bool ControlsCard::_can(int step, const HandsSeen& now) const {
         case MOVE: case LOOK: case HURRY: return now.on_foot;
         case SWING: return now.bats;
         case CATCH: case THROW: case BASE: return now.fields;
-        default: return std::popcount(_done) + 1 == COUNT;  // it sums up
+        default: return std::popcount(_done) + 1 == COUNT && (now.on_foot || now.waits);  // it sums up
     }
 }
 

@@ -23,7 +23,7 @@ struct HandsSeen {
 
 class ControlsCard : public FittedScreen {
 public:
-    // hands: none while he plays nothing, or the game goes on without him. The card hides then.
+    // hands: none while he plays nothing or only looks on. The card hides then.
     ControlsCard(DemoProfile& profile, std::function<std::optional<HandsSeen>()> hands);
 
     void begin();                            // from the first step; nothing for who knows it all

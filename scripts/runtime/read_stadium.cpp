@@ -39,7 +39,7 @@ ReadStadium read_stadium(Stadium& root) {
 std::optional<HandsSeen> read_hands(const Stadium& root) {
     const DemoMatch& match = *root.demo_match;
     const FieldPractice& drill = *root.field_practice;
-    const bool looks_on = match.frozen || match.bench->skipping || match.presenting() || root.replay->playing;
+    const bool looks_on = match.frozen || match.presenting() || root.replay->playing;
     const bool drills = drill.active() && !drill.frozen() && drill.phase != FieldPractice::Phase::complete;
     const bool plays = match.active ? !looks_on : drills;
     const engine::View* const view = engine::View::of(root);
@@ -53,7 +53,7 @@ std::optional<HandsSeen> read_hands(const Stadium& root) {
     if (!match.active) return now;
     const bool plate =
         match.mode == UserMode::batting || match.mode == UserMode::catching || match.mode == UserMode::pitching;
-    now.on_foot = !plate;
+    now.on_foot = !plate && !match.bench->skipping;
     now.bats = match.mode == UserMode::batting;
     now.waits = match.mode == UserMode::bench;
     now.fields = match.mode == UserMode::fielding;  // a catcher's mitt is led otherwise, as his screen says

@@ -1,12 +1,17 @@
+#include <cstdlib>
+
 #include <gtest/gtest.h>
 
 #include "engine/core/text.h"
+#include "engine/io/settings_file.h"
 #include "server/certificates.h"
+#include "support/child_process.h"
 #include "support/peer.h"
 #include "support/running_server.h"
 #include "support/temporary_folder.h"
 
 using namespace engine;
+using test_support::ChildProcess;
 using test_support::Peer;
 using test_support::RunningServer;
 
@@ -47,6 +52,25 @@ TEST(Server, IsJoinedAlthoughItsMachineDidNotKnowTheTimeAtFirst) {
     set_trust_store(friends);
     EXPECT_EQ(RunningServer({}, folder.path).post("/nowhere", "{}").status, 404) << "it had not: the clock was wrong";
     set_trust_store("");
+}
+
+// Not every system lets a test make a network of its own.
+TEST(Server, IsFoundWhereACableIsTheWholeNetwork) {
+    const TemporaryFolder folder;
+    ChildProcess server({"/usr/bin/unshare", "--map-root-user", "--net", "/bin/sh", "-c",
+                         "ip link add cable type bridge && ip address add 192.168.7.5/24 dev cable &&"
+                         " ip link set cable up && echo cable && exec \"$0\" --port=0 --lobby-port=0 --data=\"$1\"",
+                         SERVER_PROGRAM, folder.path});
+    if (server.read_line() != "cable") GTEST_SKIP();
+    EXPECT_TRUE(server.read_line().starts_with("ready"));
+    for (const char* name : {"game_server.cfg", "club_endpoint.cfg"}) {
+        SettingsFile file;
+        file.load(folder.path / "join" / name);
+        EXPECT_EQ(file.text("server", "host"), "192.168.7.5") << name;
+    }
+    const std::string vouch = "cd " + folder.path.string() + " && openssl verify -CAfile join/game_server.pem" +
+                              " -verify_ip 192.168.7.5 certificate.pem >/dev/null";
+    EXPECT_EQ(std::system(vouch.c_str()), 0);
 }
 
 TEST(Server, RefusesWhatIsNoSoundRequest) {

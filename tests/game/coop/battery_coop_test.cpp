@@ -90,7 +90,10 @@ TEST_F(TwoFriends, LeaveThePanelByTheBackKeyBeforeTheMatchAndAfterIt) {
         begin(8);
         pair.wish(PITCHER, Wish::end);
         ASSERT_TRUE(pair.until([&] { return is(PITCHER, result) && is(CATCHER, result); }, 1));
+        const std::string read = pair.seen(CATCHER).room;
         leave(PITCHER, pitchers);
+        pair.until([] { return false; }, 0.5);
+        EXPECT_EQ(pair.seen(CATCHER).room, read) << "he reads how it ended, though the room is gone";
         leave(CATCHER, catchers);
     }
 }

@@ -20,6 +20,7 @@
 #include "scripts/hud/onboarding_drills.h"
 #include "scripts/lobby/demo_menu.h"
 #include "scripts/lobby/lobby_pages.h"
+#include "scripts/match/bench.h"
 #include "scripts/match/demo_match.h"
 #include "scripts/match/play_ending.h"
 #include "scripts/match/play_replay.h"
@@ -382,6 +383,30 @@ TEST_F(Lobby, ACardTeachesTheControlsOnce) {
     tap("게임 시작   ›");
     tap("단판 경기");
     enter_match();
+    EXPECT_EQ(card.step(), -1);
+}
+
+// Most benches run fast from the first moment, and at the plate the card would lie on the strike zone.
+TEST_F(Lobby, TheLastCardEndsWithABenchThatRunsFast) {
+    const ControlsCard& card = *stadium->controls_card;
+    DemoMatch& match = *stadium->demo_match;
+    tap("게임 시작   ›");
+    tap("단판 경기");
+    enter_match();
+    for (int i = 0; i < 1200 && !card.visible(); ++i) step();
+    constexpr int LAST = 7;
+    while (card.step() < LAST) stadium->controls_card->next();
+    const auto plays = [&](UserMode mode) {
+        match.take_role(mode);
+        for (int i = 0; i < 3; ++i) step();
+    };
+    plays(UserMode::batting);
+    EXPECT_FALSE(card.visible());
+    match.bench->skipping = true;
+    plays(UserMode::bench);
+    EXPECT_TRUE(match.bench->skipping);
+    EXPECT_TRUE(card.visible());
+    plays(UserMode::fielding);
     EXPECT_EQ(card.step(), -1);
 }
 
