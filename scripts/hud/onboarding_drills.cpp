@@ -185,7 +185,7 @@ void OnboardingDrills::place_all() {
     view_pad->set_rect(whole);
     _band->set_rect({whole.position, {whole.size.x, BAND - whole.position.y}});
     _title->set_rect({28, 16, w - 300, 40});
-    _text->set_rect({28, 60, w - 330, 80});
+    _text->set_rect({28, 60, w - 230, 80});     // few words where the next button stands below
     later->put({w - 180, 20, 150, 54}, 22);
     next->put({w - 330, 82, 300, 54}, 22);  // in the band: the practice has its own words below
     slide->put({w - 244, h - 216, 212, 170}, 22);

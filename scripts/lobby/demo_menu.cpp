@@ -114,7 +114,6 @@ void DemoMenu::show_home() {
     state.history.clear();
     _turn_to("home");
     _show(true);
-    links.profile.refresh_day();
     if (!links.profile.identity_confirmed) open_page("identity");
 }
 
@@ -175,6 +174,7 @@ bool DemoMenu::handle_back() {
 
 void DemoMenu::ask(std::string_view id) {
     state.shop.asked = id;
+    _pressed_page.clear();
     rebuild();
 }
 
@@ -190,10 +190,11 @@ void DemoMenu::put_question(std::string text, std::string yes, std::string no, s
     shade.set_behind_parent(true);
     shade.anchor({0, 0, 1, 1}, {-BEYOND, -BEYOND, BEYOND, BEYOND});
     _question->confirmed.connect(std::move(on_yes));
+    _question->cancelled.connect([this] { _pressed_page.clear(); });
     _question->open({640, 220 + 60 * more_lines});
 }
 
-// The second press of a double click was meant for the page that is gone.
+// The second press of a double click was meant for the page, or the button, that is gone.
 void DemoMenu::input(InputEvent& event) {
     const bool left = event.kind == InputEvent::Kind::mouse_button && event.button == MouseButton::left;
     if (!visible() || !event.pressed || (!left && event.kind != InputEvent::Kind::touch)) return;
@@ -311,6 +312,12 @@ bool DemoMenu::transact(const ProfileResult& result) {
     return result.ok;
 }
 
+void DemoMenu::change_gear(const ProfileResult& result) {
+    _pressed_page.clear();
+    transact(result);
+}
+
 void DemoMenu::frame_step(double dt) {
+    links.profile.refresh_day();             // the lobby may stay open overnight
     if (_toast_left > 0 && (_toast_left -= dt) <= 0) _toast->set_visible(false);
 }

@@ -58,10 +58,11 @@ public:
     void rebuild();                          // once the frame is over
     void show_toast(const std::string& text, double seconds = 2.4);  // over whatever page is shown
     bool transact(const ProfileResult& result);  // shows what the profile answered; true when it was done
+    void change_gear(const ProfileResult& result);  // likewise; another button stands there then
 
     void on_enter_tree() override;
     void input(engine::InputEvent& event) override;
-    void frame_step(double dt) override;     // the toast's time
+    void frame_step(double dt) override;     // the toast's time, and the day
 
 protected:
     void place_all() override;
@@ -79,7 +80,7 @@ private:
     engine::Panel* _toast;
     engine::Label* _toast_text;
     engine::Handle<engine::ConfirmDialog> _question;
-    std::string _pressed_page;               // where the pointer was pressed last; "": on another screen
+    std::string _pressed_page;               // where the pointer was pressed last; "": for what is gone
     std::string _told;                       // of rewards that wait for him
     double _toast_left = 0;                  // s, while the lobby is seen
     bool _stale = false, _park_drawn = true, _waits_for_replay = false,

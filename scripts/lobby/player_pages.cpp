@@ -123,7 +123,7 @@ void slot_card(PageSheet& page, const Slot& slot, const PageSheet::Rect& place) 
         .accessible_name = slot.name;
     if (!removable) return;
     page.button("해제", {place.end().x - 88, y, 88, height},
-                [&menu, &slot] { menu.transact(take_off(menu.links.profile, slot.id)); }, "ghost").set_font_size(19);
+                [&menu, &slot] { menu.change_gear(take_off(menu.links.profile, slot.id)); }, "ghost").set_font_size(19);
 }
 
 // Won by coming by, it colours whatever glove he wears.

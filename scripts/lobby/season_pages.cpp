@@ -121,7 +121,7 @@ void league_table(PageSheet& page) {
         const bool ours = row.id == 0;
         if (ours) page.panel({64, y, page.w - 128, 54}, ui_kit::rgb(0x2a3744));
         page.label(std::to_string(++rank), {80, y, 60, 54}, 26, ours ? game_ui::RED : game_ui::MUTED);
-        page.label(row.team, {150, y, room * 0.5f - 80, 54}, 26);
+        page.label(ours ? page.lobby.links.profile.team_name : row.team, {150, y, room * 0.5f - 80, 54}, 26);
         const std::array counts = {row.w, row.d, row.l, row.points};
         for (size_t i = 0; i < counts.size(); ++i) {
             page.label(std::to_string(counts[i]), {80 + room * columns[i], y, breadth, 54}, 26, game_ui::TEXT,

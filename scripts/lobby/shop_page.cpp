@@ -113,9 +113,9 @@ void action(PageSheet& page, const ShopItem& item, const PageSheet::Rect& place)
     } else if (item.slot == "pitch_card") {
         page.link("구종 편성", place, "pitch_loadout", "primary");
     } else if (!profile.shop_is_equipped(item.id)) {
-        button("장착", [&menu, &item] { menu.transact(menu.links.profile.shop_equip(item.id)); });
+        button("장착", [&menu, &item] { menu.change_gear(menu.links.profile.shop_equip(item.id)); });
     } else if (shop_catalog::gear_slot(item.slot)) {
-        button("해제", [&menu, &item] { menu.transact(menu.links.profile.shop_unequip(item.slot)); });
+        button("해제", [&menu, &item] { menu.change_gear(menu.links.profile.shop_unequip(item.slot)); });
     } else {
         button("장착 중", {}).set_disabled(true);
     }

@@ -269,7 +269,7 @@ void Baserunning::run_to(int id, int base) {
     runner.goal = base;
     runner.body->pace = INFINITY;
     runner.body->accel = man.base == 0 || _scene.pitch.steals.contains(id) ? START : ON_HIS_WAY;
-    runner.body->run_to(base, base != 1);
+    runner.body->run_to(base, man.base > 0);  // through first runs only who comes from home
     if (man.on_base) _scene.facts.report({.kind = FieldFact::Kind::leave, .time = start, .runner = id});
     if (base >= 2) _scene.facts.report({.kind = FieldFact::Kind::protection, .time = start, .runner = id});
 }

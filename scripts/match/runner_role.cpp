@@ -21,6 +21,7 @@ constexpr float ON_THE_BAG = 0.12f;                  // m from its middle
 constexpr double AT_HOME = 0.9;                      // s
 constexpr double STANDS_ABOUT = 5, STROLLS = 40;     // s
 constexpr float EASY = 0.45f;                        // of the stick: back to the bag between the plays
+constexpr double STOPPED = 2;                        // s on his way
 
 }  // namespace
 
@@ -66,7 +67,7 @@ void RunnerRole::_follow_swing() {
 void RunnerRole::advance(double dt) {
     _body.local_keys = can_walk();
     if (!_is_contested()) _body.slide_hold = false;  // nothing keeps him down: the others wait for him
-    if (!can_walk() || _is_led()) _go_on();
+    if (!can_walk() || _is_led()) _go_on(dt);
     _body.advance(dt);
     _follow_swing();
     const bool on_his_feet = !_body.sliding || returning_to_dugout || !can_walk();
@@ -141,9 +142,12 @@ Vec3 RunnerRole::_goal() const {
     return base > 0 ? Vec3(BAGS[size_t(base)]) : _body.world_position();
 }
 
-void RunnerRole::_go_on() {
-    const Vec3 way = flat(_goal() - _body.world_position());
+void RunnerRole::_go_on(double dt) {
+    const Vec3 goal = _goal(), way = flat(goal - _body.world_position());
     const float distance = glm::length(way);
+    const bool stands = distance > 1 && _body.speed < STANDS && !_body.sliding;  // who lies is getting up
+    _stopped = stands ? _stopped + dt : 0;
+    if (_stopped > STOPPED) return _body.set_world_position(goal);  // out of a dugout's corner no way leads straight
     const Vec3 wish = distance > ON_THE_BAG ? way / distance * std::min(EASY, 0.25f * distance) : Vec3(0.0f);
     const Vec3 stick = turn_y(-_body.look_yaw) * wish;
     _body.set_move({stick.x, stick.z});

@@ -58,7 +58,9 @@ SpacingLimit limit_for(const SpacingRow& row, const std::vector<SpacingRow>& row
             }
             continue;
         }
-        if (along > -0.05 && lateral < LANE && (other.human || precedes(other, row))) {
+        // One whom he leaves behind as he turns round is not in his way.
+        const bool ahead = std::min(along, glm::dot(apart, direction(to_bag))) > -0.05;
+        if (ahead && lateral < LANE && (other.human || precedes(other, row))) {
             double progress = other.moving ? glm::dot(other.velocity, forward) * dt : 0.0;
             if (const auto known = solved.find(other.id); known != solved.end()) {
                 progress = std::min(progress, known->second.max_distance);

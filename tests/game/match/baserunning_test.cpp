@@ -126,6 +126,27 @@ TEST(Baserunning, WaitsForAFlyButNotWithTwoOut) {
     }
 }
 
+// The ball comes after him: he may not run through, as who comes from home does.
+TEST(Baserunning, SlidesBackToFirstUnderAFly) {
+    files::set_resource_root(SOURCE_DIR);
+    Tree tree;
+    LivePlay play(tree.root());
+    const int man = play.put_on(1);
+    double went = 0, past = 0;
+    bool back = false, thrown = false;
+    play.each_step = [&] {
+        const double off = glm::distance(play.runners.ai_runners.at(man).body->world_position(), Vec3(BAGS[1]));
+        back |= play.scene.play.fly_caught && !play.scene.rules.runner(man)->retouch_required;
+        (back ? past : went) = std::max(back ? past : went, off);
+        thrown |= play.field.play.throwing && play.field.play.throw_base == 1;
+    };
+    play.hit({18.3, 13.4, -34.3});  // into right field
+    play.play();
+    EXPECT_TRUE(back && thrown);
+    EXPECT_GT(went, 5);
+    EXPECT_LT(past, 1.3);  // his hips: he lies with a foot on it
+}
+
 // A man on first, nobody out. What drops before a man who came in for it could have been caught: no force for all that.
 TEST(Baserunning, TakesFromFirstWhatASingleIsWorth) {
     const struct {

@@ -165,6 +165,21 @@ TEST(UserAtBat, IsCalledBackToTheBagBesideWhichHeStands) {
     EXPECT_TRUE(match.runner->on_his_bag());
 }
 
+// From where he has strayed no straight way leads back, as in a dugout's corner: the next pitch comes all the same.
+TEST(UserAtBat, IsBackOnHisBagFromBehindAWall) {
+    Played play(7);  // he gets on, and stays there
+    DemoMatch& match = play.match;
+    const auto waits = [&] { return match.mode == UserMode::running && match.phase == MatchPhase::ready; };
+    for (Patience wait; wait(!waits() && match.phase != MatchPhase::finished);) play.step();
+    ASSERT_TRUE(waits());
+    const Vec3 astray(-20, 0, 10);
+    match.runners->runner->set_world_position(astray);
+    match.make<BoxShape>("Wall", Vec3(40, 4, 1)).set_position(astray - Vec3(0, 0, 1));
+    match.make<BoxShape>("Wall", Vec3(1, 4, 40)).set_position(astray + Vec3(1, 0, 0));
+    for (Patience wait(60 * 60); wait(match.phase == MatchPhase::ready);) match.advance(STEP);
+    EXPECT_TRUE(match.runner->on_his_bag());
+}
+
 // Everybody waits for him, and he has put his phone aside, or strolls about without end.
 TEST(UserAtBat, GoesOnByHimselfWhereHeIsAwaited) {
     for (const float push : {0.0f, 1.0f}) {

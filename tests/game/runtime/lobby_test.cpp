@@ -173,6 +173,10 @@ TEST_F(Lobby, ASeasonMatchCountsInTheLeague) {
     tap("시즌으로");
     EXPECT_EQ(stadium->season.standings()[0].w, 1);
     EXPECT_EQ(stadium->season.opponent(), "대전 스타즈") << "the next round";
+    stadium->demo_profile->set_identity("한결", "새바람", "KR", "");
+    tap("순위");
+    EXPECT_EQ(std::ranges::count(tree.root().all<Label>(), "새바람", &Label::text), 1) << "his club today";
+    tap("리그 홈");
 
     tap("경기 준비");
     for (int i = 0; i < 3; ++i) tree.back_requested.emit();
@@ -192,7 +196,11 @@ TEST_F(Lobby, AMatchThatWasLeftIsGivenUpOnlyWhenAsked) {
     tap("단판 경기");
     tap("경기 입장");
     EXPECT_EQ(page(), "positions");
-    tap("취소");
+    step(31);
+    const Vec2 place = seen("1루수")->global_rect().centre();
+    ASSERT_EQ(Ui::of(tree).control_at(place), seen("취소")) << "it lies over first base";
+    for (const bool down : {true, false, true, false}) hold(place, down);
+    EXPECT_EQ(stadium->demo_menu->state.position, "SS") << "a double click answers once";
     EXPECT_EQ(page(), "positions");
     EXPECT_EQ(MatchCheckpoint::read()->match_id, left);
     tap("경기 입장");
@@ -258,6 +266,27 @@ TEST_F(Lobby, ADoubleClickPressesOnce) {
     }
     tap("시즌 시작");
     EXPECT_TRUE(stadium->season.has_season()) << "who takes his time presses it";
+}
+
+TEST_F(Lobby, ADoubleClickBuysPutsOnAndTakesOffOnce) {
+    const auto press_twice = [&](std::string_view text) {
+        step(31);
+        ASSERT_TRUE(seen(text)) << text;
+        const Vec2 place = seen(text)->global_rect().centre();
+        for (const bool down : {true, false, true, false}) hold(place, down);
+        step();
+    };
+    DemoProfile& profile = *stadium->demo_profile;
+    const char* const gloves = "batting_gloves_black";
+    profile.add_diamonds(shop_catalog::find(gloves)->price);
+    lobby_pages::open_shop(*stadium->demo_menu, "equipment", "all", gloves);
+    for (const char* const text : {"구매하기", "구매", "장착"}) press_twice(text);
+    EXPECT_EQ(stadium->demo_menu->state.shop.selected, gloves) << "what lay under the box was not chosen";
+    EXPECT_TRUE(profile.shop_is_equipped(gloves));
+    stadium->demo_menu->open_page("equipment");
+    press_twice("해제");
+    EXPECT_FALSE(profile.shop_is_equipped(gloves));
+    EXPECT_EQ(page(), "equipment");
 }
 
 TEST_F(Lobby, ABoughtGloveAndItsColourComeOff) {
@@ -503,6 +532,16 @@ TEST_F(Lobby, ComingByPaysOnceADay) {
     ASSERT_TRUE(seen("오늘 출석 완료"));
     tap("오늘 출석 완료");
     EXPECT_EQ(stadium->demo_profile->gold, 560);
+}
+
+TEST_F(Lobby, ShowsTheNewDayToWhoLeftItOpenOvernight) {
+    DemoProfile& profile = *stadium->demo_profile;
+    ASSERT_TRUE(profile.record_match("win", "evening", 0, 0).ok && profile.claim_quest("match").ok);
+    tap("미션");
+    EXPECT_TRUE(seen("보상 받음"));
+    profile.clock = [evening = profile.clock] { return evening() + 86400; };
+    step(2);
+    EXPECT_FALSE(seen("보상 받음"));
 }
 
 TEST_F(Lobby, ThePlayerChoosesHisHomePark) {

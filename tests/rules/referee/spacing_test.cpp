@@ -74,6 +74,15 @@ TEST(Spacing, RunnersWhoMeetPassAside) {
     EXPECT_GT(limits.at(1).max_distance, 0.0);
 }
 
+// Called back on his last steps to third, he still runs towards the man who stands there.
+TEST(Spacing, WhoTurnsRoundIsNotHeldByTheManHeLeavesBehind) {
+    SpacingRow standing = towards_third(1, 27.4, 0.0), back = towards_third(2, 26.9, 7.0);
+    standing.base = standing.start_base = 3;
+    EXPECT_EQ(runner_spacing::solve({standing, back}, DT).at(2).max_distance, 0.0);
+    back.goal = 2;
+    EXPECT_GT(runner_spacing::solve({standing, back}, DT).at(2).max_distance, 7.4 * DT);
+}
+
 TEST(Spacing, AForcedRunnerStepsBesideTheOneOnTheBag) {
     SpacingRow standing = towards_third(1, 0.0, 0.0), coming = towards_third(2, 25.2, 7.0);
     standing.position = BAGS[3];
