@@ -34,6 +34,12 @@ function halt(phase, hint, button = '다시 열기') {
 const MAKE_ROOM = '다른 앱과 탭을 닫은 뒤 다시 열어 주세요. 저장된 곳부터 이어집니다.';
 const halt_for_memory = () => halt('기기의 메모리가 부족합니다', MAKE_ROOM);
 
+function fail(reason) {
+    console.error(reason);
+    if (/memory/i.test(String(reason))) halt_for_memory();
+    else halt('게임이 멈췄습니다', '다시 열면 저장된 곳부터 이어집니다.');
+}
+
 // --- its files
 
 const PAUSE = 2000;  // ms until a broken line is tried again
@@ -171,15 +177,40 @@ const claim_player = () => new Promise(resolve => {
     }).catch(() => resolve('refused'));
 });
 
+// By itself the folder in the browser's database waits for ever for what the browser has given up: for want of room, or
+// while nobody saw the page.
+function hear_failures(folders) {
+    const { syncfs, getDB } = folders;
+    let tell;
+    folders.syncfs = (mount, reads, done) => {
+        let over = false;
+        tell = error => {
+            if (!over) done(error);
+            over = true;
+        };
+        syncfs(mount, reads, tell);
+    };
+    folders.getDB = (name, take) => getDB(name, (error, db) => {
+        if (db) db.onerror = db.onabort = event => tell(event.target.error || event.type);
+        take(error, db);
+    });
+}
+
 // False where the browser keeps nothing. Nothing may be written then, either: it would take the place of what is there.
 async function read_player() {
     const { FS } = Module;
     FS.mkdir('/player');
     if (!self.indexedDB) return false;
+    hear_failures(FS.filesystems.IDBFS);
     FS.mount(FS.filesystems.IDBFS, {}, '/player');
     const error = await new Promise(resolve => FS.syncfs(true, resolve));
     if (error) console.warn('what was saved cannot be read:', error);
     return !error;
+}
+
+// The player is worth more than a start without a connection.
+async function make_room() {
+    for (const name of self.caches ? await caches.keys() : []) await caches.delete(name);
 }
 
 // Whether the page came from a game server; nothing where it does not answer.
@@ -218,13 +249,10 @@ function watch() {
         when_seen(begin_anew);
     });
     element('canvas').addEventListener('contextmenu', event => event.preventDefault());
-    const failed = reason => {
-        console.error(reason);
-        if (/memory/i.test(String(reason))) halt_for_memory();
-        else halt('게임이 멈췄습니다', '다시 열면 저장된 곳부터 이어집니다.');
-    };
-    addEventListener('error', event => failed(event.error || event.message));
-    addEventListener('unhandledrejection', event => failed(event.reason));
+    // Browsers, their extensions and apps that show pages put scripts of their own into them, which fail, too.
+    addEventListener('error', event => {
+        if (event.error instanceof WebAssembly.RuntimeError) fail(event.error);
+    });
     element('again').addEventListener('click', () => location.reload());
     // A phone's browser gives the game its whole screen at a touch, and turns it, whatever the phone is told.
     const turns = 'requestFullscreen' in document.documentElement;
@@ -244,21 +272,26 @@ async function fill_screen() {
 
 // --- the start
 
-const run = (code, bytes) => new Promise(resolve => {
+const run = (code, bytes) => new Promise((resolve, reject) => {
     self.Module = {
         canvas: element('canvas'),
         noInitialRun: true,
         instantiateWasm: (imports, take) => {
-            WebAssembly.instantiate(bytes, imports).then(made => take(made.instance, made.module));
+            WebAssembly.instantiate(bytes, imports).then(made => take(made.instance, made.module)).catch(reject);
             bytes = null;  // or the file would stay beside the program
             return {};
         },
         onRuntimeInitialized: resolve,
+        quit: (status, reason) => {  // out of a frame, too
+            if (status) fail(reason);
+            throw reason;
+        },
         host: {
             player: 'refused',
             rest: { share: 0, interrupted: false },
             unpacker: () => new Worker(address('unpacker.js')),
             upright: () => phone.matches && portrait.matches,
+            make_room,
             shown: () => { element('cover').className = 'gone'; },
             over: () => halt('게임을 마쳤습니다', ''),
         },
@@ -266,6 +299,7 @@ const run = (code, bytes) => new Promise(resolve => {
     const script = document.createElement('script');
     script.text = new TextDecoder().decode(code);
     document.body.append(script);
+    if (!Module.callMain) reject(new Error('game.js does not run'));
 });
 
 async function start() {
@@ -297,8 +331,8 @@ async function start() {
     Module.host.player = await read_player() ? claimed : 'refused';
     tell_server(await server);
     Module.callMain(['--es', ...(self.switches || [])]);  // a check may have set some
-    bring_the_rest();
+    await bring_the_rest();
 }
 
 if (location.hostname === 'localhost') location.hostname = '127.0.0.1';  // one address, one player
-else start();
+else start().catch(fail);

@@ -2,11 +2,12 @@
 //   player      'ours'; 'busy': another page has his folder; 'refused': the browser keeps nothing
 //   rest        {share, interrupted}: of the resources that come while the game runs already
 //   unpacker()  starts the worker that unpacks pictures
+//   make_room() gives up what else the browser keeps for the page
 //   shown()     the first picture is there;   over()  the game has ended;   upright()  a phone is held upright
 mergeInto(LibraryManager.library, {
   $host_web: {
-    field: null, changed: false, composing: false, keeping: false, again: false, insets: null, seen: true,
-    ways_back: 0, lift: 0,
+    field: null, changed: false, composing: false, keeping: false, again: false, failed: false, insets: null,
+    seen: true, ways_back: 0, lift: 0,
 
     text: function(text) {
       const size = lengthBytesUTF8(text) + 1, at = _malloc(size);
@@ -27,12 +28,13 @@ mergeInto(LibraryManager.library, {
       }
       host_web.keeping = true;
       FS.syncfs(false, function(error) {
-        if (error) err('the player could not be kept: ' + error);
-        host_web.keeping = false;
-        if (host_web.again) {
-          host_web.again = false;
-          host_web.keep();
-        }
+        const again = host_web.again, once_more = error && !host_web.failed;
+        if (error && !once_more) err('the player could not be kept: ' + error);
+        host_web.keeping = host_web.again = false;
+        host_web.failed = !!error;
+        if (error) FS.filesystems.IDBFS.dbs = {};  // a browser may close the database of a page that nobody sees
+        if (once_more && error.name === 'QuotaExceededError') Module.host.make_room().then(host_web.keep);
+        else if (again || once_more) host_web.keep();
       });
     },
 

@@ -152,6 +152,11 @@ def on_a_phone(browser, link):
         time.sleep(1)
     page.step(2)
     waits(play, "a call")
+    # A call can keep the sound, and what an app puts into the pages that it shows can fail.
+    page.value("""AudioContext.prototype.resume = () => Promise.reject(new Error('the device is busy'));
+                  void setTimeout(() => { throw new Error('of an app') })""")
+    play.back()
+    waits(play, "what others did wrong in the page")
     for size in (reversed(PHONE), PHONE):
         page.value("void (self.turned = new Promise(done => addEventListener('resize', done, { once: true })))")
         page.size(*size)

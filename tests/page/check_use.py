@@ -1,6 +1,6 @@
 #!/usr/bin/python3
 """Uses the game's page for days, as it were: leaves a match by every way there is, plays without a connection, in two
-tabs at once, and gets a new build; the player and his match must outlast all of it.
+tabs at once, gets a new build, and fills the device; the player and his match must outlast all of it.
 
 tests/page/check_use.py [PAGE_FOLDER], after tools/build_web page, tools/build server, tools/install_packages --browser
 """
@@ -114,6 +114,25 @@ def new_build(page, new):
     check(page.value("caches.keys()") == [f"game {new}"], "and the old one is not any longer")
     icon = page.ask("Page.getAppManifest")["data"]
     check(new in icon, "the home screen's picture is the new one")
+
+
+def keeps_saving(page):
+    """Though the browser first has no room left for it, and then closes the page's database."""
+    def saves(name):
+        page.value(f"""void Module.FS.writeFile('/player/{name}', crypto.getRandomValues(new Uint8Array(60000)));
+                       dispatchEvent(new Event('pagehide'))""")
+        return lambda: page.value(f"""new Promise(done => {{
+            indexedDB.open('/player').onsuccess = opened => {{
+                const files = opened.target.result.transaction('FILE_DATA').objectStore('FILE_DATA');
+                files.getKey('/player/{name}').onsuccess = found => done(found.target.result !== undefined);
+            }};
+        }})""")
+    origin = page.value("location.origin")
+    used = page.ask("Storage.getUsageAndQuota", origin=origin)["usage"]
+    page.ask("Storage.overrideQuotaForOrigin", origin=origin, quotaSize=used)
+    check_soon(saves("full"), "when the device is full, the player takes the place of what can be loaded again")
+    page.value("Module.FS.filesystems.IDBFS.dbs['/player'].close()")
+    check_soon(saves("closed"), "what a browser has closed is opened again, and the player kept")
 
 
 def press_on(page, text, over=None):
@@ -231,6 +250,7 @@ def main(folder):
             server = None
             page.open(link)
             goes_on(page, "the new one opens without a connection, too")
+            keeps_saving(page)
             bad_line(folder, next_folder)
         except Failed as failure:
             print("FAULT:", failure)
