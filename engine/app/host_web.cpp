@@ -36,6 +36,7 @@ int host_web_interrupted();
 void host_web_over();
 void host_web_copy(const char* text);
 int host_web_vibrate(int milliseconds);
+int host_web_took_finger(int finger);
 int host_web_has_focus();
 double host_web_keyboard_height();
 void host_web_keep_above_keyboard(float bottom);
@@ -119,6 +120,7 @@ void offer_services() {
     record.set_clipboard = [](const std::string& text) { host_web_copy(text.c_str()); };
     record.clipboard = {};
     record.vibrate = [](const Device::Pulse& pulse) { return host_web_vibrate(pulse.milliseconds) != 0; };
+    record.took_finger = [](int64_t finger) { return host_web_took_finger(int(finger)) != 0; };
 }
 
 void press(SDL_Scancode code, SDL_Keycode key) {

@@ -7,7 +7,7 @@
 mergeInto(LibraryManager.library, {
   $host_web: {
     field: null, changed: false, composing: false, keeping: false, again: false, failed: false, insets: null,
-    seen: true, ways_back: 0, lift: 0,
+    seen: true, ways_back: 0, lift: 0, taken: null,
 
     text: function(text) {
       const size = lengthBytesUTF8(text) + 1, at = _malloc(size);
@@ -113,6 +113,10 @@ mergeInto(LibraryManager.library, {
         const on_text = moved < 12 && _host_web_text_at(touch.clientX, touch.clientY + host_web.lift);
         if (on_text) field.focus({ preventScroll: true });
       });
+      const taken = host_web.taken = new Set();
+      canvas.addEventListener('touchcancel', function(event) {
+        Array.from(event.changedTouches, function(touch) { taken.add(touch.identifier | 0); });
+      });
       ['touchend', 'mouseup', 'keydown'].forEach(function(kind) {
         window.addEventListener(kind, host_web.watch, true);
         window.addEventListener(kind, host_web.offer_ways_back, true);
@@ -158,6 +162,8 @@ mergeInto(LibraryManager.library, {
   host_web_vibrate: function(milliseconds) {
     return navigator.vibrate && navigator.vibrate(milliseconds) ? 1 : 0;
   },
+  host_web_took_finger__deps: ['$host_web'],
+  host_web_took_finger: function(finger) { return host_web.taken.delete(finger) ? 1 : 0; },
   host_web_has_focus: function() { return document.hasFocus() && !document.hidden ? 1 : 0; },
 
   host_web_keyboard_height: function() {

@@ -206,7 +206,8 @@ private:
     template <class Send>
     void take_finger(const SDL_TouchFingerEvent& touch, bool pressed, Tree& tree, const Send& send) {
         const int index = finger(touch.fingerId);
-        send(InputEvent::touch(index, Vec2(touch.x, touch.y) * tree.view_size, pressed));
+        const bool taken = !pressed && device().took_finger && device().took_finger(touch.fingerId);
+        send(InputEvent::touch(index, Vec2(touch.x, touch.y) * tree.view_size, pressed, taken));
         if (!pressed) _fingers[size_t(index)] = FREE;
     }
 

@@ -39,6 +39,7 @@ struct Device {
         double strength;                                    // 0..1, or -1 for the device's own
     };
     std::function<bool(const Pulse&)> vibrate;
+    std::function<bool(int64_t finger)> took_finger;        // for a gesture of the system's own; asked once as it ends
     std::function<void(const std::string&)> set_clipboard;
     std::function<std::string()> clipboard;
     struct KeyboardRequest {

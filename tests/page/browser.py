@@ -326,11 +326,11 @@ class Page:
                 raise Failed(f"nothing can be typed into {name}")
             self.press(name)
 
-    def touch(self, x, y):
+    def touch(self, x, y, ends="touchEnd"):
         if self._touch:
             self.ask("Input.dispatchTouchEvent", type="touchStart", touchPoints=[{"x": x, "y": y}])
             self.settle()
-            self.ask("Input.dispatchTouchEvent", type="touchEnd", touchPoints=[])
+            self.ask("Input.dispatchTouchEvent", type=ends, touchPoints=[])
         else:
             at = {"x": x, "y": y, "button": "left", "clickCount": 1}
             self.ask("Input.dispatchMouseEvent", type="mouseMoved", x=x, y=y)

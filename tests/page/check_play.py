@@ -144,6 +144,10 @@ def waits(play, what):
 def on_a_phone(browser, link):
     play = Play(browser, link, PHONE, touch=True)
     page = play.page
+    shop = page.find("상점")
+    page.touch(shop["x"], shop["y"], "touchCancel")
+    page.step(5)
+    check(play.seen("게임 시작   ›"), "a finger that the phone takes for a gesture of its own presses nothing")
     play.press("게임 시작   ›", "단판 경기", "중견수", "경기 입장", "나중에")
     play.until("포구")
     play.back()
