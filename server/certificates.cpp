@@ -7,8 +7,6 @@
 #include <stdexcept>
 #include <string>
 
-#include <arpa/inet.h>
-#include <ifaddrs.h>
 #include <openssl/evp.h>
 #include <openssl/pem.h>
 #include <openssl/rand.h>
@@ -17,6 +15,7 @@
 
 #include "engine/core/log.h"
 #include "engine/io/files.h"
+#include "server/addresses.h"
 
 namespace server {
 
@@ -73,19 +72,7 @@ std::string own_names() {
         names.insert(std::string("DNS:") + host);
         names.insert(std::string("DNS:") + host + ".local");
     }
-    ifaddrs* all = nullptr;
-    if (getifaddrs(&all) == 0) {
-        for (const ifaddrs* one = all; one; one = one->ifa_next) {
-            if (!one->ifa_addr) continue;
-            const int family = one->ifa_addr->sa_family;
-            const void* address = nullptr;
-            if (family == AF_INET) address = &reinterpret_cast<const sockaddr_in*>(one->ifa_addr)->sin_addr;
-            if (family == AF_INET6) address = &reinterpret_cast<const sockaddr_in6*>(one->ifa_addr)->sin6_addr;
-            char text[INET6_ADDRSTRLEN];
-            if (address && inet_ntop(family, address, text, sizeof text)) names.insert(std::string("IP:") + text);
-        }
-        freeifaddrs(all);
-    }
+    for (const OwnAddress& address : own_addresses()) names.insert("IP:" + address.text);
     std::string joined;
     for (const std::string& name : names) joined += (joined.empty() ? "" : ",") + name;
     return joined;

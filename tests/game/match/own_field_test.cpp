@@ -29,6 +29,15 @@ struct Worst {
     }
 };
 
+// With the user at short.
+DemoMatch& first_live_ball(BareMatch& bare) {
+    DemoMatch& match = bare.match();
+    match.seed = 3;
+    match.start_match("SS");
+    for (Patience wait; wait(match.phase != MatchPhase::live);) match.advance(DT);
+    return match;
+}
+
 }  // namespace
 
 TEST(OwnField, ShowsHandsBatBallAndGloveWhereTheyAre) {
@@ -135,10 +144,7 @@ TEST(OwnField, ReachesDownToARunnerWhoSlidesPast) {
 // Out of his reach, and he only holds the glove up: the ball will not come to him.
 TEST(OwnField, LeavesABallThatLiesBesideHimToTheOthers) {
     BareMatch bare;
-    DemoMatch& match = bare.match();
-    match.seed = 3;
-    match.start_match("SS");
-    for (Patience wait; wait(match.phase != MatchPhase::live);) match.advance(DT);
+    DemoMatch& match = first_live_ball(bare);
     const DVec3 beside = DVec3(match.fielder->position()) + DVec3(1.6, 0.04, 0);
     match.active_ball->launch(beside, DVec3(0.0));
     match.stage.walker.hold_catch(CatchKind::plain);
@@ -149,10 +155,7 @@ TEST(OwnField, LeavesABallThatLiesBesideHimToTheOthers) {
 // He may aim as he lies, but the arm waits until he is up.
 TEST(OwnField, EndsADiveOnTheGroundBeforeHeThrows) {
     BareMatch bare;
-    DemoMatch& match = bare.match();
-    match.seed = 3;
-    match.start_match("SS");
-    for (Patience wait; wait(match.phase != MatchPhase::live);) match.advance(DT);
+    DemoMatch& match = first_live_ball(bare);
     const Player& body = match.stage.walker;
     const auto head = [&] { return body.avatar_skeleton()->world_pose(body.bones().head).origin.y; };
     match.controls->dive({1, 0});
