@@ -8,6 +8,7 @@
 #include "scripts/characters/locomotion.h"
 #include "scripts/characters/pitch_pose.h"
 #include "scripts/characters/player.h"
+#include "support/checkout.h"
 #include "tests/support/standing_fielder.h"
 
 using namespace engine;
@@ -16,7 +17,7 @@ namespace {
 
 struct Body {
     Body() {
-        files::set_resource_root(SOURCE_DIR);
+        files::set_resource_root(checkout::folder());
         model = models::instance("assets/player/fielder.glb");
         skeleton = model->find_first<Skeleton>();
         animation = model->find_first<AnimationPlayer>();
@@ -79,7 +80,7 @@ BENCHMARK(fifteen_reaches)->Unit(benchmark::kMicrosecond);
 // What the player sees of himself, and its new fit when screen or glove change.
 struct FirstPerson {
     FirstPerson() {
-        files::set_resource_root(SOURCE_DIR);
+        files::set_resource_root(checkout::folder());
         arms = tree.root().add(std::make_unique<StandingFielder>()).arms;
     }
     Tree tree;
@@ -114,7 +115,7 @@ BENCHMARK(pitching_delivery)->Unit(benchmark::kMicrosecond);
 
 // The human's fielder, tick and frame, body and arms, on an empty field: running, and holding a low catch.
 void own_fielder(benchmark::State& state) {
-    files::set_resource_root(SOURCE_DIR);
+    files::set_resource_root(checkout::folder());
     Tree tree;
     tree.root().make<BoxShape>("Floor", Vec3(1e6, 2, 1e6)).set_position({0, -1, 0});
     Player& player = tree.root().make<Player>("Walker");

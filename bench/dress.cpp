@@ -15,6 +15,7 @@
 #include "scripts/players/player_materials.h"
 #include "scripts/players/team_appearance.h"
 #include "scripts/profile/shop_catalog.h"
+#include "support/checkout.h"
 
 using namespace engine;
 
@@ -22,7 +23,7 @@ namespace {
 
 struct Team {
     Team() {
-        files::set_resource_root(SOURCE_DIR);
+        files::set_resource_root(checkout::folder());
         for (int slot = 0; slot < 9; ++slot) players.push_back(&tree.root().make<MatchFielder>("Fielder", slot));
     }
     Tree tree;
@@ -69,7 +70,7 @@ BENCHMARK(change_sides)->Unit(benchmark::kMicrosecond);
 // Another build for a whole body: at once, and the longest of the slices that a frame is asked for.
 struct Built {
     Built() {
-        files::set_resource_root(SOURCE_DIR);
+        files::set_resource_root(checkout::folder());
         model = models::instance("assets/player/fielder.glb");
         character_appearance::Measures most;
         most.fill(1);
@@ -102,7 +103,7 @@ void longest_slice(benchmark::State& state) {
 BENCHMARK(longest_slice)->UseManualTime()->Unit(benchmark::kMillisecond);
 
 void dress_athlete(benchmark::State& state) {
-    files::set_resource_root(SOURCE_DIR);
+    files::set_resource_root(checkout::folder());
     const auto model = models::instance("assets/player/fielder.glb");
     player_materials::apply(*model);
     for (auto _ : state) {

@@ -8,6 +8,7 @@
 #include "engine/ui/ui.h"
 #include "scripts/hud/match_hud.h"
 #include "scripts/match/scripted_player.h"
+#include "support/checkout.h"
 #include "tests/support/bare_match.h"
 
 using namespace engine;
@@ -16,7 +17,7 @@ namespace {
 
 void match_screen(benchmark::State& state, const char* position) {
     constexpr double DT = 1.0 / 60;
-    files::set_resource_root(SOURCE_DIR);
+    files::set_resource_root(checkout::folder());
     Tree tree;
     View& view = tree.root().make<View>("Main");
     view.size = {1920, 1080};

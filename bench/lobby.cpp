@@ -11,6 +11,7 @@
 #include "scripts/lobby/lobby_pages.h"
 #include "scripts/profile/shop_catalog.h"
 #include "scripts/runtime/stadium.h"
+#include "support/checkout.h"
 #include "support/temporary_folder.h"
 
 using namespace engine;
@@ -25,7 +26,7 @@ struct Game {
     CanvasList list;
 
     Game() {
-        files::set_resource_root(SOURCE_DIR);
+        files::set_resource_root(checkout::folder());
         device().headless = true;
         command_line().game = {"--skip-warmup"};
         Ui::of(tree);

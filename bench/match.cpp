@@ -5,6 +5,7 @@
 #include "engine/io/files.h"
 #include "engine/scene/tree.h"
 #include "scripts/match/match_recorder.h"
+#include "support/checkout.h"
 #include "tests/support/bare_match.h"
 #include "tests/support/live_play.h"
 
@@ -13,7 +14,7 @@ using namespace engine;
 namespace {
 
 struct Field {
-    Field() : play((files::set_resource_root(SOURCE_DIR), tree.root())) {}
+    Field() : play((files::set_resource_root(checkout::folder()), tree.root())) {}
     Tree tree;
     LivePlay play;
 };

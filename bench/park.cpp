@@ -14,6 +14,7 @@
 #include "scripts/match/bench.h"
 #include "scripts/match/demo_match.h"
 #include "scripts/runtime/stadium.h"
+#include "support/checkout.h"
 
 using namespace engine;
 
@@ -26,7 +27,7 @@ Renderer* renderer() {
 }
 
 Stadium& build(Tree& tree, View& window, std::string_view park) {
-    files::set_resource_root(SOURCE_DIR);
+    files::set_resource_root(checkout::folder());
     files::set_user_root(std::filesystem::temp_directory_path() / "park_bench");
     files::write_whole(files::user_path("demo_profile.json"), json::write({{"version", 1}, {"stadium_id", park}}));
     command_line().game = {"--skip-warmup"};

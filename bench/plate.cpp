@@ -4,6 +4,7 @@
 #include "engine/io/files.h"
 #include "engine/scene/tree.h"
 #include "scripts/practice/batting.h"
+#include "support/checkout.h"
 
 using namespace engine;
 
@@ -11,7 +12,7 @@ namespace {
 
 // Whole pitches, every other one swung at, and the time between them.
 void plate_step(benchmark::State& state) {
-    files::set_resource_root(SOURCE_DIR);
+    files::set_resource_root(checkout::folder());
     Tree tree;
     Batting& rig = tree.root().make<Batting>("Batting");
     rig.start();

@@ -10,6 +10,7 @@
 #include "engine/render/renderer.h"
 #include "engine/scene/tree.h"
 #include "engine/visual/model.h"
+#include "support/checkout.h"
 
 using namespace engine;
 
@@ -28,7 +29,7 @@ struct Park {
     std::vector<AnimationPlayer*> players;
 
     explicit Park(int bodies) {
-        files::set_resource_root(SOURCE_DIR);
+        files::set_resource_root(checkout::folder());
         view.size = {1920, 1080};
         view.samples = 2;
         Environment& air = view.make<Environment>("Air");

@@ -5,6 +5,7 @@
 #include "engine/ui/controls.h"
 #include "engine/ui/label3d.h"
 #include "engine/ui/ui.h"
+#include "support/checkout.h"
 
 namespace {
 
@@ -15,7 +16,7 @@ void build_page(Node& under, int round) {
     auto& page = under.make<Control>("Page");
     page.fill_parent();
     static const std::shared_ptr<Theme> theme = [] {
-        files::set_resource_root(SOURCE_DIR);
+        files::set_resource_root(checkout::folder());
         auto made = std::make_shared<Theme>();
         made->font = Font::load("assets/ui_bold.otf");
         made->font_size = 22;
@@ -80,7 +81,7 @@ BENCHMARK(find_control)->Unit(benchmark::kMicrosecond);
 
 // A licence of 200 KB is broken into lines when its page opens.
 void break_long_text(benchmark::State& state) {
-    files::set_resource_root(SOURCE_DIR);
+    files::set_resource_root(checkout::folder());
     const auto font = Font::load("assets/ui_font.otf");
     int line = 0;
     for (auto _ : state) {
@@ -118,7 +119,7 @@ BENCHMARK(growing_outlined_word)->Unit(benchmark::kMicrosecond)->Iterations(30);
 
 // The park's board, written anew in the middle of a play.
 void board_in_space(benchmark::State& state) {
-    files::set_resource_root(SOURCE_DIR);
+    files::set_resource_root(checkout::folder());
     Label3D board;
     board.set_font(Font::load("assets/ui_font.otf"));
     board.set_font_size(50);

@@ -8,6 +8,7 @@
 
 #include "engine/render/offscreen_context.h"
 #include "gallery/gallery.h"
+#include "support/checkout.h"
 
 namespace gallery {
 
@@ -84,7 +85,7 @@ void Stage::save(const std::string& name, View* shown) {
 
 void Stage::save(const Image& picture, const std::string& name) {
     const std::string file = _scene + (name.empty() ? "" : "_" + name) + ".png";
-    picture.save_png(std::filesystem::path(SOURCE_DIR) / "tests/out" / file);
+    picture.save_png(std::filesystem::path(checkout::folder()) / "tests/out" / file);
     std::printf("%-28s %4d x %d\n", file.c_str(), picture.width, picture.height);
 }
 
@@ -106,7 +107,7 @@ extern "C" void give_up(int) {
 // gallery [--es] [--height=1080] [scene ...], or gallery --list
 int main(int argc, char** argv) {
     using namespace engine;
-    files::set_resource_root(SOURCE_DIR);
+    files::set_resource_root(checkout::folder());
     bool embedded = false;
     std::vector<std::string> asked;
     for (int i = 1; i < argc; ++i) {
@@ -121,7 +122,7 @@ int main(int argc, char** argv) {
     const auto context = OffscreenContext::create(embedded);
     const auto renderer = context ? Renderer::create() : nullptr;
     if (!renderer) return 1;
-    std::filesystem::create_directories(std::filesystem::path(SOURCE_DIR) / "tests/out");
+    std::filesystem::create_directories(std::filesystem::path(checkout::folder()) / "tests/out");
     std::signal(SIGALRM, give_up);
     size_t drawn = 0;
     for (const gallery::Scene* scene : gallery::scenes()) {

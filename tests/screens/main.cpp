@@ -12,6 +12,7 @@
 #include "engine/ui/controls.h"
 #include "engine/ui/ui.h"
 #include "scripts/platform/i18n.h"
+#include "support/checkout.h"
 #include "support/screen_faults.h"
 
 namespace screens {
@@ -113,7 +114,7 @@ void Stage::_draw(const std::string& state, int language, const std::vector<Rect
         for (int x = from.x; x <= to.x; ++x) picture.set(x, from.y, red), picture.set(x, to.y, red);
         for (int y = from.y; y <= to.y; ++y) picture.set(from.x, y, red), picture.set(to.x, y, red);
     }
-    const std::filesystem::path folder = std::filesystem::path(SOURCE_DIR) / "tests/out/screens";
+    const std::filesystem::path folder = std::filesystem::path(checkout::folder()) / "tests/out/screens";
     std::filesystem::create_directories(folder);
     picture.save_png(folder / (_screen + "_" + state + "_" + shape.name + "_" +
                                std::string(i18n::LOCALES[size_t(language)]) + ".png"));
@@ -168,7 +169,7 @@ static int run(const Options& options) {
 
 // screens [name ...] [--pictures] [--shape=phone] [--language=en] [--state=home]
 int main(int count, char** arguments) {
-    engine::files::set_resource_root(SOURCE_DIR);
+    engine::files::set_resource_root(checkout::folder());
     screens::Options options;
     for (int i = 1; i < count; ++i) {
         const std::string argument = arguments[i];

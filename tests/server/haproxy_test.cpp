@@ -9,6 +9,7 @@
 #include <unistd.h>
 
 #include "engine/io/json.h"
+#include "support/checkout.h"
 #include "support/child_process.h"
 #include "support/running_server.h"
 
@@ -65,7 +66,7 @@ TEST(HaProxy, BringsThePlayersOfARoomToTheSameProcess) {
     auto second = std::make_unique<RunningServer>(std::vector<std::string>{"--plain", "--letter=B"});
     const std::string address = free_address();
     const auto relay = [](const RunningServer& server) { return "127.0.0.1:" + std::to_string(server.port()); };
-    ChildProcess proxy({HAPROXY_PROGRAM, "-db", "-f", SOURCE_DIR "/server/haproxy.cfg"},
+    ChildProcess proxy({HAPROXY_PROGRAM, "-db", "-f", checkout::folder() + "/server/haproxy.cfg"},
                        {"PLAYERS=" + address, "RELAY_A=" + relay(first), "RELAY_B=" + relay(*second)});
 
     struct Room {

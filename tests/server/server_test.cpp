@@ -5,6 +5,7 @@
 #include "engine/core/text.h"
 #include "engine/io/settings_file.h"
 #include "server/certificates.h"
+#include "support/checkout.h"
 #include "support/child_process.h"
 #include "support/peer.h"
 #include "support/running_server.h"
@@ -60,7 +61,7 @@ TEST(Server, IsFoundWhereACableIsTheWholeNetwork) {
     ChildProcess server({"/usr/bin/unshare", "--map-root-user", "--net", "/bin/sh", "-c",
                          "ip link add cable type bridge && ip address add 192.168.7.5/24 dev cable &&"
                          " ip link set cable up && echo cable && exec \"$0\" --port=0 --lobby-port=0 --data=\"$1\"",
-                         SERVER_PROGRAM, folder.path});
+                         checkout::server_program(), folder.path});
     if (server.read_line() != "cable") GTEST_SKIP();
     EXPECT_TRUE(server.read_line().starts_with("ready"));
     for (const char* name : {"game_server.cfg", "club_endpoint.cfg"}) {

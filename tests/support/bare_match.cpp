@@ -7,10 +7,11 @@
 #include "scripts/practice/batting.h"
 #include "scripts/practice/catching.h"
 #include "scripts/practice/pitching.h"
+#include "support/checkout.h"
 
 BareMatch::BareMatch(engine::Node* shown_in)
     : _home((shown_in ? *shown_in : _tree.root()).make<engine::Node3D>("BareMatch")) {
-    engine::files::set_resource_root(SOURCE_DIR);
+    engine::files::set_resource_root(checkout::folder());
     ball_physics::configure_stadium("classic");
     _home.make<engine::BoxShape>("Floor", engine::Vec3(400, 2, 400)).set_position({0, -1, 0});
     auto& mound = _home.make<engine::MoundShape>("Mound");

@@ -12,6 +12,7 @@
 #include "engine/visual/visual_nodes.h"
 #include "scripts/lobby/club_panel.h"
 #include "scripts/profile/demo_profile.h"
+#include "support/checkout.h"
 
 // Hears what a test says, as fast as time goes.
 struct SpokenSound : engine::Microphone {
@@ -39,7 +40,7 @@ struct ClubMember {
     ClubMember(const std::string& name, const std::string& club, int port)
         : ClubMember(name, club, ClubEndpoint{"127.0.0.1", port, false}) {}
     ClubMember(const std::string& name, const std::string& club, const ClubEndpoint& server) {
-        engine::files::set_resource_root(SOURCE_DIR);  // fields take the letters that its typefaces have
+        engine::files::set_resource_root(checkout::folder());  // fields take the letters that its typefaces have
         engine::Ui::of(tree);
         engine::View& window = tree.root().make<engine::View>("Window");
         window.units = tree.view_size = tree.window_size = {1600, 900};

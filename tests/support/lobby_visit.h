@@ -11,6 +11,7 @@
 #include "scripts/platform/performance_profile.h"
 #include "scripts/profile/career_progress.h"
 #include "scripts/profile/season_progress.h"
+#include "support/checkout.h"
 #include "support/temporary_folder.h"
 
 struct LobbyVisit {
@@ -23,7 +24,7 @@ struct LobbyVisit {
     DemoMenu* menu = nullptr;
 
     LobbyVisit() {
-        engine::files::set_resource_root(SOURCE_DIR);
+        engine::files::set_resource_root(checkout::folder());
         engine::Ui::of(tree);
         engine::View& window = tree.root().make<engine::View>("Window");
         window.units = tree.view_size = tree.window_size = {1600, 900};

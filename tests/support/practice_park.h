@@ -10,6 +10,7 @@
 #include "engine/visual/view.h"
 #include "scripts/practice/skill_practice.h"
 #include "scripts/runtime/stadium.h"
+#include "support/checkout.h"
 #include "support/temporary_folder.h"
 
 struct PracticePark : testing::Test {
@@ -21,7 +22,7 @@ struct PracticePark : testing::Test {
     }
     static void open() {  // the program starts; with a park already open it starts anew, on the same files
         tree.reset();
-        engine::files::set_resource_root(SOURCE_DIR);
+        engine::files::set_resource_root(checkout::folder());
         engine::device().headless = true;
         engine::command_line() = {};
         engine::command_line().game = {"--skip-warmup"};

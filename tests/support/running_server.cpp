@@ -1,3 +1,4 @@
+#include "support/checkout.h"
 #include "support/running_server.h"
 
 #include <chrono>
@@ -15,7 +16,8 @@ RunningServer::RunningServer(std::vector<std::string> switches, std::filesystem:
         _data = ::mkdtemp(name.data());
         _own_data = true;
     }
-    std::vector<std::string> words = {SERVER_PROGRAM, "--port=0", "--lobby-port=0", "--data=" + _data.string()};
+    std::vector<std::string> words = {checkout::server_program(), "--port=0", "--lobby-port=0",
+                                      "--data=" + _data.string()};
     for (std::string& word : switches) {
         _plain = _plain || word == "--plain";
         words.push_back(std::move(word));

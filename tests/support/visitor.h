@@ -10,6 +10,7 @@
 #include "engine/visual/view.h"
 #include "scripts/lobby/demo_menu.h"
 #include "scripts/runtime/stadium.h"
+#include "support/checkout.h"
 #include "support/temporary_folder.h"
 
 struct Visitor {
@@ -25,7 +26,7 @@ struct Visitor {
 
     explicit Visitor(const engine::Vec2& pixels = {1600, 900},
                      engine::Device::Build build = engine::Device::Build::desktop, bool drawn = false) {
-        engine::files::set_resource_root(SOURCE_DIR);
+        engine::files::set_resource_root(checkout::folder());
         engine::device().headless = !drawn;
         engine::device().build = build;
         engine::command_line() = {};

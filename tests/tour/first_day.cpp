@@ -10,6 +10,7 @@
 #include "scripts/match/scripted_player.h"
 #include "scripts/practice/batting_hud.h"
 #include "scripts/runtime/screen_hands.h"
+#include "support/checkout.h"
 #include "support/visitor.h"
 #include "tour/tour.h"
 
@@ -35,7 +36,7 @@ public:
           _renderer(_context ? Renderer::create() : nullptr),
           _visitor(pixels_of(how.size), how.keys ? Device::Build::desktop : Device::Build::android,
                    _renderer != nullptr),
-          _folder(std::filesystem::path(SOURCE_DIR) / "tests/out/newcomer") {
+          _folder(std::filesystem::path(checkout::folder()) / "tests/out/newcomer") {
         _visitor.with_mouse = how.keys;
         std::filesystem::create_directories(_folder);
     }

@@ -7,6 +7,7 @@
 #include "engine/core/log.h"
 #include "engine/io/files.h"
 #include "engine/scene/tree.h"
+#include "support/checkout.h"
 
 using namespace engine;
 
@@ -143,7 +144,7 @@ TEST(Sound, AMissingFileIsSilenceAndOneWarning) {
 
 // The device has a copy of its own; another one hears the same.
 TEST_F(Ear, ASoundFromAFileIsHeldOnce) {
-    files::set_resource_root(SOURCE_DIR);
+    files::set_resource_root(checkout::folder());
     const auto sound = Sound::load("assets/audio/umpire/strike.wav");
     const double length = sound->length();
     const auto loudness = [&] {
@@ -162,7 +163,7 @@ TEST_F(Ear, ASoundFromAFileIsHeldOnce) {
 
 // It lies packed and is unpacked while it plays.
 TEST_F(Ear, ALongSoundGoesRoundFromAnyPlace) {
-    files::set_resource_root(SOURCE_DIR);
+    files::set_resource_root(checkout::folder());
     const auto music = Sound::load("assets/audio/menu/first_pitch.ogg");
     EXPECT_TRUE(music->samples.empty());
     EXPECT_NEAR(music->length(), 60, 0.1);

@@ -7,6 +7,7 @@
 #include "engine/core/log.h"
 #include "engine/render/offscreen_context.h"
 #include "engine/scene/tree.h"
+#include "support/checkout.h"
 
 using namespace engine;
 
@@ -16,7 +17,7 @@ namespace {
 class RendererTest : public testing::TestWithParam<bool> {
 protected:
     void SetUp() override {
-        files::set_resource_root(SOURCE_DIR);
+        files::set_resource_root(checkout::folder());
         // One of each kind serves all tests: what one drawing leaves behind must not trouble the next.
         static std::unique_ptr<OffscreenContext> contexts[2];
         static std::unique_ptr<Renderer> renderers[2];

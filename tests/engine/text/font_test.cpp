@@ -4,13 +4,14 @@
 
 #include "engine/core/log.h"
 #include "engine/core/text.h"
+#include "support/checkout.h"
 
 namespace engine {
 
 class FontTest : public ::testing::Test {
 protected:
     void SetUp() override {
-        files::set_resource_root(SOURCE_DIR);
+        files::set_resource_root(checkout::folder());
         bold = Font::load("assets/ui_bold.otf");
         display = Font::load("assets/ui_display.ttf");
         far_east = Font::load("assets/locale/cjk_fallback.otf");
@@ -59,7 +60,7 @@ TEST_F(FontTest, a_large_face_is_read_when_a_letter_needs_it) {
     files::resource_read = [&read](std::string_view, const Bytes&) { ++read; };
     const auto title = Font::read(*files::read_resource("assets/ui_display.ttf"));
     read = 0;
-    files::set_resource_root(SOURCE_DIR "/assets");  // a name that no other test has loaded
+    files::set_resource_root(checkout::folder() + "/assets");  // a name that no other test has loaded
     title->add_fallback(Font::when_needed("ui_black.otf", 0x2e80, 0xffef));
     const auto used = [&](const char* text) { return title->shape(text)->glyphs.front().font; };
     EXPECT_EQ(used("A"), title.get());

@@ -6,6 +6,7 @@
 #include "engine/ui/text_controls.h"
 #include "engine/ui/translation.h"
 #include "engine/ui/ui.h"
+#include "support/checkout.h"
 
 namespace engine {
 
@@ -17,7 +18,7 @@ protected:
     Ui& ui = Ui::of(tree);
 
     void SetUp() override {
-        files::set_resource_root(SOURCE_DIR);
+        files::set_resource_root(checkout::folder());
         view.size = {1600, 900};
         root.pointer_use = PointerUse::ignore;
         root.fill_parent();

@@ -3,12 +3,13 @@
 
 #include "engine/ui/software_picture.h"
 #include "gallery/ui_scenes.h"
+#include "support/checkout.h"
 
 namespace engine {
 
 TEST(UiPicture, every_page_shows_something_in_a_few_batches) {
-    files::set_resource_root(SOURCE_DIR);
-    const std::filesystem::path out = std::filesystem::path(SOURCE_DIR) / "tests/out";
+    files::set_resource_root(checkout::folder());
+    const std::filesystem::path out = std::filesystem::path(checkout::folder()) / "tests/out";
     std::filesystem::create_directories(out);
     for (const gallery::UiScene& scene : gallery::ui_scenes()) {
         SCOPED_TRACE(scene.name);
@@ -27,7 +28,7 @@ TEST(UiPicture, every_page_shows_something_in_a_few_batches) {
 
 // Letters that change their size with every picture, as a growing word does.
 TEST(UiPicture, glyph_pages_are_filled_anew_and_never_under_a_picture_that_uses_them) {
-    files::set_resource_root(SOURCE_DIR);
+    files::set_resource_root(checkout::folder());
     const auto font = Font::load("assets/ui_black.otf");
     GlyphStore store;
     const auto text = font->shape("완벽한포구홈런아웃세이프");

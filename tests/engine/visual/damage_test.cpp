@@ -8,6 +8,7 @@
 #include "engine/core/random.h"
 #include "engine/visual/model.h"
 #include "engine/visual/svg.h"
+#include "support/checkout.h"
 
 using namespace engine;
 
@@ -36,7 +37,7 @@ Bytes damaged(const Bytes& whole, size_t head, Random& random) {
 }
 
 TEST(Damage, NoModelFileBringsTheProgramDown) {
-    files::set_resource_root(SOURCE_DIR);
+    files::set_resource_root(checkout::folder());
     LogCapture log;
     Random random(7);
     for (const char* name : {"assets/zentrofal/Baseball_Bat_Brown.glb", "assets/player/fp_arms.glb"}) {

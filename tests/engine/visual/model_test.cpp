@@ -6,6 +6,7 @@
 #include <set>
 
 #include "engine/core/log.h"
+#include "support/checkout.h"
 
 using namespace engine;
 
@@ -43,7 +44,7 @@ Bytes triangle(const char* nodes = R"({"name":"Shin.L","children":[1]},{"name":"
 }
 
 struct Models : testing::Test {
-    Models() { files::set_resource_root(SOURCE_DIR); }
+    Models() { files::set_resource_root(checkout::folder()); }
     ~Models() override { models::forget_all(); }
 };
 

@@ -2,6 +2,7 @@
 
 #include "engine/core/log.h"
 #include "engine/visual/svg.h"
+#include "support/checkout.h"
 #include "support/temporary_folder.h"
 
 using namespace engine;
@@ -36,7 +37,7 @@ TEST(Picture, ComesSmallerFromItsFile) {
     ASSERT_EQ(Image::decode_smaller(file, 6, true, read), Error::ok);  // one side has come to one pixel before
     EXPECT_EQ(IVec2(read.width, read.height), IVec2(1, 1));
 
-    files::set_resource_root(SOURCE_DIR);
+    files::set_resource_root(checkout::folder());
     const Bytes photo = files::read_resource("assets/menu/parks/dome.jpg").value();
     const auto mean = [](const Image& image) {
         double sum = 0;
@@ -71,7 +72,7 @@ TEST(Picture, IsReadOnceForColoursAndForPlainNumbers) {
     const auto colours = Texture::load("read_once.png");
     files::remove(folder.path / "read_once.png");
     const auto plain = Texture::load("read_once.png", false);
-    files::set_resource_root(SOURCE_DIR);
+    files::set_resource_root(checkout::folder());
     ASSERT_TRUE(colours && plain);
     EXPECT_TRUE(colours->display_colors);
     EXPECT_FALSE(plain->display_colors);

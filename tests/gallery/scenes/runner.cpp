@@ -5,6 +5,7 @@
 #include "gallery/strip.h"
 #include "scripts/ballpark/ballpark.h"
 #include "support/base_run.h"
+#include "support/checkout.h"
 
 using namespace gallery;
 
@@ -49,7 +50,7 @@ struct OwnEye {
                 std::copy_n(&taken[i].pixels[y * width * 4], width * 4, &all.pixels[to * 4]);
             }
         }
-        all.save_png(std::filesystem::path(SOURCE_DIR) / "tests/out" / (file + ".png"));
+        all.save_png(std::filesystem::path(checkout::folder()) / "tests/out" / (file + ".png"));
         taken.clear();
     }
 };

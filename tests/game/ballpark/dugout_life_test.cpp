@@ -6,6 +6,7 @@
 #include "scripts/ballpark/dugout_broadcast.h"
 #include "scripts/ballpark/dugout_crew.h"
 #include "scripts/referee/match_rules.h"
+#include "support/checkout.h"
 
 using namespace engine;
 
@@ -14,7 +15,7 @@ namespace {
 class DugoutLife : public testing::Test {
 protected:
     DugoutLife() : view(tree.root().make<View>("Window")) {
-        files::set_resource_root(SOURCE_DIR);
+        files::set_resource_root(checkout::folder());
         view.size = {1600, 900};
         eye = &view.make<Camera>("Eye");  // at the origin, looking along -z
     }

@@ -10,6 +10,7 @@
 #include "scripts/ball/baseball.h"
 #include "scripts/ballpark/ballpark.h"
 #include "scripts/platform/performance_profile.h"
+#include "support/checkout.h"
 #include "support/temporary_folder.h"
 
 using namespace engine;
@@ -21,7 +22,7 @@ protected:
     static constexpr float LINES = 810, FOV = 76;
 
     void SetUp() override {
-        files::set_resource_root(SOURCE_DIR);
+        files::set_resource_root(checkout::folder());
         context = OffscreenContext::create();
         renderer = context ? Renderer::create() : nullptr;
         ASSERT_TRUE(renderer);

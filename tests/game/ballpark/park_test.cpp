@@ -6,6 +6,7 @@
 #include "scripts/ballpark/ballpark.h"
 #include "scripts/ballpark/stadium_asset_pack.h"
 #include "scripts/ballpark/venue_architecture.h"
+#include "support/checkout.h"
 
 using namespace engine;
 
@@ -32,7 +33,7 @@ protected:
         stadium_definitions::select(id);
         auto& made = built[id];
         if (!made) {
-            files::set_resource_root(SOURCE_DIR);
+            files::set_resource_root(checkout::folder());
             made = std::make_unique<Ballpark>("Stadium");
             made->build_field(id);
             made->build_venue();

@@ -7,6 +7,7 @@
 #include "game/characters/batter_box.h"
 #include "scripts/players/personal_look.h"
 #include "scripts/players/team_appearance.h"
+#include "support/checkout.h"
 
 using namespace engine;
 
@@ -14,7 +15,7 @@ namespace {
 
 struct Batter : testing::Test {
     Batter() {
-        files::set_resource_root(SOURCE_DIR);
+        files::set_resource_root(checkout::folder());
         batter = &tree.root().make<BatterActor>("Batter");
     }
     Transform bone(int index) const { return batter->skeleton->global_pose(index); }

@@ -3,13 +3,14 @@
 #include "scripts/characters/batter_runner.h"
 #include "scripts/characters/first_baseman.h"
 #include "scripts/characters/home_tag.h"
+#include "support/checkout.h"
 
 using namespace engine;
 
 static constexpr double DT = 1.0 / 60;
 
 template <class Body> static Body& enter(Tree& tree) {
-    files::set_resource_root(SOURCE_DIR);
+    files::set_resource_root(checkout::folder());
     return tree.root().make<Body>("Body");
 }
 

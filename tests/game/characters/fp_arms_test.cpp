@@ -6,6 +6,7 @@
 #include "engine/scene/tree.h"
 #include "scripts/characters/key_table.h"
 #include "scripts/players/zentrofal_equipment.h"
+#include "support/checkout.h"
 #include "support/standing_fielder.h"
 
 using namespace engine;
@@ -14,7 +15,7 @@ namespace {
 
 struct FirstPersonArms : testing::Test {
     FirstPersonArms() {
-        files::set_resource_root(SOURCE_DIR);
+        files::set_resource_root(checkout::folder());
         fielder = &tree.root().add(std::make_unique<StandingFielder>());
         arms = fielder->arms;
     }

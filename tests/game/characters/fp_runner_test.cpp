@@ -6,6 +6,7 @@
 #include "engine/scene/tree.h"
 #include "scripts/ballpark/ballpark.h"
 #include "support/base_run.h"
+#include "support/checkout.h"
 
 using namespace engine;
 
@@ -17,7 +18,7 @@ struct OnBases {
     BaseRun run;
     std::vector<int> told;  // touches, and departures below 0
 
-    OnBases() : body((files::set_resource_root(SOURCE_DIR), tree.root().make<FpRunner>("Runner"))), run{body, {}} {
+    OnBases() : body((files::set_resource_root(checkout::folder()), tree.root().make<FpRunner>("Runner"))), run{body, {}} {
         body.base_touched.connect([this](int base) { told.push_back(base); });
         body.base_left.connect([this](int base) { told.push_back(-base); });
     }

@@ -7,10 +7,11 @@
 #include "engine/io/files.h"
 #include "engine/visual/model.h"
 #include "scripts/players/player_bones.h"
+#include "support/checkout.h"
 
 struct PlayerBody {
     PlayerBody() {
-        engine::files::set_resource_root(SOURCE_DIR);
+        engine::files::set_resource_root(checkout::folder());
         model = engine::models::instance("assets/player/fielder.glb");
         skeleton = model->find_first<engine::Skeleton>();
         animation = model->find_first<engine::AnimationPlayer>();

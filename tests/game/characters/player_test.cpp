@@ -5,6 +5,7 @@
 #include "engine/scene/tree.h"
 #include "scripts/characters/fp_arms.h"
 #include "scripts/characters/player.h"
+#include "support/checkout.h"
 #include "support/patience.h"
 
 using namespace engine;
@@ -12,7 +13,7 @@ using namespace engine;
 static constexpr double DT = 1.0 / 60;
 
 static Player& enter(Tree& tree) {
-    files::set_resource_root(SOURCE_DIR);
+    files::set_resource_root(checkout::folder());
     tree.root().make<BoxShape>("Floor", Vec3(400, 2, 400)).set_position({0, -1, 0});
     Player& player = tree.root().make<Player>("Walker");
     player.step_from_outside(true);

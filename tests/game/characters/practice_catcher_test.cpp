@@ -1,5 +1,6 @@
 #include "game/characters/player_body.h"
 #include "scripts/characters/catcher_actions.h"
+#include "support/checkout.h"
 
 using namespace engine;
 
@@ -11,7 +12,7 @@ const Vec3 READY(0.05f, 0.75f, 0.44f);
 // A catcher whose every frame is watched: how far did any joint go?
 struct Catcher {
     Catcher() {
-        files::set_resource_root(SOURCE_DIR);
+        files::set_resource_root(checkout::folder());
         body.setup(HandFrames{Basis(1.0f), Basis(1.0f)});
     }
     template <class Pose> void run(double seconds, Pose&& pose) {

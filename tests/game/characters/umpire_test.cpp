@@ -5,6 +5,7 @@
 
 #include "engine/io/files.h"
 #include "engine/visual/model.h"
+#include "support/checkout.h"
 
 using namespace engine;
 using enum Verdict;
@@ -15,7 +16,7 @@ constexpr double DT = 1 / 60.0;
 
 struct Official {
     explicit Official(bool behind_plate = true) {
-        files::set_resource_root(SOURCE_DIR);
+        files::set_resource_root(checkout::folder());
         const auto arms = models::instance("assets/player/fp_arms.glb");
         umpire.setup(hand_frames(*arms->find_first<Skeleton>()), behind_plate);
         umpire.set_observing(true);

@@ -5,6 +5,7 @@
 #include "engine/io/files.h"
 #include "engine/scene/tree.h"
 #include "scripts/referee/slots.h"
+#include "support/checkout.h"
 #include "support/live_play.h"
 #include "support/posed_fielder.h"
 
@@ -23,7 +24,7 @@ struct OneStep {
     int slot, runner, batter;
 
     explicit OneStep(int position)
-        : play((files::set_resource_root(SOURCE_DIR), tree.root())), slot(position), runner(play.put_on(1)),
+        : play((files::set_resource_root(checkout::folder()), tree.root())), slot(position), runner(play.put_on(1)),
           batter(play.hit({0, 0, -1})) {
         play.field.take_position(slot, &fielder);
     }

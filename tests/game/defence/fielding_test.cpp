@@ -3,6 +3,7 @@
 #include "engine/io/files.h"
 #include "engine/scene/tree.h"
 #include "scripts/defence/defense_assignments.h"
+#include "support/checkout.h"
 #include "support/live_play.h"
 #include "support/posed_fielder.h"
 
@@ -11,7 +12,7 @@ using namespace engine;
 namespace {
 
 struct Field {
-    Field() : play((files::set_resource_root(SOURCE_DIR), tree.root())) { ball_physics::configure_stadium("classic"); }
+    Field() : play((files::set_resource_root(checkout::folder()), tree.root())) { ball_physics::configure_stadium("classic"); }
     MatchField& field() { return play.field; }
     // Until somebody has the ball or it has left the field.
     template <class EachStep> void until_held(const DVec3& velocity, double dt, EachStep&& each_step) {

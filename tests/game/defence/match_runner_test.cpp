@@ -5,6 +5,7 @@
 #include "engine/io/files.h"
 #include "engine/scene/tree.h"
 #include "scripts/ball/bags.h"
+#include "support/checkout.h"
 
 using namespace engine;
 
@@ -28,7 +29,7 @@ protected:
     }
 
     Tree tree;
-    MatchRunner& runner = (files::set_resource_root(SOURCE_DIR), tree.root().make<MatchRunner>("Runner"));
+    MatchRunner& runner = (files::set_resource_root(checkout::folder()), tree.root().make<MatchRunner>("Runner"));
     double last_offset = 0;
 };
 

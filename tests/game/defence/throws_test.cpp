@@ -7,6 +7,7 @@
 #include "scripts/ball/flat.h"
 #include "scripts/defence/baserunning_read.h"
 #include "scripts/referee/slots.h"
+#include "support/checkout.h"
 #include "support/live_play.h"
 #include "support/patience.h"
 #include "support/posed_fielder.h"
@@ -21,7 +22,7 @@ using slots::SECOND, slots::SHORT, slots::CENTRE;
 struct Field {
     Tree tree;
     LivePlay play;
-    explicit Field(int outs = 0) : play((files::set_resource_root(SOURCE_DIR), tree.root()), outs) {}
+    explicit Field(int outs = 0) : play((files::set_resource_root(checkout::folder()), tree.root()), outs) {}
 };
 
 TEST(Throws, TheBestOutIsPlayed) {

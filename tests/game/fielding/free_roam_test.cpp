@@ -12,6 +12,7 @@
 #include "scripts/fielding/hud.h"
 #include "scripts/platform/performance_profile.h"
 #include "scripts/runtime/stadium.h"
+#include "support/checkout.h"
 #include "support/patience.h"
 #include "support/temporary_folder.h"
 
@@ -27,7 +28,7 @@ struct FreeRoam : testing::Test {
 
     static void SetUpTestSuite() {
         folder = std::make_unique<TemporaryFolder>();
-        files::set_resource_root(SOURCE_DIR);
+        files::set_resource_root(checkout::folder());
         device().headless = true;
         command_line() = {};
         tree = std::make_unique<Tree>();

@@ -12,6 +12,7 @@
 #include "scripts/fielding/fielder_ai.h"
 #include "scripts/fielding/fielding_receive.h"
 #include "scripts/fielding/fungo_coach.h"
+#include "support/checkout.h"
 #include "support/patience.h"
 
 using namespace engine;
@@ -28,7 +29,7 @@ struct Practice : testing::Test {
     std::vector<std::string> outcomes, messages, relays;
 
     Practice() {
-        files::set_resource_root(SOURCE_DIR);
+        files::set_resource_root(checkout::folder());
         view = &tree.root().make<View>("View");
         view->make<BoxShape>("Floor", Vec3(400, 2, 400)).set_position({0, -1, 0});
         fielder = &view->make<Player>("Walker");

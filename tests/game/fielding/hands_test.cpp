@@ -8,6 +8,7 @@
 #include "scripts/characters/first_baseman.h"
 #include "scripts/characters/fp_arms.h"
 #include "scripts/fielding/fielder_ai.h"
+#include "support/checkout.h"
 #include "support/patience.h"
 
 using namespace engine;
@@ -38,7 +39,7 @@ struct Session {
 
     explicit Session(bool alone, IVec2 screen = {1600, 900}) {
         view.size = screen;
-        files::set_resource_root(SOURCE_DIR);
+        files::set_resource_root(checkout::folder());
         view.make<BoxShape>("Floor", Vec3(400, 2, 400)).set_position({0, -1, 0});
         fielder = &view.make<Player>("Walker");
         fielder->finish_loading();

@@ -6,6 +6,7 @@
 #include "engine/ui/ui.h"
 #include "scripts/lobby/previews.h"
 #include "scripts/profile/demo_profile.h"
+#include "support/checkout.h"
 
 using namespace engine;
 
@@ -19,7 +20,7 @@ struct Page {
     Previews& previews = window.make<Previews>("Previews", profile);
 
     Page() {
-        files::set_resource_root(SOURCE_DIR);
+        files::set_resource_root(checkout::folder());
         Ui::of(tree);
     }
     StudioWindow& show(Studio& studio) {
@@ -83,7 +84,7 @@ TEST(Previews, FollowWhatThePlayerWearsAndGoWithTheirPage) {
 }
 
 TEST(PitchFormPreview, LoopsWithItsRoutine) {
-    files::set_resource_root(SOURCE_DIR);
+    files::set_resource_root(checkout::folder());
     PitchFormPreview pitcher;
     pitcher.advance(6.4);
     pitcher.advance(0.2);

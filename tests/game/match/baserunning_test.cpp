@@ -11,6 +11,7 @@
 #include "scripts/match/demo_match.h"
 #include "scripts/referee/slots.h"
 #include "support/bare_match.h"
+#include "support/checkout.h"
 #include "support/live_play.h"
 #include "support/patience.h"
 
@@ -46,7 +47,7 @@ struct Told {
 };
 
 Told play(const Hit& hit, double dt) {
-    files::set_resource_root(SOURCE_DIR);
+    files::set_resource_root(checkout::folder());
     Tree tree;
     LivePlay play(tree.root(), hit.outs);
     for (const int base : hit.men_on) play.put_on(base);
@@ -112,7 +113,7 @@ TEST(Baserunning, TouchesTheSameBasesAtAnyRate) {
 
 // A fly over the infield will be caught: nobody risks anything, unless the half ends with it anyway.
 TEST(Baserunning, WaitsForAFlyButNotWithTwoOut) {
-    files::set_resource_root(SOURCE_DIR);
+    files::set_resource_root(checkout::folder());
     for (const int outs : {0, 1, 2}) {
         Tree tree;
         LivePlay play(tree.root(), outs);
@@ -128,7 +129,7 @@ TEST(Baserunning, WaitsForAFlyButNotWithTwoOut) {
 
 // The ball comes after him: he may not run through, as who comes from home does.
 TEST(Baserunning, SlidesBackToFirstUnderAFly) {
-    files::set_resource_root(SOURCE_DIR);
+    files::set_resource_root(checkout::folder());
     Tree tree;
     LivePlay play(tree.root());
     const int man = play.put_on(1);

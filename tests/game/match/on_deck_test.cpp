@@ -6,11 +6,12 @@
 #include "engine/scene/tree.h"
 #include "scripts/ballpark/ballpark.h"
 #include "scripts/characters/batter_actor.h"
+#include "support/checkout.h"
 
 using namespace engine;
 
 TEST(OnDeck, ShowsWhoBatsNextBesideHisDugout) {
-    files::set_resource_root(SOURCE_DIR);
+    files::set_resource_root(checkout::folder());
     Tree tree;
     Ballpark park;
     OnDeck::Lineup lineup{.playing = true, .quality = 0, .slot = 8};
@@ -39,7 +40,7 @@ TEST(OnDeck, ShowsWhoBatsNextBesideHisDugout) {
 }
 
 TEST(OnDeck, SwingsWithoutAJump) {
-    files::set_resource_root(SOURCE_DIR);
+    files::set_resource_root(checkout::folder());
     Tree tree;
     Ballpark park;
     auto& deck = tree.root().make<OnDeck>("OnDeck");

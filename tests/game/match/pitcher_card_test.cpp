@@ -9,6 +9,7 @@
 #include "scripts/match/demo_match.h"
 #include "scripts/practice/batting.h"
 #include "scripts/runtime/stadium.h"
+#include "support/checkout.h"
 #include "support/temporary_folder.h"
 
 using namespace engine;
@@ -21,7 +22,7 @@ struct Presentation : testing::Test {
     Stadium* stadium = nullptr;
 
     void SetUp() override {
-        files::set_resource_root(SOURCE_DIR);
+        files::set_resource_root(checkout::folder());
         device().headless = true;
         command_line() = {};
         command_line().game = {"--skip-warmup"};

@@ -7,6 +7,7 @@
 #include "scripts/platform/settings_store.h"
 #include "scripts/platform/sfx.h"
 #include "scripts/platform/stadium_audio.h"
+#include "support/checkout.h"
 #include "support/temporary_folder.h"
 
 namespace {
@@ -15,7 +16,7 @@ using namespace engine;
 
 class Sounds : public testing::Test {
 protected:
-    Sounds() { files::set_resource_root(SOURCE_DIR); }
+    Sounds() { files::set_resource_root(checkout::folder()); }
     void run(double seconds) {
         for (double at = 0; at < seconds - 1e-9; at += 1.0 / 60) {
             tree.frame(1.0 / 60);

@@ -5,13 +5,14 @@
 #include "engine/os/device.h"
 #include "scripts/platform/i18n_translation.h"
 #include "scripts/platform/settings_store.h"
+#include "support/checkout.h"
 #include "support/temporary_folder.h"
 
 namespace {
 
 class Language : public testing::Test {
 protected:
-    Language() { engine::files::set_resource_root(SOURCE_DIR); }
+    Language() { engine::files::set_resource_root(checkout::folder()); }
     ~Language() override {
         i18n::shutdown();
         engine::device().locale = "ko_KR";
@@ -107,7 +108,7 @@ TEST(Translation, Remembers_a_bounded_number_of_texts) {
 
 // A text that lacks a language or a place for a number shows it on screen.
 TEST(Translation, Table_is_whole) {
-    engine::files::set_resource_root(SOURCE_DIR);
+    engine::files::set_resource_root(checkout::folder());
     const auto file = engine::files::read_resource_text("assets/locale/strings.json");
     const auto table = engine::json::parse(file.value_or(""));
     ASSERT_TRUE(table && table->size() > 100);

@@ -1,4 +1,5 @@
 // A sound screen, and one with each fault that the screen check is to find.
+#include "support/checkout.h"
 #include "support/screen_faults.h"
 
 #include <algorithm>
@@ -21,7 +22,7 @@ struct Page {
     Label* title;
 
     Page() {
-        files::set_resource_root(SOURCE_DIR);
+        files::set_resource_root(checkout::folder());
         view.size = {1600, 900};
         view.units = tree.view_size;
         title = &view.make<Label>("Title", "Season");

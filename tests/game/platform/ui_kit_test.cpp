@@ -5,12 +5,13 @@
 #include <gtest/gtest.h>
 
 #include "scripts/platform/game_ui.h"
+#include "support/checkout.h"
 
 using engine::Button;
 using engine::ControlState;
 
 TEST(Ui_kit, Corners_fit_the_kind) {
-    engine::files::set_resource_root(SOURCE_DIR);
+    engine::files::set_resource_root(checkout::folder());
     struct Case {
         const char* kind;
         double radius;
@@ -35,7 +36,7 @@ TEST(Ui_kit, Corners_fit_the_kind) {
 }
 
 TEST(Ui_kit, New_skin_leaves_nothing_of_the_old_one) {
-    engine::files::set_resource_root(SOURCE_DIR);
+    engine::files::set_resource_root(checkout::folder());
     for (const char* kind : {"action", "hero", "round", "primary", "ghost", "pill"}) {
         Button fresh, changed;
         ui_kit::skin(fresh, kind);
@@ -50,7 +51,7 @@ TEST(Ui_kit, New_skin_leaves_nothing_of_the_old_one) {
 }
 
 TEST(Ui_kit, Heavy_face_stands_behind_the_display_face_once) {
-    engine::files::set_resource_root(SOURCE_DIR);
+    engine::files::set_resource_root(checkout::folder());
     ui_kit::black();
     const auto chain = ui_kit::black()->fallbacks();
     EXPECT_EQ(std::ranges::count(chain, engine::Font::load("assets/ui_black.otf")), 1);
@@ -58,7 +59,7 @@ TEST(Ui_kit, Heavy_face_stands_behind_the_display_face_once) {
 }
 
 TEST(Game_ui, Button_has_one_frame_however_often_it_is_skinned) {
-    engine::files::set_resource_root(SOURCE_DIR);
+    engine::files::set_resource_root(checkout::folder());
     Button button;
     game_ui::skin(button, "tab");
     game_ui::skin(button, "tab", true);

@@ -4,6 +4,7 @@
 #include "scripts/players/glove_swap.h"
 #include "scripts/players/player_materials.h"
 #include "scripts/players/zentrofal_equipment.h"
+#include "support/checkout.h"
 
 using namespace engine;
 
@@ -88,7 +89,7 @@ TEST(Collection, HangsFingersAndThumbOnTheirBones) {
 }
 
 TEST(Collection, HasItsBatsAndGrades) {
-    files::set_resource_root(SOURCE_DIR);
+    files::set_resource_root(checkout::folder());
     const auto maple = zentrofal_equipment::bat_mesh({0, 0, 0}, {0, 0.86f, 0}, "bat_maple_01");
     EXPECT_NE(maple, zentrofal_equipment::bat_mesh({0, 0, 0}, {0, 0.86f, 0}, "Natural"));
     EXPECT_NEAR(maple->bounds().high.y, 0.86f, 0.02f);

@@ -14,6 +14,7 @@
 #include "scripts/players/team_appearance.h"
 #include "scripts/players/zentrofal_equipment.h"
 #include "scripts/profile/shop_catalog.h"
+#include "support/checkout.h"
 #include "support/temporary_folder.h"
 
 using namespace engine;
@@ -201,7 +202,7 @@ TEST(Looks, EachPartHasItsCloth) {
 }
 
 TEST(Looks, FirstPersonArmsGetTheirOwnTwins) {
-    files::set_resource_root(SOURCE_DIR);
+    files::set_resource_root(checkout::folder());
     const auto arms = models::instance("assets/player/fp_arms.glb");
     player_materials::apply(*arms, true);
     const auto material = [&](const char* mesh) { return arms->find_first<MeshInstance>(mesh)->active_material(0); };
@@ -276,11 +277,11 @@ TEST(OtherBodies, AreNotThereWithoutTheirFiles) {
         EXPECT_TRUE(seen(*body.model) == common) << kind;
         EXPECT_EQ(body.model->scale(), Vec3(1.0f));
     }
-    files::set_resource_root(SOURCE_DIR);
+    files::set_resource_root(checkout::folder());
 }
 
 TEST(OtherBodies, AreCutForTheirOwnEyes) {
-    files::set_resource_root(SOURCE_DIR);
+    files::set_resource_root(checkout::folder());
     Tree tree;
     Node* const actors[] = {&tree.root().make<Player>("Fielder"), &tree.root().make<FpRunner>("Runner"),
                             &tree.root().make<BatterActor>("Batter")};

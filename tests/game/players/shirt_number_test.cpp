@@ -12,6 +12,7 @@
 #include "scripts/players/character_shape.h"
 #include "scripts/players/player_materials.h"
 #include "scripts/players/team_appearance.h"
+#include "support/checkout.h"
 
 using namespace engine;
 
@@ -26,7 +27,7 @@ TEST(ShirtNumber, EachPlayerOfATeamHasHisOwn) {
 }
 
 TEST(ShirtNumber, GoesWithAManOfHisOwnSkinButTheUsersIsAsItWas) {
-    files::set_resource_root(SOURCE_DIR);
+    files::set_resource_root(checkout::folder());
     const auto model = models::instance("assets/player/fielder.glb");
     player_materials::apply(*model);
     const auto skin = [&] {
@@ -50,7 +51,7 @@ TEST(ShirtNumber, GoesWithAManOfHisOwnSkinButTheUsersIsAsItWas) {
 TEST(ShirtNumber, ReadsOnEveryBackInBothColours) {
     constexpr int SIDE = 200;       // pixels
     constexpr float SEEN = 0.5f;    // m, round the middle of the back
-    files::set_resource_root(SOURCE_DIR);
+    files::set_resource_root(checkout::folder());
     const auto context = OffscreenContext::create();
     const auto renderer = context ? Renderer::create() : nullptr;
     ASSERT_TRUE(renderer);

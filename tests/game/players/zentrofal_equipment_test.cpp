@@ -6,13 +6,14 @@
 #include "engine/visual/model.h"
 #include "scripts/players/glove_fit.h"
 #include "scripts/players/glove_visual_bounds.h"
+#include "support/checkout.h"
 
 using namespace engine;
 
 namespace {
 
 struct Equipment : testing::Test {
-    Equipment() { files::set_resource_root(SOURCE_DIR); }
+    Equipment() { files::set_resource_root(checkout::folder()); }
 };
 
 }  // namespace

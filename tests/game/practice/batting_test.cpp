@@ -7,6 +7,7 @@
 #include "engine/scene/tree.h"
 #include "engine/visual/view.h"
 #include "scripts/profile/shop_catalog.h"
+#include "support/checkout.h"
 #include "support/patience.h"
 
 using namespace engine;
@@ -27,7 +28,7 @@ struct Plate : testing::Test {
     std::optional<Batting::Touched> touched;
 
     Plate() {
-        files::set_resource_root(SOURCE_DIR);
+        files::set_resource_root(checkout::folder());
         rig = &tree.root().make<Batting>("Batting");
         rig->pitch_resolved.connect([this](const Batting::Result& now) { result = now; });
         rig->ball_struck.connect([this](const Batting::Struck& now) { struck = now; });

@@ -15,6 +15,7 @@
 #include "scripts/practice/batting.h"
 #include "scripts/practice/pitching.h"
 #include "scripts/profile/demo_profile.h"
+#include "support/checkout.h"
 #include "support/patience.h"
 #include "support/temporary_folder.h"
 
@@ -34,7 +35,7 @@ struct CatchingDrills : testing::Test {
     Catching* rig;
 
     CatchingDrills() {
-        files::set_resource_root(SOURCE_DIR);
+        files::set_resource_root(checkout::folder());
         Ui::of(tree);
         View& view = tree.root().make<View>("View");
         view.units = tree.view_size = tree.window_size = {1600, 900};

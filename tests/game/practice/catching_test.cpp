@@ -10,6 +10,7 @@
 #include "scripts/ball/baseball.h"
 #include "scripts/ball/pitch_physics.h"
 #include "scripts/characters/fp_arms.h"
+#include "support/checkout.h"
 
 using namespace engine;
 
@@ -29,7 +30,7 @@ struct OwnCatcher : testing::Test {
     std::function<void()> each_step;
 
     OwnCatcher() {
-        files::set_resource_root(SOURCE_DIR);
+        files::set_resource_root(checkout::folder());
         ball = &view.make<Baseball>("Ball");
         rig = &view.add(std::make_unique<Catching>());
         rig->recovery = {3.6, 0.28, 1.0, 0.75};

@@ -10,6 +10,7 @@
 #include "scripts/characters/first_baseman.h"
 #include "scripts/platform/control_preferences.h"
 #include "scripts/profile/demo_profile.h"
+#include "support/checkout.h"
 #include "support/drill_player.h"
 #include "support/patience.h"
 #include "support/saved_file.h"
@@ -30,7 +31,7 @@ struct FieldDrill : testing::Test {
     std::optional<DrillPlayer> player;
 
     FieldDrill() {
-        files::set_resource_root(SOURCE_DIR);
+        files::set_resource_root(checkout::folder());
         Ui::of(tree);
         View& view = tree.root().make<View>("View");
         view.units = tree.view_size = tree.window_size = {1600, 900};

@@ -13,6 +13,7 @@
 #include "scripts/characters/fp_arms.h"
 #include "scripts/characters/player.h"
 #include "scripts/characters/practice_catcher.h"
+#include "support/checkout.h"
 #include "support/patience.h"
 
 using namespace engine;
@@ -30,7 +31,7 @@ struct Mound : testing::Test {
     Pitching* rig;
 
     Mound() {
-        files::set_resource_root(SOURCE_DIR);
+        files::set_resource_root(checkout::folder());
         walker = &view.make<Player>("Walker");
         walker->finish_loading();
         catcher = &view.make<PracticeCatcher>("Catcher");

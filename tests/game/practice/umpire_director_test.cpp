@@ -7,6 +7,7 @@
 #include "engine/scene/tree.h"
 #include "engine/visual/view.h"
 #include "scripts/fielding/fungo.h"
+#include "support/checkout.h"
 
 using namespace engine;
 using Stage = UmpireDirector::Stage;
@@ -23,7 +24,7 @@ struct Officials : testing::Test {
     UmpireDirector::Game game{.ready = true};
 
     Officials() {
-        files::set_resource_root(SOURCE_DIR);
+        files::set_resource_root(checkout::folder());
         View& view = tree.root().make<View>("View");
         auto& fielder = view.make<Player>("Walker");
         fungo = &view.make<Fungo>("FungoSession");

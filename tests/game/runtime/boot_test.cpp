@@ -19,13 +19,14 @@
 #include "scripts/lobby/match_start.h"
 #include "scripts/runtime/loading_screen.h"
 #include "scripts/runtime/stadium.h"
+#include "support/checkout.h"
 #include "support/temporary_folder.h"
 
 using namespace engine;
 
 // Exit code of a run with these switches of the game. play runs beside it, anew after each start.
 static int run_game(const TemporaryFolder& folder, std::vector<std::string> switches,
-                    const std::function<Task<void>(Boot&)>& play = {}, const std::string& resources = SOURCE_DIR) {
+                    const std::function<Task<void>(Boot&)>& play = {}, const std::string& resources = checkout::folder()) {
     std::vector<std::string> texts{"game", "--headless", "--fixed-fps", "--resources=" + resources,
                                    "--user-data=" + folder.path.string(), "--", "--skip-warmup"};
     texts.insert(texts.end(), switches.begin(), switches.end());
@@ -225,7 +226,7 @@ static void link_all_but(const std::filesystem::path& from, const std::filesyste
 
 TEST(Boot, ADamagedPlayerModelIsTold) {
     const TemporaryFolder folder;
-    link_all_but(SOURCE_DIR, folder.path / "resources", "assets/player/fielder.glb");
+    link_all_but(checkout::folder(), folder.path / "resources", "assets/player/fielder.glb");
     models::forget_all();
     const auto play = [&](Boot& boot) -> Task<void> {
         while (!boot.stadium && !boot.screen->error_visible) co_await boot.tree()->next_frame();
@@ -233,5 +234,5 @@ TEST(Boot, ADamagedPlayerModelIsTold) {
     };
     EXPECT_EQ(run_game(folder, {}, play, (folder.path / "resources").string()), 6);
     models::forget_all();
-    files::set_resource_root(SOURCE_DIR);
+    files::set_resource_root(checkout::folder());
 }

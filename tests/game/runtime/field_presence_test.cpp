@@ -4,6 +4,7 @@
 
 #include "engine/scene/tree.h"
 #include "scripts/characters/player.h"
+#include "support/checkout.h"
 
 using namespace engine;
 
@@ -16,7 +17,7 @@ struct Traces : testing::Test {
     FieldPresence::World world{true, false, 1};
 
     Traces() {
-        files::set_resource_root(SOURCE_DIR);
+        files::set_resource_root(checkout::folder());
         tree.root().make<BoxShape>("Floor", Vec3(400, 2, 400)).set_position({0, -1, 0});
         walker = &tree.root().make<Player>("Walker");
         walker->finish_loading();

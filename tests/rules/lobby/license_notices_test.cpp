@@ -3,11 +3,12 @@
 #include <gtest/gtest.h>
 
 #include "engine/io/files.h"
+#include "support/checkout.h"
 
 static bool holds(const std::string& text, std::string_view wanted) { return text.find(wanted) != text.npos; }
 
 TEST(LicenseNotices, EverySectionNamesItsRightsHoldersAndTerms) {
-    engine::files::set_resource_root(SOURCE_DIR);
+    engine::files::set_resource_root(checkout::folder());
     const std::string engine = license_notices::text_for(0), components = license_notices::text_for(1);
     EXPECT_FALSE(engine.starts_with(" "));
     EXPECT_TRUE(holds(components, "\nFreeType\n"));

@@ -1,9 +1,10 @@
 #include "screens/screens.h"
 #include "scripts/practice/batting.h"
 #include "scripts/practice/batting_hud.h"
+#include "support/checkout.h"
 
 SCREEN(batting_hud) {
-    engine::files::set_resource_root(SOURCE_DIR);
+    engine::files::set_resource_root(checkout::folder());
     Batting& rig = stage.view.make<Batting>("Batting");
     rig.start();
     rig.next_batter({.right = true});
