@@ -26,7 +26,7 @@ template <class T> constexpr auto make() {
         return std::array{of_value<T(INDEX)>()...};
     }(std::make_index_sequence<MOST>());
     constexpr size_t count = size_t(std::ranges::find(possible, "") - possible.begin());
-    static_assert(count > 0 && count < MOST);
+    static_assert(count > 0 && count < MOST, "values count from 0 without a gap, and there are fewer than MOST");
     std::array<std::string_view, count> names;
     std::copy_n(possible.begin(), count, names.begin());
     return names;

@@ -1,5 +1,5 @@
 // Tables with a row for each value of an enum, in its order, so that a value finds its row by itself. Who adds a value
-// and forgets the row is told by static_assert(one_each(ROWS, &Row::value)).
+// and forgets the row is told by static_assert(one_each(ROWS, &Row::value), "what to do").
 #pragma once
 
 #include <array>

@@ -41,7 +41,7 @@ void lobby_pages::practice(PageSheet& page) {
                             {"bat", "타격", "한가운데부터 실전 공까지", Kind::batting},
                             {"field", "투구", "구종  제구  릴리스", Kind::pitching},
                             {"glove", "포수", "포구  블로킹  송구", Kind::catching}};
-    static_assert(std::size(rows) + 1 == size_t(Kind::count), "each has a row, but the umpire's, which is below");
+    static_assert(std::size(rows) + 1 == size_t(Kind::count), "give the new practice its row here; only the umpire's way is below");
     const float x = left + 56, width = page.w - x - 64, pitch = (foot - 166) / float(std::size(rows));
     float y = 150;
     for (const Row& row : rows) {

@@ -33,7 +33,7 @@ static constexpr std::array<Row, size_t(GameKey::count)> ROWS = {{
     {GameKey::hide_texts, Key::f1},
     {GameKey::full_screen, Key::f11},
 }};
-static_assert(engine::one_each(ROWS, &Row::what));
+static_assert(engine::one_each(ROWS, &Row::what), "give the new key its row here, in the order of GameKey");
 std::array<Row, size_t(GameKey::count)> table = ROWS;
 
 Key of(GameKey what) { return table[size_t(what)].key; }

@@ -2,6 +2,8 @@
 
 #include <array>
 
+#include "engine/core/rows.h"
+
 using enum CatchKind;
 
 static constexpr std::array<CatchFacts, 12> FACTS = {{
@@ -18,12 +20,7 @@ static constexpr std::array<CatchFacts, 12> FACTS = {{
     {dive_forward, "DiveForward", 0.18, plain, 0.28, 0.48, 0.22, 1.0, {0.17, 0.61, -0.94}},
     {slide, "SlideCatch", 0.2, low, 0.34, 0.32, 0.12, 0.8, {-0.3, 0.39, -0.58}},
 }};
-static_assert([] {
-    for (size_t i = 0; i < FACTS.size(); ++i) {
-        if (FACTS[i].kind != CatchKind(i)) return false;
-    }
-    return true;
-}());
+static_assert(engine::one_each(FACTS, &CatchFacts::kind), "give the new catch its row here, in the order of CatchKind");
 
 const CatchFacts& catch_facts(CatchKind kind) { return FACTS[size_t(kind)]; }
 

@@ -28,5 +28,7 @@ inline constexpr std::array<DrillRow<DrillKind>, size_t(DrillKind::count)> DRILL
      {DrillKind::fly, "fly", "뜬공 반복"},
      {DrillKind::mixed, "mixed", "혼합 타구"},
      {DrillKind::relay, "relay", "중계 송구"}}};
-static_assert(engine::one_each(DRILL_POSITIONS, &DrillRow<DrillPosition>::value));
-static_assert(engine::one_each(DRILL_KINDS, &DrillRow<DrillKind>::value));
+static_assert(engine::one_each(DRILL_POSITIONS, &DrillRow<DrillPosition>::value),
+              "give the new position its row here, in the order of DrillPosition");
+static_assert(engine::one_each(DRILL_KINDS, &DrillRow<DrillKind>::value),
+              "give the new drill its row here, in the order of DrillKind, and its balls in FieldPractice::_next_kind");

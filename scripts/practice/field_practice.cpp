@@ -30,7 +30,7 @@ struct Role {
 constexpr std::array<Role, size_t(DrillPosition::count)> ROLES = {
     {{DrillPosition::SS, {-15, 0.08f, -31}, {17, 0, -59}, {0, 1, 3}},
      {DrillPosition::CF, {0, 0.08f, -70}, {-29, 0, -76}, {1, 2, 3}}}};
-static_assert(one_each(ROLES, &Role::position));
+static_assert(one_each(ROLES, &Role::position), "say here where the new position stands, in the order of DrillPosition");
 
 struct Target {
     const char* name;

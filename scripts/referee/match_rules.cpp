@@ -16,13 +16,14 @@ constexpr std::array<std::string_view, 29> RULING_NAMES = {
     "base_award", "run", "walkoff", "game_over", "half_inning",
     "strikeout", "ignored", "not_forced", "protected", "no_appeal", "unknown_pitch",
 };
-static_assert(RULING_NAMES.size() == size_t(Ruling::unknown_pitch) + 1);
+static_assert(RULING_NAMES.size() == size_t(Ruling::unknown_pitch) + 1, "name the new ruling here, in their order");
 
 constexpr std::array<std::string_view, 9> OUT_REASON_NAMES = {
     "strikeout", "fly", "infield_fly", "tag", "force", "batter_before_first", "appeal_tagup", "appeal_missed",
     "out_of_baseline",
 };
-static_assert(OUT_REASON_NAMES.size() == size_t(OutReason::out_of_baseline) + 1);
+static_assert(OUT_REASON_NAMES.size() == size_t(OutReason::out_of_baseline) + 1,
+              "name the new reason here, in their order");
 
 constexpr std::array<std::string_view, 4> PITCH_CALL_NAMES = {"ball", "strike", "swing", "hbp"};
 

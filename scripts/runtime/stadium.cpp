@@ -270,7 +270,8 @@ constexpr std::array<PracticeRow, destination::SkillPractice::KINDS> PRACTICES =
      {PracticeKind::fielding, nullptr, field_drills},
      {PracticeKind::catching, "포수 플레이", practice_on<CatchingPractice>},
      {PracticeKind::umpire, nullptr, practice_on<UmpireMode>}}};
-static_assert(one_each(PRACTICES, &PracticeRow::kind));
+static_assert(one_each(PRACTICES, &PracticeRow::kind),
+              "say here what makes the new practice, in the order of SkillPractice::Kind");
 
 }  // namespace
 
