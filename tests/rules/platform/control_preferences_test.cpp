@@ -85,7 +85,7 @@ TEST_F(Preferences, Every_one_is_there_at_the_next_start) {
     for (size_t i = 0; i < std::size(switches); ++i) {  // one at a time, so that none passes for another
         *switches[i] = !*switches[i];
         ASSERT_EQ(preferences.save(), Error::ok);
-        EXPECT_EQ(ControlPreferences().values, preferences.values) << "switch " << i;
+        ASSERT_EQ(ControlPreferences().values, preferences.values) << "switch " << i;
     }
 }
 
