@@ -22,6 +22,7 @@ public:
         _profile.select_character(athlete);
     }
     DemoMatch& match() { return *_match; }
+    ControlPreferences& preferences() { return _preferences; }
     // Leaves nothing of it to the next: neither his record nor the grip he chose.
     match_run::Report play(const match_run::Order& order) {
         const ProfileRecord before = _profile;

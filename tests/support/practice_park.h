@@ -42,7 +42,10 @@ struct PracticePark : testing::Test {
         step(2);
         return dynamic_cast<Practice*>(stadium->practice());
     }
-    void TearDown() override { stadium->routes.home(); }
+    void TearDown() override {
+        stadium->routes.home();
+        stadium->memory = {};
+    }
 
     static void step(int count = 1) {
         for (int i = 0; i < count; ++i) {

@@ -2,11 +2,13 @@
 
 #include <gtest/gtest.h>
 #ifdef __unix__
+#include <SDL.h>
 #include <sys/resource.h>
 #endif
 
 #include "engine/io/files.h"
 #include "engine/os/device.h"
+#include "support/checkout.h"
 #include "support/temporary_folder.h"
 
 using namespace engine;
@@ -59,7 +61,43 @@ TEST(Application, FramesAreCappedWhereNoScreenWaits) {
     EXPECT_GT(seconds, 0.5);  // 60 a second, and a little more
 }
 
-#ifdef __unix__  // which can forbid it
+#ifdef __unix__  // which has windows that nobody sees
+TEST(Application, AKeyThatWasHeldAsTheWindowWentAwayIsHeldNoMore) {
+    const TemporaryFolder folder;
+    std::string data = "--user-data=" + folder.path.string(), resources = "--resources=" + checkout::folder();
+    char name[] = "game", size[] = "--size=64x64";
+    char* texts[] = {name, size, data.data(), resources.data()};
+    setenv("SDL_VIDEODRIVER", "offscreen", 1);
+    const auto happens = [](SDL_EventType type, int what) {
+        SDL_Event event{};
+        event.type = type;
+        if (type == SDL_WINDOWEVENT) event.window.event = uint8_t(what);
+        else event.key.keysym.scancode = SDL_Scancode(what);
+        SDL_PushEvent(&event);
+    };
+    const auto play = [&](Application& application) -> Task<void> {
+        Tree& tree = application.tree();
+        int lost = 0;
+        tree.focus_lost.connect([&] { ++lost; });
+        for (const int leaves : {SDL_WINDOWEVENT_FOCUS_LOST, SDL_WINDOWEVENT_HIDDEN}) {
+            happens(SDL_WINDOWEVENT, SDL_WINDOWEVENT_FOCUS_GAINED);
+            happens(SDL_KEYDOWN, SDL_SCANCODE_W);
+            co_await tree.wait_frames(2);
+            EXPECT_TRUE(device().focused && tree.key_held(Key::w));
+            happens(SDL_WINDOWEVENT, leaves);
+            co_await tree.wait_frames(2);
+            EXPECT_FALSE(device().focused || tree.key_held(Key::w));
+        }
+        EXPECT_EQ(lost, 2);
+        application.quit();
+    };
+    EXPECT_EQ(Application::run(4, texts, {}, [&](Application& application) {
+        application.view().make<Node>("Game").run(play(application));
+    }), 0);
+    unsetenv("SDL_VIDEODRIVER");
+}
+
+// It can be forbidden there.
 TEST(Application, AFileThatMayNotGrowIsAFailedSaveAndNoMore) {
     const TemporaryFolder folder;
     std::string data = "--user-data=" + folder.path.string();

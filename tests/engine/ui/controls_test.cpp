@@ -353,6 +353,28 @@ TEST_F(ControlsTest, text_field_types_composes_and_edits) {
     device() = {};
 }
 
+TEST_F(ControlsTest, the_last_syllable_stays_in_the_field_that_is_left) {
+    auto& name = place({100, 100, 300, 50}, root.make<TextField>("Name"));
+    auto& team = place({100, 200, 300, 50}, root.make<TextField>("Team"));
+    for (TextField* field : {&name, &team}) field->set_font(Font::load("assets/ui_font.otf"));
+    std::string told;
+    name.text_changed.connect([&](const std::string& text) { told = text; });
+    const std::function<void()> ways[] = {[&] { click({150, 220}); }, [&] { tap({150, 220}); },
+                                          [&] { team.take_focus(); }, [&] { click({900, 800}); }};
+    for (const auto& leave : ways) {
+        name.set_text("");
+        click({150, 120});
+        ui.type("한");
+        ui.compose("겨", 1);
+        ui.compose("결", 1);
+        leave();
+        EXPECT_FALSE(name.has_focus());
+        EXPECT_EQ(name.text(), "한결");
+        EXPECT_EQ(told, "한결");
+        EXPECT_EQ(team.text(), "");
+    }
+}
+
 // A browser edits in a field of its own and tells what stands there.
 TEST_F(ControlsTest, text_field_follows_one_outside) {
     auto& field = root.make<TextField>("Field", "한결");

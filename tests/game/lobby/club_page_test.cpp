@@ -6,16 +6,26 @@
 #include "engine/io/json.h"
 #include "scripts/lobby/club_office.h"
 #include "scripts/lobby/lobby_pages.h"
+#include "scripts/match/demo_match.h"
+#include "scripts/match/play_ending.h"
 #include "scripts/network/club_api.h"
 #include "scripts/referee/match_summary.h"
 #include "server/club_api.h"
 #include "support/lobby_visit.h"
+#include "support/patience.h"
 #include "support/running_server.h"
 #include "support/test_server.h"
+#include "support/visitor.h"
 
 using namespace engine;
 
 namespace {
+
+// In the player's files.
+void name_server(const std::string& url) {
+    files::write_whole(files::user_path("game_server.cfg"),
+                       "[server]\nhost=\"127.0.0.1\"\ntls=false\nport=" + url.substr(url.rfind(':') + 1) + "\n");
+}
 
 // One at the club pages, whose server is `url`.
 struct Manager : LobbyVisit {
@@ -33,10 +43,7 @@ struct Manager : LobbyVisit {
         using enum std::filesystem::copy_options;
         std::filesystem::copy(server.data() / "join", folder.path, recursive | overwrite_existing);
     }
-    void join(const std::string& url) {
-        files::write_whole(files::user_path("game_server.cfg"), "[server]\nhost=\"127.0.0.1\"\ntls=false\nport=" +
-                                                                    url.substr(url.rfind(':') + 1) + "\n");
-    }
+    void join(const std::string& url) { name_server(url); }
     void settle() {
         for (int i = 0; i < 5000 && (api.busy || i < 3); ++i) {
             step();
@@ -290,6 +297,42 @@ TEST(ClubPage, DoesOnceWhatGivesOrTakesWhereverTheLineBreaks) {
         EXPECT_EQ(owner.profile.diamonds, 1000 - price);
     }
     EXPECT_TRUE(owner.profile.club_deals.empty());
+}
+
+TEST(ClubPage, AQuickMatchCountsForHisClub) {
+    FrailClubs clubs;
+    Visitor owner;
+    name_server(clubs.line.url(""));
+    owner.enter_lobby();
+    owner.skip_course();
+    owner.stadium->demo_profile->add_diamonds(300);
+    DemoMenu& menu = *owner.stadium->demo_menu;
+    const auto settle = [&] {
+        const ClubApi& api = club_office::api(menu);
+        owner.step(2);
+        for (Patience wait(5000); wait(api.busy);) {
+            owner.step();
+            std::this_thread::sleep_for(std::chrono::milliseconds(1));
+        }
+        owner.step(2);
+    };
+    menu.open_page("club");
+    settle();
+    EXPECT_TRUE(owner.press("선수 등록 (한결)"));
+    settle();
+    owner.write("구단 이름", "바람골");
+    EXPECT_TRUE(owner.press("창설 (다이아 300)"));
+    settle();
+    EXPECT_TRUE(owner.press("비공개 빠른대전") && owner.press("경기 입장"));
+    DemoMatch& match = *owner.stadium->demo_match;
+    for (Patience wait(200); wait(!match.active);) owner.step();
+    match.rules.winner = MatchScene::TEAM;
+    match.ending->finish_match();
+    for (Patience wait(300); wait(owner.page() != "results");) owner.step();
+    menu.open_page("club");
+    settle();
+    EXPECT_EQ(clubs.count("report_match"), 1);
+    EXPECT_EQ(club_office::api(menu).state->club->points, 3);
 }
 
 TEST(ClubPage, KeepsARegistrationForEachServerWhereverItStands) {

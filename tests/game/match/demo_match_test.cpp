@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "engine/os/device.h"
 #include "scripts/match/ball_return.h"
 #include "scripts/match/play_ending.h"
 #include "scripts/match/plate_cycle.h"
@@ -185,4 +186,31 @@ TEST(DemoMatch, SaysThatTheThirdOutTookARunAway) {
     EXPECT_EQ(play.match.message, "득점 무효! 쓰리아웃 · 1회 초 종료  공수 교대");
     EXPECT_EQ(rules.score[0], 0);
     EXPECT_EQ(rules.half, 1);
+}
+
+// A glance elsewhere is nothing at a desk; a phone shows something else by then.
+TEST(DemoMatch, WaitsForAPlayerWhoLooksAway) {
+    BareMatch bare;
+    DemoMatch& match = bare.match();
+    const auto look = [&](bool here, double seconds) {
+        engine::device().focused = here;
+        for (double t = 0; t < seconds; t += STEP) match.tree()->frame(STEP);
+    };
+    for (const auto build : {engine::Device::Build::desktop, engine::Device::Build::android}) {
+        engine::device().build = build;
+        const bool at_desk = engine::device().is_desktop();
+        match.start_match("SS");
+        look(true, 3);
+        EXPECT_FALSE(match.frozen);
+        for (int glance = 0; glance < 3 && at_desk; ++glance) {
+            look(false, 1.2);
+            EXPECT_FALSE(match.frozen);
+            look(true, STEP);
+        }
+        look(false, at_desk ? 1.7 : STEP);
+        EXPECT_TRUE(match.frozen);
+        look(false, 3);
+        look(true, 3);
+        EXPECT_TRUE(match.frozen) << "he says himself when he is ready";
+    }
 }

@@ -95,8 +95,9 @@ TEST(UserAtBat, SkippedTimeIsTheSameGame) {
     EXPECT_EQ(scores[0], scores[1]);
 }
 
-TEST(UserAtBat, SeesEveryRunOfHisOwn) {
+TEST(UserAtBat, SeesEveryRunOfHisOwnAndHasItCounted) {
     int runs = 0;
+    int64_t counted = 0;
     for (int64_t seed = 1; seed <= 20 && runs < 2; ++seed) {
         Played play(seed);
         DemoMatch& match = play.match;
@@ -106,12 +107,14 @@ TEST(UserAtBat, SeesEveryRunOfHisOwn) {
             ++runs;
             EXPECT_FALSE(match.bench->skipping) << "seed " << seed << " at " << match.age;
         });
+        match.match_finished.connect(match, [&](const MatchSummary& summary) { counted += summary.runs; });
         while (match.phase != MatchPhase::finished) {
             play.player.step(STEP);
             match.physics_step(STEP);
         }
     }
     EXPECT_GT(runs, 0);
+    EXPECT_EQ(counted, runs);
 }
 
 TEST(UserAtBat, NothingStaysHeldOverAPause) {

@@ -60,6 +60,7 @@ TEST_F(Sounds, Made_ones_are_the_same_every_time) {
     EXPECT_GT(loudness(*sfx::bounce(true)), 1.3 * loudness(*sfx::bounce(false)));
     EXPECT_EQ(sfx::wav({-2, 0.5, 0.99999, 2})->samples, (std::vector<int16_t>{-32000, 16000, 31999, 32000}));
     for (const auto& recording : {sfx::bat_crack(), sfx::glove_pop(), sfx::mitt_pop()}) {
+        recording->fetch_samples();  // a device that plays it has them alone
         EXPECT_GT(loudness(*recording), 100);
     }
 }

@@ -13,6 +13,7 @@
 #include "scripts/match/play_ending.h"
 #include "scripts/profile/match_ledger.h"
 #include "scripts/referee/match_checkpoint.h"
+#include "support/own_standing.h"
 #include "support/saved_file.h"
 #include "support/visitor.h"
 
@@ -72,7 +73,7 @@ TEST_F(Progress, AMatchOutlivesAKillAtAnyStepOfItsEnd) {
         MatchLedger{profile, season, career}.enter_left_over();
         EXPECT_EQ(profile.games, over) << "step " << steps;
         EXPECT_EQ(profile.pitcher_career.total_pitches, over) << "step " << steps;
-        EXPECT_EQ(season.standings()[0].w, over) << "step " << steps;
+        EXPECT_EQ(own_standing(season).w, over) << "step " << steps;
         EXPECT_EQ(json::whole(career.data["games_total"]), over) << "step " << steps;
         EXPECT_EQ(bool(MatchCheckpoint::read()), !over) << "step " << steps;
 
@@ -101,7 +102,7 @@ TEST_F(Progress, AFullDiskIsToldAndTheResultSavedOnceThereIsRoom) {
     EXPECT_TRUE(shows("코인")) << "what he earned";
     EXPECT_TRUE(press("시즌으로"));
     EXPECT_EQ(stadium->demo_profile->games, 1);
-    EXPECT_EQ(stadium->season.standings()[0].w, 1);
+    EXPECT_EQ(own_standing(stadium->season).w, 1);
     EXPECT_FALSE(MatchCheckpoint::read());
 }
 

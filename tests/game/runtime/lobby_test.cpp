@@ -33,6 +33,7 @@
 #include "scripts/referee/match_checkpoint.h"
 #include "scripts/runtime/screen_hands.h"
 #include "scripts/runtime/stadium.h"
+#include "support/own_standing.h"
 #include "support/visitor.h"
 
 using namespace engine;
@@ -171,7 +172,7 @@ TEST_F(Lobby, ASeasonMatchCountsInTheLeague) {
     for (int i = 0; i < 300 && page().empty(); ++i) step();
     ASSERT_EQ(page(), "results");
     tap("시즌으로");
-    EXPECT_EQ(stadium->season.standings()[0].w, 1);
+    EXPECT_EQ(own_standing(stadium->season).w, 1);
     EXPECT_EQ(stadium->season.opponent(), "대전 스타즈") << "the next round";
     stadium->demo_profile->set_identity("한결", "새바람", "KR", "");
     tap("순위");

@@ -67,6 +67,28 @@ TEST_F(Preferences, Stored_and_changed_values_stay_in_bounds) {
     EXPECT_TRUE(preferences.values.custom_layout.empty());
 }
 
+TEST_F(Preferences, Every_one_is_there_at_the_next_start) {
+    ControlPreferences preferences;
+    // A new one does not compile before it is among them.
+    auto& [sensitivity, button_scale, opacity, offset_x, offset_y, move_speed, adaptive_quality, waiting_zoom,
+           ground_view, caster, caster_voice, auto_sprint, ball_highlight, caption_low, bat_left, catch_ring,
+           throw_lock, fielding_focus, match_style, custom_layout] = preferences.values;
+    double change = 0.01;
+    for (double* number : {&sensitivity, &button_scale, &opacity, &offset_x, &offset_y, &move_speed}) {
+        *number += change;
+        change += 0.01;
+    }
+    match_style = "standard";
+    custom_layout = {{"joystick", {0.2, 0.7, 1.3}}, {"swing", {0.9, 0.6, 0.8}}};
+    bool* const switches[] = {&adaptive_quality, &waiting_zoom, &ground_view, &caster, &caster_voice, &auto_sprint,
+                              &ball_highlight, &caption_low, &bat_left, &catch_ring, &throw_lock, &fielding_focus};
+    for (size_t i = 0; i < std::size(switches); ++i) {  // one at a time, so that none passes for another
+        *switches[i] = !*switches[i];
+        ASSERT_EQ(preferences.save(), Error::ok);
+        ASSERT_EQ(ControlPreferences().values, preferences.values) << "switch " << i;
+    }
+}
+
 TEST_F(Preferences, An_unreadable_file_is_set_aside_and_saving_goes_on) {
     store("[play_pref");
     ControlPreferences preferences;

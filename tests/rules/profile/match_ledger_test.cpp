@@ -7,6 +7,7 @@
 #include "scripts/profile/demo_profile.h"
 #include "scripts/profile/season_progress.h"
 #include "scripts/referee/match_checkpoint.h"
+#include "support/own_standing.h"
 #include "support/saved_file.h"
 
 // A record that cannot be written now gets the match later, the others keep it from the first time, and nobody has it
@@ -46,7 +47,7 @@ TEST(MatchLedger, AMatchIsEnteredUntilAllHaveIt) {
     ledger.enter(match);
     EXPECT_EQ(profile.games, 1);
     EXPECT_EQ(profile.pitcher_career.total_pitches, 1);
-    EXPECT_EQ(season.standings()[0].w, 1);
+    EXPECT_EQ(own_standing(season).w, 1);
     EXPECT_EQ(season.data["round"], 1);
     EXPECT_EQ(career.data["games_total"], 1);
 }

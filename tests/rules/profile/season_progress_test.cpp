@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "engine/io/json.h"
+#include "support/own_standing.h"
 #include "support/saved_file.h"
 
 using engine::Json;
@@ -72,7 +73,7 @@ TEST_F(Season, A_match_is_recorded_once) {
     EXPECT_EQ(season.data["totals"]["hits"], 9);
     EXPECT_EQ(season.data["totals"]["putouts"], 0);
     EXPECT_FALSE(season.finish_match(summary));
-    EXPECT_EQ(season.standings()[0].points, 3);
+    EXPECT_EQ(own_standing(season).points, 3);
 }
 
 TEST_F(Season, Other_matches_end_the_same_whatever_the_player_does) {
@@ -90,8 +91,10 @@ TEST_F(Season, Other_matches_end_the_same_whatever_the_player_does) {
 
 TEST_F(Season, Ten_rounds_end_it_and_the_next_keeps_what_was_earned) {
     season.start("팀");
-    play(10);
+    play(10);  // a loss, a draw and a win in turn, here and away
     EXPECT_TRUE(season.complete());
+    const SeasonProgress::Standing own = own_standing(season);
+    EXPECT_EQ(std::tuple(own.w, own.d, own.l, own.runs, own.against), std::tuple(3, 3, 4, 9, 10));
     EXPECT_FALSE(season.bind_match("late", "P"));
     int64_t points = 0, runs = 0, against = 0;
     for (const auto& row : season.standings()) {
