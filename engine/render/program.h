@@ -65,7 +65,7 @@ public:
     ~ShaderLibrary();
     static std::vector<std::string> names();  // of all that the folder holds
     const Program& get(const std::string& name);  // lives as long as the library
-    void tell_undefined();                        // see UndefinedUse::tell
+    void tell_undefined();  // see UndefinedUse::tell
 
 private:
     struct Begun {  // to be compiled, but not asked for yet

@@ -31,7 +31,7 @@ private:
         std::string shader, text;
         bool told = false;
     };
-    bool _embedded;
+    [[maybe_unused]] bool _embedded;
     std::vector<Line> _lines;  // of all shaders, one after the other
     gl::Buffer _used;          // a number for each, above 0 once it asked
 };
