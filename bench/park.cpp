@@ -22,7 +22,7 @@ namespace {
 
 Renderer* renderer() {
     static const auto context = OffscreenContext::create();
-    static const auto made = context ? Renderer::create() : nullptr;
+    static const auto made = context ? Renderer::create(false) : nullptr;
     return made.get();
 }
 

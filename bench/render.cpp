@@ -79,7 +79,7 @@ struct Park {
 void whole_frame(benchmark::State& state) {
     Park park(int(state.range(0)));
     static const auto context = OffscreenContext::create();
-    static const auto renderer = context ? Renderer::create() : nullptr;
+    static const auto renderer = context ? Renderer::create(false) : nullptr;
     if (!renderer) return state.SkipWithError("no OpenGL");
     renderer->draw(park.view);
     for (auto _ : state) {

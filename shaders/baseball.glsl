@@ -57,6 +57,10 @@ vec2 seam(vec3 d) {
     return vec2(length(q - seam_at(t)) * RADIUS, along * STITCHES / 11.038057);
 }
 
+float square(float x) {
+    return x * x;
+}
+
 void main() {
     vec3 d = normalize(out_of_middle);
     vec2 at = seam(d);
@@ -69,15 +73,15 @@ void main() {
     float row = smoothstep(0.15 - pixel, 0.5, off) * (1.0 - smoothstep(3.6, 4.1 + pixel, off));
     float round = sqrt(clamp(1.0 - across * across, 0.0, 1.0)) * row;
     float thread = mix(0.62 * row, smoothstep(0.0, 0.45, round), near);
-    float hole = exp(-pow((off - 4.25) / 0.40, 2.0) - across * across * 1.6) * near;
-    float furrow = exp(-pow(off / (0.40 + pixel), 2.0)) * near;
+    float hole = exp(-square((off - 4.25) / 0.40) - across * across * 1.6) * near;
+    float furrow = exp(-square(off / (0.40 + pixel))) * near;
 
-    vec3 albedo = vec3(0.80, 0.78, 0.72) * (1.0 - 0.10 * near * exp(-pow((off - 3.0) / 2.2, 2.0)));
+    vec3 albedo = vec3(0.80, 0.78, 0.72) * (1.0 - 0.10 * near * exp(-square((off - 3.0) / 2.2)));
     albedo = mix(albedo, vec3(0.56, 0.030, 0.028) * mix(1.0, 0.55 + 0.45 * round, near), thread);
     albedo *= 1.0 - 0.62 * furrow - 0.55 * hole;
 
     // relief, mm: the welt beside the seam, the furrow, the threads
-    float height = 0.30 * exp(-pow((off - 1.3) / 1.5, 2.0)) - 0.45 * furrow + 0.42 * round - 0.30 * hole;
+    float height = 0.30 * exp(-square((off - 1.3) / 1.5)) - 0.45 * furrow + 0.42 * round - 0.30 * hole;
     height *= near * 0.001;
     vec3 normal = normalize(side), right = dFdx(place), down = dFdy(place);
     vec3 across_right = cross(down, normal), across_down = cross(normal, right);

@@ -31,7 +31,7 @@ void main() {
     normal = draped(normal, 0.0035);
     float open = openness(normal);
     vec2 thread = texture(weave_normal, uv * 22.0).xy - 0.5;
-    vec3 t = normalize(along.xyz);
+    vec3 t = direction(along.xyz);
     normal = normalize(normal + (t * thread.x + cross(normal, t) * (thread.y * along.w)) * 0.5);
     // Washed white gives back some four fifths of the light: folds stay readable in the sun.
     vec3 dyed = texture(albedo_tex, uv).rgb * tint;

@@ -6,7 +6,7 @@ uniform float pulse;             // s since it was shown
 
 // Share of a ring of that radius and half width.
 float ring(float off, float radius, float half_width) {
-    float soft = fwidth(off);
+    float soft = max(fwidth(off), 1e-5);
     return 1.0 - smoothstep(half_width - soft * 0.5, half_width + soft, abs(off - radius));
 }
 

@@ -17,13 +17,14 @@ void main() {
     vec3 normal = mapped_normal(vec3(form.xy, 1.0), 1.0, side, along);
     float blood = noise(rest * 45.0) * 0.6 + noise(rest * 130.0) * 0.4 - 0.5;
     albedo *= 1.0 + blood * vec3(0.10, -0.16, -0.20);
-    float near = seen(0.0016), sheen = 0.55;
+    float near = seen(0.0016), sheen = 0.55, relief = 0.0;
     if (near > 0.0) {
         float pores = noise(rest * 620.0), lines = noise(rest * vec3(1500.0, 900.0, 1500.0));
-        normal = raised(normal, (pores * 0.00016 + lines * 0.00005) * near);
+        relief = (pores * 0.00016 + lines * 0.00005) * near;
         albedo *= 1.0 + (pores - 0.5) * 0.10 * near;
         sheen += (pores - 0.5) * 0.5 * near;
     }
+    normal = raised(normal, relief);  // which compares neighbours, of whom some may be beyond `near`
     vec3 colour = lit(albedo, 0.6, 0.0, sheen, vec3(0.15, 0.09, 0.07), normal, place);
     vec3 kept_off = vec3(0.58, 0.74, 0.82) * (1.0 - form.z);  // hollows glow: skin lights skin, reddest
     colour -= albedo * kept_off * (ambient_light(normal) + other_light(normal, place));

@@ -15,7 +15,7 @@ out vec4 pixel_colour;
 void main() {
     vec3 d = normalize(ray);
     float away = 1.0 - acos(clamp(abs(d.y), 0.0, 1.0)) / 1.5707963;   // 0 at the horizon, 1 overhead
-    float share = clamp(1.0 - pow(1.0 - away, 1.0 / max(curve, 0.01)), 0.0, 1.0);
+    float share = clamp(1.0 - pow(max(1.0 - away, 0.0), 1.0 / max(curve, 0.01)), 0.0, 1.0);
     vec3 above = mix(horizon, top, share), below = mix(ground_horizon, ground_bottom, share);
     vec3 colour = d.y >= 0.0 ? above : mix(below, horizon, smoothstep(-0.07, 0.0, d.y));  // hides the ground's end
     if (sun_size > 0.0 && d.y > 0.0) {

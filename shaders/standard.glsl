@@ -43,17 +43,19 @@ void main() {
     vec4 colour = texture(albedo_texture, uv);
     if (display_picture) colour.rgb = pow(colour.rgb, vec3(2.2));
     colour *= albedo * shade;
+    vec3 relief = surface.w > 0.0 ? texture(normal_texture, uv).xyz : vec3(0.0);
+    vec3 worn = texture(roughness_texture, uv).rgb;  // roughness in green, metal in blue
+    vec3 own_light = emission * texture(emission_texture, uv).rgb;
     if (cut_at >= 0.0) colour.a = cut_edge(colour.a, cut_at);
     if (unshaded) {
         pixel_colour = vec4(with_fog(colour.rgb + emission, place), colour.a * object[3].x);
         return;
     }
     vec3 normal = normalize(side);
-    if (surface.w > 0.0) normal = mapped_normal(texture(normal_texture, uv).xyz, surface.w, side, along);
-    vec3 worn = texture(roughness_texture, uv).rgb;  // roughness in green, metal in blue
+    if (surface.w > 0.0) normal = mapped_normal(relief, surface.w, side, along);
     float roughness = clamp(surface.x * worn.g, 0.05, 1.0);
     vec3 light = lit(colour.rgb, roughness, surface.y * worn.b, surface.z, normal, place);
-    light += emission * texture(emission_texture, uv).rgb;
+    light += own_light;
     pixel_colour = vec4(with_fog(light, place), colour.a * object[3].x);
 }
 #endif

@@ -57,13 +57,16 @@ int Application::run(int count, char** texts, const Options& options, const std:
         std::printf("%s\n%s%s", options.title.c_str(), SWITCHES, options.help.c_str());
         return 0;
     }
-    const std::shared_ptr<Application> application(new Application(options, start));
+    std::shared_ptr<Application> application(new Application(options, start));
     if (!application->open(line)) return 1;
     if (host::takes_over([application] { return application->turn(); })) return 0;
     while (const auto wait = application->turn()) {
         if (*wait > 0) std::this_thread::sleep_for(std::chrono::duration<double>(*wait));
     }
-    return application->_exit_code;
+    const int exit_code = application->_exit_code;
+    application.reset();  // its renderer may have something to tell yet
+    const bool nobody_looks = line.engine_has("--offscreen") || line.engine_has("--headless");
+    return exit_code == 0 && nobody_looks && errors_logged() > 0 ? 1 : exit_code;
 }
 
 Application::Application(Options options, std::function<void(Application&)> start)
@@ -96,7 +99,7 @@ bool Application::open(const CommandLine& line) {
         } else {
             _window = offscreen ? Window::in_memory(pixels, embedded) : Window::on_screen(_options, pixels, embedded);
         }
-        if (_window) _renderer = Renderer::create();
+        if (_window) _renderer = Renderer::create(offscreen);
         if (!_renderer) {
             _window.reset();
             if (!offscreen && _options.no_picture) Window::tell(_options.title, _options.no_picture());

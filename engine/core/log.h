@@ -10,6 +10,8 @@ namespace engine {
 void log_info(std::string_view text);     // standard output, flushed
 void log_warning(std::string_view text);
 void log_error(std::string_view text);
+// Errors that were printed. A program that nobody watches ends with 1 where there are any.
+size_t errors_logged();
 
 // While one lives, warnings and errors of every thread are kept here and not printed. They may be nested.
 class LogCapture {

@@ -132,13 +132,20 @@ int Program::unit(std::string_view name) const {
     return uniform ? uniform->unit : -1;
 }
 
-ShaderLibrary::ShaderLibrary(bool embedded) : _embedded(embedded) {
-    if (!device().is_web()) return;
+ShaderLibrary::ShaderLibrary(bool embedded, bool checked)
+    : _embedded(embedded), _undefined(checked ? UndefinedUse::create(embedded) : nullptr) {
     // A browser compiles beside the game, unless it is asked how it went.
+    if (device().is_web())
+        for (const std::string& name : names()) begin(name);
+}
+
+std::vector<std::string> ShaderLibrary::names() {
+    std::vector<std::string> found;
     std::error_code none;
     for (const auto& file : std::filesystem::directory_iterator(files::resource_root() / "shaders", none)) {
-        if (file.path().extension() == ".glsl") begin(file.path().stem().string());
+        if (file.path().extension() == ".glsl") found.push_back(file.path().stem().string());
     }
+    return found;
 }
 
 ShaderLibrary::~ShaderLibrary() {
@@ -148,23 +155,26 @@ ShaderLibrary::~ShaderLibrary() {
 ShaderLibrary::Begun& ShaderLibrary::begin(const std::string& name) {
     const auto [at, fresh] = _begun.try_emplace(name);
     Begun& begun = at->second;
-    if (fresh && read_source(name + ".glsl", begun.text, begun.problem)) begun.program = compile(begun.text);
+    if (fresh && read_source(name + ".glsl", begun.text, begun.problem)) begun.program = compile(name, begun.text);
     return begun;
 }
 
-GLuint ShaderLibrary::compile(const std::string& text) const {
+GLuint ShaderLibrary::compile(const std::string& name, const std::string& text) const {
+    UndefinedUse::Guard guard{_embedded ? "#version 300 es\n" : "#version 330 core\n", "", ""};
+    if (_undefined) guard = _undefined->guard(name, text);
+    const char* precision = !_embedded ? ""
+                                       : "precision highp float;\nprecision highp int;\nprecision highp sampler2D;\n"
+                                         "precision highp samplerCube;\n";
     const GLuint program = glCreateProgram();
     for (const GLenum stage : {GL_VERTEX_SHADER, GL_FRAGMENT_SHADER}) {
-        const std::string head =
-            std::string(
-                _embedded
-                    ? "#version 300 es\nprecision highp float;\nprecision highp int;\nprecision highp sampler2D;\n"
-                      "precision highp samplerCube;\n"
-                    : "#version 330 core\n") +
-            (stage == GL_VERTEX_SHADER ? "#define VERTEX\n" : "#define FRAGMENT\n");
-        const char* parts[] = {head.c_str(), text.c_str()};
+        const char* parts[] = {guard.version.c_str(),
+                               precision,
+                               stage == GL_VERTEX_SHADER ? "#define VERTEX\n" : "#define FRAGMENT\n",
+                               guard.head.c_str(),
+                               text.c_str(),
+                               guard.tail.c_str()};
         const GLuint shader = glCreateShader(stage);
-        glShaderSource(shader, 2, parts, nullptr);
+        glShaderSource(shader, GLsizei(std::size(parts)), parts, nullptr);
         glCompileShader(shader);
         glAttachShader(program, shader);
         glDeleteShader(shader);  // once the program is
@@ -192,6 +202,10 @@ std::unique_ptr<Program> ShaderLibrary::finish(GLuint program, const std::string
     return nullptr;
 }
 
+void ShaderLibrary::tell_undefined() {
+    if (_undefined) _undefined->tell();
+}
+
 const Program& ShaderLibrary::get(const std::string& name) {
     std::shared_ptr<Program>& program = _programs[name];
     if (program) return *program;
@@ -203,7 +217,7 @@ const Program& ShaderLibrary::get(const std::string& name) {
             get("standard");
             program = _programs["standard"];
         } else {
-            program = finish(compile(PLAIN), PLAIN, begun.problem);
+            program = finish(compile("plain", PLAIN), PLAIN, begun.problem);
         }
     }
     _begun.erase(name);

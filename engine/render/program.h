@@ -10,6 +10,7 @@
 #include <vector>
 
 #include "engine/render/gl_settings.h"
+#include "engine/render/undefined_use.h"
 #include "engine/visual/material.h"
 
 namespace engine {
@@ -60,9 +61,11 @@ private:
 
 class ShaderLibrary {
 public:
-    explicit ShaderLibrary(bool embedded);
+    ShaderLibrary(bool embedded, bool checked);
     ~ShaderLibrary();
+    static std::vector<std::string> names();  // of all that the folder holds
     const Program& get(const std::string& name);  // lives as long as the library
+    void tell_undefined();  // see UndefinedUse::tell
 
 private:
     struct Begun {  // to be compiled, but not asked for yet
@@ -70,10 +73,11 @@ private:
         std::string text, problem;
     };
     Begun& begin(const std::string& name);
-    GLuint compile(const std::string& text) const;
+    GLuint compile(const std::string& name, const std::string& text) const;
     static std::unique_ptr<Program> finish(GLuint program, const std::string& text, std::string& problem);
 
     bool _embedded;
+    std::unique_ptr<UndefinedUse> _undefined;  // where shaders are checked
     std::map<std::string, Begun> _begun;
     std::map<std::string, std::shared_ptr<Program>, std::less<>> _programs;
 };

@@ -21,9 +21,9 @@ bool is_software(const std::string& device) {
 
 struct Renderer::State {
     std::string name;
-    bool embedded;
+    bool embedded, checked;
     GpuStore store{is_software(name)};  // asks the driver, which would wait for shaders that were begun before
-    ShaderLibrary shaders{embedded};
+    ShaderLibrary shaders{embedded, checked};
     Targets targets;
     SurfacePainter painter{shaders, store};
     FrameBlocks frames;
@@ -36,7 +36,7 @@ struct Renderer::State {
     Counts counts;
     uint64_t drawings = 0;
 
-    State(std::string device, bool es) : name(std::move(device)), embedded(es) {
+    State(std::string device, bool es, bool check) : name(std::move(device)), embedded(es), checked(check) {
         if (!embedded) glEnable(GL_TEXTURE_CUBE_MAP_SEAMLESS);
         glDepthFunc(GL_LEQUAL);
     }
@@ -52,7 +52,16 @@ struct Renderer::State {
         }
         gl::forget_settings();
     }
-    void end() { counts.draws += painter.draws, counts.triangles = painter.triangles; }
+    void end() {
+        counts.draws += painter.draws, counts.triangles = painter.triangles;
+        tell_refused();
+    }
+    // Also a picture or a framebuffer that could not be made: who uses it is refused.
+    void tell_refused() const {
+        while (const GLenum refused = checked ? glGetError() : GLenum(GL_NO_ERROR)) {
+            log_error("OpenGL refuses something: " + std::to_string(refused));
+        }
+    }
 
     // The 3D part, in light, into targets.light.
     void draw_scene(const View& view, const Camera& camera, const WorldContents& world, const Environment& air,
@@ -176,7 +185,7 @@ struct Renderer::State {
 Renderer::Renderer(std::unique_ptr<State> state) : _state(std::move(state)) {}
 Renderer::~Renderer() = default;
 
-std::unique_ptr<Renderer> Renderer::create() {
+std::unique_ptr<Renderer> Renderer::create(bool checked) {
     const bool embedded = !epoxy_is_desktop_gl();
     const int version = epoxy_gl_version();
     if (version < (embedded ? 30 : 33)) {
@@ -190,7 +199,7 @@ std::unique_ptr<Renderer> Renderer::create() {
         return nullptr;
     }
     const auto* device = reinterpret_cast<const char*>(glGetString(GL_RENDERER));
-    return std::unique_ptr<Renderer>(new Renderer(std::make_unique<State>(device ? device : "", embedded)));
+    return std::unique_ptr<Renderer>(new Renderer(std::make_unique<State>(device ? device : "", embedded, checked)));
 }
 
 void Renderer::draw_frame(View& window_view, unsigned framebuffer) {
@@ -223,6 +232,7 @@ void Renderer::change_place() {
 }
 
 Image Renderer::read_back(const View& view) {
+    _state->shaders.tell_undefined();
     IVec2 size(0);
     const GLuint texture = _state->store.known_view_picture(view, size);
     if (!texture) return {};
@@ -241,6 +251,7 @@ Image Renderer::read_back(const View& view) {
 }
 
 Image Renderer::read_framebuffer(unsigned framebuffer, IVec2 size) {
+    _state->shaders.tell_undefined();
     Image image(size.x, size.y);
     glBindFramebuffer(GL_FRAMEBUFFER, framebuffer);
     glReadPixels(0, 0, size.x, size.y, GL_RGBA, GL_UNSIGNED_BYTE, image.pixels.data());

@@ -13,7 +13,9 @@ namespace engine {
 class Renderer {
 public:
     // Nothing, and one line in the log, where no context of the needed version is current. The context must outlive it.
-    static std::unique_ptr<Renderer> create();
+    // `checked`, where nobody plays: what OpenGL refuses and what a shader asks for that GLSL leaves undefined is told
+    // as an error, and the latter gives no number (see undefined_use.h).
+    static std::unique_ptr<Renderer> create(bool checked = true);
     ~Renderer();
     Renderer(const Renderer&) = delete;
     Renderer& operator=(const Renderer&) = delete;

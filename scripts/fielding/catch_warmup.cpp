@@ -20,6 +20,7 @@ View& make_stage(Node& owner) {
     view.own_world = true;
     view.update = View::Update::always;
     if (const View* shown = View::of(*owner.parent())) view.samples = shown->samples;
+    view.shadow_settings.map_size = 256;  // nobody looks closely
     Camera& camera = view.make<Camera>("Eye");
     camera.near_plane = 0.03f;
     camera.sees |= layers::first_person;

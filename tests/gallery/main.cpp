@@ -6,6 +6,7 @@
 #include <cstdio>
 #include <cstring>
 
+#include "engine/core/log.h"
 #include "engine/render/offscreen_context.h"
 #include "gallery/gallery.h"
 #include "support/checkout.h"
@@ -134,7 +135,7 @@ int main(int argc, char** argv) {
         gallery::Stage stage(*renderer, scene->name);
         scene->draw(stage);
     }
-    if (drawn >= std::max<size_t>(asked.size(), 1)) return 0;
+    if (drawn >= std::max<size_t>(asked.size(), 1)) return errors_logged() > 0;
     std::fputs("gallery: no scene has that name; --list tells them all\n", stderr);
     return 1;
 }

@@ -7,6 +7,7 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
+#include "engine/core/log.h"
 #include "engine/core/text.h"
 #include "engine/os/device.h"
 #include "engine/ui/controls.h"
@@ -157,7 +158,7 @@ static int run(const Options& options) {
                 faults = stage.report();
             }
             std::fflush(stdout);
-            _exit(faults > 0);
+            _exit(faults > 0 || errors_logged() > 0);
         }
     }
     while (running > 0) wait_for_one();

@@ -2,6 +2,7 @@
 #include <cstdio>
 #include <cstring>
 
+#include "engine/core/log.h"
 #include "tour/tour.h"
 
 static constexpr const char* HELP = R"(tour changes [--count=200] [--pictures]
@@ -20,11 +21,13 @@ int main(int count, char** texts) {
         return otherwise;
     };
     const std::string tour = count > 1 ? texts[1] : "";
-    if (tour == "changes")
-        return change_modes(std::atoi(value("--count=", "200")), value("--pictures", nullptr) != nullptr);
-    if (tour == "newcomer") {
-        return first_day({.keys = value("--keys", nullptr) != nullptr, .size = value("--size=", "1600x900")});
+    int wrong = tour.empty() ? 0 : 1;
+    if (tour == "changes") {
+        wrong = change_modes(std::atoi(value("--count=", "200")), value("--pictures", nullptr) != nullptr);
+    } else if (tour == "newcomer") {
+        wrong = first_day({.keys = value("--keys", nullptr) != nullptr, .size = value("--size=", "1600x900")});
+    } else {
+        std::fputs(HELP, stdout);
     }
-    std::fputs(HELP, stdout);
-    return tour.empty() ? 0 : 1;
+    return wrong || engine::errors_logged() > 0;
 }

@@ -5,9 +5,12 @@
 #include <gtest/gtest.h>
 
 #include "engine/core/log.h"
+#include "engine/core/text.h"
 #include "engine/render/offscreen_context.h"
+#include "engine/render/program.h"
 #include "engine/scene/tree.h"
 #include "support/checkout.h"
+#include "support/temporary_folder.h"
 
 using namespace engine;
 
@@ -82,6 +85,15 @@ protected:
 };
 
 const Color RED(1, 0, 0), GREEN(0, 1, 0), BLUE(0, 0, 1), BLACK(0, 0, 0), WHITE(1, 1, 1);
+
+TEST_P(RendererTest, EveryShaderOfTheGameCanBeUsed) {
+    const LogCapture log;
+    ShaderLibrary shaders(GetParam(), false);  // as players' devices get them
+    const std::vector<std::string> names = ShaderLibrary::names();
+    EXPECT_GT(names.size(), 20u);
+    for (const std::string& name : names) shaders.get(name);
+    EXPECT_EQ(log.lines, std::vector<std::string>());
+}
 
 TEST_P(RendererTest, ShowsFrontsAlsoOfMirroredForms) {
     MeshInstance& quad = put(shapes::upright_quad(1, 1), plain(RED));
@@ -519,6 +531,49 @@ TEST_P(RendererTest, AnswersABrokenShaderWithOneLineAndAPlainLook) {
     EXPECT_GT(pixel({0, 0}).r, 0.9f);
     EXPECT_GT(pixel({0, 0}).r, 0.9f);
     EXPECT_EQ(log.lines.size(), 1u);
+}
+
+// Devices answer it differently: it must be noticed on those that give the wanted value, too.
+TEST_P(RendererTest, TellsWhereAShaderAsksForWhatIsUndefined) {
+    const TemporaryFolder folder;
+    std::filesystem::copy(files::resource_root() / "shaders", folder.path / "shaders",
+                          std::filesystem::copy_options::recursive);
+    files::set_resource_root(folder.path);
+    int number = 0;
+    const auto told = [&](const std::string& in_vertex, const std::string& in_pixel) {
+        const std::string name = "trial" + std::to_string(++number);
+        const std::string text = R"(#include "lib/frame.glsl"
+uniform float one;  // default 1
+#ifdef VERTEX
+out float level;
+void main() {
+    level = VALUE_A;
+    gl_Position = view_projection * vec4(placed_vertex().place, 1.0);
+}
+#endif
+#ifdef FRAGMENT
+in float level;
+out vec4 pixel_colour;
+void main() { pixel_colour = vec4(level * VALUE_B); }
+#endif
+)";
+        const std::string filled = replaced(replaced(text, "VALUE_A", in_vertex), "VALUE_B", in_pixel);
+        files::write_whole(folder.path / "shaders" / (name + ".glsl"), filled);
+        const LogCapture log;
+        MeshInstance& form = put(shapes::upright_quad(1, 1), std::make_shared<ShaderMaterial>(name));
+        pixel({0, 0});
+        form.free();
+        return !log.lines.empty() && log.lines[0].find(name) != std::string::npos;
+    };
+    for (const char* wrong :
+         {"pow(-one, 2.0)", "max(pow(-one, 2.0), 0.0)", "pow(one - 1.0, 0.0)", "smoothstep(one, 0.0, 0.5)",
+          "smoothstep(vec2(0.0, one), vec2(1.0), vec2(0.5)).y", "sqrt(-one)", "inversesqrt(one - 1.0)",
+          "log(one - 1.0)", "acos(one + 0.1)", "normalize(vec3(one - 1.0)).x", "clamp(0.5, one, 0.0)",
+          "(one / (one - 1.0))"}) {
+        EXPECT_TRUE(told("1.0", wrong)) << wrong;
+    }
+    EXPECT_TRUE(told("max(pow(-one, 2.0), 0.0)", "1.0"));
+    EXPECT_FALSE(told("pow(one - 1.0, 2.0)", "smoothstep(0.0, one, 2.0) * clamp(2.0, one, one)"));
 }
 
 // A picture from a file: stripes of two pixels, so that a smaller copy of it is plain grey.
