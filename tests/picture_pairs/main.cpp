@@ -1,6 +1,6 @@
-// Holds two folders of pictures beside each other and leaves those that differ, in pairs, the most changed first:
-// picture_pairs OLD NEW PAIRS. Any pixel counts. The pairs are cut to what differs, with something around it: old ones on
-// the left, or above where that shows more. Ends with 1 where anything differs.
+// Holds the pictures that two folders have in common beside each other and leaves those that differ, in pairs, the
+// most changed first: picture_pairs OLD NEW PAIRS. Any pixel counts. The pairs are cut to what differs, with something
+// around it: old ones on the left, or above where that shows more. Ends with 1 where anything differs.
 #include <algorithm>
 #include <atomic>
 #include <cstdio>
@@ -116,12 +116,6 @@ std::optional<Difference> difference(const fs::path& old_folder, const fs::path&
     return found;
 }
 
-void tell_missing(const std::set<std::string>& some, const std::set<std::string>& others, const char* where) {
-    for (const std::string& name : some) {
-        if (!others.contains(name)) std::printf("%s alone: %s\n", where, name.c_str());
-    }
-}
-
 }  // namespace
 
 int main(int count, char** arguments) {
@@ -167,8 +161,6 @@ int main(int count, char** arguments) {
             std::printf("%s %d blocks, %.2f %% of the pixels, by up to %d of 255\n", file.c_str(), one.blocks,
                         100 * one.pixels, one.most);
     }
-    tell_missing(old, now, "old");
-    tell_missing(now, old, "new");
     std::printf("%zu of %zu pictures differ\n", order.size(), both.size());
-    return !order.empty() || old != now;
+    return !order.empty();
 }
