@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "engine/core/math.h"
+#include "engine/core/system_seed.h"
 
 namespace engine {
 
@@ -19,7 +20,10 @@ uint32_t Random::next() {
 
 void Random::reseed(int64_t seed) { _state = uint64_t(seed) * 0xd1342543de82ef95ull + 0x2545f4914f6cdd1dull; }
 
+static std::optional<int64_t> system_seed;
+
 void Random::seed_from_system() {
+    if (system_seed) return reseed(*system_seed);
     std::random_device device;
     _state = uint64_t(device()) << 32 | device();
 }
@@ -42,6 +46,8 @@ double Random::normal(double mean, double deviation) {
     const double radius = std::sqrt(-2.0 * std::log(1.0 - uniform()));
     return mean + deviation * radius * std::cos(TAU * uniform());
 }
+
+void set_system_seed(std::optional<int64_t> seed) { system_seed = seed; }
 
 uint32_t text_hash(const char* text) {
     uint32_t hash = 2166136261u;

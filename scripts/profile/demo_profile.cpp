@@ -1,16 +1,17 @@
 #include "scripts/profile/demo_profile.h"
 
 #include <algorithm>
-#include <ctime>
 
 #include "engine/io/files.h"
 #include "engine/io/json.h"
+#include "engine/os/device.h"
 
 namespace json = engine::json;
 using engine::Json;
 
 DemoProfile::DemoProfile()
-    : save_path(engine::files::user_path("demo_profile.json")), clock([] { return int64_t(std::time(nullptr)); }) {}
+    : save_path(engine::files::user_path("demo_profile.json")),
+      clock([] { return int64_t(engine::clocks::unix_seconds()); }) {}
 
 // ---------------------------------------------------------------- file
 

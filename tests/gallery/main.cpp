@@ -10,6 +10,7 @@
 #include "engine/render/offscreen_context.h"
 #include "gallery/gallery.h"
 #include "support/checkout.h"
+#include "support/steady_machine.h"
 
 namespace gallery {
 
@@ -133,6 +134,7 @@ int main(int argc, char** argv) {
         waited_for = scene->name;
         alarm(gallery::LONGEST_SCENE);
         gallery::Stage stage(*renderer, scene->name);
+        stage.tree.root().make<SteadyMachine>("Machine");
         scene->draw(stage);
     }
     if (drawn >= std::max<size_t>(asked.size(), 1)) return errors_logged() > 0;

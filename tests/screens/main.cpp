@@ -15,6 +15,7 @@
 #include "scripts/platform/i18n.h"
 #include "support/checkout.h"
 #include "support/screen_faults.h"
+#include "support/steady_machine.h"
 
 namespace screens {
 
@@ -45,6 +46,7 @@ Stage::Stage(const Shape& wanted, const Options& options, std::string screen)
     device().safe_area = shape.safe;
     device().version = "0.29.0";
     command_line() = {};
+    tree.root().make<SteadyMachine>("Machine");
     i18n::setup();
     const Vec2 pixels(shape.pixels), per_base = pixels / Vec2(1600, 900);
     tree.window_size = pixels;
