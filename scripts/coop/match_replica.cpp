@@ -165,7 +165,7 @@ void MatchReplica::_sync_runners() {
     for (const auto& [id, man] : runners.ai_runners) if (!_newest->runners.contains(id)) gone.push_back(id);
     for (const int id : gone) runners.send_off(id);
     for (const auto& [id, body] : _newest->runners)
-        if (!runners.ai_runners.contains(id)) runners.spawn(id, body.node.origin);
+        if (!runners.ai_runners.contains(id)) runners.spawn(id, body.node.origin).body->visible = false;  // until led
 }
 
 void MatchReplica::_call(const Call& call) {
