@@ -82,7 +82,7 @@ void MatchReplica::take(MatchSnapshot picture) {
     _write_match(now);
     const bool awaits_pitch = now.phase == MatchPhase::ready && (before.phase != MatchPhase::ready ||
                                                                  now.rules.play_serial != before.rules.play_serial);
-    const bool next_bats = now.rules.active_batter != before.rules.active_batter;  // time may have flown until his pitch
+    const bool next_bats = now.rules.active_batter != before.rules.active_batter;  // even where time flew to his pitch
     if (first || awaits_pitch || next_bats || now.rules.half_serial != before.rules.half_serial) _set_plate(before);
     _write_plate();
     _sync_runners();
