@@ -4,7 +4,6 @@
 
 #include "scripts/players/shirt_number.h"
 
-
 using namespace engine;
 
 namespace {
@@ -46,7 +45,6 @@ void BatterRunner::reset() {
     touched_bone = -1;
     bag_time = std::numeric_limits<double>::infinity();
     stop_mode = Stop::none;
-    visible = true;
     const Vec3 line = normalized_or(first_base - START, {0, 0, -1});
     path = {START, START + line * 1.4f + Vec3(0.25f, 0, 0.1f), first_base, first_base + line * float(OVERRUN)};
     bag_distance = glm::distance(path[0], path[1]) + glm::distance(path[1], path[2]);
@@ -57,7 +55,7 @@ void BatterRunner::reset() {
 
 void BatterRunner::go() {
     reset();
-    running = true;
+    visible = running = true;
 }
 
 void BatterRunner::ease_off() {

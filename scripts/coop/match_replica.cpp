@@ -82,7 +82,8 @@ void MatchReplica::take(MatchSnapshot picture) {
     _write_match(now);
     const bool awaits_pitch = now.phase == MatchPhase::ready && (before.phase != MatchPhase::ready ||
                                                                  now.rules.play_serial != before.rules.play_serial);
-    if (first || awaits_pitch || now.rules.half_serial != before.rules.half_serial) _set_plate(before);
+    const bool next_bats = now.rules.active_batter != before.rules.active_batter;  // even where time flew to his pitch
+    if (first || awaits_pitch || next_bats || now.rules.half_serial != before.rules.half_serial) _set_plate(before);
     _write_plate();
     _sync_runners();
     if (!_match.user_team_bats()) _match.catcher->follow(now.catcher);
@@ -165,7 +166,7 @@ void MatchReplica::_sync_runners() {
     for (const auto& [id, man] : runners.ai_runners) if (!_newest->runners.contains(id)) gone.push_back(id);
     for (const int id : gone) runners.send_off(id);
     for (const auto& [id, body] : _newest->runners)
-        if (!runners.ai_runners.contains(id)) runners.spawn(id, body.node.origin);
+        if (!runners.ai_runners.contains(id)) runners.spawn(id, body.node.origin).body->visible = false;  // until led
 }
 
 void MatchReplica::_call(const Call& call) {

@@ -174,9 +174,12 @@ void MatchRunner::_step(double dt) {
 void MatchRunner::_lead(double dt) {
     constexpr double SWAY = 0.32, SWAY_RATE = 0.85;             // m, rad/s
     constexpr double SHUFFLES = 2.6, SLOWS = 2, SLOWEST = 0.3;  // m/s, 1/s, m/s
+    constexpr float OFF_THE_LINE = 0.9f;                        // m
     const Vec3 at = world_position(), next = glm::normalize(middle(_base + 1) - middle(_base));
     const double lead = _lead_distance + _widened + SWAY * std::sin(SWAY_RATE * _age);
-    const Vec3 way = flat(middle(_base) + next * float(lead) - at);
+    // Off third he keeps to foul ground: a batted ball that hits him there puts nobody out, and his guard stands inside.
+    const Vec3 aside = _base == 3 ? Vec3(-next.z, 0, next.x) * OFF_THE_LINE : Vec3(0.0f);
+    const Vec3 way = flat(middle(_base) + next * float(lead) + aside - at);
     const double wanted = clamp(SLOWS * glm::length(way), SLOWEST, SHUFFLES);
     const Vec3 moved = limit_length(way, std::min(wanted, speed + accel * dt) * dt);
     set_world_position(at + moved);

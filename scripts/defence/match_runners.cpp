@@ -94,11 +94,13 @@ void MatchRunners::send_off_all() {
 }
 
 void MatchRunners::advance_leaving(double dt) {
-    constexpr double THERE = 2;  // m
+    constexpr double THERE = 2, BOXES = 1.5;  // m
     for (const Leaving& man : _leaving) {
         man.body->advance(dt);
-        const bool in_the_way = _scene.phase == MatchPhase::pitch;
-        if (!in_the_way && glm::distance(man.body->world_position(), man.dugout) > THERE) continue;
+        const Vec3 at = man.body->world_position();
+        const bool next_bats = _scene.phase == MatchPhase::ready && glm::length(at) < BOXES;
+        const bool in_the_way = _scene.phase == MatchPhase::pitch || next_bats;
+        if (!in_the_way && glm::distance(at, man.dugout) > THERE) continue;
         man.body->visible = false;
         _resting.push_back(man.body);
     }

@@ -93,6 +93,7 @@ void PitcherRole::clear_input() {
 void PitcherRole::stop() {
     clear_input();
     _rig.stop();
+    _match.stage.walker.visible = false;
     _rig.poses_catcher = true;
     Batting& batting = _match.stage.batting;
     batting.catcher->sign_count = 0;

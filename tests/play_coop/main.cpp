@@ -100,7 +100,8 @@ void play(CoopPair& pair, const Options& options, int64_t seed, Tally& tally) {
     Comparison comparison;
     const auto fault = [&](const char* what) {
         ++tally.faults;
-        std::printf("  FAULT %s (%s; %s)\n", what, pair.seen(PITCHER).badge, pair.seen(CATCHER).badge);
+        std::printf("  FAULT seed %lld: %s (%s; %s)\n", static_cast<long long>(seed), what, pair.seen(PITCHER).badge,
+                    pair.seen(CATCHER).badge);
     };
     const double began = pair.now;
     const int64_t up = pair.line().bytes_up, down = pair.line().bytes_down;

@@ -83,13 +83,17 @@ match_run::Tally play_share(const Options& options, int first) {
 int practise_all(const Options& options) {
     BareMatch bare;
     int faults = 0;
+    const auto fault = [&](const std::string& what) {
+        if (++faults <= 20) std::printf("  FAULT %s\n", what.c_str());
+    };
     for (const MatchSituation::Setup& setup : MatchSituation::all()) {
         int won = 0, won_idle = 0, endless = 0, touched = 0;
         double longest = 0, margins = 0;
         for (int round = 0; round < options.count; ++round) {
             const bool idle = round % 2 == 1;
             const auto summary =
-                match_run::practise(bare.match(), setup.id, options.seed + round, idle, 1 / options.rate);
+                match_run::practise(bare.match(), setup.id, options.seed + round, idle, 1 / options.rate,
+                                    fault);
             if (!summary) {
                 ++endless;
                 continue;

@@ -50,7 +50,10 @@ CoopSeen seen(const DemoMatch& match, int64_t tick) {
 
 CoopDevice::CoopDevice(const Person& person, bool drawn)
     : visitor(drawn ? Vec2(640, 360) : Vec2(1600, 900), Device::Build::desktop, drawn), _person(person),
-      _random(uint64_t(person.seed)) {
+      _random(uint64_t(person.seed)),
+      _people(*visitor.stadium->demo_match, [this](const std::string& what) {
+          _fault(format("%s at %.2f: ", _person.pitches ? "pitcher" : "catcher", match().age) + what);
+      }) {
     visitor.enter_lobby();
     visitor.skip_course();
     match().rules.recorded.connect([this](const RulesEvent& event) {
@@ -245,6 +248,7 @@ void CoopDevice::_count() {
     _status.age = shows ? now.replica()->shown_age() : match().age;
     _status.seconds = match().age;
     _look_at_catcher();
+    if (_status.where == CoopStatus::Where::field && !match().frozen) _people.advance(Visitor::DT);
     copy(_status.badge, now.badge());
     if (now.in_panel()) copy(_status.result, now.panel().code->text());
     if (shows) return _look_at_ball();

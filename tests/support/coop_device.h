@@ -10,6 +10,7 @@
 
 #include "engine/core/random.h"
 #include "scripts/match/scripted_player.h"
+#include "support/people_watch.h"
 #include "support/visitor.h"
 
 class BatteryCoop;
@@ -97,6 +98,7 @@ private:
     double _saw_thief = -1;                              // s since when; below 0: there is none
     std::optional<engine::Vec3> _ball, _catcher;         // shown, a step ago
     std::map<int, int> _thieves;                         // runner and the base that he left, in this play
+    PeopleWatch _people;
     int _counted = -1;                                   // the rules' play_serial
     bool _goes_home = false;                             // the ball is thrown there
 };

@@ -136,7 +136,7 @@ Report play(DemoMatch& match, const Order& order) {
 }
 
 std::optional<MatchSummary> practise(DemoMatch& match, std::string_view situation, int64_t seed, bool idle,
-                                     double step) {
+                                     double step, const std::function<void(const std::string&)>& fault) {
     constexpr double LONGEST = 90;                        // s
     std::optional<MatchSummary> summary;
     const engine::Connection told = match.match_finished.connect([&](const MatchSummary& found) { summary = found; });
@@ -145,9 +145,14 @@ std::optional<MatchSummary> practise(DemoMatch& match, std::string_view situatio
         ScriptedPlayer::Skill skill = ScriptedPlayer::skill_for(situation);
         skill.idleness = idle;
         ScriptedPlayer player(match, seed, skill);
+        PeopleWatch people(match, [&](const std::string& what) {
+            fault(engine::format("%s seed %lld at %.2f: ", std::string(situation).c_str(),
+                                 static_cast<long long>(seed), match.age) + what);
+        });
         while (!summary && match.age < LONGEST) {
             player.step(step);
             match.advance(step);
+            people.advance(step);
         }
     }
     match.match_finished.disconnect(told);

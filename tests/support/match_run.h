@@ -62,8 +62,9 @@ struct Order {
 };
 Report play(DemoMatch& match, const Order& order);
 
-// One set piece to its end; idle: he only watches. None: it went on for ever.
+// One set piece to its end; idle: he only watches. None: it went on for ever. fault: of the people on the field.
 std::optional<MatchSummary> practise(DemoMatch& match, std::string_view situation, int64_t seed, bool idle,
-                                     double step);
+                                     double step, const std::function<void(const std::string&)>& fault =
+                                                      [](const std::string&) {});
 
 }  // namespace match_run

@@ -35,7 +35,8 @@ const char* const HITS[] = {"", "grounder", "liner", "fly"};
 
 }  // namespace
 
-MatchWatch::MatchWatch(DemoMatch& match, const match_run::Order& order) : _match(match), _order(order) {
+MatchWatch::MatchWatch(DemoMatch& match, const match_run::Order& order) 
+    : _match(match), _order(order), _people(match, [this](const std::string& what) { _fault(what); }) {
     _log = match.rules.recorded.connect([this](const RulesEvent& event) { _logged(event); });
     _contact = match.stage.batting.ball_struck.connect([this](const Batting::Struck& hit) {
         ++report.tally.contacts;
@@ -144,6 +145,7 @@ void MatchWatch::after_step(double dt) {
     _check_progress(dt);
     _check_standing(dt);
     _check_eye();
+    _people.advance(dt);
     _phase = _match.phase;
     _phase_age = _match.phase_age;
 }

@@ -50,7 +50,8 @@ struct SetPieces : testing::Test {
 TEST_F(SetPieces, Are_won_by_one_who_plays_and_lost_by_one_who_watches) {
     for (const MatchSituation::Setup& setup : MatchSituation::all()) {
         for (const bool idle : {false, true}) {
-            const auto played = match_run::practise(match, setup.id, 3, idle, STEP);
+            const auto played = match_run::practise(match, setup.id, 3, idle, STEP,
+                                                    [](const std::string& what) { ADD_FAILURE() << what; });
             ASSERT_TRUE(played) << setup.id;
             EXPECT_EQ(played->practice, setup.id);
             EXPECT_EQ(played->success, !idle) << setup.id << ": " << played->highlights.back();
