@@ -47,6 +47,7 @@ void CatchingPractice::open() {
     rig.ground = {{-2.2f, -1.8f}, {2.2f, 3.0f}};
     rig.recovery = {.speed = 3.6, .reach = 0.28, .patience = 1.0, .settled_reach = 0.75};
     _from_outside = false;
+    rig.start(*_plate.ball, Catching::HOME_SPOT);  // his mitt before his eye; each pitch finds it where he has led it
     _reset();
     rig.hint = "오른쪽 화면을 드래그해 미트를 움직이세요";
 }

@@ -135,7 +135,9 @@ TEST_F(CatchingDrills, HeWalksInTheCrouchWhileThePitchComes) {
 }
 
 TEST_F(CatchingDrills, AGoodThrowGetsTheRunner) {
+    const auto ear = AudioDevice::open(AudioDevice::Output::memory);
     choose(Drill::steal);
+    const auto& pop = *practice->find_first<StealDrill>()->find_first<SoundPlayer3D>("GlovePop");
     const struct {
         double waits, holds;  // s until he throws; of the button
         bool out;
@@ -153,13 +155,29 @@ TEST_F(CatchingDrills, AGoodThrowGetsTheRunner) {
             EXPECT_FALSE(practice->next_pitch());
             run(thrown.waits);
             practice->begin_throw();
+            bool popped = false;
             for (Patience wait; wait(!practice->over());) {
                 if (rig->snap.clock >= thrown.holds) rig->release_throw();
                 step();
+                popped = popped || pop.playing();
             }
+            EXPECT_TRUE(popped || !thrown.out);
             EXPECT_EQ(practice->result == PlayResult::thrown_out, thrown.out) << thrown.waits << " " << thrown.holds;
             EXPECT_STREQ(rig->hint, thrown.told);
             run(0.5);
         }
     }
+}
+
+TEST_F(CatchingDrills, WhoComesBackAfterLowBallsSeesHisMitt) {
+    for (const bool again : {false, true}) {
+        EXPECT_TRUE(rig->camera->in_view(rig->body->pocket_world())) << again;
+        rig->aim = {0.6f, 0.15f};
+        run(1);
+        ASSERT_FALSE(rig->camera->in_view(rig->body->pocket_world()));
+        practice->leave();
+        practice->enter();
+        run(0.1);
+    }
+    EXPECT_TRUE(rig->camera->in_view(rig->body->pocket_world()));
 }
