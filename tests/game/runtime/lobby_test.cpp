@@ -747,9 +747,11 @@ TEST_F(Lobby, WhatIsSetHoldsAtOnceAndForTheNextStart) {
     tap("설정");
     tap("소리·진동");
     tap("100%");
+    EXPECT_EQ(FeelSettings::load().volume, 0.75);
+    for (const char* const quieter : {"75%", "50%", "25%"}) tap(quieter);
     EXPECT_EQ(FeelSettings::load().volume, 0);
     tap("0%");
-    EXPECT_EQ(FeelSettings::load().volume, 0.25);
+    EXPECT_EQ(FeelSettings::load().volume, 1);
     tap("조작");
     tap("좌타석에서 치기  ·  끔");
     EXPECT_TRUE(seen("좌타석에서 치기  ·  켬"));
