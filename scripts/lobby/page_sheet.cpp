@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "scripts/lobby/demo_menu.h"
+#include "scripts/lobby/page_button.h"
 #include "scripts/lobby/previews.h"
 #include "scripts/lobby/studio.h"
 #include "scripts/platform/game_glyph.h"
@@ -56,7 +57,7 @@ void PageSheet::row(std::string caption, std::string value, const Vec2& at, floa
 // --- to press
 
 Button& PageSheet::button(std::string text, const Rect& place, Do act, std::string_view kind, bool selected) {
-    Button& made = paper.make<Button>(text, text);
+    PageButton& made = paper.make<PageButton>(text, text);
     made.set_rect(place);
     game_ui::skin(made, kind, selected);
     // On a phone as large as the notes beside it, where there is room.
