@@ -100,6 +100,7 @@ TEST_F(CatchingDrills, EveryPitchIsCalled) {
 
 TEST_F(CatchingDrills, HeBlocksInTheDirtAndPicksUp) {
     choose(Drill::block);
+    int picked_up = 0;
     for (int i = 0; i < 12; ++i) {
         rig->block_pressed = true;
         pitch();
@@ -113,7 +114,9 @@ TEST_F(CatchingDrills, HeBlocksInTheDirtAndPicksUp) {
         }
         practice->move_input = Vec2(0.0f);
         EXPECT_TRUE(rig->phase == Phase::held || practice->over()) << i;
+        picked_up += rig->phase == Phase::held;
     }
+    EXPECT_GE(picked_up, 9);
     EXPECT_EQ(rig->blocked_count, 12 - rig->missed);
     EXPECT_LE(rig->missed, 3) << "only the widest pass beside his knees";
 }
