@@ -306,7 +306,7 @@ Vec3 BatterActor::handle_in(Side side) const {
 
 void BatterActor::close_fingers(Side side, const Vec3& knob, const Vec3& axis) {
     constexpr float FINGER = 0.0085f, THUMB = 0.0105f;          // m, radii
-    static constexpr float MOST_BEND[] = {0.75f, 1.95f, 1.2f};              // rad, knuckle first
+    static constexpr float MOST_BEND[] = {0.75f, 1.95f, 1.2f};  // rad, knuckle first
     const Basis palm = skeleton->global_pose(bones.arm[side].end).basis * hand_frames[side];
     const float bat = bat_radius(glm::dot(handle_in(side) - knob, axis));
     for (size_t i = 0; i < 5; ++i) {
