@@ -19,7 +19,13 @@ const Vec3 AXIS = glm::normalize(BatterActor::TIP - BatterActor::KNOB);
 // Where the handle lies in the palms: under the first two fingers; palm frames, m. And how far up from the knob.
 constexpr Sided<Vec3> PALM{{-0.015f, 0.096f, 0.029f}, {0.015f, 0.096f, 0.029f}};
 constexpr float BOTTOM_PALM = 0.105f, TOP_PALM = 0.195f, SHORT_GRIP = 0.06f;
+constexpr float TO_BARREL = 0.25f;  // m further up, where the upper hand holds it for a bunt
+constexpr float HANDLE = 0.0135f;   // m, the bat's radius there
 
+// m, so far up from the knob as a hand may hold it.
+float bat_radius(float up) { return lerp(HANDLE, 0.02f, float(smoothstep(0.28, 0.45, up))); }
+
+constexpr double LEVEL = 0.61;               // s into the swing: from here on the bat of a bunt lies across
 constexpr float FAR = 0.545f, NEAR = 0.17f;  // m from the shoulder that an arm reaches with ease
 
 constexpr bool is_arm(std::string_view mesh) {
@@ -115,12 +121,17 @@ void BatterActor::pose(double t, bool swinging, const Vec3& world_offset, double
     if (right_handed) _mirror();
     const Vec3 offset =
         swinging ? _swung.offset = world_offset : lerp(_swung.offset, world_offset, _back_in_stance(age));
-    const Sided<Transform> hands =
-        _hold(glm::transpose(orthonormalized(skeleton->world_transform().basis)) * offset, t);
+    Sided<Transform> hands = _hold(glm::transpose(orthonormalized(skeleton->world_transform().basis)) * offset, t);
+    const Vec3 knob = bat_local * KNOB, axis = glm::normalize(bat_local * TIP - knob);
+    if (bunts) {  // the upper hand slides to the barrel, and back as he stands again
+        Transform& hand = hands[other(_bottom())];
+        const double slid = swinging ? smoothstep(LEVEL, CONTACT, t) : 1 - _back_in_stance(age);
+        const float up = TOP_PALM + TO_BARREL * float(slid);
+        hand.origin += axis * (up - TOP_PALM) - hand.basis[2] * (bat_radius(up) - HANDLE);
+    }
     _shift(hands, t);
     _lean(hands);
     bone_ik::set_rotation(*skeleton, bones.head, turn_y(PI - rotation().y) * skeleton->global_rest(bones.head).basis);
-    const Vec3 knob = bat_local * KNOB, axis = glm::normalize(bat_local * TIP - knob);
     for (const Side side : BOTH_SIDES) {
         const Limb& arm = bones.arm[side];
         bone_ik::solve(*skeleton, arm, hands[side].origin, skeleton->global_pose(arm.lower).origin);
@@ -294,9 +305,10 @@ Vec3 BatterActor::handle_in(Side side) const {
 }
 
 void BatterActor::close_fingers(Side side, const Vec3& knob, const Vec3& axis) {
-    constexpr float HANDLE = 0.0135f, FINGER = 0.0085f, THUMB = 0.0105f;  // m, radii
-    static constexpr float MOST_BEND[] = {0.75f, 1.95f, 1.2f};              // rad, knuckle first
+    constexpr float FINGER = 0.0085f, THUMB = 0.0105f;          // m, radii
+    static constexpr float MOST_BEND[] = {0.75f, 1.95f, 1.2f};  // rad, knuckle first
     const Basis palm = skeleton->global_pose(bones.arm[side].end).basis * hand_frames[side];
+    const float bat = bat_radius(glm::dot(handle_in(side) - knob, axis));
     for (size_t i = 0; i < 5; ++i) {
         const Limb& finger = bones.fingers[side][i];
         if (!finger.complete()) continue;
@@ -304,7 +316,7 @@ void BatterActor::close_fingers(Side side, const Vec3& knob, const Vec3& axis) {
         // A finger bends in its own plane, which the handle crosses at a slant; the thumb goes round the other way.
         const Vec3 hinge = thumb ? -axis : palm[0] * (side == Side::R ? 1.0f : -1.0f);
         const Vec3 way = side == Side::R ? hinge : -hinge;
-        const float radius = HANDLE + (thumb ? THUMB : FINGER);
+        const float radius = bat + (thumb ? THUMB : FINGER);
         // Knuckles of a fist are bent, even where the handle lies right before them.
         Vec3 before =
             thumb ? glm::normalize(skeleton->global_pose(finger.upper).basis[1]) : turn_about(way, 0.6) * palm[1];

@@ -21,20 +21,21 @@ constexpr double HOLDING = 0.88;        // of a fist: how far his fingers close 
 constexpr float RIM_DISTANCE = 0.18f;   // m before the eye
 constexpr Vec3 EYES{0, 0.05f, 0.074f};  // in the head's frame, m
 
-// The inside of the mask as it fills a view from -1 to 1: nothing in the middle, more of it towards the edges. Light
-// comes through the padding round the opening.
+// The inside of the mask as it fills a view from -1 to 1: nothing in the middle, more of it towards the edges, and on
+// beyond them, for a catch kicks the view. Light comes through the padding round the opening.
 Surface rim() {
     struct Loop {
         float x, y, cut, opacity;
     };
-    constexpr Loop LOOPS[] = {{0.8f, 0.66f, 0.1f, 0}, {0.87f, 0.73f, 0.12f, 0.85f}, {1, 1, 0, 0.97f}};
+    constexpr Loop LOOPS[] = {
+        {0.8f, 0.66f, 0.1f, 0}, {0.87f, 0.73f, 0.12f, 0.85f}, {1, 1, 0, 0.97f}, {1.6f, 1.6f, 0, 0.97f}};
     Surface surface;
     for (const auto& [x, y, cut, opacity] : LOOPS) {
         for (const Vec2& corner : {Vec2(cut - x, y), Vec2(x - cut, y), Vec2(x, y - cut), Vec2(x, cut - y),
                                    Vec2(x - cut, -y), Vec2(cut - x, -y), Vec2(-x, cut - y), Vec2(-x, y - cut)}) {
             surface.positions.push_back({corner, 0});
             surface.normals.push_back({0, 0, 1});
-            surface.uvs.push_back({0.5f + corner.x / 2, 0.5f - corner.y / 2});
+            surface.uvs.push_back(glm::clamp(Vec2(0.5f + corner.x / 2, 0.5f - corner.y / 2), 0.0f, 1.0f));
             surface.colors.push_back({1, 1, 1, opacity});
         }
     }
@@ -44,7 +45,7 @@ Surface rim() {
         if (std::abs(across.z) > 1e-6f)
             surface.indices.insert(surface.indices.end(), {a, b, c});  // the outermost corners are not cut
     };
-    for (uint32_t inner : {0u, 8u}) {
+    for (uint32_t inner : {0u, 8u, 16u}) {
         for (uint32_t i = 0; i < 8; ++i) {
             const uint32_t next = (i + 1) % 8, outer = inner + 8;
             triangle(inner + i, outer + next, outer + i);

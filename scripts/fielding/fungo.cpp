@@ -65,7 +65,7 @@ void Fungo::setup(Player& player) {
     first_baseman->set_position(AT_FIRST);
     deferred([this] { first_baseman->face(INFIELD); });
     runner = &make<BatterRunner>("BatterRunner");
-    if (runner->model) practice_uniform::wear(*runner->model, {0.55f, 0.57f, 0.6f}, Color(0.62f, 0.63f, 0.66f));
+    if (runner->model) practice_uniform::wear_as_runner(*runner->model);
     fielder->throw_released.connect(*this,
                                     [this](const Vec3& hand, const Vec3& target) { _on_throw_released(hand, target); });
 }

@@ -24,4 +24,6 @@ void wear(Node& body, const Color& shirt, std::optional<Color> pants) {
     }
 }
 
+void wear_as_runner(Node& body) { wear(body, {0.55f, 0.57f, 0.6f}, Color(0.62f, 0.63f, 0.66f)); }
+
 }  // namespace practice_uniform

@@ -10,5 +10,6 @@ namespace practice_uniform {
 
 // On a body with the player materials, below whatever a team puts over it. Without a colour the pants stay white.
 void wear(engine::Node& body, const engine::Color& shirt, std::optional<engine::Color> pants = {});
+void wear_as_runner(engine::Node& body);  // grey
 
 }  // namespace practice_uniform

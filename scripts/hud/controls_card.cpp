@@ -70,7 +70,7 @@ ControlsCard::ControlsCard(DemoProfile& profile, std::function<std::optional<Han
 // guess, as the strike zone has the other.
 void ControlsCard::place_all() {
     constexpr float EDGE = 28, UNDER = 12, PAD = 14;
-    const float finger = 48 * pixel(), button = std::max(54.0f, finger);
+    const float finger = 48 * pixel(), button = clamp(finger, 54.0f, 80.0f);
     const float width = std::min(540.0f, size().x / 2 - 88);
     const bool left = _step == SWING;
     const float above = 24 + (left ? std::max(150.0f, finger) : std::max(56.0f, finger));  // that, or the pause button

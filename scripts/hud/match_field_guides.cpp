@@ -135,8 +135,10 @@ void landing_guide(const MatchPicture& picture) {
 // --- the eye
 
 void crosshair(const MatchPicture& picture) {
-    if (picture.view.mode != UserMode::fielding) return;
     const Vec2 middle = picture.screen.whole_view().centre();
+    if (picture.view.mode == UserMode::running && picture.mouse_captured)
+        picture.canvas.circle(middle, 3, white(0.85f));
+    if (picture.view.mode != UserMode::fielding) return;
     constexpr Color LIGHT(1, 0.98f, 0.92f);
     for (const auto& [color, dot, width] : {std::tuple(glass(0.85f), 4.0f, 4.0f), {LIGHT, 2.1f, 1.6f}}) {
         picture.canvas.circle(middle, dot, color);

@@ -67,16 +67,15 @@ static void lock_tag(const MatchPicture& picture, const MatchView::Throw& throwi
     const float distance = glm::distance(camera->world_position(), *throwing.target);
     const float half = clamp(900 / std::max(distance, 4.0f), 26.0f, 74.0f) *
                        float(1.35 - 0.35 * clamp(throwing.lock_shown, 0.0, 1.0));
-    if (panel.grown(half).contains(*at)) return;
     const Line name(base_name(throwing.locked_base), picture.screen.legible(22), ui_kit::black());
     const Vec2 size(name.width() + 24, name.size + 8);
     const float ring = ringed ? timing_ring::place(picture.screen, *camera, *throwing.target).radius : 0;
     const Rect pill({at->x - size.x / 2, at->y - std::max(half, ring) - size.y - 8}, size);
-    // At the picture's edge the panel's own words are enough.
+    // At the picture's edge and about the panel its own words are enough.
     constexpr float TOP_LINE = 70;
     const Rect all = Rect(*at - half, Vec2(2 * half)).merged(pill);
     const Rect free({0, TOP_LINE}, picture.screen.size() - Vec2(0, TOP_LINE));
-    if (!free.contains(all.position) || !free.contains(all.end())) return;
+    if (!free.contains(all.position) || !free.contains(all.end()) || all.intersected(panel).has_area()) return;
     Canvas& canvas = picture.canvas;
     for (const auto& [color, width] : {std::pair(black(0.55f), 7.0f), {CHALK, 3.5f}}) {
         for (const Vec2 corner : {Vec2(-1, -1), {1, -1}, {1, 1}, {-1, 1}}) {
@@ -93,7 +92,8 @@ static void power_ring(const MatchPicture& picture, const MatchView::Throw& thro
     const Camera* camera = picture.screen.camera();
     if (!camera || !throwing.target) return;
     const timing_ring::Place at = timing_ring::place(picture.screen, *camera, *throwing.target);
-    std::vector<Rect> taken{panel};
+    std::vector<Rect> taken{panel, {picture.layout.stick - picture.layout.stick_radius,
+                                    Vec2(2 * picture.layout.stick_radius)}};
     for (size_t i = 0; i < picture.faces.buttons.size(); ++i) {
         if (picture.faces.buttons[i].shown) taken.push_back(picture.layout.of(MatchButton(i), picture.view).rect);
     }

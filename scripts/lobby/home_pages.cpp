@@ -7,6 +7,7 @@
 #include "scripts/lobby/demo_menu.h"
 #include "scripts/lobby/lobby_pages.h"
 #include "scripts/lobby/match_start.h"
+#include "scripts/lobby/page_button.h"
 #include "scripts/lobby/page_sheet.h"
 #include "scripts/lobby/previews.h"
 #include "scripts/profile/season_progress.h"
@@ -68,7 +69,9 @@ static void mode_card(PageSheet& page, const Rect& place, const char* symbol, co
     page.muted(eyebrow, {at.x + 32, at.y + 16, room - 110, 30}, 19);
     page.label(name, {at.x + 32, at.y + 46, room - 110, 56}, 38);
     page.muted(note, {at.x + 32, place.end().y - 68, room - 236, 44}, 21);
-    page.link("입장   ›", {place.end().x - 244, place.end().y - 78, 220, 60}, leads_to).accessible_name = name;
+    Button& way = page.link("입장   ›", {place.end().x - 244, place.end().y - 78, 220, 60}, leads_to);
+    way.accessible_name = name;
+    PageButton::spread(way, place);
 }
 
 void modes(PageSheet& page) {
@@ -82,7 +85,9 @@ void modes(PageSheet& page) {
     page.label("리그전", {88, top + 286, left - 80, 90}, 70);
     page.label("6개 구단 · 10경기", {88, top + 386, left - 80, 40}, 26);
     page.muted("AI 팀과 3이닝 시즌 경기를 진행합니다.", {88, top + 430, left - 80, 36}, 21);
-    page.link("입장   ›", {88, league.end().y - 100, left - 80, 72}, "season", "primary").accessible_name = "리그전";
+    Button& way = page.link("입장   ›", {88, league.end().y - 100, left - 80, 72}, "season", "primary");
+    way.accessible_name = "리그전";
+    PageButton::spread(way, league);
 
     const float card = (height - 2 * gap) / 3;
     mode_card(page, {x, top, width, card}, "bat", "02  /  오프라인", "단판 경기", "포지션을 골라 바로 한 경기", "positions");

@@ -7,7 +7,8 @@
 using namespace engine;
 
 static constexpr double POSED_AT = 0.35;  // s into the idle clip
-static constexpr float CHIN_UP = 0.09f;   // rad, of neck and head each: the clip looks at his shoes
+// rad, of neck and head each: the clip looks at his shoes. With more one sees his cap's peak edge-on.
+static constexpr float CHIN_UP = 0.045f;
 
 std::optional<Mannequin> Mannequin::on(Studio& studio) {
     auto model = models::instance("assets/player/fielder.glb");

@@ -196,7 +196,10 @@ void lobby_pages::matching(PageSheet& page) {
     PageSheet field(page.lobby, window);
     field.art("assets/menu/parks/" + stadium_definitions::active_id() + ".jpg",
               {0, shown.size.y - side, side, side}, 0.6f);
-    page.show(menu.previews->player(profile.gameplay_character_id()), {16, 180, 0.2f * page.w - 16, page.h - 230});
+    // So near that the page's edge cuts him off: nobody asks what he stands on.
+    const Vec2 near_by(0.3f * page.w, 0.61f * page.w);
+    page.show(menu.previews->player(profile.gameplay_character_id()),
+              {{0, page.h - 0.75f * near_by.y}, near_by});
     page.label("경기 준비", {90, y, width, 72}, 43, game_ui::TEXT, Align::middle);
     page.label(profile.team_name + "  vs  " + opponent, {90, y + 88, width, 46}, 29, game_ui::TEXT, Align::middle);
     const std::string position(formation::name_of(menu.state.position));

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "scripts/lobby/demo_menu.h"
+#include "scripts/lobby/page_button.h"
 #include "scripts/lobby/previews.h"
 #include "scripts/lobby/studio.h"
 #include "scripts/platform/game_glyph.h"
@@ -56,7 +57,7 @@ void PageSheet::row(std::string caption, std::string value, const Vec2& at, floa
 // --- to press
 
 Button& PageSheet::button(std::string text, const Rect& place, Do act, std::string_view kind, bool selected) {
-    Button& made = paper.make<Button>(text, text);
+    PageButton& made = paper.make<PageButton>(text, text);
     made.set_rect(place);
     game_ui::skin(made, kind, selected);
     // On a phone as large as the notes beside it, where there is room.
@@ -176,6 +177,25 @@ void PageSheet::show(Studio& studio, const Rect& place) {
 
 // --- what all pages have
 
+namespace {
+
+// From nothing to dusk and back, in one drawing: two of their own could overlap by a pixel.
+class Dusk : public Control {
+public:
+    Dusk(float rises, const Color& color) : _rises(rises), _color(color) { pointer_use = PointerUse::ignore; }
+    void draw(Canvas& canvas) override {
+        const Color none = _color.with_alpha(0);
+        canvas.gradient({0, 0, _rises, canvas.size().y}, none, _color, true);
+        canvas.gradient({_rises, 0, canvas.size().x - _rises, canvas.size().y}, _color, none, true);
+    }
+
+private:
+    float _rises;  // units from the left
+    Color _color;
+};
+
+}  // namespace
+
 void PageSheet::backdrop() {
     const Rect whole = lobby.whole_view();
     // At home the player stands in the evening's light on the left, words on the right; so after a match, less bright.
@@ -187,10 +207,10 @@ void PageSheet::backdrop() {
                       NIGHT.with_alpha(evening ? 0.7f : 0.92f));
     if (!home) return;
     // The seats behind the words are as grey as they.
-    constexpr Color none = NIGHT.with_alpha(0), dusk = NIGHT.with_alpha(0.6f);
-    const float words = 0.6f * w, top = whole.position.y, high = whole.size.y;
-    game_ui::gradient(paper, {words - 300, top, 300, high}, none, dusk, true);
-    game_ui::gradient(paper, {words, top, whole.end().x - words, high}, dusk, none, true);
+    constexpr float rises = 300;
+    const float from_x = 0.6f * w - rises;
+    paper.make<Dusk>("Dusk", rises, NIGHT.with_alpha(0.6f))
+        .set_rect({from_x, whole.position.y, whole.end().x - from_x, whole.size.y});
 }
 
 void PageSheet::header(std::string_view title) {

@@ -43,7 +43,7 @@ void change_feel(DemoMenu& menu, const std::function<void(FeelSettings&)>& chang
     tell_failure(menu, menu.state.feel.save());
 }
 
-void next_volume(FeelSettings& feel) { feel.volume = feel.volume >= 0.99 ? 0 : std::min(1.0, feel.volume + 0.25); }
+void next_volume(FeelSettings& feel) { feel.volume = feel.volume <= 0.01 ? 1 : std::max(0.0, feel.volume - 0.25); }
 
 void switch_music(DemoMenu& menu) {
     change_feel(menu, [](FeelSettings& feel) { feel.music = !feel.music; });

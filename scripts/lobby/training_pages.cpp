@@ -3,6 +3,7 @@
 #include "engine/io/json.h"
 #include "scripts/lobby/demo_menu.h"
 #include "scripts/lobby/lobby_pages.h"
+#include "scripts/lobby/page_button.h"
 #include "scripts/lobby/page_sheet.h"
 #include "scripts/match/match_situation.h"
 #include "scripts/platform/play_screen.h"
@@ -53,6 +54,7 @@ void lobby_pages::practice(PageSheet& page) {
                           ? page.link("입장  ›", key, "field_practice", "primary")  // has drills to choose from
                           : enter(page, "입장  ›", key, destination::SkillPractice{row.kind});
         way.accessible_name = row.name;
+        PageButton::spread(way, {x, y, width, pitch - 16});
         page.line({x, y + pitch - 16, width, 1});
         y += pitch;
     }

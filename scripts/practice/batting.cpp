@@ -27,8 +27,8 @@ constexpr double BUNT_START = PitchPose::RELEASE - 0.55;  // s of the clock
 
 // His eyes follow the ball that he has hit, and the bat swings out below them.
 void swing_out_below(BatterActor& body, double swing_time) {
-    constexpr float DEEP = 0.9f;  // m
-    const Vec3 down(0, -DEEP * float(smoothstep(0.02, 0.2, swing_time - BattingSwing::CONTACT)), 0);
+    constexpr float DEEP = 0.5f;  // m
+    const Vec3 down(0, -DEEP * float(smoothstep(0.05, 0.3, swing_time - BattingSwing::CONTACT)), 0);
     Skeleton& arms = *body.fp_skeleton;
     arms.set_pose_position(body.bones.pelvis, arms.pose(body.bones.pelvis).position + down);
     body.bat->set_world_position(body.bat->world_position() + down);
@@ -392,9 +392,9 @@ void Batting::_pose_batter(double dt) {
     const DVec3 waggle =
         DVec3(0.022 * std::sin(2.4 * a), 0.012 * std::sin(4.8 * a + 0.6), 0.018 * std::cos(2.4 * a)) * loose;
     body->drop_scale = stroke.drop_scale();
-    body->bunts = stroke.bunt_active;
     body->barrel_speed = stroke.barrel_speed();
     if (waits) return body->pose(0, false, Vec3(BattingSwing::WAITING_HANDS + waggle), a);
+    body->bunts = stroke.bunt_active;  // and so he stands again afterwards
     stroke.pose_time(clock);
     body->pose(stroke.sample_time, true, Vec3(stroke.hand_offset(aim, waggle)));
 }

@@ -5,6 +5,7 @@
 #include "scripts/ball/field_boundary.h"
 #include "scripts/ball/flat.h"
 #include "scripts/characters/motion_facts.h"
+#include "scripts/fielding/practice_uniform.h"
 #include "scripts/platform/sfx.h"
 #include "scripts/players/zentrofal_equipment.h"
 
@@ -48,6 +49,7 @@ void BattingDefense::on_enter_tree() {
     }
     _first = hire(Vec3(BAGS[1]));
     runner = &add(std::make_unique<BatterRunner>());
+    if (runner->model) practice_uniform::wear_as_runner(*runner->model);
     runner->set_frame_steps(false);
     runner->first_base = Vec3(BAGS[1]);
     runner->top_speed = RUNNER_SPEED;

@@ -14,7 +14,7 @@ namespace {
 
 constexpr double PACE = 0.9, EASY = 0.7;               // of the kind's own speed
 constexpr double RUNNER_GOES = 0.5;                    // s into the windup
-constexpr double RUN = 5.8, SIDLES = 1.25;             // m/s, after a loose ball; in the crouch
+constexpr double RUN = 8.0, SIDLES = 1.25;             // m/s, after a loose ball; in the crouch
 constexpr double SHOWN_HOLD = 0.85;                    // s that the gauge spans
 constexpr double WEAKEST = 0.4;                        // of his force, in a throw that was not loaded at all
 constexpr OutsideView::From FROM{
@@ -45,8 +45,9 @@ void CatchingPractice::open() {
     _plate.pitcher->visible = true;
     character_shape::apply(rig.body, character_shape::own(_profile.stats().body_kind));
     rig.ground = {{-2.2f, -1.8f}, {2.2f, 3.0f}};
-    rig.recovery = {.speed = 3.6, .reach = 0.28, .patience = 1.0, .settled_reach = 0.75};
+    rig.recovery = {};
     _from_outside = false;
+    rig.start(*_plate.ball, Catching::HOME_SPOT);  // his mitt before his eye; each pitch finds it where he has led it
     _reset();
     rig.hint = "오른쪽 화면을 드래그해 미트를 움직이세요";
 }

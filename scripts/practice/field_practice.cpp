@@ -33,13 +33,13 @@ constexpr std::array<Role, size_t(DrillPosition::count)> ROLES = {
 static_assert(one_each(ROLES, &Role::position), "say here where the new position stands, in the order of DrillPosition");
 
 struct Target {
-    const char* name;
+    const char *name, *seen, *reached;  // as a sentence has it, whom one looks at and where one throws
     Vec3 place;                         // of who receives there
 };
-constexpr std::array<Target, 4> TARGETS = {{{"1루", Fungo::AT_FIRST},
-                                            {"2루", {0.15f, 0, -38.95f}},
-                                            {"3루", {-19.75f, 0, -19.75f}},
-                                            {"홈", {0, 0, 0}}}};
+constexpr std::array<Target, 4> TARGETS = {{{"1루", "1루를", "1루로", Fungo::AT_FIRST},
+                                            {"2루", "2루를", "2루로", {0.15f, 0, -38.95f}},
+                                            {"3루", "3루를", "3루로", {-19.75f, 0, -19.75f}},
+                                            {"홈", "홈을", "홈으로", {0, 0, 0}}}};
 constexpr std::array SPREAD = {0.55, 0.75, 1.0};  // of the balls, by the profile's difficulty
 
 constexpr double COUNTDOWN = 1, LONGEST = 24;     // s from the call to the ball; of one ball
@@ -151,7 +151,8 @@ void FieldPractice::_next_ball() {
     _feeder->face(_walker.world_position());
     const char* const mixture = choice.position == DrillPosition::SS ? "땅볼  라이너" : "뜬공  텍사스 안타";
     const char* const kind = choice.kind == DrillKind::mixed ? mixture : DRILL_KINDS[size_t(choice.kind)].name;
-    _status = relayed() ? format("송구를 받아 %s로 중계하세요", target_name()) : format("%s · %s 송구", kind, target_name());
+    _status = relayed() ? format("송구를 받아 %s 중계하세요", TARGETS[size_t(_target)].reached)
+                        : format("%s · %s 송구", kind, target_name());
 }
 
 const char* FieldPractice::_next_kind() const {
@@ -230,7 +231,7 @@ void FieldPractice::_judged(const std::string& outcome) {
     ++run.caught;
     _ball.caught_at = run.clock;
     phase = Phase::throwing;
-    _status = format("%s를 보고, 송구 버튼을 눌렀다가 노란 구간에서 놓으세요", target_name());
+    _status = format("%s 보고, 송구 버튼을 눌렀다가 노란 구간에서 놓으세요", TARGETS[size_t(_target)].seen);
 }
 
 void FieldPractice::_thrown() {
@@ -307,7 +308,8 @@ void FieldPractice::next_target() {
     const size_t now = size_t(std::ranges::find(targets, _target) - targets.begin());
     _target = targets[(now + 1) % targets.size()];
     _place_receiver();
-    _status = phase == Phase::throwing ? format("%s를 보고 송구하세요", target_name()) : format("목표 %s", target_name());
+    _status = phase == Phase::throwing ? format("%s 보고 송구하세요", TARGETS[size_t(_target)].seen)
+                                       : format("목표 %s", target_name());
 }
 
 void FieldPractice::_place_receiver() {

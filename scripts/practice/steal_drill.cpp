@@ -5,6 +5,7 @@
 #include "scripts/characters/batter_runner.h"
 #include "scripts/characters/first_baseman.h"
 #include "scripts/fielding/fielding_receive.h"
+#include "scripts/platform/sfx.h"
 #include "scripts/players/team_appearance.h"
 
 using namespace engine;
@@ -25,6 +26,9 @@ void StealDrill::_hire() {
     _receiver->animation->set_manual(true);
     team_appearance::apply(_runner, true);
     _hands = hand_frames(*_receiver->skeleton);
+    _pop = &make<SoundPlayer3D>("GlovePop");
+    _pop->unit_size = 8;
+    _pop->sound = sfx::glove_pop();
 }
 
 void StealDrill::reset() {
@@ -81,6 +85,8 @@ bool StealDrill::_catches(Baseball& ball) {
     const double off =
         fielding_receive::distance_to_segment(_receiver->pocket_world(), ball.previous_position, ball.world_position());
     if (off > GLOVE) return false;
+    _pop->set_world_position(ball.world_position());
+    _pop->play();
     ball.hold([this] { return _receiver->pocket_world(); });
     return true;
 }

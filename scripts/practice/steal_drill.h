@@ -2,6 +2,7 @@
 // practice, which steps it and flies the ball.
 #pragma once
 
+#include "engine/audio/sound_player.h"
 #include "scripts/characters/home_tag.h"
 #include "scripts/characters/pitch_pose.h"
 
@@ -27,6 +28,7 @@ private:
     void _hire();                              // by the first reset: who never practises has no use for them
     BatterRunner* _runner = nullptr;
     FirstBaseman* _receiver = nullptr;
+    engine::SoundPlayer3D* _pop = nullptr;     // of his glove
     HomeTag _glove;
     HandFrames _hands;                         // of the receiver
     double _thrown_for = -1;                   // s since the throw; below 0: none yet

@@ -32,3 +32,22 @@ SCENE(batting_practice) {
         sheet.save(name);
     }
 }
+
+// The bat through the ball and out of his sight, picture by picture.
+SCENE(batting_hit) {
+    WholeGame game(stage);
+    auto& practice = game.practise<BattingPractice>(destination::SkillPractice::Kind::batting);
+    Batting& rig = practice.rig;
+    Sheet sheet{stage, {400, 225}, 6};
+    game.shape(sheet.size, 2);
+    game.step(60);
+    practice.next_pitch();
+    while (rig.phase == Batting::Phase::windup || rig.clock < rig.pitch.arrival_clock - 0.13) game.step();
+    rig.swing();
+    while (rig.stroke.sample_time < BattingSwing::CONTACT - 0.06) game.step();
+    for (int picture = 0; picture < 24; ++picture) {
+        sheet.add();
+        game.step();
+    }
+    sheet.save();
+}

@@ -1,10 +1,15 @@
 // A person behind the plate as he sees it himself, and from the side: pitches, a blocked ball, the throw to second, a
 // bunt, a runner who comes home.
+#include <cstdio>
+#include <cstdlib>
+#include <functional>
+
 #include "gallery/park.h"
 #include "gallery/strip.h"
 #include "scripts/ball/baseball.h"
 #include "scripts/ball/pitch_physics.h"
 #include "scripts/characters/fp_arms.h"
+#include "scripts/defence/match_field.h"
 #include "scripts/match/scripted_player.h"
 #include "scripts/practice/catching.h"
 #include "support/bare_match.h"
@@ -178,36 +183,34 @@ SCENE(own_catch) {
     }
 }
 
-// Plays of whole matches, as he sees them and from beside him.
+// Plays of whole matches, as he sees them and from beside him: the first of each kind, from any seed on. Or
+// PLAY="8 19.5 26 20": seed, from, to, steps between two pictures.
 SCENE(own_catch_match) {
+    constexpr int MATCHES = 12;  // that are searched
     build_park(stage);
     BareMatch bare(&stage.view);
     DemoMatch& match = bare.match();
     Catching& rig = match.stage.catching;
     Camera& beside = stage.view.make<Camera>("Beside");
     beside.fov = 46;
-    struct Moment {
-        const char* name;
-        int seed;
-        double from, to;  // s of the match clock
-        int apart;        // steps between two pictures
-    };
-    std::vector<Moment> moments = {{"steal", 8, 19.5, 26, 20}, {"force", 25, 89, 99, 30}, {"pop_up", 16, 150, 160, 30}};
-    if (const char* wanted = std::getenv("PLAY")) {  // SEED FROM TO APART
-        Moment asked{"asked", 1, 0, 1, 6};
-        std::sscanf(wanted, "%d %lf %lf %d", &asked.seed, &asked.from, &asked.to, &asked.apart);
-        moments = {asked};
-    }
-    for (const Moment& moment : moments) {
-        Sheet eye{.stage = stage, .size = {400, 225}, .columns = 8}, outside = eye;
-        match.seed = moment.seed;
+    std::unique_ptr<ScriptedPlayer> player;
+    const auto start = [&](int seed) {
+        match.seed = seed;
         match.start_match("C");
         match.set_physics_steps(false);
-        ScriptedPlayer player(match, moment.seed, {});
-        for (int step = 0; match.age < moment.to; ++step) {
-            player.step(DT);
-            match.advance(DT);
-            if (match.age < moment.from || step % moment.apart != 0) continue;
+        match.set_frame_steps(false);
+        player = std::make_unique<ScriptedPlayer>(match, seed, ScriptedPlayer::Skill{});
+    };
+    const auto step = [&] {
+        player->step(DT);
+        match.advance(DT);
+    };
+    const auto film = [&](const std::string& name, int seed, double from, double to, int apart) {
+        Sheet eye{.stage = stage, .size = {400, 225}, .columns = 8}, outside = eye;
+        start(seed);
+        for (int taken = 0; match.age < to; ++taken) {
+            step();
+            if (match.age < from || taken % apart != 0) continue;
             stage.tree.frame(DT);
             eye.add();
             const Vec3 at = rig.body->world_position();
@@ -217,7 +220,40 @@ SCENE(own_catch_match) {
             outside.add();
             rig.camera->make_current();
         }
-        eye.save(std::string(moment.name) + "_eye");
-        outside.save(std::string(moment.name) + "_outside");
+        eye.save(name + "_eye");
+        outside.save(name + "_outside");
+    };
+    if (const char* wanted = std::getenv("PLAY")) {
+        int seed = 1, apart = 6;
+        double from = 0, to = 1;
+        std::sscanf(wanted, "%d %lf %lf %d", &seed, &from, &to, &apart);
+        return film("asked", seed, from, to, apart);
+    }
+    const auto catches = [&] { return match.mode == UserMode::catching && match.phase == MatchPhase::live; };
+    const auto caught = [&] { return catches() && match.batted() && match.field->holds(match.user_position); };
+    struct Moment {
+        const char* name;
+        std::function<bool()> comes;
+        double before, after;    // s about it
+        int apart;               // steps between two pictures
+    };
+    const Moment moments[] = {
+        {"steal", [&] { return catches() && !match.batted() && rig.snap.released; }, 3, 3.5, 20},
+        {"thrown_home", [&] { return caught() && match.field->play.throw_count > 0; }, 5, 5, 30},
+        {"pop_up", [&] { return caught() && match.field->play.last_catch.fly; }, 5, 5, 30}};
+    for (const Moment& moment : moments) {
+        bool comes = false;
+        int seed = 0;
+        while (!comes && seed < MATCHES) {
+            start(++seed);
+            while (!comes && match.phase != MatchPhase::finished) {
+                step();
+                comes = moment.comes();
+            }
+        }
+        if (comes) std::printf("%s: seed %d at %.2f\n", moment.name, seed, match.age);
+        else std::printf("%s: not in %d matches\n", moment.name, MATCHES);
+        std::fflush(stdout);
+        if (comes) film(moment.name, seed, match.age - moment.before, match.age + moment.after, moment.apart);
     }
 }

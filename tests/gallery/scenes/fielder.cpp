@@ -265,6 +265,7 @@ SCENE(fielder_stances) {
     body.take_ball();
     body.play_glove_toss({0, 1.3f, -6});
     for (int i = 0; i < 6; ++i) {
+        if (i == 1) body.release_throw();
         fielder.run(0.1);
         show();
     }
@@ -272,7 +273,7 @@ SCENE(fielder_stances) {
     for (const Vec3& ball_from : {Vec3(-0.5f, 1.8f, -3), Vec3(0.3f, 0.3f, -3)}) {
         start();
         const Vec3 bag(0.25f, 0, 0.1f);
-        body.play_catch(CatchKind::plain, Vec3(-0.1f, ball_from.y, -0.9f));
+        body.lead_glove(body.to_world({-0.1f, ball_from.y, -0.9f}));
         body.hold_catch(CatchKind::plain);
         for (int i = 0; i < 5; ++i) {
             for (int step = 0; step < 6; ++step) {

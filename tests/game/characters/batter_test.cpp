@@ -106,6 +106,32 @@ TEST_F(Batter, KeepsBothHandsOnTheBatAndHisFeetOnTheGround) {
     }
 }
 
+TEST_F(Batter, WhoBuntsHoldsTheBarrelAndComesBackWithoutALeap) {
+    for (const bool right : {true, false}) {
+        BatterBox box(*batter, right);
+        const Side upper = other(batter->guard_side());
+        const auto held = [&] {  // m from the knob
+            const Vec3 knob = batter->bat_local * BatterActor::KNOB,
+                       along = glm::normalize(batter->bat_local * BatterActor::TIP - knob),
+                       hand = batter->handle_in(upper) - knob;
+            EXPECT_LT(glm::length(slide(hand, along)), 0.02f);
+            return glm::dot(hand, along);
+        };
+        box.pitch({0.1, 0.9}, 0.44);
+        box.swing.bunt(box.clock);
+        box.run(0.35);
+        float last = held();
+        EXPECT_NEAR(last, 0.44f, 0.03f);
+        for (int frame = 0; frame < 40; ++frame) {
+            box.wait(frame / 60.0);
+            const float now = held();
+            EXPECT_NEAR(now, last, 0.03f) << frame;
+            last = now;
+        }
+        EXPECT_NEAR(last, 0.2f, 0.02f);
+    }
+}
+
 TEST_F(Batter, RightHanderIsTheLeftHandersMirrorImage) {
     std::map<std::string, Vec3> left;
     const auto each = [&](auto&& look) {

@@ -3,6 +3,8 @@
 
 #include <map>
 
+#include "scripts/characters/batter_runner.h"
+#include "scripts/characters/first_baseman.h"
 #include "scripts/practice/batting_hud.h"
 #include "scripts/practice/batting_practice_hud.h"
 #include "support/patience.h"
@@ -137,4 +139,34 @@ TEST_F(BattingPark, FingerMouseAndKeysPlayAPitch) {
     }
     key(Key::escape);
     EXPECT_FALSE(stadium->practice());
+}
+
+// Down through the picture and out of it: neither gone at once nor before the ball that he follows.
+TEST_F(BattingPark, HeSeesHisBatSwingThrough) {
+    const Batting& rig = practice->rig;
+    practice->next_pitch();
+    for (Patience wait; wait(rig.phase != Phase::batted);) {
+        if (rig.phase == Phase::incoming && rig.clock > rig.pitch.arrival_clock - 0.13) practice->rig.swing();
+        ASSERT_FALSE(rig.phase == Phase::result);
+        step();
+    }
+    const auto sees_bat = [&] {
+        for (const double share : {0.0, 0.25, 0.5, 0.75, 1.0}) {
+            const Vec3 on_it = lerp(BatterActor::KNOB, BatterActor::TIP, share);
+            if (rig.camera->in_view(rig.body->bat->world_transform() * on_it)) return true;
+        }
+        return false;
+    };
+    int seen = 0;
+    for (int i = 0; i < 18; ++i, step()) seen += sees_bat();
+    EXPECT_GE(seen, 4);
+    step(12);
+    EXPECT_FALSE(sees_bat());
+}
+
+TEST_F(BattingPark, NobodyTakesTheRunnerForAFielder) {
+    const auto cloth = [](const ComputerBody& man) {
+        return man.model->find_first<MeshInstance>("Uniform_Pants")->active_material(0);
+    };
+    EXPECT_NE(cloth(*practice->find_first<BatterRunner>()), cloth(*practice->find_first<FirstBaseman>()));
 }

@@ -100,6 +100,7 @@ TEST_F(CatchingDrills, EveryPitchIsCalled) {
 
 TEST_F(CatchingDrills, HeBlocksInTheDirtAndPicksUp) {
     choose(Drill::block);
+    int picked_up = 0;
     for (int i = 0; i < 12; ++i) {
         rig->block_pressed = true;
         pitch();
@@ -113,7 +114,9 @@ TEST_F(CatchingDrills, HeBlocksInTheDirtAndPicksUp) {
         }
         practice->move_input = Vec2(0.0f);
         EXPECT_TRUE(rig->phase == Phase::held || practice->over()) << i;
+        picked_up += rig->phase == Phase::held;
     }
+    EXPECT_GE(picked_up, 9);
     EXPECT_EQ(rig->blocked_count, 12 - rig->missed);
     EXPECT_LE(rig->missed, 3) << "only the widest pass beside his knees";
 }
@@ -135,7 +138,9 @@ TEST_F(CatchingDrills, HeWalksInTheCrouchWhileThePitchComes) {
 }
 
 TEST_F(CatchingDrills, AGoodThrowGetsTheRunner) {
+    const auto ear = AudioDevice::open(AudioDevice::Output::memory);
     choose(Drill::steal);
+    const auto& pop = *practice->find_first<StealDrill>()->find_first<SoundPlayer3D>("GlovePop");
     const struct {
         double waits, holds;  // s until he throws; of the button
         bool out;
@@ -153,13 +158,29 @@ TEST_F(CatchingDrills, AGoodThrowGetsTheRunner) {
             EXPECT_FALSE(practice->next_pitch());
             run(thrown.waits);
             practice->begin_throw();
+            bool popped = false;
             for (Patience wait; wait(!practice->over());) {
                 if (rig->snap.clock >= thrown.holds) rig->release_throw();
                 step();
+                popped = popped || pop.playing();
             }
+            EXPECT_TRUE(popped || !thrown.out);
             EXPECT_EQ(practice->result == PlayResult::thrown_out, thrown.out) << thrown.waits << " " << thrown.holds;
             EXPECT_STREQ(rig->hint, thrown.told);
             run(0.5);
         }
     }
+}
+
+TEST_F(CatchingDrills, WhoComesBackAfterLowBallsSeesHisMitt) {
+    for (const bool again : {false, true}) {
+        EXPECT_TRUE(rig->camera->in_view(rig->body->pocket_world())) << again;
+        rig->aim = {0.6f, 0.15f};
+        run(1);
+        ASSERT_FALSE(rig->camera->in_view(rig->body->pocket_world()));
+        practice->leave();
+        practice->enter();
+        run(0.1);
+    }
+    EXPECT_TRUE(rig->camera->in_view(rig->body->pocket_world()));
 }

@@ -10,6 +10,7 @@
 #include "scripts/ball/baseball.h"
 #include "scripts/ball/pitch_physics.h"
 #include "scripts/characters/fp_arms.h"
+#include "scripts/platform/impact_feel.h"
 #include "support/checkout.h"
 
 using namespace engine;
@@ -253,4 +254,25 @@ TEST_F(OwnCatcher, IsAsBeforeOnceWarmedUp) {
     EXPECT_EQ(seen(), layers_before);
     EXPECT_EQ(rig->body->world_position(), place);
     EXPECT_EQ(rig->camera->world_position(), eye);
+}
+
+TEST_F(OwnCatcher, HisMaskFillsTheEdgesHoweverACatchKicksHisView) {
+    const Camera& eye = *rig->camera;
+    const MeshInstance& mask = *eye.find_first<MeshInstance>("CatcherMaskInterior");
+    Vec2 least(0.0f), most(0.0f);
+    for (const Vec3& point : mask.mesh->surfaces[0].positions)
+        least = glm::min(least, Vec2(point)), most = glm::max(most, Vec2(point));
+    for (const IVec2 size : {IVec2(1600, 900), {2400, 1080}, {1600, 1200}}) {
+        view.size = size;
+        view.units = Vec2(size);
+        wait(0.5);
+        for (int way = 0; way < 16; ++way) {
+            rig->camera->offset = ImpactFeel::LIMIT * Vec2(std::cos(TAU * way / 16), std::sin(TAU * way / 16));
+            const Vec2 low = eye.to_screen(mask.to_world({least.x, most.y, 0})),
+                       high = eye.to_screen(mask.to_world({most.x, least.y, 0}));
+            EXPECT_TRUE(low.x < 0 && low.y < 0 && high.x > float(size.x) && high.y > float(size.y))
+                << size.x << " x " << size.y << ", kicked " << way << "/16 round";
+        }
+        rig->camera->offset = Vec2(0.0f);
+    }
 }

@@ -86,6 +86,26 @@ TEST(Registration, IsDoneByKeysAlone) {
     EXPECT_EQ(he.stadium->demo_profile->team_name, "바람골");
 }
 
+// Where it says what it is, too, not only on its button.
+TEST_F(Lobby, ACardCanBePressedAllOver) {
+    const std::pair<const char*, const char*> cards[] = {{"리그전", "season"}, {"단판 경기", "positions"},
+                                                         {"랭킹전", "rank"}};
+    for (const auto& [title, leads_to] : cards) {
+        tap("게임 시작   ›");
+        const auto labels = tree.root().all<Label>();
+        const auto named = std::ranges::find_if(labels, [&](const Label* label) {
+            return label->text() == title && label->visible_in_tree();
+        });
+        ASSERT_NE(named, labels.end()) << title;
+        const Vec2 place = (*named)->global_rect().centre();
+        hold(place, true);
+        hold(place, false);
+        EXPECT_EQ(page(), leads_to);
+        while (page() != "home") tree.back_requested.emit();
+        step(40);
+    }
+}
+
 TEST_F(Lobby, LeadsThroughAMatchAndBack) {
     DemoMatch& match = *stadium->demo_match;
     match.seed = 3;
@@ -748,9 +768,11 @@ TEST_F(Lobby, WhatIsSetHoldsAtOnceAndForTheNextStart) {
     tap("설정");
     tap("소리·진동");
     tap("100%");
+    EXPECT_EQ(FeelSettings::load().volume, 0.75);
+    for (const char* const quieter : {"75%", "50%", "25%"}) tap(quieter);
     EXPECT_EQ(FeelSettings::load().volume, 0);
     tap("0%");
-    EXPECT_EQ(FeelSettings::load().volume, 0.25);
+    EXPECT_EQ(FeelSettings::load().volume, 1);
     tap("조작");
     tap("좌타석에서 치기  ·  끔");
     EXPECT_TRUE(seen("좌타석에서 치기  ·  켬"));

@@ -1,5 +1,7 @@
 // The match's screen over real matches: each kind of moment that a pitcher, a catcher and two fielders come to, the
 // open wheel of pitches, the pause; and both sides of a duel at home.
+#include <cstdio>
+#include <cstdlib>
 #include <set>
 
 #include "screens/screens.h"
@@ -35,6 +37,13 @@ static void show_match(screens::Stage& stage, const std::string& position) {
     match.seed = 1;
     if (!match.start_situation(position)) match.start_match(position);
     match.set_physics_steps(false);
+    match.set_frame_steps(false);  // or it opens a highlight over the screen
+    const auto look = [&](const std::string& state) {
+        stage.state(state);
+        if (screen.visible_in_tree()) return;
+        std::printf("match_hud, %s: something hides the match\n", state.c_str());
+        std::exit(1);
+    };
     ScriptedPlayer player(match, 1, {});
     std::set<std::string> seen;
     std::string last;
@@ -47,16 +56,16 @@ static void show_match(screens::Stage& stage, const std::string& position) {
         last = now;
         if (stood != SETTLED || !seen.insert(now).second) continue;
         stage.spoken = match.caster->text;
-        stage.state(position + "_" + now);
+        look(position + "_" + now);
         if (now != "pitching_ready") continue;
         open_wheel(stage, screen);
         match.pitchcom->signs.authority = PitchSigns::Authority::catcher;
-        stage.state("P_led");
+        look("P_led");
         match.pitchcom->signs.authority = PitchSigns::Authority::pitcher;
     }
     stage.spoken = match.caster->text;
     match.toggle_pause();
-    stage.state(position + "_paused");
+    look(position + "_paused");
     layer.free();
 }
 
