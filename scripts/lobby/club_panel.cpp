@@ -24,7 +24,7 @@ static const std::map<std::string, const char*, std::less<>> REFUSALS = {
     {"connection_closed", "서버 연결이 종료되었습니다"},
     {"tls_failed", "서버 보안 인증서를 확인할 수 없습니다"},
     {"protocol_mismatch", "게임과 서버의 버전이 다릅니다. 최신 버전인지 확인해 주세요"},
-    {"invalid_token", "서버가 저장된 접속 정보를 모릅니다. 다시 연결하면 새 선수로 들어갑니다"},
+    {"invalid_token", "서버에 내 접속 정보가 없습니다. 다시 연결하면 새 선수로 들어갑니다"},
     {"already_connected", "이 계정이 다른 기기에서 접속 중입니다"},
     {"invalid_text", "입력한 글자 수와 내용을 확인해 주세요"},
     {"invite_invalid", "초대 코드가 만료되었거나 올바르지 않습니다"},
