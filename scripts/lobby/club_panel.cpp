@@ -9,6 +9,7 @@
 #include "engine/scene/tree.h"
 #include "engine/ui/ui.h"
 #include "scripts/platform/game_ui.h"
+#include "scripts/platform/i18n.h"
 #include "scripts/profile/demo_profile.h"
 
 using namespace engine;
@@ -180,7 +181,7 @@ void ClubPanel::_show_speakers() {
     if (const Json& players = json::at(_client->room, "players"); players.is_array()) {
         for (const Json& player : players) {
             if (_speaking.contains(json::text(json::at(player, "id")))) {
-                names.push_back(json::text(json::at(player, "nickname")));
+                names.push_back(i18n::name(json::text(json::at(player, "nickname"))));
             }
         }
     }
@@ -270,7 +271,7 @@ void ClubPanel::_choice(Control& to, std::vector<Item> items, const std::string&
                         std::function<void(const std::string&)> act) {
     const std::string chosen = _choices.try_emplace(text, first).first->second;
     std::vector<std::string> names;
-    for (const Item& item : items) names.push_back(item.name);
+    for (const Item& item : items) names.push_back(i18n::name(item.name));
     Row& row = _row(to);
     OptionButton& list = row.make<OptionButton>("Choice");
     game_ui::skin(list, "row");
@@ -329,7 +330,7 @@ void ClubPanel::_write() {
         _connection_page(page);
     } else {
         Row& row = _row(page);
-        _say(row, _client->nickname + "  연결됨");
+        _say(row, i18n::name(_client->nickname) + "  연결됨");
         _button(row, "연결 끊기", [this] { _client->disconnect_from_server(); });
         if (_client->club.empty()) _new_club_page(page);
         else _club_page(page);

@@ -46,7 +46,6 @@ static void show_match(screens::Stage& stage, const std::string& position) {
         stood = now == last ? stood + 1 : 0;
         last = now;
         if (stood != SETTLED || !seen.insert(now).second) continue;
-        stage.spoken = match.caster->text;
         stage.state(position + "_" + now);
         if (now != "pitching_ready") continue;
         open_wheel(stage, screen);
@@ -54,7 +53,6 @@ static void show_match(screens::Stage& stage, const std::string& position) {
         stage.state("P_led");
         match.pitchcom->signs.authority = PitchSigns::Authority::pitcher;
     }
-    stage.spoken = match.caster->text;
     match.toggle_pause();
     stage.state(position + "_paused");
     layer.free();
