@@ -293,7 +293,7 @@ const run = (code, bytes) => new Promise((resolve, reject) => {
             upright: () => phone.matches && portrait.matches,
             make_room,
             shown: () => { element('cover').className = 'gone'; },
-            over: () => halt('게임을 마쳤습니다', ''),
+            over: () => halt('게임을 종료했습니다', ''),
         },
     };
     const script = document.createElement('script');

@@ -14,5 +14,8 @@ void refresh();          // everything shown asks again
 void set_language(std::string_view code);
 uint32_t version();      // grows with set() and refresh()
 std::string translated(std::string_view text);
+// What somebody typed, to be part of a text that is shown: it stays as it is in every language. Only translated() may
+// show what this answers.
+std::string as_typed(std::string_view words);
 
 }  // namespace engine::translation

@@ -12,6 +12,7 @@
 #include "scripts/match/demo_match.h"
 #include "scripts/network/battery_client.h"
 #include "scripts/network/game_server.h"
+#include "scripts/platform/i18n.h"
 #include "scripts/platform/ui_kit.h"
 #include "scripts/profile/demo_profile.h"
 
@@ -142,8 +143,8 @@ std::string BatteryCoop::_room_message() const {
                              : _ready       ? "투수가 시작하기를 기다리는 중입니다"
                              : _peer.loaded ? "경기가 진행 중입니다. 준비 완료를 누르면 이어집니다"
                                             : "준비 완료를 눌러 주세요";
-    return format("%s  연결됨 · %s\n%s", _client->peer_name.c_str(), park_name(stadium_definitions::active_id()).c_str(),
-                  next);
+    return format("%s  연결됨 · %s\n%s", i18n::name(_client->peer_name).c_str(),
+                  park_name(stadium_definitions::active_id()).c_str(), next);
 }
 
 // --- do both play the same game?

@@ -135,8 +135,8 @@ void BatteryCoop::_hold() { _match->hold(held() && !_finish); }
 MatchPartner::Wait BatteryCoop::wait() const {
     if (_finish || !held()) return {};
     if (_client->token.empty()) {
-        return {"방이 닫혔습니다", is_host() ? "방이 만료됐습니다\n로비로 나가 다시 만나세요"
-                                             : "투수가 나갔거나 방이 만료됐습니다\n로비로 나가 다시 만나세요"};
+        return {"방이 닫혔습니다", is_host() ? "방이 만료됐습니다\n로비로 나가 새 방에서 만나세요"
+                                             : "투수가 나갔거나 방이 만료됐습니다\n로비로 나가 새 방에서 만나세요"};
     }
     if (!_client->reaches_server()) return {"연결 복구 중", "내 인터넷 연결을 확인해 주세요\n연결되면 바로 이어집니다"};
     if (!_client->online()) {

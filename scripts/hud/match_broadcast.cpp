@@ -215,7 +215,7 @@ void caster_line(const MatchPicture& picture) {
     constexpr float HIGH = 46, EDGE = 8, GAP = 16, AFTER = 30;
     const float top = caster_top(picture);
     const Vec2 free = picture.free_row(top, top + HIGH);
-    Line line(said.text, 27, ui_kit::black(), false);
+    Line line(said.text, 27, ui_kit::black());
     line.fit(free.y - free.x - EDGE - chip_size.x - GAP - AFTER, 0.5f);
     const Rect bar = in_row(picture, {EDGE + chip_size.x + GAP + line.width() + AFTER, HIGH}, top);
     const Rect chip(bar.position + EDGE, chip_size);

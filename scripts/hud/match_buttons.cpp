@@ -144,7 +144,7 @@ static std::string hint(const MatchView& now) {
         if (now.has_ball) return "꾹 눌러 힘 모으고, 떼면 송구";
         if (now.ball_loose) return "공이 흘렀다! 다가가서 주워라";
         if (now.plays_ball) return "";
-        return now.call.open && !now.call.sent ? "구종과 코스를 고르고 사인을 보내세요" : "미트로 받아라! 낮으면 블로킹";
+        return now.call.open && !now.call.sent ? "구종과 코스를 고르고 사인을 보내라" : "미트로 받아라! 낮으면 블로킹";
     }
     if (now.mode == running) {
         if (now.sliding_home) return "손 패드로 뻗어라! 좌우로 손 바꾸기";

@@ -18,6 +18,7 @@
 #include "scripts/match/pitcher_role.h"
 #include "scripts/match/play_replay.h"
 #include "scripts/match/runner_role.h"
+#include "scripts/platform/i18n.h"
 #include "scripts/practice/batting.h"
 #include "scripts/practice/pitching.h"
 #include "scripts/profile/demo_profile.h"
@@ -35,7 +36,7 @@ bool defends(const MatchView& view) { return view.mode == fielding || view.mode 
 
 void read_broadcast(MatchView& view, const DemoMatch& match) {
     view.game = match.rules;
-    view.teams = {match.opponent_name(), match.stage.profile.team_name};
+    view.teams = {match.opponent_name(), i18n::name(match.stage.profile.team_name)};
     view.caster = {match.caster->text, match.caster->time_left};
     const PitcherBook::Shown pitcher = match.pitcher_book->pitcher_hud_state();
     view.pitcher_line = MatchView::PitcherLine{.pitches = pitcher.pitch_count, .era = pitcher.era,

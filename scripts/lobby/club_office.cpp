@@ -71,7 +71,7 @@ void deal(DemoMenu& menu, const std::string& operation, const Json& fields, cons
     }
     if (waits) {
         refresh(menu);
-        return menu.show_toast("앞선 요청의 답을 기다리고 있습니다");
+        return menu.show_toast("앞선 요청의 답을 기다리고 있어요");
     }
     if (terms.price > 0 && profile.diamonds - promised < terms.price) return menu.show_toast(terms.too_poor);
 

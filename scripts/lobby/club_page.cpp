@@ -11,6 +11,7 @@
 #include "scripts/lobby/page_sheet.h"
 #include "scripts/network/club_api.h"
 #include "scripts/network/game_server.h"
+#include "scripts/platform/i18n.h"
 
 using namespace engine;
 
@@ -29,7 +30,8 @@ void found_club(DemoMenu& menu, const std::string& typed) {
 
 void buy(DemoMenu& menu, const ClubCard& card) {
     club_office::deal(menu, "club_buy", {{"player_id", card.id}},
-                      {card.value, format("다이아가 부족해요 (%d 필요)", int(card.value)), card.name + " 영입!"});
+                      {card.value, format("다이아가 부족해요 (%d 필요)", int(card.value)),
+                       i18n::name(card.name) + " 영입!"});
 }
 
 void play_quick_match(DemoMenu& menu) {
@@ -42,7 +44,7 @@ void play_quick_match(DemoMenu& menu) {
 
 std::string average(const ClubCard& card) { return format(".%03d", int(std::lround(card.average * 1000))); }
 std::string name_and_level(const ClubCard& card) {
-    return card.position + "  " + card.name + "  Lv" + std::to_string(card.level) + "  " + average(card);
+    return card.position + "  " + i18n::name(card.name) + "  Lv" + std::to_string(card.level) + "  " + average(card);
 }
 
 void newcomer(PageSheet& page, ClubApi& api) {
@@ -57,7 +59,8 @@ void newcomer(PageSheet& page, ClubApi& api) {
                    ? "구단 서버에 선수 등록을 하면 드래프트·구단·시즌 보상을 쓸 수 있어요. 닉네임이 선수 이름이 돼요."
                    : "서버를 연 친구에게서 join 폴더의 파일을 받아 여기에 넣어 주세요: " + files::user_path("").string(),
                {88, 304, page.w - 440, 80}, 23).set_fit(Label::Fit::wrap);
-    page.button("선수 등록 (" + name + ")", {88, 440, 620, 76}, [&api, name] { api.register_player(name); }, "primary")
+    page.button("선수 등록 (" + i18n::name(name) + ")", {88, 440, 620, 76},
+                [&api, name] { api.register_player(name); }, "primary")
         .set_disabled(api.busy || !configured);
 }
 
@@ -80,7 +83,8 @@ void without_club(PageSheet& page, ClubApi& api, float x, float y, float width) 
 
 void own_club(PageSheet& page, const ClubState::Club& club, float x, float y, float width) {
     constexpr size_t SHOWN = 8;
-    page.label(format("%s  ·  포인트 %d  ·  트로피 %d", club.name.c_str(), int(club.points), int(club.trophies)),
+    page.label(format("%s  ·  포인트 %d  ·  트로피 %d", i18n::name(club.name).c_str(), int(club.points),
+                      int(club.trophies)),
                {x, y, width, 40}, 22, game_ui::RED);
     float line = y + 48;
     for (size_t i = 0; i < std::min(club.roster.size(), SHOWN); ++i, line += 32) {
@@ -96,8 +100,8 @@ void card_and_club(PageSheet& page, ClubApi& api, float x, float width) {
     DemoMenu& menu = page.lobby;
     const ClubState& state = *api.state;
     const ClubCard& me = state.me;
-    page.label(format("내 선수카드  %s · %s · Lv%d · 타율 %.3f · 홈런 %d · 몸값 %d", me.name.c_str(), me.position.c_str(),
-                      int(me.level), me.average, int(me.home_runs), int(me.value)), {x, 160, width, 64}, 22)
+    page.label(format("내 선수카드  %s · %s · Lv%d · 타율 %.3f · 홈런 %d · 몸값 %d", i18n::name(me.name).c_str(),
+                      me.position.c_str(), int(me.level), me.average, int(me.home_runs), int(me.value)), {x, 160, width, 64}, 22)
         .set_fit(Label::Fit::wrap);
     page.muted(format("시즌 %d · 마감 %s", int(state.season), state.season_ends.c_str()), {x, 228, width, 32}, 21);
     if (state.club) own_club(page, *state.club, x, 268, width);
@@ -126,7 +130,7 @@ void market(PageSheet& page, const ClubApi& api, float x, float width) {
     }
     std::vector<std::string> first;
     for (size_t i = 0; i < std::min<size_t>(state.table.size(), 5); ++i) {
-        first.push_back(state.table[i].name + " " + std::to_string(state.table[i].points));
+        first.push_back(i18n::name(state.table[i].name) + " " + std::to_string(state.table[i].points));
     }
     if (first.empty()) return;
     page.muted("순위  " + join(first, "  "), {x, page.h - 124, width, 100}, 19).set_fit(Label::Fit::wrap);

@@ -7,6 +7,7 @@
 #include "scripts/lobby/lobby_pages.h"
 #include "scripts/lobby/page_sheet.h"
 #include "scripts/network/club_api.h"
+#include "scripts/platform/i18n.h"
 
 using namespace engine;
 
@@ -35,7 +36,7 @@ static void members(PageSheet& page, const std::vector<ClubCard>& roster, float 
     if (roster.empty()) page.muted("연결된 구단원 정보가 없습니다.", {x, 330, width, 40});
     for (size_t i = 0; i < std::min<size_t>(roster.size(), 5); ++i) {
         const ClubCard& card = roster[i];
-        page.row(card.name.empty() ? "선수" : card.name, card.position, {x, 330 + 62 * float(i)}, width);
+        page.row(card.name.empty() ? "선수" : i18n::name(card.name), card.position, {x, 330 + 62 * float(i)}, width);
     }
 }
 
@@ -43,7 +44,7 @@ void club_pages(PageSheet& page) {
     const std::string_view id = page.lobby.state.page;
     ClubApi& api = club_office::api(page.lobby);
     const ClubState::Club* const club = api.state && api.state->club ? &*api.state->club : nullptr;
-    const std::string name = club ? club->name : "소속 구단 없음";
+    const std::string name = club ? i18n::name(club->name) : "소속 구단 없음";
     const std::string count = format("%d명", club ? int(club->roster.size()) : 0);
     const float x = 0.38f * page.w, width = page.w - x - 64, left = x - 36;
     page.tabs({{"구단 홈", "club_home"}, {"구단원", "club_members"}, {"구단 찾기", "club_find"}, {"구단전", "club_battle"}});

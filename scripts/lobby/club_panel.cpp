@@ -9,6 +9,7 @@
 #include "engine/scene/tree.h"
 #include "engine/ui/ui.h"
 #include "scripts/platform/game_ui.h"
+#include "scripts/platform/i18n.h"
 #include "scripts/profile/demo_profile.h"
 
 using namespace engine;
@@ -24,7 +25,7 @@ static const std::map<std::string, const char*, std::less<>> REFUSALS = {
     {"connection_closed", "서버 연결이 종료되었습니다"},
     {"tls_failed", "서버 보안 인증서를 확인할 수 없습니다"},
     {"protocol_mismatch", "게임과 서버의 버전이 다릅니다. 최신 버전인지 확인해 주세요"},
-    {"invalid_token", "서버가 저장된 접속 정보를 모릅니다. 다시 연결하면 새 선수로 들어갑니다"},
+    {"invalid_token", "서버에 내 접속 정보가 없습니다. 다시 연결하면 새 선수로 들어갑니다"},
     {"already_connected", "이 계정이 다른 기기에서 접속 중입니다"},
     {"invalid_text", "입력한 글자 수와 내용을 확인해 주세요"},
     {"invite_invalid", "초대 코드가 만료되었거나 올바르지 않습니다"},
@@ -180,7 +181,7 @@ void ClubPanel::_show_speakers() {
     if (const Json& players = json::at(_client->room, "players"); players.is_array()) {
         for (const Json& player : players) {
             if (_speaking.contains(json::text(json::at(player, "id")))) {
-                names.push_back(json::text(json::at(player, "nickname")));
+                names.push_back(i18n::name(json::text(json::at(player, "nickname"))));
             }
         }
     }
@@ -270,7 +271,7 @@ void ClubPanel::_choice(Control& to, std::vector<Item> items, const std::string&
                         std::function<void(const std::string&)> act) {
     const std::string chosen = _choices.try_emplace(text, first).first->second;
     std::vector<std::string> names;
-    for (const Item& item : items) names.push_back(item.name);
+    for (const Item& item : items) names.push_back(i18n::name(item.name));
     Row& row = _row(to);
     OptionButton& list = row.make<OptionButton>("Choice");
     game_ui::skin(list, "row");
@@ -329,7 +330,7 @@ void ClubPanel::_write() {
         _connection_page(page);
     } else {
         Row& row = _row(page);
-        _say(row, _client->nickname + "  연결됨");
+        _say(row, i18n::name(_client->nickname) + "  연결됨");
         _button(row, "연결 끊기", [this] { _client->disconnect_from_server(); });
         if (_client->club.empty()) _new_club_page(page);
         else _club_page(page);

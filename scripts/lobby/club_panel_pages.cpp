@@ -5,6 +5,7 @@
 #include "engine/core/text.h"
 #include "engine/io/json.h"
 #include "scripts/lobby/club_panel.h"
+#include "scripts/platform/i18n.h"
 
 using namespace engine;
 
@@ -121,7 +122,7 @@ void ClubPanel::_hand_over(Control& page, const std::vector<Json>& others) {
         });
         return;
     }
-    _say(page, heir->name + " 선수에게 구단장을 넘길까요?");
+    _say(page, i18n::name(heir->name) + " 선수에게 구단장을 넘길까요?");
     Row& row = _row(page);
     _button(row, "넘기기", [this] { _send("club_transfer", {{"player_id", std::exchange(_heir, "")}}); });
     _button(row, "취소", [this] {
@@ -137,7 +138,7 @@ void ClubPanel::_room_page(Control& page) {
     std::vector<std::string> clubs;
     for (const Json& club : list_at(room, "clubs")) {
         const std::string name = text_at(club, "name");
-        clubs.push_back(name.empty() ? "상대 구단 대기" : name);
+        clubs.push_back(name.empty() ? "상대 구단 대기" : i18n::name(name));
     }
     _say(page, engine::join(clubs, " vs "), 25);
     if (const std::string code = text_at(room, "code"); !code.empty()) _code(page, "대기실", code);

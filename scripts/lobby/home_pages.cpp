@@ -10,6 +10,7 @@
 #include "scripts/lobby/page_button.h"
 #include "scripts/lobby/page_sheet.h"
 #include "scripts/lobby/previews.h"
+#include "scripts/platform/i18n.h"
 #include "scripts/profile/season_progress.h"
 #include "scripts/referee/match_checkpoint.h"
 #include "scripts/referee/match_scene.h"
@@ -31,7 +32,7 @@ void home(PageSheet& page) {
     page.show(page.lobby.previews->player(profile.gameplay_character_id()), {64, 190, 0.49f * page.w, page.h - 360});
     page.label("달보린", {x, y, width, 80}, 55);
     page.line({x, y + 100, 48, 4}, game_ui::RED);
-    page.label(profile.team_name, {x, y + 128, width, 44}, 29);
+    page.label(i18n::name(profile.team_name), {x, y + 128, width, 44}, 29);
     page.muted(stadium_definitions::current().name, {x, y + 184, width, 36}, 21);
 
     const float start = std::min(y + 370, page.h - 244);

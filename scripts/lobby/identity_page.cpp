@@ -10,6 +10,7 @@
 #include "scripts/lobby/lobby_pages.h"
 #include "scripts/lobby/page_sheet.h"
 #include "scripts/lobby/previews.h"
+#include "scripts/platform/i18n.h"
 
 using namespace engine;
 
@@ -105,8 +106,8 @@ void lobby_pages::identity(PageSheet& page) {
     const DemoProfile& profile = menu.links.profile;
     LobbyState::Identity& draft = menu.state.identity;
     page.show(menu.previews->player(profile.gameplay_character_id()), {64, 140, 432, page.h - 310});
-    page.label(profile.player_name, {64, page.h - 158, 432, 50}, 34, game_ui::TEXT, Align::middle);
-    page.muted(profile.team_name, {64, page.h - 108, 432, 40}, 24, Align::middle);
+    page.label(i18n::name(profile.player_name), {64, page.h - 158, 432, 50}, 34, game_ui::TEXT, Align::middle);
+    page.muted(i18n::name(profile.team_name), {64, page.h - 108, 432, 40}, 24, Align::middle);
 
     constexpr float x = 560, top = 150;
     Form& area = page.paper.make<Form>("Scroll", menu, Rect(x, top, page.w - x - 48, page.h - top - 40));

@@ -13,6 +13,7 @@
 #include "scripts/lobby/lobby_pages.h"
 #include "scripts/lobby/page_sheet.h"
 #include "scripts/lobby/previews.h"
+#include "scripts/platform/i18n.h"
 #include "scripts/profile/played_difficulty.h"
 #include "scripts/profile/season_progress.h"
 #include "scripts/referee/match_checkpoint.h"
@@ -201,7 +202,8 @@ void lobby_pages::matching(PageSheet& page) {
     page.show(menu.previews->player(profile.gameplay_character_id()),
               {{0, page.h - 0.75f * near_by.y}, near_by});
     page.label("경기 준비", {90, y, width, 72}, 43, game_ui::TEXT, Align::middle);
-    page.label(profile.team_name + "  vs  " + opponent, {90, y + 88, width, 46}, 29, game_ui::TEXT, Align::middle);
+    page.label(i18n::name(profile.team_name) + "  vs  " + opponent, {90, y + 88, width, 46}, 29, game_ui::TEXT,
+               Align::middle);
     const std::string position(formation::name_of(menu.state.position));
     page.muted(position + "  ·  " + match_start::difficulty_text(menu, profile.difficulty), {90, y + 140, width, 36}, 22,
                Align::middle);

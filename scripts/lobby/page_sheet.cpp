@@ -221,7 +221,7 @@ void PageSheet::header(std::string_view title) {
     const DemoProfile& profile = lobby.links.profile;
     if (lobby.state.page == "home") {
         show(lobby.previews->portrait(profile.gameplay_character_id()), {40, 20, 64, 64});
-        link(profile.player_name.empty() ? "내 선수" : profile.player_name, {114, 22, 270, 64}, "players", "tab");
+        link(profile.player_name.empty() ? "내 선수" : i18n::name(profile.player_name), {114, 22, 270, 64}, "players", "tab");
         label("DALVORIN", {408, 22, 300, 64}, 30).set_font(ui_kit::black());
     } else if (lobby.stays_here()) {
         label(std::string(title), {48, 22, w - 664, 64}, 34);

@@ -9,6 +9,7 @@
 #include "scripts/lobby/lobby_pages.h"
 #include "scripts/lobby/match_start.h"
 #include "scripts/lobby/page_sheet.h"
+#include "scripts/platform/i18n.h"
 #include "scripts/profile/season_progress.h"
 #include "scripts/referee/match_checkpoint.h"
 
@@ -36,7 +37,8 @@ static void next_match(PageSheet& page, const Rect& place) {
     page.panel(place);
     page.art("assets/menu/parks/" + stadium_definitions::active_id() + ".jpg", place, 0.6f);
     page.title(begun ? "다음 경기" : "나의 리그", {x, 266}, room);
-    page.label(page.lobby.links.profile.team_name, {x, middle - 112, room, 60}, 42, game_ui::TEXT, Align::middle);
+    page.label(i18n::name(page.lobby.links.profile.team_name), {x, middle - 112, room, 60}, 42, game_ui::TEXT,
+               Align::middle);
     page.label("VS", {x, middle - 32, room, 48}, 28, game_ui::RED, Align::middle);
     page.label(begun ? season.opponent() : "시즌 개막 대기", {x, middle + 36, room, 60}, 42, game_ui::TEXT, Align::middle);
 }
@@ -121,7 +123,7 @@ void league_table(PageSheet& page) {
         const bool ours = row.id == 0;
         if (ours) page.panel({64, y, page.w - 128, 54}, ui_kit::rgb(0x2a3744));
         page.label(std::to_string(++rank), {80, y, 60, 54}, 26, ours ? game_ui::RED : game_ui::MUTED);
-        page.label(ours ? page.lobby.links.profile.team_name : row.team, {150, y, room * 0.5f - 80, 54}, 26);
+        page.label(ours ? i18n::name(page.lobby.links.profile.team_name) : row.team, {150, y, room * 0.5f - 80, 54}, 26);
         const std::array counts = {row.w, row.d, row.l, row.points};
         for (size_t i = 0; i < counts.size(); ++i) {
             page.label(std::to_string(counts[i]), {80 + room * columns[i], y, breadth, 54}, 26, game_ui::TEXT,
@@ -140,7 +142,7 @@ void league_new(PageSheet& page) {
     const float room = page.w - 160;
     page.panel({48, 130, page.w - 96, page.h - 238});
     page.title("시즌 설정", {80, 148}, room);
-    page.row("팀 이름", menu.links.profile.team_name, {80, 250}, room);
+    page.row("팀 이름", i18n::name(menu.links.profile.team_name), {80, 250}, room);
     page.muted("난이도", {80, 336, room * 0.43f, 64}, 21);
     const float breadth = (room * 0.56f - 24) / 3;
     for (int i = 0; i < int(DIFFICULTIES.size()); ++i) {

@@ -40,6 +40,7 @@
 #include "scripts/platform/control_preferences.h"
 #include "scripts/platform/feel_settings.h"
 #include "scripts/platform/haptics.h"
+#include "scripts/platform/i18n.h"
 #include "scripts/platform/play_memory.h"
 #include "scripts/platform/stadium_audio.h"
 #include "scripts/players/character_shape.h"
@@ -348,7 +349,7 @@ void DemoMatch::present_pitcher() {
         figure.live = [this](double dt) { stage.pitching.advance(dt); };
     }
     const PitcherState& pitcher = pitcher_book->states[TEAM];
-    _presented = stage.pitcher_card->play(figure, pitcher.intro_data(stage.profile.team_name + " 투수"));
+    _presented = stage.pitcher_card->play(figure, pitcher.intro_data(i18n::name(stage.profile.team_name) + " 투수"));
     if (_presented) controls->clear();
 }
 

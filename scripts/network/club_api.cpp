@@ -14,7 +14,7 @@ using namespace engine;
 static constexpr const char* FILE_NAME = "club_api.cfg";
 static constexpr const char* NO_SERVER = "서버 연결 안 됨";
 static constexpr const char* NO_CLUBS = "서버 연결 안 됨 (구단 서버 준비 중)";
-static constexpr const char* NO_OUTCOME = "서버의 답을 받지 못했습니다. 다시 연결되면 결과를 확인합니다";
+static constexpr const char* NO_OUTCOME = "서버의 답을 받지 못했어요. 다시 연결되면 결과를 확인해요";
 static const std::map<std::string, const char*, std::less<>> REFUSALS = {
     {"auth", "계정을 확인하지 못했어요"},
     {"invalid_name", "이름을 확인하세요"},
@@ -26,7 +26,7 @@ static const std::map<std::string, const char*, std::less<>> REFUSALS = {
     {"not_available", "이미 다른 구단에 갔어요"},
     {"too_soon", "빠른대전 기록은 3분마다 올라가요"},
     {"owner_cannot_leave", "구단주는 탈퇴할 수 없어요"},
-    {"not_asked", "요청이 서버에 닿지 않았습니다. 다시 눌러 주세요"},
+    {"not_asked", "요청이 서버에 닿지 않았어요. 다시 눌러 주세요"},
     {"version", "게임을 최신 버전으로 바꿔 주세요"},
     {"busy", "서버가 혼잡합니다. 잠시 후 다시 시도해 주세요"},
     {"unavailable", "서버가 혼잡합니다. 잠시 후 다시 시도해 주세요"},

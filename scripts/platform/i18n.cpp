@@ -104,4 +104,9 @@ bool in_chinese_characters() {
 
 std::string translated(std::string_view text) { return engine::translation::translated(text); }
 
+std::string name(std::string_view typed) {
+    constexpr std::string_view TEAM_WITHOUT_NAME = "우리 팀";
+    return typed == TEAM_WITHOUT_NAME ? std::string(typed) : engine::translation::as_typed(typed);
+}
+
 }  // namespace i18n

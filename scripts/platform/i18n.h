@@ -18,5 +18,8 @@ void set_language(int index);  // clamped; shown at once and saved
 
 // For texts that are put together by hand. Controls and ui_kit::text translate by themselves.
 std::string translated(std::string_view text);
+// The name that a player typed, for a text that is shown: no language changes it. The game's own name for whoever typed
+// none is a word like others.
+std::string name(std::string_view typed);
 
 }  // namespace i18n

@@ -99,7 +99,7 @@ bool BattingPractice::next_pitch(std::optional<DVec2> target) {
     if (!rig.throw_pitch({.kind = kind, .target = *target, .pace = _pace()})) return false;
     ++total;
     result = PlayResult::none;
-    hint = game_pace ? "경기와 같은 빠르기로 옵니다" : "공을 보고 타이밍에 맞춰 스윙";
+    hint = game_pace ? "경기와 같은 속도로 옵니다" : "공을 보고 타이밍에 맞춰 스윙";
     return true;
 }
 

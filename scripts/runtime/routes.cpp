@@ -191,9 +191,9 @@ void Routes::leave_practice() {
         _open_free_roam();
         return roam->resume(_stadium);
     }
-    const bool drilled = _stadium.field_practice->active();
+    const bool from_page = !_stadium.field_practice->active() && !_stadium.drill_course->active();
     home();
-    if (!drilled) _stadium.demo_menu->open_page("practice");
+    if (from_page) _stadium.demo_menu->open_page("practice");
 }
 
 void Routes::home() {

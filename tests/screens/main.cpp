@@ -92,7 +92,6 @@ void Stage::_look(const std::string& state, int language) {
         const ScreenLimits limits{safe, shape.finger * unit.x, letters * (language == 0 ? 1 : TRANSLATED) * unit.y,
                                   language == 0};
         for (const ScreenFault& fault : find_faults(view, limits)) {
-            if (fault.kind == ScreenFault::Kind::korean && fault.what == spoken) continue;
             _found[state + ": " + fault.told()].push_back(std::string(i18n::LOCALES[size_t(language)]) +
                                                           (size == SMALLEST ? "-" : "+"));
             marks.push_back(fault.place);

@@ -59,7 +59,6 @@ public:
     void step(int count = 1);          // of the game, 60 a second
     // Sets the screen up for a state, looks for faults in it, and draws it where pictures are wanted.
     void state(const std::string& name, const std::function<void()>& set_up = {});
-    std::string spoken;                // is heard in Korean, and so is read in it
     float letters = 0;                 // pixels: least size of what is read
     int report() const;                // prints the faults, each with where it is; how many there are
 

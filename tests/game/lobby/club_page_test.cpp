@@ -256,12 +256,12 @@ TEST(ClubPage, DoesOnceWhatGivesOrTakesWhereverTheLineBreaks) {
     const int64_t price = owner.api.draft.at(0).value;
     clubs.lost_requests = 1;  // nothing has happened, and nothing will until he presses again
     owner.press(std::to_string(price));
-    EXPECT_TRUE(owner.shows("요청이 서버에 닿지 않았습니다. 다시 눌러 주세요"));
+    EXPECT_TRUE(owner.shows("요청이 서버에 닿지 않았어요. 다시 눌러 주세요"));
     EXPECT_EQ(owner.profile.diamonds, 700);
     EXPECT_EQ(owner.api.draft.size(), 2u);
     clubs.lost_answers = 2;  // it has happened, and nobody says so
     owner.press(std::to_string(price));
-    EXPECT_TRUE(owner.shows("서버의 답을 받지 못했습니다. 다시 연결되면 결과를 확인합니다"));
+    EXPECT_TRUE(owner.shows("서버의 답을 받지 못했어요. 다시 연결되면 결과를 확인해요"));
     EXPECT_EQ(owner.profile.diamonds, 700);
     clubs.restart();
     owner.profile.load_profile();  // and so does the game

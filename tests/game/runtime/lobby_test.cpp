@@ -3,6 +3,7 @@
 
 #include <set>
 
+#include "engine/core/text.h"
 #include "engine/io/json.h"
 #include "engine/os/device.h"
 #include "engine/scene/tree.h"
@@ -18,6 +19,7 @@
 #include "scripts/hud/match_hud.h"
 #include "scripts/hud/match_layout.h"
 #include "scripts/hud/onboarding_drills.h"
+#include "scripts/lobby/club_office.h"
 #include "scripts/lobby/demo_menu.h"
 #include "scripts/lobby/lobby_pages.h"
 #include "scripts/match/bench.h"
@@ -25,6 +27,8 @@
 #include "scripts/match/play_ending.h"
 #include "scripts/match/play_replay.h"
 #include "scripts/match/scripted_player.h"
+#include "scripts/network/club_api.h"
+#include "scripts/platform/i18n.h"
 #include "scripts/players/equipment_collection.h"
 #include "scripts/players/zentrofal_equipment.h"
 #include "scripts/practice/batting.h"
@@ -658,8 +662,21 @@ TEST_F(Lobby, LeadsANewPlayerThroughTheDrillsToHisFirstMatch) {
     EXPECT_FALSE(course.active() || stadium->field_practice->active() || stadium->demo_match->active);
     EXPECT_EQ(page(), "home");
 
+    stadium->demo_profile->tutorials_seen.clear();
+    for (const char* const passed : {"drill_field", "drill_bat", "drill_run"}) {
+        stadium->demo_profile->tutorials_seen.emplace(passed);
+        ask_for_a_match();
+        ASSERT_TRUE(course.active()) << "it asks again";
+        step(30);
+        InputEvent escape = InputEvent::key_press(Key::escape);
+        tree.send(escape);
+        step(2);
+        EXPECT_FALSE(course.active() || stadium->practice() || stadium->demo_match->active) << passed;
+        EXPECT_EQ(page(), "home") << "from the drill after " << passed;
+    }
+    stadium->demo_profile->tutorials_seen = {"drill_bat", "drill_catcher"};
     ask_for_a_match();
-    EXPECT_TRUE(course.active()) << "it asks again";
+    EXPECT_TRUE(course.active());
     tap("나중에");
     EXPECT_FALSE(course.active());
     EXPECT_TRUE(stadium->demo_match->active);
@@ -667,6 +684,41 @@ TEST_F(Lobby, LeadsANewPlayerThroughTheDrillsToHisFirstMatch) {
     ask_for_a_match();
     EXPECT_FALSE(course.active()) << "not twice a day";
     EXPECT_TRUE(stadium->demo_match->active);
+}
+
+TEST_F(Lobby, ShowsNamesAsTheyWereTypedInEveryLanguage) {
+    DemoMenu& menu = *stadium->demo_menu;
+    ASSERT_TRUE(stadium->demo_profile->set_identity("김광명", "안타 제조기", "KR", "60plus").ok);
+    ASSERT_TRUE(stadium->season.start("안타 제조기", "SS"));
+    ClubApi& clubs = club_office::api(menu);
+    const ClubCard card{.id = "1", .name = "김광명", .position = "SS"};
+    clubs.token = std::string(48, 'a');
+    clubs.busy = true;  // nobody is asked
+    clubs.state = {.me = card};
+    clubs.state->club = ClubState::Club{{"안타 제조기", 1}, 1, "1", {card}};
+    clubs.state->table = {ClubStanding{"안타 제조기", 1}};
+    clubs.draft = {card};
+    i18n::setup();
+    i18n::set_language(1);
+    std::map<std::string, int> shown;
+    for (const LobbyPage& page : LOBBY_PAGES) {
+        menu.show_home();
+        menu.open_page(page);
+        step(2);
+        for (const Ui::Seen& seen : Ui::of(tree).seen(*window)) {
+            for (const Drawing::Piece& piece : seen.drawing->pieces) {
+                const std::string text = piece.text ? piece.text->text : "";
+                for (const auto& [name, part] : {std::pair("김광명", "김광"), std::pair("안타 제조기", "제조기")}) {
+                    if (text.find(part) == text.npos) continue;
+                    EXPECT_NE(text.find(name), text.npos) << page.id << ": " << text;
+                    ++shown[name];
+                }
+            }
+        }
+    }
+    i18n::shutdown();
+    EXPECT_GE(shown["김광명"], 5);
+    EXPECT_GE(shown["안타 제조기"], 8);
 }
 
 TEST_F(Lobby, APitcherDesignsHisOwnDelivery) {

@@ -30,7 +30,7 @@ SCREEN(coop_waits) {
     view.earns = false;
     screen.facts = [&view] { return view; };
     constexpr const char* WAITS[][3] = {
-        {"closed", "방이 닫혔습니다", "투수가 나갔거나 방이 만료됐습니다\n로비로 나가 다시 만나세요"},
+        {"closed", "방이 닫혔습니다", "투수가 나갔거나 방이 만료됐습니다\n로비로 나가 새 방에서 만나세요"},
         {"left", "친구가 나갔습니다", "ABCD-EFGH-JKLM 코드로 다시 들어오면 이어집니다\n기다리거나 로비로 나가세요"},
         {"lost", "친구의 연결이 끊어졌습니다", "돌아오면 바로 이어집니다\n투수가 게임을 껐다면 로비로 나가세요"},
         {"paused", "친구가 일시정지 중", "친구가 계속하면 바로 이어집니다\n기다리거나 로비로 나가세요"},

@@ -55,7 +55,6 @@ static void show_match(screens::Stage& stage, const std::string& position) {
         stood = now == last ? stood + 1 : 0;
         last = now;
         if (stood != SETTLED || !seen.insert(now).second) continue;
-        stage.spoken = match.caster->text;
         look(position + "_" + now);
         if (now != "pitching_ready") continue;
         open_wheel(stage, screen);
@@ -63,7 +62,6 @@ static void show_match(screens::Stage& stage, const std::string& position) {
         look("P_led");
         match.pitchcom->signs.authority = PitchSigns::Authority::pitcher;
     }
-    stage.spoken = match.caster->text;
     match.toggle_pause();
     look(position + "_paused");
     layer.free();
