@@ -8,6 +8,7 @@
 #include "engine/io/files.h"
 #include "engine/io/json.h"
 #include "engine/scene/tree.h"
+#include "engine/ui/translation.h"
 #include "engine/ui/ui.h"
 #include "engine/visual/visual_nodes.h"
 #include "scripts/lobby/club_panel.h"
@@ -62,7 +63,7 @@ struct ClubMember {
     void step() { tree.frame(1.0 / 60); }
     template <class T> T* find(std::string_view text) {
         for (T* const found : panel->all<T>()) {
-            if (found->text().find(text) != std::string::npos) return found;
+            if (engine::translation::translated(found->text()).find(text) != std::string::npos) return found;
         }
         return nullptr;
     }

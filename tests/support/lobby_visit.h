@@ -6,6 +6,7 @@
 #include "engine/os/device.h"
 #include "engine/scene/tree.h"
 #include "engine/ui/text_controls.h"
+#include "engine/ui/translation.h"
 #include "engine/ui/ui.h"
 #include "scripts/lobby/demo_menu.h"
 #include "scripts/platform/performance_profile.h"
@@ -44,7 +45,7 @@ struct LobbyVisit {
     }
     engine::Button* button(std::string_view text) {
         for (engine::Button* const found : menu->all<engine::Button>()) {
-            if (found->text() == text) return found;
+            if (engine::translation::translated(found->text()) == text) return found;
         }
         return nullptr;
     }

@@ -6,6 +6,7 @@
 #include "engine/os/device.h"
 #include "engine/scene/tree.h"
 #include "engine/ui/text_controls.h"
+#include "engine/ui/translation.h"
 #include "engine/ui/ui.h"
 #include "engine/visual/view.h"
 #include "scripts/lobby/demo_menu.h"
@@ -74,7 +75,7 @@ struct Visitor {
 
     engine::Button* seen(std::string_view text) {
         for (engine::Button* const button : tree.root().all<engine::Button>()) {
-            const bool named = button->text() == text || button->accessible_name == text;
+            const bool named = engine::translation::translated(button->text()) == text || button->accessible_name == text;
             if (named && button->visible_in_tree()) return button;
         }
         return nullptr;

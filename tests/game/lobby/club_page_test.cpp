@@ -4,6 +4,7 @@
 #include <thread>
 
 #include "engine/io/json.h"
+#include "engine/ui/translation.h"
 #include "scripts/lobby/club_office.h"
 #include "scripts/lobby/lobby_pages.h"
 #include "scripts/match/demo_match.h"
@@ -58,7 +59,8 @@ struct Manager : LobbyVisit {
     void type_name(const std::string& name) { menu->find_first<TextField>("ClubName")->set_text(name); }
     bool shows(std::string_view text) {
         for (const Label* const label : menu->all<Label>()) {
-            if (label->visible_in_tree() && label->text().find(text) != std::string::npos) return true;
+            if (label->visible_in_tree() && translation::translated(label->text()).find(text) != std::string::npos)
+                return true;
         }
         return false;
     }

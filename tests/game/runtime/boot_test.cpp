@@ -6,6 +6,7 @@
 #include <mutex>
 #include <set>
 
+#include "engine/core/log.h"
 #include "engine/app/application.h"
 #include "engine/app/preload.h"
 #include "engine/os/arrival.h"
@@ -93,6 +94,7 @@ TEST(Boot, AnUnattendedRunOpensTheLobbyOnlyWhereAskedTo) {
 TEST(Boot, PicturesThatCannotBeSavedFailTheRun) {
     const TemporaryFolder folder;
     const std::string place = (folder.path / "pictures").string();
+    const LogCapture log;
     EXPECT_EQ(run_game(folder, {"--capture-character", "--capture-dir=" + place}), 1);
     EXPECT_EQ(run_game(folder, {"--demo-plan=liner", "--demo-capture=" + place}), 1);
 }

@@ -200,7 +200,7 @@ TEST_F(Lobby, ASeasonMatchCountsInTheLeague) {
     EXPECT_EQ(stadium->season.opponent(), "대전 스타즈") << "the next round";
     stadium->demo_profile->set_identity("한결", "새바람", "KR", "");
     tap("순위");
-    EXPECT_EQ(std::ranges::count(tree.root().all<Label>(), "새바람", &Label::text), 1) << "his club today";
+    EXPECT_EQ(std::ranges::count(tree.root().all<Label>(), i18n::name("새바람"), &Label::text), 1) << "his club today";
     tap("리그 홈");
 
     tap("경기 준비");
