@@ -14,7 +14,7 @@
 
 namespace gallery {
 
-constexpr unsigned LONGEST_SCENE = 600;  // s; the longest take about one minute of eight processors at work
+constexpr unsigned LONGEST_SCENE = 1200;  // s; two minutes of a processor, of which a busy machine gives little
 static int picture_height = 0;           // pixels; 0: as the scene has it
 
 std::vector<Scene*>& scenes() {

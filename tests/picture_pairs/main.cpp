@@ -84,10 +84,8 @@ void copy(const Image& from, IVec2 corner, IVec2 size, Image& to, IVec2 place) {
 Image pair_of(const Image& old, const Image& now, const Difference& found) {
     IVec2 from{0}, sizes[] = {{old.width, old.height}, {now.width, now.height}};
     if (found.fault.empty()) {
-        const IVec2 whole = sizes[0], least = glm::min(LEAST, whole);
-        from = glm::max(found.from - AROUND, IVec2(0));
-        const IVec2 size = glm::max(glm::min(found.to + AROUND, whole) - from, least);
-        from = glm::min(from, whole - size);
+        const IVec2 whole = sizes[0], size = glm::min(glm::max(found.to - found.from + 2 * AROUND, LEAST), whole);
+        from = glm::clamp((found.from + found.to - size) / 2, IVec2(0), whole - size);
         sizes[0] = sizes[1] = size;
     }
     const IVec2 larger = glm::max(sizes[0], sizes[1]);

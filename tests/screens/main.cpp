@@ -47,6 +47,10 @@ Stage::Stage(const Shape& wanted, const Options& options, std::string screen)
     device().version = "0.29.0";
     command_line() = {};
     tree.root().make<SteadyMachine>("Machine");
+    // A page names the player's folder; from here it has the same name in every process.
+    std::filesystem::current_path(_files.path);
+    std::filesystem::create_directory("player");
+    files::set_user_root("player");
     i18n::setup();
     const Vec2 pixels(shape.pixels), per_base = pixels / Vec2(1600, 900);
     tree.window_size = pixels;
