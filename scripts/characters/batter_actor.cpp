@@ -125,7 +125,7 @@ void BatterActor::pose(double t, bool swinging, const Vec3& world_offset, double
     const Vec3 knob = bat_local * KNOB, axis = glm::normalize(bat_local * TIP - knob);
     if (bunts) {  // the upper hand slides to the barrel, and back as he stands again
         Transform& hand = hands[other(_bottom())];
-        const double slid = swinging ? smoothstep(LEVEL, CONTACT, t) : 1 - _back_in_stance(age);
+        const double slid = (1 - let_go) * (swinging ? smoothstep(LEVEL, CONTACT, t) : 1 - _back_in_stance(age));
         const float up = TOP_PALM + TO_BARREL * float(slid);
         hand.origin += axis * (up - TOP_PALM) - hand.basis[2] * (bat_radius(up) - HANDLE);
     }

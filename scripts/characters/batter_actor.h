@@ -44,7 +44,8 @@ public:
     engine::Vec3 stand(bool right, const engine::Vec3& feet);
     bool right_handed = false;  // the node is turned with it: pi/2 about y, a left-hander -pi/2
     double drop_scale = 1;      // how much of a reach downwards the body shares, of the usual
-    bool bunts = false;         // holds the bat level
+    bool bunts = false;         // holds the bat level, his upper hand at the barrel
+    double let_go = 0;          // 0..1: of that hand's way back to the other, after a bunt
     double barrel_speed = 1;    // at the ball, of a usual swing's
     void set_grip_mode(std::string_view mode);  // "short": further up the handle; any other long
     double grip_offset = 0;                     // m up the handle

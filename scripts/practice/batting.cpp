@@ -394,7 +394,9 @@ void Batting::_pose_batter(double dt) {
     body->drop_scale = stroke.drop_scale();
     body->barrel_speed = stroke.barrel_speed();
     if (waits) return body->pose(0, false, Vec3(BattingSwing::WAITING_HANDS + waggle), a);
+    constexpr double LETS_GO = 0.25;   // s
     body->bunts = stroke.bunt_active;  // and so he stands again afterwards
+    body->let_go = phase == Phase::batted ? std::min(1.0, body->let_go + dt / LETS_GO) : 0;
     stroke.pose_time(clock);
     body->pose(stroke.sample_time, true, Vec3(stroke.hand_offset(aim, waggle)));
 }

@@ -186,7 +186,7 @@ TEST(ClubPanel, GivesTheClubToWhomItsCaptainChose) {
     for (int i = 0; i < 5; ++i) captain.step();
     ASSERT_EQ(list()->items().size(), 2u);
     EXPECT_EQ(list()->selected(), 1);
-    const std::string chosen = list()->text();
+    const std::string chosen = translation::translated(list()->text());
     captain.press("구단장 넘기기");
     EXPECT_TRUE(captain.shows(chosen + " 선수에게 구단장을 넘길까요?"));
     captain.press("넘기기");
