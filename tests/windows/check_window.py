@@ -38,6 +38,7 @@ class Game:
             ["Xvfb", "-displayfd", "1", "-screen", "0", f"{WIDTH}x{HEIGHT}x24", "-fbdir", self._data.name],
             stdout=subprocess.PIPE, stderr=subprocess.DEVNULL, text=True)
         self._system = {**os.environ, "DISPLAY": ":" + self._screen.stdout.readline().strip(), "LANG": "en_US.UTF-8",
+                        "LC_CTYPE": "C.UTF-8",     # or Wine finds no folder with a Korean name
                         "ALSOFT_DRIVERS": "null"}  # as if there were loudspeakers
         self._player = self._folder / "player"
         (OUT / f"{name}.txt").unlink(missing_ok=True)
