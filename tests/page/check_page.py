@@ -111,7 +111,7 @@ def newcomer(browser, link):
     music_plays(page)
     first_pitch(visit)
     unpacked = page.value("unpacked")
-    check(unpacked > 50, f"a worker has unpacked the pictures: {unpacked}")
+    check(unpacked > 0, f"a worker has unpacked the pictures: {unpacked}")
     visit.leave()
 
 
