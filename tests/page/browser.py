@@ -45,7 +45,7 @@ WATCH = """{
         constructor(...what) {
             super(...what);
             this.addEventListener('message', () => ++unpacked);
-            this.addEventListener('error', event => console.error('a worker has failed:', event.message || 'it did not come'));
+            this.addEventListener('error', event => console.error('a worker has failed:', event.message));
         }
     };
 }"""

@@ -3,7 +3,8 @@
 newcomer enters his name in both, by mouse and keys, and must come to the same lobby; opened again, both show the same
 match. Pictures of both are left in tests/out/windows.
 
-tests/windows/check_window.py [ZIP], after tools/build_windows folder, tools/build mirenthal, tools/install_packages --wine
+tests/windows/check_window.py [ZIP], after tools/build_windows folder, tools/build mirenthal and
+tools/install_packages --wine
 """
 import os
 import shutil
