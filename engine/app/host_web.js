@@ -209,8 +209,8 @@ mergeInto(LibraryManager.library, {
     HEAP32[to >> 2] = host_web.count(field.value, field.selectionEnd);
     return host_web.text(field.value);
   },
-  // False while a syllable is being composed or more was typed: the game asks again. It does so as soon as a finger
-  // touches a text; the end of that touch opens the keyboard.
+  // False while a syllable is being composed or more was typed: the game asks again. Of a text that is touched the game
+  // tells before the finger is lifted, which then opens the keyboard.
   host_web_field__deps: ['$host_web'],
   host_web_field: function(text, from, to, x, y, width, height) {
     const field = host_web.field;
