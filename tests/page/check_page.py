@@ -211,8 +211,7 @@ def keyboard_opens(visit):
     page.compose(["ABCD"])
     page.wait("ABCD")
     visit.look("typed")
-    page.press("뒤로")
-    page.press("뒤로")
+    page.press("메인으로")
     page.wait("게임 시작   ›")
 
 
