@@ -7,7 +7,7 @@
 mergeInto(LibraryManager.library, {
   $host_web: {
     field: null, changed: false, composing: false, keeping: false, again: false, failed: false, insets: null,
-    seen: true, ways_back: 0, lift: 0, taken: null,
+    seen: true, ways_back: 0, lift: 0, taken: null, touched: null, selection: [0, 0],
 
     text: function(text) {
       const size = lengthBytesUTF8(text) + 1, at = _malloc(size);
@@ -61,6 +61,13 @@ mergeInto(LibraryManager.library, {
       if (back) _host_web_back();
     },
 
+    // Puts what is typed into the field. A phone opens its keyboard only where that happens within a touch.
+    take_keys: function() {
+      const field = host_web.field;
+      if (document.activeElement !== field) field.focus({ preventScroll: true });
+      field.setSelectionRange(host_web.selection[0], host_web.selection[1]);
+    },
+
     listen: function() {
       const field = host_web.field = document.getElementById('typing');
       const changed = function() { host_web.changed = true; };
@@ -105,16 +112,17 @@ mergeInto(LibraryManager.library, {
         });
       });
 
-      let touched = null;
-      canvas.addEventListener('touchstart', function(event) { touched = event.changedTouches[0]; });
+      canvas.addEventListener('touchstart', function(event) { host_web.touched = event.changedTouches[0]; });
       canvas.addEventListener('touchend', function(event) {
-        const touch = event.changedTouches[0];
-        const moved = touched ? Math.hypot(touch.clientX - touched.clientX, touch.clientY - touched.clientY) : 0;
+        const touch = event.changedTouches[0], began = host_web.touched || touch;
+        const moved = Math.hypot(touch.clientX - began.clientX, touch.clientY - began.clientY);
         const on_text = moved < 12 && _host_web_text_at(touch.clientX, touch.clientY + host_web.lift);
-        if (on_text) field.focus({ preventScroll: true });
+        host_web.touched = null;
+        if (on_text && document.activeElement !== field) host_web.take_keys();
       });
       const taken = host_web.taken = new Set();
       canvas.addEventListener('touchcancel', function(event) {
+        host_web.touched = null;
         Array.from(event.changedTouches, function(touch) { taken.add(touch.identifier | 0); });
       });
       ['touchend', 'mouseup', 'keydown'].forEach(function(kind) {
@@ -201,15 +209,16 @@ mergeInto(LibraryManager.library, {
     HEAP32[to >> 2] = host_web.count(field.value, field.selectionEnd);
     return host_web.text(field.value);
   },
-  // False while a syllable is being composed or more was typed: the game asks again.
+  // False while a syllable is being composed or more was typed: the game asks again. Of a text that is touched the game
+  // tells before the finger is lifted, which then opens the keyboard.
   host_web_field__deps: ['$host_web'],
   host_web_field: function(text, from, to, x, y, width, height) {
     const field = host_web.field;
-    if (document.activeElement !== field) field.focus({ preventScroll: true });
     if (host_web.composing || host_web.changed) return 0;
     const value = UTF8ToString(text);
     if (field.value !== value) field.value = value;
-    field.setSelectionRange(host_web.units(value, from), host_web.units(value, to));
+    host_web.selection = [host_web.units(value, from), host_web.units(value, to)];
+    if (document.activeElement === field || !host_web.touched) host_web.take_keys();
     // Where the input method shows its choices. A phone would scroll the page there.
     const phone = matchMedia('(pointer: coarse)').matches;
     const place = { left: x, top: phone ? 0 : y, width: width, height: height };

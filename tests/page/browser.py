@@ -29,6 +29,28 @@ METER = """{
 }"""
 
 
+# The events within which the page's text field got its focus, and "lost" where it lost it; how many pictures the page's
+# worker has unpacked.
+WATCH = """{
+    self.keyboard = [];
+    const focus = HTMLElement.prototype.focus;
+    HTMLElement.prototype.focus = function(...how) {
+        if (this.id === 'typing') keyboard.push(self.event ? self.event.type : 'no event');
+        focus.apply(this, how);
+    };
+    addEventListener('blur', event => event.target.id === 'typing' && keyboard.push('lost'), true);
+
+    self.unpacked = 0;
+    self.Worker = class extends Worker {
+        constructor(...what) {
+            super(...what);
+            this.addEventListener('message', () => ++unpacked);
+            this.addEventListener('error', event => console.error('a worker has failed:', event.message));
+        }
+    };
+}"""
+
+
 # Without a graphics card drawing takes nearly all the time. What is only pressed and read does without.
 UNDRAWN = """for (const name of ['drawElements', 'drawArrays', 'drawElementsInstanced', 'drawArraysInstanced',
                                      'clear']) {
@@ -210,6 +232,10 @@ class Page:
     def listen(self):
         """Measures the sound of all that is opened from now on."""
         self.ask("Page.addScriptToEvaluateOnNewDocument", source=METER)
+
+    def watch(self):
+        """Notes in all that is opened from now on what the page's keyboard and worker do."""
+        self.ask("Page.addScriptToEvaluateOnNewDocument", source=WATCH)
 
     def loudness(self):
         """Of this moment, 0 to 1; none while the page is silent because the browser or it keeps its sound off."""

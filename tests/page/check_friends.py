@@ -1,7 +1,7 @@
 #!/usr/bin/python3
 """Two friends play on the game's page, each in a browser of his own: a whole match from the link to the result and back
 to the lobby; then another one, in which one loses his connection, one looks away, one loads his page anew, and one
-leaves for good. By hand, since it takes a quarter of an hour on a busy machine.
+leaves for good.
 
 tests/page/check_friends.py [PAGE_FOLDER], after tools/build_web page, tools/build server and
 tools/install_packages --browser
@@ -61,22 +61,22 @@ def interrupted_match(pitcher, catcher, link):
     go_on(catcher)
     for one, other in ((pitcher, catcher), (catcher, pitcher)):
         one.offline(True)
-        check_soon(lambda: (reason(one), reason(other)) == (RESTORING, GONE), "both read whose connection is lost", 10)
+        check_soon(lambda: (reason(one), reason(other)) == (RESTORING, GONE), "both read whose connection is lost")
         time.sleep(12)  # longer than the server keeps his seat
         one.offline(False)
-        check_soon(lambda: reason(one) == reason(other) == "", "it comes back", 10)
+        check_soon(lambda: reason(one) == reason(other) == "", "it comes back")
         go_on(catcher)
         one.value("rest(true)")
         with one.covered():
-            check_soon(lambda: reason(other) == GONE, "who looks away is waited for", 10)
+            check_soon(lambda: reason(other) == GONE, "who looks away is waited for")
             time.sleep(15)
-        check_soon(lambda: reason(other) == PAUSED, "he finds his match paused", 10)
+        check_soon(lambda: reason(other) == PAUSED, "he finds his match paused")
         one.press("경기 계속")
-        check_soon(lambda: reason(one) == reason(other) == "", "one press, as soon as he is back, and it goes on", 10)
+        check_soon(lambda: reason(one) == reason(other) == "", "one press, as soon as he is back, and it goes on")
         one.value("rest(false)")
         go_on(catcher)
     catcher.open(link)
-    check_soon(lambda: reason(pitcher) == GONE, "the catcher loads his page anew", 10)
+    check_soon(lambda: reason(pitcher) == GONE, "the catcher loads his page anew")
     meet(None, catcher, code)
     plays(catcher)
     check_soon(lambda: reason(pitcher) == "", "and comes back by the same code", START)

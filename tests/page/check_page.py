@@ -88,6 +88,7 @@ def newcomer(browser, link):
     page.start_with("--", "--skip-warmup")
     page.block("*/later_*")
     page.listen()
+    page.watch()
     page.open(link)
     page.wait("닉네임", START)
     check(page.loudness() is None, "it is silent until something is pressed")
@@ -109,6 +110,8 @@ def newcomer(browser, link):
     the_rest_comes(visit)
     music_plays(page)
     first_pitch(visit)
+    unpacked = page.value("unpacked")
+    check(unpacked > 0, f"a worker has unpacked the pictures: {unpacked}")
     visit.leave()
 
 
@@ -177,6 +180,7 @@ def on_a_phone(browser, link):
     visit = Visit(browser, "phone", PHONE, touch=True)  # with two pixels a point
     page = visit.page
     page.start_with("--", "--skip-warmup")
+    page.watch()
     page.open(link)
     page.wait("게임 시작   ›", START)
     check(page.find("한결"), "the player is there again")
@@ -186,6 +190,7 @@ def on_a_phone(browser, link):
     visit.look("training")
     check(True, "a finger leads from page to page")
     page.press("뒤로")
+    keyboard_opens(visit)
     match_goes_on(visit)
     shown = "getComputedStyle(document.getElementById('upright')).display"
     lying = page.value(shown)
@@ -193,6 +198,21 @@ def on_a_phone(browser, link):
     check((lying, page.value(shown)) == ("none", "block"), "held upright it asks to be turned")
     visit.look("upright")
     visit.leave()
+
+
+def keyboard_opens(visit):
+    """A phone opens it only for a field that gets the focus within the touch, and keeps it."""
+    page = visit.page
+    page.press("친구")
+    page.press("친구와 배터리 플레이")
+    page.press("친구의 초대 코드")
+    focus = page.value("keyboard")
+    check(focus == ["touchend"], f"a touched field opens the phone's keyboard: {focus}")
+    page.compose(["ABCD"])
+    page.wait("ABCD")
+    visit.look("typed")
+    page.press("메인으로")
+    page.wait("게임 시작   ›")
 
 
 def match_goes_on(visit):

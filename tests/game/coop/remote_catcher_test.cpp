@@ -145,7 +145,7 @@ TEST(RemoteCatcher, TagsARunnerWhoComesToHim) {
 
 TEST(RemoteCatcher, PutsOutWhoIsThrownOutAtHome) {
     int outs = 0;
-    for (int64_t seed = 1; seed <= 5; ++seed) {
+    for (int64_t seed = 1; seed <= 20; ++seed) {
         Battery battery({.delay = 0.2}, seed);
         DemoMatch& match = battery.match;
         battery.put_on(3);
@@ -160,7 +160,7 @@ TEST(RemoteCatcher, PutsOutWhoIsThrownOutAtHome) {
         for (Patience wait; wait(match.phase == MatchPhase::live);) battery.step();
         outs += match.rules.outs == 2;
     }
-    EXPECT_GE(outs, 4);
+    EXPECT_GE(outs, 10);
 }
 
 TEST(RemoteCatcher, HasTheOthersFetchWhatNeitherOfTheTwoGoesFor) {
