@@ -205,7 +205,8 @@ int FieldThrows::base_ahead() const {
     int ahead = 2;
     for (const auto& [id, runner] : _field.scene.rules.runners) {
         if (!runner.running()) continue;
-        if (runner.base == 3 && _field.in_flight() && _field.scene.rules.outs < 2) return HOME;  // he waits for the catch
+        const bool waits_for_catch = runner.base == 3 && _field.in_flight() && _field.scene.rules.outs < 2;
+        if (waits_for_catch) return HOME;
         const int heading = _field.runners.heading_for(id);
         if (runner.on_base || heading <= runner.base) continue;
         int next = heading;

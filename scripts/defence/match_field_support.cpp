@@ -13,7 +13,8 @@ std::vector<int> MatchField::_threatened() const {
     const auto add = [&bases](int base) {
         if (base > 0 && std::ranges::find(bases, base) == bases.end()) bases.push_back(base);
     };
-    const int fetched_by = play.throwing ? play.last_thrower : play.possession >= 0 ? play.possession : play.chase.selected;
+    const int holder = play.possession >= 0 ? play.possession : play.chase.selected;
+    const int fetched_by = play.throwing ? play.last_thrower : holder;
     if (active && slots::outfield(fetched_by)) bases = {2, 3, HOME, 1};  // who runs may run on
     for (const auto& [id, runner] : scene.rules.runners) {
         if (runner.out || !runner.live_runner) continue;

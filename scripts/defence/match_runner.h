@@ -17,7 +17,7 @@ public:
     void begin(int base, const engine::Vec3& at);         // another man: stands there, last on that base, 0 in the box
     void stand_on(int base);                              // at once, a foot on the bag
     void run_to(int base, bool may_slide);
-    void swing_wide();                                    // beside his line, to come over the bag on his way to the next
+    void swing_wide();                                    // beside his line: he comes over the bag towards the next one
     void stop();                                          // where he is
     void settle();                                        // onto his bag again, if he stands there; looks home
     void lead_off(double distance);                       // so far from his bag, towards the next one

@@ -166,7 +166,8 @@ private:
         if (!far_out || flat_distance(origin, bag(2)) <= near) return;
         const DVec3 destination = bag(_scene.throw_base >= 2 ? _scene.throw_base : 2);
         const double distance = flat_distance(origin, destination);
-        const DVec3 goal = destination + flat(origin - destination) * (baserunning_read::relay_place(distance) / distance);
+        const double from_base = baserunning_read::relay_place(distance);
+        const DVec3 goal = destination + flat(origin - destination) * (from_base / distance);
         _plan.relay = _nearest(goal, Task::relay, FIRST, SHORT);
         if (_plan.relay >= 0) _send(_plan.relay, Task::relay, goal);
     }

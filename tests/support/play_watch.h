@@ -1,5 +1,5 @@
-// Looks at one play after the other for what people who know baseball shake their heads at, counts it, and names it with
-// the instant. Also tells how far a hit was good for. Changes nothing.
+// Looks at one play after the other for what people who know baseball shake their heads at, counts it, and names it
+// with the instant. Also tells how many bases a hit was good for. Changes nothing.
 #pragma once
 
 #include <array>
