@@ -100,11 +100,11 @@ void meet_wall(BallState& ball, const DVec3& before, BallEvents& events) {
     const double beyond = distance - (wall - RADIUS);
     if (beyond <= 0.0 || ball.p.y - RADIUS >= wall_height(ball.p.x, ball.p.z)) return;
     const DVec3 inward = DVec3(-ball.p.x, 0.0, -ball.p.z) / distance;
+    ball.p += inward * beyond;  // also one that rolls along a wall which comes nearer
     const double outwards = -glm::dot(ball.v, inward);
     if (outwards <= 0.0) return;
     const DVec3 rebound = (ball.v + inward * (outwards * 1.38)) * 0.6;
     ball.v = {rebound.x, ball.v.y, rebound.z};
-    ball.p += inward * beyond;
     events.add({BallEvent::wall, false, ball.p, outwards});
 }
 

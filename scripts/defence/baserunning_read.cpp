@@ -68,9 +68,10 @@ double safe_lead(const BallState& ball, int base) {
 }
 
 double throw_time(double distance, bool outfield) {
-    constexpr double FARTHEST = 52, RELAYED = 0.45;  // m, s
-    const double flight = distance / throw_speed(distance, outfield) + (outfield && distance > FARTHEST ? RELAYED : 0);
-    return flight + windup(outfield);
+    const bool relayed = outfield && distance > RELAYED_FROM;
+    const double last = relayed ? relay_place(distance) : 0, first = distance - last;
+    const double passed_on = relayed ? PASSES_ON + last / throw_speed(last, false) : 0;
+    return windup(outfield) + first / throw_speed(first, outfield) + passed_on;
 }
 
 double throw_speed(double distance, bool outfield) {

@@ -18,7 +18,11 @@ bool safe_to_break(const BallState& ball, std::span<const engine::DVec3> fielder
 double safe_lead(const BallState& ball, int base);
 double throw_speed(double distance, bool outfield);  // m/s
 constexpr double windup(bool outfield) { return outfield ? 1.38 : 0.7; }  // s from the glove until the ball leaves
-double throw_time(double distance, bool outfield);   // s from glove to glove, with a man between them where it is far
+constexpr double PASSES_ON = 0.5;                    // the same of one who knows where it goes before he has it
+constexpr double RELAYED_FROM = 48;                  // m: an outfielder's throw goes to a man in between,
+constexpr double relay_place(double distance) { return distance * 0.48 < 27 ? distance * 0.48 : 27; }  // m from its end
+double throw_time(double distance, bool outfield);   // s from glove to glove, by that man where it is far
+constexpr double THIRD_IS_SURE = 2.5;                // s that a batter on his way there spares: he has a double already
 double runner_eta(const engine::DVec3& position, double speed, const engine::DVec3& bag, double top_speed);  // s
 
 }  // namespace baserunning_read

@@ -16,8 +16,10 @@ namespace {
 const DVec3& bag(int base) { return BAGS[size_t(base)]; }
 
 constexpr double LOST = -0.2;      // s: the runner is safe there by so much
+constexpr double HOPES = 0.8, HOPES_FAR_OUT = 1.2;  // s that the ball may be late, and is thrown there all the same
 constexpr double KEPT = 0.35;      // of the score: a throw that has begun is worth that much more
-constexpr double SURE = 0.4, LEADS = 0.25;  // s before the runner; of the score, a base
+constexpr double SURE = 0.4;       // s before the runner
+constexpr double LEADS = 0.25, FOR_TWO = 0.5;  // of the score: somebody is kept from the next base; another out follows
 constexpr double SHORT_OF_BASE = 8; // m: there a throw to it is for a relay man
 constexpr double SURE_TAG = 0.22;  // s that a tag takes longer than a foot on the bag
 
@@ -98,7 +100,10 @@ ThrowChoice FieldThrows::choose() const {
     }
     if (begun && value(*begun) >= value(*best) - KEPT) best = begun;
     ThrowChoice choice = best.value_or(ThrowChoice{});
-    if (!best && slots::outfield(holder)) choice = {.base = 2, .receiver = receiver_for(2)};  // nobody runs: closer in
+    if (!best && slots::outfield(holder)) {
+        choice.base = base_ahead();
+        choice.receiver = receiver_for(choice.base);
+    }
     if (computer && choice.base > 0 && !choice.appeal) _keep_from_going_back(choice);
     return choice;
 }
@@ -159,22 +164,69 @@ std::optional<ThrowChoice> FieldThrows::_play_on(const RunnerRecord& runner) con
     const double runner_time =
         where ? baserunning_read::runner_eta(where->position, where->speed, goal, where->top_speed) : 4.0;
     choice.margin = runner_time - play_time;
+    const bool goes_back = where && !choice.forced && choice.base <= runner.base &&
+                           glm::dot(where->velocity, flat(Vec3(goal) - where->position)) > 0;
+    const bool lost = choice.margin < LOST, hopeless = tag && choice.margin < -HOPES;
+    if (((lost && goes_back) || hopeless) && choice.receiver != holder) return std::nullopt;
     if (!choice.appeal) {
         if (choice.receiver != holder && runner_time < 0.4 && choice.margin < -0.7) return std::nullopt;
-        if (slots::outfield(holder) && choice.margin < LOST) return std::nullopt;
+        if (slots::outfield(holder) && lost) return std::nullopt;
     }
+    choice.for_two = choice.forced && scene.rules.outs < 2 && _batter_follows(choice, play_time);
     return choice;
 }
 
 double FieldThrows::worth(const ThrowChoice& choice, int outs) {
     // With another out to come the leading runner goes first, if only he is out for sure.
     const bool leading = choice.forced && outs < 2;
+    const double sure = engine::clamp(choice.margin / SURE, 0.0, 1.0);
     double value = (choice.appeal ? 2.5 : choice.forced ? 1.5 : 0.1) + 0.15 * choice.base +
                    engine::clamp(choice.margin, -2.0, leading ? SURE : 2.0);
-    if (leading) value += LEADS * (choice.base - 1) * engine::clamp(choice.margin / SURE, 0.0, 1.0);
+    if (leading && choice.base > 1) value += (choice.for_two ? FOR_TWO : LEADS) * sure;
     if (choice.margin < LOST && !choice.appeal) value -= std::min(2.5, -1.3 * choice.margin);
     if (choice.forced && outs >= 2) value += 0.35;
     return value;
+}
+
+// One out is made after so many seconds: whether the ball is at first before the batter, too.
+bool FieldThrows::_batter_follows(const ThrowChoice& first_out, double made) const {
+    const RunnerRecord* batter = _field.scene.rules.runner(_field.scene.plate.batter);
+    if (!batter || !batter->running() || batter->force_target != 1 || first_out.base == 1) return false;
+    const double far = flat_distance(bag(first_out.base), bag(1));
+    const double thrown = baserunning_read::PASSES_ON + far / baserunning_read::throw_speed(far, false);
+    return made + thrown < _run_time(*batter, 1);
+}
+
+int FieldThrows::base_ahead() const {
+    const auto stays_away = [this](const RunnerRecord& runner, int base) {  // though the ball comes to second first
+        const double far = flat_distance(bag(2), bag(base));
+        return arrival_time(2) + baserunning_read::throw_time(far, false) < _run_time(runner, base);
+    };
+    int ahead = 2;
+    for (const auto& [id, runner] : _field.scene.rules.runners) {
+        if (!runner.running()) continue;
+        const bool waits_for_catch = runner.base == 3 && _field.in_flight() && _field.scene.rules.outs < 2;
+        if (waits_for_catch) return HOME;
+        const int heading = _field.runners.heading_for(id);
+        if (runner.on_base || heading <= runner.base) continue;
+        int next = heading;
+        const auto has_it = [&](int base) {
+            const double hopes = base == 3 && runner.start_base == 0 ? baserunning_read::THIRD_IS_SURE : HOPES_FAR_OUT;
+            return arrival_time(base) > _run_time(runner, base) + hopes;
+        };
+        while (next <= HOME && has_it(next)) ++next;
+        if (next > ahead && next <= HOME && !stays_away(runner, next)) ahead = next;
+    }
+    return ahead;
+}
+
+// s until he can be at a base, over those before it.
+double FieldThrows::_run_time(const RunnerRecord& runner, int base) const {
+    const auto where = _field.runners.where(runner.id);
+    if (!where) return INFINITY;
+    const int next = std::min(base, std::max(runner.base + 1, _field.runners.heading_for(runner.id)));
+    return baserunning_read::runner_eta(where->position, where->speed, bag(next), where->top_speed) +
+           (base - next) * BASE_DISTANCE / where->top_speed;
 }
 
 // From the holder's glove, with the time that he needs to throw.
@@ -193,8 +245,9 @@ double FieldThrows::arrival_time(int base) const {
         const bool at_base = play.throw_base > 0 && flat_distance(taken, bag(play.throw_base)) < SHORT_OF_BASE;
         const double arrives = std::max(0.0, play.throw_duration - play.throw_time);
         if (at_base && play.throw_base == base) return arrives + 0.25;
-        const DVec3& source = at_base ? bag(play.throw_base) : taken;
-        return arrives + baserunning_read::throw_time(glm::length(source - bag(base)), false);
+        const double far = flat_distance(at_base ? bag(play.throw_base) : taken, bag(base));
+        if (play.throw_base != base) return arrives + baserunning_read::throw_time(far, false);
+        return arrives + baserunning_read::PASSES_ON + far / baserunning_read::throw_speed(far, false);
     }
     const bool held = play.possession >= 0;
     const int thrower = held ? play.possession : play.chase.selected;

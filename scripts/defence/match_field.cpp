@@ -30,11 +30,11 @@ constexpr std::array<Skill, 3> OPPONENTS = {{{6.15, 0.25}, {6.7, 0.16}, {7.0, 0.
 
 // The ball lies at the foot of the wall, farther in than he can stand: he gets it with the tips of his glove.
 bool bends_at_wall(const MatchFielder& fielder, const Baseball& ball) {
-    constexpr double FROM_WALL = 0.3, ARMS = 1.3, BESIDE = 0.7, STANDS = 0.1;  // m, m, m, m/s
+    constexpr double FROM_WALL = 0.3, ARMS = 1.3, STANDS = 0.1;  // m, m, m/s
     const Vec3 at = ball.world_position();
-    const double gap = flat_distance(field_boundary::clamp_position(DVec3(at)), at);  // wide in a corner of the wall
+    const double gap = flat_distance(field_boundary::clamp_position(DVec3(at)), at);
     const double far = flat_distance(fielder.world_position(), at);
-    if (!ball.state.stopped || fielder.speed() > STANDS || far > std::max(ARMS, gap + BESIDE)) return false;
+    if (!ball.state.stopped || fielder.speed() > STANDS || far > ARMS) return false;
     const bool down = fielder.clock >= fielder.start_at + fielder.contact();
     return down && gap > FROM_WALL;
 }
@@ -154,6 +154,7 @@ void MatchField::start(int possession) {
     play.touched = possession >= 0;
     const bool lost = scene.play.origin == PlayFacts::Origin::pitch && possession < 0;
     if (lost && glm::length(scene.active_ball->velocity()) > AT_HIS_FEET) reaction += LOOKS_FOR_IT;
+    support_plan = {};
     contacts.begin();
     throws.begin();
     catcher_gear.start(scene.batted());

@@ -13,6 +13,9 @@ std::vector<int> MatchField::_threatened() const {
     const auto add = [&bases](int base) {
         if (base > 0 && std::ranges::find(bases, base) == bases.end()) bases.push_back(base);
     };
+    const int holder = play.possession >= 0 ? play.possession : play.chase.selected;
+    const int fetched_by = play.throwing ? play.last_thrower : holder;
+    if (active && slots::outfield(fetched_by)) bases = {2, 3, HOME, 1};  // who runs may run on
     for (const auto& [id, runner] : scene.rules.runners) {
         if (runner.out || !runner.live_runner) continue;
         add(runner.force_target);
@@ -50,6 +53,7 @@ void MatchField::_renew_support() {
     SupportScene around = _support_scene();
     const bool loose = play.possession < 0 && !play.throwing;
     if (loose) around.ball = DVec3(play.chase.planned);
+    around.before = &support_plan;
     around.primary = play.chase.selected;
     around.holder = play.possession;
     around.receiving = play.throwing ? play.receiver : -1;
@@ -64,7 +68,7 @@ void MatchField::_renew_support() {
     } else if (far_out(play.possession)) {
         around.throw_base = throws.choose().base;
     } else if (far_out(play.chase.selected) && !bases.empty()) {
-        around.throw_base = *std::ranges::max_element(bases);
+        around.throw_base = throws.base_ahead();
     }
     support_plan = support_plan::plan(around);
 }

@@ -148,9 +148,13 @@ void MatchFielder::_draw_glove(double dt, const Vec3& to, double weight, float m
     const Vec3 way = hand - place(bones.pelvis), towards = normalized_or({way.x, 0, std::max(way.z, 0.1f)}, {0, 0, 1});
     _glove.stoop = move_toward(_glove.stoop, glm::cross(Vec3(0, 1, 0), towards) * angle, STOOP_SPEED * dt);
 
+    // The elbow stays outside; where the hand is drawn that way itself, as beside a man who runs backwards, below.
+    const Vec3 outside(0.5f, -0.25f, -0.3f);
+    const double that_way = glm::dot(normalized_or(hand - shoulder, towards), glm::normalize(outside));
+    const Vec3 elbow = shoulder + outside - Vec3(0, float(smoothstep(0.5, 0.95, that_way)), 0);
     for (int pass = 0; pass < 2; ++pass) {  // the hand turns with its forearm, and the pocket with the hand
         const double share = smoothstep(0, 0.3, glm::length(_glove.off));
-        const Vec3 outside = shoulder + Vec3(0.5f, -0.25f, -0.3f), pole = lerp(place(arm.lower), outside, share);
+        const Vec3 pole = lerp(place(arm.lower), elbow, share);
         bone_ik::solve(*skeleton, arm, place(arm.end) + wanted - place(bones.pocket), pole);
     }
     _steady_arm(dt);

@@ -112,28 +112,53 @@ void MatchRunner::run_to(int base, bool may_slide) {
     _from_home = _base == 0 || _base == HOME;
     _base = base;
     const Vec3 at = flat(world_position()), to = middle(base);
-    path = {at};
+    std::vector<Vec3> bent = {at};
     // Who is fast already bends his way round the bag.
     const Vec3 way = normalized_or(to - at, _heading);
     if (const double swing = 0.5 * speed * (1 - glm::dot(way, _heading)); speed > 2 && swing > 0.3 && !lies()) {
         const Vec3 corner = at + _heading * float(std::min(swing, 0.25 * double(glm::distance(at, to))));
-        for (double t = 0.1; t < 0.95; t += 0.1) path.push_back(lerp(lerp(at, corner, t), lerp(corner, to, t), t));
+        for (double t = 0.1; t < 0.95; t += 0.1) bent.push_back(lerp(lerp(at, corner, t), lerp(corner, to, t), t));
     }
-    path.push_back(to);
-    bag_distance = 0;
-    for (size_t i = 0; i + 1 < path.size(); ++i) bag_distance += glm::distance(path[i], path[i + 1]);
-    path.push_back(to + normalized_or(to - path[path.size() - 2], way) * float(BEYOND));
-    path_length = bag_distance + BEYOND;
+    bent.push_back(to);
+    _follow(std::move(bent));
     first_base = to;
-    clock = travelled = 0;
+    clock = 0;
     bag_time = INFINITY;
-    reached_bag = rounds = shares = startled = false;
+    reached_bag = rounds = shares = startled = _swings = false;
     stop_mode = Stop::none;
+    _dugout.reset();
     slide_enabled = may_slide;
     running = true;
     _lane = _planted_lane = Vec3(0.0f);
     if (lies()) _enter(Stage::get_up);
     else _enter(Stage::run);
+}
+
+void MatchRunner::_follow(std::vector<Vec3> way) {
+    const Vec3 to = way.back(), over = normalized_or(to - way[way.size() - 2], _heading);
+    bag_distance = travelled = 0;
+    for (size_t i = 0; i + 1 < way.size(); ++i) bag_distance += glm::distance(way[i], way[i + 1]);
+    way.push_back(to + over * float(BEYOND));
+    path_length = bag_distance + BEYOND;
+    path = std::move(way);
+}
+
+void MatchRunner::swing_wide() {
+    constexpr double FIRST = 17, LAST = 9;  // m before the bag
+    constexpr float TURNED = 1;             // of the way to the next one, over the bag
+    const double left = bag_distance - travelled;
+    if (_swings || _stage != Stage::run || left > FIRST || left < LAST) return;
+    _swings = true;
+    const Vec3 at = flat(world_position()) - _lane, to = middle(_base);
+    const Vec3 over = glm::normalize(_heading + TURNED * glm::normalize(middle(_base + 1) - to));
+    const Vec3 leaves = at + _heading * float(left / 3), arrives = to - over * float(left / 3);
+    std::vector<Vec3> way;
+    for (double t = 0; t < 0.95; t += 0.1) {
+        const Vec3 outside = lerp(leaves, arrives, t);
+        way.push_back(lerp(lerp(lerp(at, leaves, t), outside, t), lerp(outside, lerp(arrives, to, t), t), t));
+    }
+    way.push_back(to);
+    _follow(std::move(way));
 }
 
 std::optional<double> MatchRunner::advance(double dt, double max_distance, const Vec3& lane) {

@@ -17,6 +17,7 @@ public:
     void begin(int base, const engine::Vec3& at);         // another man: stands there, last on that base, 0 in the box
     void stand_on(int base);                              // at once, a foot on the bag
     void run_to(int base, bool may_slide);
+    void swing_wide();                                    // beside his line: he comes over the bag towards the next one
     void stop();                                          // where he is
     void settle();                                        // onto his bag again, if he stands there; looks home
     void lead_off(double distance);                       // so far from his bag, towards the next one
@@ -54,6 +55,7 @@ private:
         leave,
     };
     void _enter(Stage next);
+    void _follow(std::vector<Vec3> way);                  // to his bag, and on over it
     void _step(double dt);
     void _lead(double dt);
     void _run(double dt);
@@ -74,7 +76,7 @@ private:
     Stage _stage = Stage::stand;
     double _age = 0;                                      // s of the stage
     int _base = 0, _lain_on = 0;                          // the latter: that he touched in the slide
-    bool _from_home = false;
+    bool _from_home = false, _swings = false;
     double _lead_distance = 0, _widened = 0;              // m
     std::optional<Vec3> _dugout;                          // he is on his way there
     std::vector<base_contact::Marker> _soles, _soles_and_hands;

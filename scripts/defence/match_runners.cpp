@@ -84,9 +84,17 @@ void MatchRunners::send_off(int id) {
     const RunnerRecord* man = _scene.rules.runner(id);
     const Vec3 dugout = dugouts[size_t(man ? man->team : 1 - _scene.rules.half)];
     gone->second.body->leave(dugout);
-    _leaving.push_back({gone->second.body, dugout});
+    _leaving.push_back({gone->second.body, dugout, id, physical_bases[id]});
     ai_runners.erase(gone);
     physical_bases.erase(id);
+}
+
+void MatchRunners::call_back(int id) {
+    const auto found = std::ranges::find(_leaving, id, &Leaving::id);
+    if (found == _leaving.end()) return;
+    ai_runners[id] = {found->body, 0};
+    physical_bases[id] = found->base;
+    _leaving.erase(found);
 }
 
 void MatchRunners::send_off_all() {

@@ -5,6 +5,7 @@
 
 #include "scripts/ball/bags.h"
 #include "scripts/ball/flat.h"
+#include "scripts/defence/baserunning_read.h"
 #include "scripts/defence/cover_places.h"
 #include "scripts/defence/defense_assignments.h"
 #include "scripts/referee/slots.h"
@@ -92,12 +93,15 @@ private:
         _send(slot, Task::cover, cover_places::PLACES[size_t(base)].feet + away);
         _plan.covers[size_t(base)] = slot;
     }
-    // Of the free ones from one slot to another; infielders are preferred by so many metres.
-    int _nearest(const DVec3& point, int first, int last, double infield_lead = 0.0) const {
+    bool _had(int slot, Task task) const { return _scene.before && _scene.before->duties[size_t(slot)].task == task; }
+    // Of the free ones from one slot to another, for a task; infielders are preferred by so many metres.
+    int _nearest(const DVec3& point, Task task, int first, int last, double infield_lead = 0.0) const {
+        constexpr double MUCH_NEARER = 3;  // m
         int nearest = -1;
         double least = INFINITY;
         for (int slot = first; slot <= last; ++slot) {
-            const double distance = flat_distance(_at(slot), point) + (outfield(slot) ? infield_lead : 0.0);
+            const double distance = flat_distance(_at(slot), point) + (outfield(slot) ? infield_lead : 0.0) -
+                                    (_had(slot, task) ? MUCH_NEARER : 0.0);
             if (_free(slot) && distance < least) {
                 least = distance;
                 nearest = slot;
@@ -150,7 +154,7 @@ private:
 
     void _cover(int base) {
         const int preferred = keeper(base, _scene.primary);
-        const int slot = _free(preferred) ? preferred : _nearest(bag(base), CATCHER, RIGHT, 18.0);
+        const int slot = _free(preferred) ? preferred : _nearest(bag(base), Task::cover, CATCHER, RIGHT, 18.0);
         if (slot >= 0) _send_to_cover(slot, base);
     }
 
@@ -158,25 +162,29 @@ private:
         const bool held = _computer(_scene.holder);
         const DVec3 origin = held ? _at(_scene.holder) : _scene.ball;
         const bool far_out = outfield(_scene.primary) || (held && outfield(_scene.holder));
-        if (!far_out || flat_distance(origin, bag(2)) <= 28.0) return;
+        const double near = _scene.before && _scene.before->relay >= 0 ? 22.0 : 28.0;  // who is on his way goes on
+        if (!far_out || flat_distance(origin, bag(2)) <= near) return;
         const DVec3 destination = bag(_scene.throw_base >= 2 ? _scene.throw_base : 2);
         const double distance = flat_distance(origin, destination);
-        const DVec3 goal = destination + flat(origin - destination) * (std::min(27.0, 0.48 * distance) / distance);
-        _plan.relay = _nearest(goal, FIRST, SHORT);
+        const double from_base = baserunning_read::relay_place(distance);
+        const DVec3 goal = destination + flat(origin - destination) * (from_base / distance);
+        _plan.relay = _nearest(goal, Task::relay, FIRST, SHORT);
         if (_plan.relay >= 0) _send(_plan.relay, Task::relay, goal);
     }
 
     void _send_backup() {
-        const bool thrown = _scene.receiving >= 0, at_stake = thrown || !_scene.threatened.empty();
+        // Nobody is wanted behind a man who has the ball, only behind the base to which he will throw it.
+        const bool held = _scene.holder >= 0, thrown_next = !_scene.threatened.empty() && _scene.throw_base > 0;
         if (_plan.duties[PITCHER].task == Task::backup || _scene.pitch_in_flight || _scene.loose_pitch ||
-            (_scene.holder >= 0 && !at_stake)) return;
-        const int slot = _nearest(_backup_place(), CATCHER, RIGHT);
+            (held && !thrown_next)) return;
+        const int slot = _nearest(_backup_place(), Task::backup, CATCHER, RIGHT);
         if (slot >= 0) _send(slot, Task::backup, _backup_place());
     }
 
     DVec3 _backup_place() const {
-        if (_computer(_scene.receiving) && _scene.throw_base > 0) {
-            return beyond(_scene.throw_origin, bag(_scene.throw_base), 4.0, {0.0, 0.0, 1.0});
+        if (_scene.throw_base > 0 && (_computer(_scene.receiving) || _scene.holder >= 0)) {
+            const DVec3& from = _scene.holder >= 0 ? _at(_scene.holder) : _scene.throw_origin;
+            return beyond(from, bag(_scene.throw_base), 4.0, {0.0, 0.0, 1.0});
         }
         const DVec3 speed = flat(_scene.velocity);
         const bool moves = glm::dot(speed, speed) >= 0.2;

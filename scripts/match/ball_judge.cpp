@@ -110,8 +110,6 @@ void BallJudge::_fair() {
 void BallJudge::_foul() {
     _match.rules.foul_ball(_match.age);
     _match.rulings->call(Verdict::foul);
-    _match.active_ball->hide_ball();
-    _match.field->stop();
     _match.runners->remove(_match.plate.batter);
     _match.awards->begin(PlayResult::foul);
 }

@@ -22,7 +22,7 @@ void BaseAwards::begin(PlayResult result, const std::optional<Vec3>& touched) {
     routes.clear();
     _result = result;
     _match.field->stop();
-    _match.active_ball->hide_ball();
+    if (_match.field->play.possession < 0) _match.active_ball->hide_ball();  // who has it keeps it
     _match.enter(MatchPhase::award);
     const bool batter_waits = _present(touched);
     _waiting = batter_waits ? _match.plate.batter : -1;
@@ -30,6 +30,7 @@ void BaseAwards::begin(PlayResult result, const std::optional<Vec3>& touched) {
     const RunnerMap runners = _match.rules.runners;
     for (const auto& [id, man] : runners) {
         if (man.out || !man.live_runner || man.base == 0) continue;
+        if (!man.scored) _match.runners->call_back(id);
         const std::vector<int> route = _route(man);
         if (id == _waiting) routes[id] = route;
         else _send(man, route);

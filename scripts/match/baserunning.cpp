@@ -10,6 +10,7 @@
 #include "scripts/defence/match_field.h"
 #include "scripts/defence/match_runners.h"
 #include "scripts/practice/batting.h"
+#include "scripts/referee/slots.h"
 
 using namespace engine;
 
@@ -27,18 +28,18 @@ constexpr double SEES_A_FLY = 0.6;                   // s
 constexpr double HIGH = 8;                           // m/s upwards, of a fly
 constexpr double SWING_ENDS = 0.2;                   // s after the hit: then the batter runs
 constexpr double SHORTEST_LEAD = 1.3, LONGEST_LEAD = 3.1;  // m
-constexpr double THIRD_IS_SURE = 2.0;                // s that a batter wants to spare: he has a double already
 constexpr double AT_CONTACT = 1;                     // s: with two out nobody waits to see where the ball goes
 // s before the ball: on his way or ready to run, from his bag; home, where an out costs most, but with two out.
-constexpr double SPARES = 0.1, CAREFUL = 0.65, SAFE_HOME = 0.5, SENT_HOME = -0.1;
+constexpr double SPARES = -0.1, CAREFUL = 0.65, SAFE_HOME = 0.2, SENT_HOME = -0.3;
 constexpr double CATCHES_BREATH = 0.8;               // s after a play
+constexpr double JOGS_BACK = 4.5;                    // m/s
 constexpr double TAG_NEAR = 8;                       // m from a glove with the ball
 constexpr int NOBODY = -1;                           // no runner has this id or one below
 constexpr double TURNS_BACK_WITHIN = 0.34;           // of his way
 
 double spares(const RunnerRecord& man, int next, int outs) {
     if (next == HOME) return outs >= 2 ? SENT_HOME : SAFE_HOME;
-    return next == 3 && man.start_base == 0 ? THIRD_IS_SURE : SPARES;
+    return next == 3 && man.start_base == 0 ? baserunning_read::THIRD_IS_SURE : SPARES;
 }
 
 double from_bag(const Vec3& at, int base) { return flat_distance(at, Vec3(BAGS[size_t(base)])); }
@@ -127,8 +128,21 @@ void Baserunning::_read_fly() {
     for (auto& [id, runner] : _runners.ai_runners) runner.body->widen_lead(0);
 }
 
+bool Baserunning::_past_infield() const {
+    const FieldPlay& play = _field.play;
+    const int fetched_by = play.possession >= 0 ? play.possession : play.chase.selected;
+    return _scene.batted() && !play.throwing && slots::outfield(fetched_by);
+}
+
+// A batter who has come to first with a hit makes his turn, and sees whether there is more in it.
+bool Baserunning::_looks_to_second(const RunnerRecord& man) const {
+    return man.start_base == 0 && man.base == 1 && _runners.heading_for(man.id) <= 1 &&
+           _scene.phase == MatchPhase::live && !_scene.play.fly_caught && _past_infield();
+}
+
 // Under a fly that may fall: as far as he can come back from. On third he waits to go home after the catch.
 bool Baserunning::_goes_part_way(const RunnerRecord& man) const {
+    if (_looks_to_second(man)) return _next_target(man) == 0;
     const bool flies = _scene.phase == MatchPhase::live && _scene.batted() && !_scene.play.ground_touched &&
                        !_scene.play.fly_caught;
     if (!flies || _scene.rules.outs >= 2 || man.base < 1 || man.base > 2 || man.base != man.start_base) return false;
@@ -146,14 +160,17 @@ bool Baserunning::_keeps_lead(const RunnerRecord& man) const {
 
 void Baserunning::_go_part_way(const RunnerRecord& man) {
     constexpr double JOGS = 6.5, SLOWS = 2, THERE = 0.2, GOES_ON = 1;  // m/s, 1/s, m, m
+    constexpr double TURN = 6;                                         // m that a batter runs on from first
     MatchRunners::Computer& runner = _runners.ai_runners.at(man.id);
     MatchRunner& body = *runner.body;
-    const double left = _read.leads[size_t(man.base)] - from_bag(body.world_position(), man.base);
+    const double lead = man.start_base == 0 ? TURN : _read.leads[size_t(man.base)];
+    const double left = lead - from_bag(body.world_position(), man.base);
     const bool runs = body.running && body.bag() == man.base + 1;
     runner.goal = 0;
     if (!runs && left > GOES_ON) {
         const double start = _scene.instant(0);
         if (man.on_base) _scene.facts.report({.kind = FieldFact::Kind::leave, .time = start, .runner = man.id});
+        _scene.facts.report({.kind = FieldFact::Kind::protection, .time = start, .runner = man.id});
         body.accel = ON_HIS_WAY;
         body.run_to(man.base + 1, false);
     } else if (body.running && left < THERE) {
@@ -199,6 +216,7 @@ int Baserunning::_next_target(const RunnerRecord& man) const {
         if (goes_on_contact && man.base == 3) return HOME;
         const bool on_contact = _scene.batted() && _scene.rules.outs >= 2 && man.base == man.start_base;
         if (on_contact && _scene.phase_age < AT_CONTACT) return man.base + 1;
+        if (_goes_with_grounder(man)) return man.base + 1;
     } else if (!_scene.play.fly_caught && _scene.batted()) {
         if (_scene.rules.outs >= 2) return std::min(man.base + 1, HOME);
         if (_read.may_break) return man.base + 1;
@@ -211,9 +229,20 @@ int Baserunning::_next_target(const RunnerRecord& man) const {
     const int next = man.base + 1;
     const DVec3& goal_bag = BAGS[size_t(next)];
     const double run = baserunning_read::runner_eta(DVec3(at->position), at->speed, goal_bag, at->top_speed) + 0.18;
-    const bool ready = _scene.batted() && !man.on_base;
+    const bool waited = next == HOME && _scene.play.fly_caught;
+    const bool ready = _scene.batted() && (!man.on_base || waited);
     const double spare = spares(man, next, _scene.rules.outs);
     return run + (ready ? spare : std::max(spare, CAREFUL)) < _field.throws.arrival_time(next) ? next : 0;
+}
+
+// The out is made at first, and from there the ball is too late for him: from second when it goes to the right side,
+// from third when it goes up the middle.
+bool Baserunning::_goes_with_grounder(const RunnerRecord& man) const {
+    const FieldPlay& play = _field.play;
+    if (!_scene.batted() || play.touched || man.base != man.start_base || _scene.rules.outs >= 2) return false;
+    const int after = play.chase.selected;
+    return man.base == 2 ? after == slots::FIRST || after == slots::SECOND
+                         : man.base == 3 && (after == slots::SECOND || after == slots::SHORT);
 }
 
 bool Baserunning::_should_retreat(const RunnerRecord& man) const {
@@ -258,6 +287,8 @@ void Baserunning::_decide(int id) {
     if (target == 0 && !man.on_base && man.base > 0 && !stays) target = man.base;  // nobody stays between two
     if (target != 0 && target != goal) run_to(id, target);
     else if (target == 0 && goal != 0) _runners.ai_runners.at(id).goal = 0;
+    const bool turned = man.start_base == 0 && man.base > 0 && target == man.base && !man.on_base;
+    if (turned) _runners.ai_runners.at(id).body->pace = _tag_comes(id) ? INFINITY : JOGS_BACK;
 }
 
 void Baserunning::run_to(int id, int base) {
@@ -340,6 +371,7 @@ void Baserunning::_move(int id, double dt, const SpacingLimit& limit) {
     if (runner.goal > man.base && !body.rounds && !body.lies() && left < body.speed * body.speed / 13 + 0.3) {
         body.rounds = _extra_base(man, runner.goal);
     }
+    if (man.base == 0 && runner.goal == 1 && _past_infield()) body.swing_wide();
     const std::optional<double> touched = body.advance(dt, limit.max_distance, Vec3(limit.lane_offset));
     if (!touched || runner.goal == 0) return;
     const int base = std::exchange(runner.goal, 0);

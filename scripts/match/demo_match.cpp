@@ -257,6 +257,7 @@ void DemoMatch::_live(double dt) {
 void DemoMatch::_award(double dt) {
     field->advance_ready(dt);
     stage.batting.advance(dt);
+    if (field->play.possession >= 0) active_ball->advance(dt);
     awards->advance(dt);
 }
 

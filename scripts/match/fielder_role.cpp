@@ -32,16 +32,6 @@ constexpr double ON_THE_GROUND = 0.2, LAST_BEND = 0.12, OVER_THE_WALL = 0.24;
 constexpr double TAG_RANGE = 4;                             // m from home plate
 constexpr float TAG_REACH = 1.6f, TAG_AHEAD = 0.2f;         // m from his glove to a runner, and before his feet
 
-// Far out when a play ended he runs back by himself, unless he has another wish. Of the stick.
-Vec2 way_back(const DemoMatch& match, const Player& body, bool led) {
-    constexpr float FAR = 6, THERE = 1, PUSHED = 0.05f;  // m, m, of the stick
-    const bool waits = match.phase == MatchPhase::ready && match.ordinary() && match.plate.goes_on;
-    const Vec3 way = flat(match.field->actors[size_t(match.user_position)]->home() - body.world_position());
-    if (!waits || glm::length(body.own_input()) > PUSHED || glm::length(way) < (led ? THERE : FAR)) return Vec2(0.0f);
-    const Vec3 ahead = glm::normalize(way) * body.transform().basis;
-    return {ahead.x, ahead.z};
-}
-
 }  // namespace
 
 FielderRole::FielderRole(DemoMatch& match) : _match(match), _body(match.stage.walker) {
@@ -91,7 +81,6 @@ void FielderRole::stop() {
     new_plate();
     _body.clear_base_stretch();
     _body.guide(Vec2(0.0f));
-    _led = false;
     _body.visible = false;
 }
 
@@ -109,11 +98,6 @@ void FielderRole::advance(double dt) {
     _show_landing();
     _time_catch(dt);
     _tell_miss();
-    if (_match.user_position != slots::PITCHER) {
-        const Vec2 way = way_back(_match, _body, _led);
-        _led = way != Vec2(0.0f);
-        _body.guide(way);
-    }
     _throw_after_dive();
     _body.physics_step(dt);
     _body.frame_step(dt);

@@ -35,19 +35,20 @@ using namespace engine;
 
 namespace {
 
-constexpr double FARTHEST_FROM_PLACE = 6;  // m: the next pitch waits for him,
-constexpr double LONGEST_WAY_BACK = 12;  // s, but no longer
+constexpr double FARTHEST_FROM_PLACE = 6;  // m
 constexpr float LEADS_WITHIN = 5;        // m from his bag: who is farther off has yet to come back
 constexpr double USER_AT_BAT = 4.0;      // s at least, before a pitch to him
 constexpr double PACE = 0.9;             // of pitches to a computer's batter
 // How far from the middle of the zone a computer aims, of what it would: it wants nobody to walk.
 constexpr double AT_THREE_BALLS = 0.8, INVITING = 0.1;
 
-// The user, when a play ended far from his place: he runs back there.
-bool far_out(const DemoMatch& match) {
-    if (match.mode != UserMode::fielding || !match.plate.goes_on || !match.ordinary()) return false;
+// The user, when a play has ended far from his place: nobody waits for him.
+void put_in_place(DemoMatch& match) {
+    if (match.mode != UserMode::fielding || !match.plate.goes_on || !match.ordinary()) return;
     const Vec3 home = match.field->actors[size_t(match.user_position)]->home();
-    return flat_distance(match.fielder->position(), home) > FARTHEST_FROM_PLACE;
+    if (flat_distance(match.fielder->position(), home) <= FARTHEST_FROM_PLACE) return;
+    match.fielder->begin(home);
+    match.say("수비 위치로", 1.0);
 }
 
 // A pitcher who has left his rubber brings the ball back there.
@@ -133,7 +134,7 @@ void PlateCycle::_place_user() {
     const Vec3 view = keeps_view ? euler_from_basis(body->camera()->world_transform().basis) : Vec3(0.0f);
     _match.take_role(_mode(), _match.plate.goes_on);
     if (keeps_view && _match.mode == before) _match.role()->set_view(view);
-    if (far_out(_match)) _match.say("수비 위치로", 1.0);
+    put_in_place(_match);
     if (_match.mode == UserMode::fielding && _match.user_position == slots::PITCHER) carry_ball(_match);
 }
 
@@ -233,7 +234,7 @@ void PlateCycle::advance_ready(double dt) {
     if (plate.play_ball_called) plate.play_ball_age += dt;
     if (_match.field->returning_to_ready || _match.phase_age < plate.ready_delay) return;
     if (_match.mode == UserMode::catching && !_match.catcher->set()) return;
-    if (!runners_ready() || (far_out(_match) && _match.phase_age < LONGEST_WAY_BACK)) return;
+    if (!runners_ready()) return;
     if (_match.kind == MatchKind::situation) return _match.situation->launch();
     if (!plate.play_ball_called) signal_play_ball();
     const bool person_pitches = _match.is_user_defender(slots::PITCHER);

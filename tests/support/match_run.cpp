@@ -39,6 +39,7 @@ Tally& Tally::operator+=(const Tally& other) {
         &Tally::user_bats, &Tally::user_hits, &Tally::user_home_runs, &Tally::user_wins, &Tally::user_hit_matches,
         &Tally::outs, &Tally::in_the_eye, &Tally::grounders_for_two, &Tally::turned_two,
         &Tally::forced_on_hits, &Tally::passed, &Tally::passed_advances,
+        &Tally::doubles, &Tally::triples, &Tally::thrown_behind, &Tally::restless,
     };
     for (const auto count : COUNTS) this->*count += other.*count;
     for (size_t team : {0, 1}) {
@@ -71,6 +72,7 @@ std::string table(const Tally& t) {
                                       t.matches, t.halves, t.seconds / 60 / std::max(1, t.matches), t.pitches, t.plays);
     text += "  in nine innings a team               seen       baseball\n";
     text += rate("runs", sum(t.runs), "4 to 5.5") + rate("hits", sum(t.hits), "8.5 to 11");
+    text += rate("doubles", t.doubles, "1.5 to 1.9") + rate("triples", t.triples, "0.1 to 0.25");
     text += rate("home runs", sum(t.home_runs), "0.7 to 1.3") + rate("strikeouts", t.strikeouts, "6 to 9");
     text += rate("walks", t.walks, "2.5 to 4") + rate("hit batters", t.hit_batters) + rate("steals", t.steals, "0.7");
     text += rate("caught stealing", t.caught_stealing, "0.2") + rate("double plays", t.double_plays, "0.6 to 1");
@@ -92,7 +94,9 @@ std::string table(const Tally& t) {
     text += engine::format("  %-28s %6d             never\n", "forced at second on hits", t.forced_on_hits);
     text += rate("pitches past the catcher", t.passed, "0.2 to 0.6");
     text += of("and runners went on", t.passed_advances, t.passed);
-    text += of("throws that nobody caught", t.wild_throws, t.throws);
+    text += rate("throws that nobody caught", t.wild_throws, "below 0.3");
+    text += engine::format("  %-28s %6d             never\n", "thrown behind all runners", t.thrown_behind);
+    text += engine::format("  %-28s %6d             never\n", "fielders who went in circles", t.restless);
     text += engine::format("  dead balls %d; cut by a watchdog: nobody did anything %d, too long %d\n", t.dead_balls,
                            t.cut_idle, t.cut_long);
     text += rate("outs in play", t.outs);

@@ -30,6 +30,8 @@ struct Tally {
     int forced_on_hits = 0;                               // at second by an outfielder, on a ball that fell before him
     int passed = 0, passed_advances = 0;                  // live pitches that the catcher lost; somebody went on
     int throws = 0, wild_throws = 0;                      // wild: nobody caught it
+    int doubles = 0, triples = 0;
+    int thrown_behind = 0, restless = 0;                  // to first, for nothing; fielders without a plan
     int fouls = 0, dead_balls = 0;
     int cut_idle = 0, cut_long = 0;                       // plays ended by a watchdog: nobody did anything, or too long
     int batters = 0, contacts = 0;                        // plates; balls that a bat met

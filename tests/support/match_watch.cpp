@@ -177,6 +177,7 @@ bool MatchWatch::_has_to_do() const {
 
 void MatchWatch::_begin_play() {
     _play = {.began = _match.age, .outs = _match.play.outs_before};
+    _sense.begin();
     ++report.tally.plays;
     std::string on = "---";
     for (const auto& [id, man] : _match.rules.runners_at_start()) {
@@ -201,6 +202,7 @@ void MatchWatch::_begin_play() {
 }
 
 void MatchWatch::_follow_play() {
+    _sense.step();
     const FieldPlay& defence = _match.field->play;
     if (defence.throwing && !_play.thrown) {
         ++report.tally.throws;
@@ -209,6 +211,7 @@ void MatchWatch::_follow_play() {
     if (!defence.throwing && _play.thrown && defence.possession < 0) {
         ++report.tally.wild_throws;
         _play.text += " (missed)";
+        if (_order.told) _order.told(format("?? %.1f: a throw that nobody caught", _match.age));
     }
     _play.thrown = defence.throwing;
     if (defence.possession != _play.holder && defence.possession >= 0) {
@@ -241,6 +244,7 @@ void MatchWatch::_end_play() {
     tally.turned_two += for_two && outs >= 2;
     tally.forced_on_hits += _play.forced && !caught;
     const bool hit = _match.pitcher_book->hits.contains(_match.plate.batter);
+    _sense.end(_play.reached[_match.plate.batter], hit);
     for (const auto& [id, base] : _play.began_on) {
         if (!hit || base > 2 || _play.reached[_match.plate.batter] != 1) continue;
         ++tally.singles[size_t(base)];

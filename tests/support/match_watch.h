@@ -7,6 +7,7 @@
 #include "engine/core/math.h"
 #include "support/match_run.h"
 #include "support/people_watch.h"
+#include "support/play_watch.h"
 #include "scripts/referee/match_scene.h"
 
 class MatchWatch {
@@ -57,6 +58,9 @@ private:
     engine::Connection _log = 0, _end = 0, _contact = 0;
     Play _play;
     PeopleWatch _people;
+    PlayWatch _sense{_match, report.tally, [this](const std::string& what) {
+                         if (_order.told) _order.told("?? " + what);
+                     }};
     MatchPhase _phase = MatchPhase::idle;
     double _phase_age = 0;                                // s, at the last step
     std::map<int, engine::Vec3> _places;                  // fielders by slot, runners by 100 + id

@@ -46,7 +46,7 @@ double lead_at_which_third_is_played(bool winds_up) {
         bodies.at(id).body->set_world_position(Vec3(lerp(BAGS[size_t(from)], BAGS[size_t(from) + 1], share)));
     };
     put(batter, 0, 0.9);
-    put(to_second, 1, 0.5);
+    put(to_second, 1, 0.61);
     put(to_third, 2, 0.9);
     play.field.receive(SHORT, false);
     play.field.play.gather = 1;
@@ -118,6 +118,51 @@ TEST(Throws, TurnADoublePlay) {
         EXPECT_EQ(outs[1].runner, batter);
         EXPECT_EQ(outs[1].reason, OutReason::batter_before_first);
         EXPECT_EQ(outs[1].fact.time, play.field.play.last_catch.time);  // his foot was on the bag before the ball came
+    }
+}
+
+// One, four, three: however fast it comes back to the pitcher, and whichever side of him.
+TEST(Throws, TurnEveryComebackerIntoTwoOuts) {
+    for (int i = 0; i < 24; ++i) {
+        Field field;
+        LivePlay& play = field.play;
+        play.put_on(1);
+        play.hit({-2.4 + 0.2 * i, -3.5 - i % 3, -26.0 - i * 7 % 10});
+        play.play(1.0 / 60);
+        EXPECT_EQ(play.outs().size(), 2u) << i;
+        EXPECT_EQ(play.field.play.throw_count, 2) << i;
+    }
+}
+
+TEST(Throws, FromTheOutfieldGoAheadOfWhoRuns) {
+    const struct {
+        const char* what;
+        std::vector<int> on;
+        int outs;
+        DVec3 hit;
+        int base;     // to which the first throw goes
+        int batter;   // where he ends, 0 out
+    } cases[] = {
+        {"a single", {}, 0, {1.1, 8.3, -31.1}, 2, 1},
+        {"a single with a man on first", {1}, 0, {1.1, 8.3, -31.1}, 2, 1},
+        {"a single with a man on second", {2}, 2, {9.2, 9.1, -28.3}, HOME, 1},
+        {"a ball between the outfielders", {}, 0, {-9.5, 13.6, -38.2}, 3, 2},
+        {"a fly with a man on first, who is back long before", {1}, 0, {3.2, 14.1, -36.7}, 2, 0},
+        {"a fly with a man on third, who goes home", {3}, 0, {3.2, 14.1, -36.7}, HOME, 0},
+    };
+    for (const auto& c : cases) {
+        Field field(c.outs);
+        LivePlay& play = field.play;
+        for (const int base : c.on) play.put_on(base);
+        const int batter = play.hit(c.hit);
+        int first = 0;
+        play.each_step = [&] {
+            if (first == 0 && play.field.play.throwing) first = play.field.play.throw_base;
+        };
+        play.play();
+        const RunnerRecord& man = *play.scene.rules.runner(batter);
+        EXPECT_EQ(first, c.base) << c.what;
+        EXPECT_EQ(man.out ? 0 : man.base, c.batter) << c.what;
     }
 }
 

@@ -92,6 +92,26 @@ TEST_F(BaseAwardsTest, AFoulSendsWhoHadLeftBack) {
     EXPECT_EQ(match.rules.bases[0], runner);
 }
 
+// He had just come home: nobody else stands on his base at once.
+TEST_F(BaseAwardsTest, AFoulSendsWhoHadScoredBackOverHisBases) {
+    put_on(2);
+    bat();
+    const int runner = match.rules.bases[1];
+    match.rules.start_live_ball();
+    MatchRunner* const body = match.runners->ai_runners.at(runner).body;
+    body->set_world_position({0.5f, 0, -0.5f});
+    match.runners->physical_bases[runner] = HOME;
+    match.runners->send_off(runner);
+    match.rules.foul_ball(match.age);
+    match.awards->begin(PlayResult::foul);
+    ASSERT_TRUE(match.runners->ai_runners.contains(runner));
+    EXPECT_EQ(match.runners->ai_runners.at(runner).body, body);
+    const std::vector<int> back = {3, 2};
+    EXPECT_EQ(match.awards->routes.at(runner), back);
+    EXPECT_LT(walk_through(), 20);
+    EXPECT_TRUE(match.runners->on_bag(runner, 2));
+}
+
 // He slides into first, keeps the button down and looks at something else.
 TEST_F(BaseAwardsTest, WaitForNobodyWhoLiesOnABag) {
     match.leave();

@@ -5,7 +5,10 @@
 #include "scripts/ball/bags.h"
 #include "scripts/characters/player.h"
 #include "scripts/defence/match_field.h"
+#include "scripts/match/ball_return.h"
+#include "scripts/match/base_awards.h"
 #include "scripts/match/fielder_role.h"
+#include "scripts/match/match_controls.h"
 #include "scripts/match/scripted_player.h"
 #include "scripts/match/user_role.h"
 #include "scripts/referee/slots.h"
@@ -190,6 +193,40 @@ TEST(OwnField, LeavesTheViewToThePlayer) {
         last = back;
     }
     EXPECT_LT(turned.size, 0.0005f) << turned.when;
+}
+
+TEST(OwnField, NobodyWaitsForAFielderFarFromHisPlace) {
+    BareMatch bare;
+    DemoMatch& match = first_live_ball(bare);
+    Player& body = match.stage.walker;
+    const Vec3 home = match.field->actors[slots::SHORT]->home();
+    for (Patience wait; wait(match.phase != MatchPhase::ready);) {
+        body.set_world_position({-20, 0, -80});
+        match.advance(DT);
+    }
+    ASSERT_TRUE(match.plate.goes_on);
+    EXPECT_LT(glm::distance(body.world_position(), home), 0.5f);
+    EXPECT_EQ(match.message, "수비 위치로");
+    for (Patience wait; wait(match.phase == MatchPhase::ready);) {
+        match.controls->set_move({0, 1});  // and away again
+        match.advance(DT);
+        ASSERT_LT(match.phase_age, 8);
+    }
+}
+
+TEST(OwnField, KeepsABallThatIsCalledFoul) {
+    BareMatch bare;
+    DemoMatch& match = first_live_ball(bare);
+    match.field->receive(slots::SHORT, false);
+    match.rules.foul_ball(match.age);
+    match.awards->begin(PlayResult::foul);
+    for (Patience wait; wait(!match.ball_return->tosses());) {
+        match.advance(DT);
+        match.active_ball->frame_step(DT);
+        ASSERT_NE(match.phase, MatchPhase::ready) << "he never threw it in";
+        EXPECT_TRUE(match.active_ball->visible);
+        EXPECT_LT(glm::distance(match.active_ball->world_position(), match.field->pocket(slots::SHORT)), 0.5f);
+    }
 }
 
 // All controls at random, also those that do not apply, with pauses between them.

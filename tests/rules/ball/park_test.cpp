@@ -94,6 +94,26 @@ TEST_F(ParkTest, PlayersStayInsideTheWall) {
     }
 }
 
+// Wherever one comes to lie, somebody can stand beside it.
+TEST_F(ParkTest, ARollingBallStaysInsideTheWall) {
+    for (const std::string_view park : stadium_definitions::IDS) {
+        ball_physics::configure_stadium(park);
+        for (double angle = -180.0; angle < 180.0; angle += 3.0) {
+            const DVec3 from = at_angle(angle, stadium_definitions::radius(at_angle(angle).x, at_angle(angle).z) - 3);
+            for (double way = 0.0; way < 360.0; way += 20.0) {
+                BallState ball = ball_physics::make_state(from + DVec3(0, 0.05, 0), at_angle(way, 25.0));
+                double beyond = 0.0;
+                for (int i = 0; i < 480; ++i) {
+                    ball_physics::step(ball, 1.0 / 120);
+                    const double wall = stadium_definitions::radius(ball.p.x, ball.p.z);
+                    beyond = std::max(beyond, std::hypot(ball.p.x, ball.p.z) - wall);
+                }
+                EXPECT_LT(beyond, 0.02) << park << " from " << angle << " to " << way;
+            }
+        }
+    }
+}
+
 TEST_F(ParkTest, AMoveIntoTheWallSlidesAlongIt) {
     const DVec3 beyond = field_boundary::clamp_position({0.0, 1.5, -125.0});
     EXPECT_NEAR(beyond.z, -121.67, 0.01);

@@ -83,6 +83,22 @@ TEST(SupportPlan, ALongThrowHasARelayAndABackup) {
     EXPECT_GT(thrown.duties[P].goal.z, 0.0);  // behind the plate, in the throw's line
 }
 
+TEST(SupportPlan, WhoHasADutyKeepsItUnlessAnotherIsMuchNearer) {
+    SupportScene scene = at_home();
+    scene.holder = LF;
+    scene.throw_base = 4;
+    scene.positions[LF] = scene.ball = {-45, 0, -75};
+    const SupportPlan before = support_plan::plan(scene);
+    ASSERT_EQ(before.relay, B3);
+    const DVec3 goal = before.duties[B3].goal;
+    scene.before = &before;
+    for (const double nearer : {2.0, 4.0}) {
+        scene.positions[B3] = goal + DVec3(6, 0, 0);
+        scene.positions[SS] = goal + DVec3(0, 0, 6 - nearer);
+        EXPECT_EQ(support_plan::plan(scene).relay, nearer < 3 ? B3 : SS) << nearer;
+    }
+}
+
 TEST(SupportPlan, APersonCoversHisBaseWhenHeComes) {
     const struct {
         const char* what;
