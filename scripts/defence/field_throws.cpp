@@ -108,7 +108,11 @@ void FieldThrows::_keep_from_going_back(ThrowChoice& choice) const {
     const auto where = choice.forced ? std::nullopt : _field.runners.where(choice.runner);
     if (where) {
         choice.rundown = true;
-        if (flat_distance(_field.position(play.possession), where->position) < 4.0) choice.receiver = play.possession;
+        const Vec3 own = _field.position(play.possession);
+        // Who stands behind him, seen from the base, has come too far: the ball would fly past both.
+        const bool behind = choice.receiver >= 0 && flat_distance(_field.position(choice.receiver), bag(choice.base)) >
+                                                        flat_distance(own, bag(choice.base));
+        if (behind || flat_distance(own, where->position) < 4.0) choice.receiver = play.possession;
     }
     if (choice.receiver == play.last_thrower && choice.base == play.last_throw_base) choice.receiver = play.possession;
 }

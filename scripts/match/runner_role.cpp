@@ -13,6 +13,9 @@
 
 using namespace engine;
 
+#include <cstdlib>
+static double TUNE(const char* n, double d) { const char* v = std::getenv(n); return v ? std::atof(v) : d; }
+
 namespace {
 
 constexpr double PUSHED = 0.05;                      // of the stick
@@ -22,6 +25,14 @@ constexpr double AT_HOME = 0.9;                      // s
 constexpr double STANDS_ABOUT = 5, STROLLS = 40;     // s
 constexpr float EASY = 0.45f;                        // of the stick: back to the bag between the plays
 constexpr double STOPPED = 2;                        // s on his way
+constexpr double AT_FIRST = 0.45, AT_SECOND = 0.1, IF_FAST = 2;  // s of the windup; more for each part by which he is faster
+
+// Until the pitcher is bound to pitch nobody leaves his bag. On first he is held there, and a fast man longer.
+bool held(const DemoMatch& match, const FpRunner& runner) {
+    const double faster = std::max(0.0, runner.top_speed / FpRunner::BASE_MOVE_SPEED - 1);
+    const double until = (runner.active_base == 1 ? TUNE("AT_FIRST", AT_FIRST) : TUNE("AT_SECOND", AT_SECOND)) + TUNE("IF_FAST", IF_FAST) * faster;
+    return runner.active_base >= 1 && match.stage.batting.clock < until;
+}
 
 }  // namespace
 
@@ -232,6 +243,7 @@ void RunnerRole::move(const Vec2& stick) {
 
 bool RunnerRole::can_walk() const {
     if (_match.mode == UserMode::dugout) return returning_to_dugout;
+    if (_match.phase == MatchPhase::pitch && held(_match, _body)) return false;
     return _is_contested() || _match.phase == MatchPhase::award;
 }
 

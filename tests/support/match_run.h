@@ -11,8 +11,7 @@
 
 #include "scripts/match/scripted_player.h"
 #include "scripts/referee/match_summary.h"
-
-class DemoMatch;
+#include "support/trick_watch.h"
 
 namespace match_run {
 
@@ -40,6 +39,7 @@ struct Tally {
     int outs = 0;                                         // but for strikeouts
     int in_the_eye = 0;                                   // moments at which the user looked into a body
     double nearest = INFINITY;                            // m that one was from his eye
+    TrickTally tricks;
     Tally& operator+=(const Tally& other);
 };
 std::string table(const Tally& tally);                    // for people
@@ -61,6 +61,9 @@ struct Order {
     std::function<void(const std::string&)> told;         // a line a play
 };
 Report play(DemoMatch& match, const Order& order);
+
+// Not a match, only the moment for the user's trick: he pitches with a runner on that base, runs from there, or bats.
+TrickTally try_trick(DemoMatch& match, const Order& order, int base);
 
 // One set piece to its end; idle: he only watches. None: it went on for ever.
 std::optional<MatchSummary> practise(DemoMatch& match, std::string_view situation, int64_t seed, bool idle,
