@@ -11,9 +11,6 @@
 
 using engine::DVec3, engine::Vec3;
 
-#include <cstdlib>
-static double TUNE(const char* n, double d) { const char* v = std::getenv(n); return v ? std::atof(v) : d; }
-
 namespace {
 
 constexpr float AT_CHEST = 1.34f, AHEAD = 0.46f, GLOVE_SIDE = 0.08f;  // m from his feet: where a glove takes a throw
@@ -153,7 +150,7 @@ void FieldThrows::_release(const ThrowChoice& choice) {
     const Vec3 goal = bag(choice.base);
     const double distance = glm::distance(from, goal);
     const bool at_thief = slot == slots::CATCHER && !_field.scene.batted() && !choice.rundown;
-    const double speed = at_thief ? _field.scene.rng.range(TUNE("ARM0", WEAK_ARM), TUNE("ARM1", STRONG_ARM))
+    const double speed = at_thief ? _field.scene.rng.range(WEAK_ARM, STRONG_ARM)
                                   : baserunning_read::throw_speed(distance, slots::outfield(slot));
     const auto runner = _field.runners.where(choice.runner);
     if (!choice.rundown || !runner || choice.base == HOME || _field.person(receiver)) {

@@ -13,9 +13,6 @@
 
 using namespace engine;
 
-#include <cstdlib>
-static double TUNE(const char* n, double d) { const char* v = std::getenv(n); return v ? std::atof(v) : d; }
-
 namespace {
 
 constexpr double STEPS_OFF = 0.24, TO_RELEASE = 0.52;     // s
@@ -74,8 +71,8 @@ bool MatchPickoff::start(int base) {
         runner.goal = 0;
         if (std::hypot(off.x, off.z) <= OFF_BAG) continue;
         _match.facts.report({.kind = FieldFact::Kind::leave, .time = _match.age, .runner = id});
-        const bool dreams = _wary.insert(id).second && _match.rng.uniform() < TUNE("DREAMS", DREAMS);
-        const double late = dreams ? TUNE("WAKES", WAKES) : 0;
+        const bool dreams = _wary.insert(id).second && _match.rng.uniform() < DREAMS;
+        const double late = dreams ? WAKES : 0;
         _attempt.startled[id] = {_match.rng.range(SEES_IT, SEES_IT + SLOWER) + late, dreams};
     }
     _match.say(format("%d루 견제", base), 0.7);

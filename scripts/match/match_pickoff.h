@@ -1,6 +1,7 @@
 // The pitcher throws over to a base: a play of its own, for a pitcher who is a person. He steps off and throws by
-// himself; runners who are off their bases turn back when they see it. Now and then one dreams, but not twice. While he stands on the rubber, a fielder waits
-// beside each base that is held. A user on first or third has one before him who hides neither pitcher nor batter.
+// himself; runners who are off their bases turn back when they see it. Now and then one dreams, but never twice. While
+// he stands on the rubber, a fielder waits beside each base that is held. A user on first or third has one before him
+// who hides neither pitcher nor batter.
 #pragma once
 
 #include <map>
@@ -34,7 +35,7 @@ private:
         double clock = 0, settled = 0;                    // s
         struct Startled {
             double until = 0;                             // s at which he starts back
-            bool dreams = false;
+            bool dreams = false;                          // late, and then in too much of a hurry
         };
         std::map<int, Startled> startled;                 // by runner
     } _attempt;

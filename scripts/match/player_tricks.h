@@ -15,13 +15,13 @@ class PlayerTricks {
 public:
     enum class Kind : uint8_t {
         none,
-        throw_over,    // to a base that is held, again and again, always after the same time
-        throw_at_lean, // likewise, but in the moment in which the runner moves away from his bag
+        throw_over,      // to a base that is held, again and again, always after the same time
+        throw_at_lean,   // likewise, but in the moment in which the runner moves away from his bag
         throw_by_turns,  // once before every pitch
-        steal,         // with every windup
-        feint,         // likewise; goes back when the catcher has the ball, and on when he throws it
-        dance,         // back and forth between two bases, always away from the ball
-        bunt,          // every pitch
+        steal,           // with every windup
+        feint,           // likewise; goes back when the catcher has the ball, and on when he throws it
+        dance,           // back and forth between two bases, always away from the ball
+        bunt,            // every pitch
     };
     static constexpr std::array<std::string_view, 8> NAMES = {
         "none", "throw-over", "throw-at-lean", "throw-by-turns", "steal", "feint", "dance", "bunt"};

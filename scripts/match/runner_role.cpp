@@ -13,9 +13,6 @@
 
 using namespace engine;
 
-#include <cstdlib>
-static double TUNE(const char* n, double d) { const char* v = std::getenv(n); return v ? std::atof(v) : d; }
-
 namespace {
 
 constexpr double PUSHED = 0.05;                      // of the stick
@@ -25,12 +22,13 @@ constexpr double AT_HOME = 0.9;                      // s
 constexpr double STANDS_ABOUT = 5, STROLLS = 40;     // s
 constexpr float EASY = 0.45f;                        // of the stick: back to the bag between the plays
 constexpr double STOPPED = 2;                        // s on his way
-constexpr double AT_FIRST = 0.45, AT_SECOND = 0.1, IF_FAST = 2;  // s of the windup; more for each part by which he is faster
+constexpr double ON_FIRST = 0.45, ELSEWHERE = 0.4;   // s of the windup until he can leave his bag,
+constexpr double IF_FAST = 1.9;                      // and so much later were he twice as fast as others
 
-// Until the pitcher is bound to pitch nobody leaves his bag. On first he is held there, and a fast man longer.
+// Until the pitcher is bound to pitch nobody leaves his bag; and a fast man is watched longer.
 bool held(const DemoMatch& match, const FpRunner& runner) {
     const double faster = std::max(0.0, runner.top_speed / FpRunner::BASE_MOVE_SPEED - 1);
-    const double until = (runner.active_base == 1 ? TUNE("AT_FIRST", AT_FIRST) : TUNE("AT_SECOND", AT_SECOND)) + TUNE("IF_FAST", IF_FAST) * faster;
+    const double until = (runner.active_base == 1 ? ON_FIRST : ELSEWHERE) + IF_FAST * faster;
     return runner.active_base >= 1 && match.stage.batting.clock < until;
 }
 

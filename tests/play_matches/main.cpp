@@ -158,9 +158,9 @@ int main(int count, char** arguments) {
         {number("--count", options.count, 1), number("--seed", options.seed, 0), {"--position", position},
          number("--friend", friend_delay, 0, 0.001), {"--skill", level},
          number("--difficulty", options.difficulty, 0), {"--swing", swing}, number("--step", options.rate, 30),
-         {"--habit", habit}, {"--trick", trick}, number("--moment", options.moment, 1), flag("--trained", options.trained),
-         number("--jobs", options.jobs, 1), flag("--situations", options.situations),
-         flag("--verbose", options.verbose)});
+         {"--habit", habit}, {"--trick", trick}, number("--moment", options.moment, 1),
+         flag("--trained", options.trained), number("--jobs", options.jobs, 1),
+         flag("--situations", options.situations), flag("--verbose", options.verbose)});
     if (ended) return *ended;
     if (friend_delay >= 0) {
         options.friend_delay = friend_delay;

@@ -1,7 +1,5 @@
 #include "support/trick_watch.h"
 
-#include <algorithm>
-
 #include "engine/core/text.h"
 #include "scripts/ball/bags.h"
 #include "scripts/ball/flat.h"
@@ -60,9 +58,6 @@ void TrickWatch::_logged(const RulesEvent& event) {
     const bool touches = event.event == Ruling::base_touch || event.event == Ruling::home_touch;
     const bool there = touches && event.base == _run.from + 1, back = event.event == Ruling::retouch;
     if (!there && !out && !back) return;
-    std::printf("RUN %s from %d at %.2f, ball %s at %.2f\n", there ? "safe" : out ? "out" : "back", _run.from, event.time - _match.pitch.started_at,
-                _match.field->play.throwing ? "flies" : _match.field->play.possession > 1 ? "there" : "catcher",
-                _match.field->play.throwing ? _match.age + _match.field->play.throw_duration - _match.field->play.throw_time - _match.pitch.started_at : _match.field->play.last_catch.time - _match.pitch.started_at);
     _tally.safe[size_t(_run.from) + 1] += there;
     _tally.out[size_t(_run.from) + 1] += out;
     _tally.turned_back += back;
@@ -84,14 +79,14 @@ void TrickWatch::after_step() {
     const bool throws_over = _match.pickoff->active();
     if (throws_over && !_throws_over) {
         ++_tally.throws_over;
-        if (const int runner = _match.rules.bases[size_t(_match.pickoff->base()) - 1]; runner >= 0) _thrown_at.insert(runner);
+        _thrown_at.insert(_match.rules.bases[size_t(_match.pickoff->base()) - 1]);
     }
     _throws_over = throws_over;
 }
 
 bool TrickWatch::ran() const {
-    const auto any = [](const std::array<int, 5>& counts) { return std::ranges::count(counts, 0) < int(counts.size()); };
-    return _tally.turned_back > 0 || any(_tally.safe) || any(_tally.out);
+    const std::array<int, 5> none{};
+    return _tally.turned_back > 0 || _tally.safe != none || _tally.out != none;
 }
 
 TrickTally TrickWatch::finish() {
