@@ -113,9 +113,19 @@ void FieldThrows::_keep_from_going_back(ThrowChoice& choice) const {
     const auto where = choice.forced ? std::nullopt : _field.runners.where(choice.runner);
     if (where) {
         choice.rundown = true;
-        if (flat_distance(_field.position(play.possession), where->position) < 4.0) choice.receiver = play.possession;
+        const Vec3 own = _field.position(play.possession);
+        // Who stands behind him, seen from the base, has come too far: the ball would fly past both.
+        const bool behind = choice.receiver >= 0 && flat_distance(_field.position(choice.receiver), bag(choice.base)) >
+                                                        flat_distance(own, bag(choice.base));
+        if (behind || flat_distance(own, where->position) < 4.0) choice.receiver = play.possession;
     }
     if (choice.receiver == play.last_thrower && choice.base == play.last_throw_base) choice.receiver = play.possession;
+}
+
+// Long before a person has come so far that he can only mean that base.
+static bool runs_towards(const MatchRunners::Where& runner, const DVec3& goal) {
+    constexpr double RUNS = 2;  // m/s
+    return glm::dot(DVec3(runner.velocity), glm::normalize(flat(goal - DVec3(runner.position)))) > RUNS;
 }
 
 // The catcher has a pitch on which somebody runs.
@@ -125,8 +135,9 @@ std::optional<ThrowChoice> FieldThrows::_steal() const {
     ThrowChoice choice;
     for (const auto& [id, attempt] : scene.pitch.steals) {
         const RunnerRecord* runner = scene.rules.runner(id);
-        if (!runner || runner->out || runner->on_base || short_lead(id) || !_field.runners.where(id) ||
-            _field.runners.heading_for(id) != attempt.target || attempt.target <= choice.base) continue;
+        const auto where = _field.runners.where(id);
+        if (!runner || runner->out || runner->on_base || short_lead(id) || !where ||
+            !runs_towards(*where, bag(attempt.target)) || attempt.target <= choice.base) continue;
         choice = {.base = attempt.target, .runner = id};
     }
     if (choice.base < 2) return std::nullopt;

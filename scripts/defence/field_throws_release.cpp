@@ -15,6 +15,7 @@ namespace {
 
 constexpr float AT_CHEST = 1.34f, AHEAD = 0.46f, GLOVE_SIDE = 0.08f;  // m from his feet: where a glove takes a throw
 constexpr double BY_THE_BAG = 1.8, COMES = 2.5;                       // m, m/s
+constexpr double WEAK_ARM = 24, STRONG_ARM = 29;                      // m/s of a catcher's throw at a thief
 constexpr double GATHER = 0.14;                                       // s with the ball before it can leave
 
 Vec3 bag(int base) { return Vec3(BAGS[size_t(base)]); }
@@ -149,7 +150,9 @@ void FieldThrows::_release(const ThrowChoice& choice) {
     if (_release_to_relay(choice, from)) return;
     const Vec3 goal = bag(choice.base);
     const double distance = glm::distance(from, goal);
-    const double speed = baserunning_read::throw_speed(distance, slots::outfield(slot));
+    const bool at_thief = slot == slots::CATCHER && !_field.scene.batted() && !choice.rundown;
+    const double speed = at_thief ? _field.scene.rng.range(WEAK_ARM, STRONG_ARM)
+                                  : baserunning_read::throw_speed(distance, slots::outfield(slot));
     const auto runner = _field.runners.where(choice.runner);
     if (!choice.rundown || !runner || choice.base == HOME || _field.person(receiver)) {
         return launch_throw({from, receiver, choice.base, speed, {}, {}});

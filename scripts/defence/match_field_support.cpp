@@ -133,9 +133,9 @@ void MatchField::advance_pitch(double dt) {
         const bool covers = duty.task == SupportPlan::Task::cover;
         const std::optional<double> home_plate =
             covers ? std::optional(yaw_of(-actor.world_position().x, -actor.world_position().z)) : std::nullopt;
-        const bool holds_user = !covers && scene.mode == UserMode::running && posts.contains(slot);
+        const bool posted = !covers && scene.mode != UserMode::pitching && posts.contains(slot);
         const Vec3 goal = covers ? Vec3(duty.goal) : actor.home();
-        actor.move(dt, {.goal = holds_user ? _place(actor) : goal,
+        actor.move(dt, {.goal = posted ? _place(actor) : goal,
                         .top_speed = top_speed,
                         .stop = 0.06,
                         .yaw = home_plate});

@@ -221,7 +221,7 @@ void MatchFielder::wind_up() {
 bool MatchFielder::advance_throw(double dt, const Vec3& target_point, bool hurries) {
     if (_throw_time < 0) return false;
     turn_to(target_point, dt);
-    const double rate = outfielder() ? 1.1 : hurries ? 3.2 : slot == slots::CATCHER ? 1.65 : 1.9;
+    const double rate = outfielder() ? 1.1 : hurries ? 3.2 : slot == slots::CATCHER ? 3 : 1.9;
     _play_throw(std::min(dt * rate, std::max(0.0, _release - _throw_time)), dt);
     return _throw_time >= _release;
 }

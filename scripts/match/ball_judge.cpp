@@ -13,10 +13,15 @@
 #include "scripts/match/match_recorder.h"
 #include "scripts/match/rulings.h"
 #include "scripts/match/runner_role.h"
+#include "scripts/practice/batting.h"
+#include "scripts/referee/slots.h"
 
 using namespace engine;
 
 namespace {
+
+constexpr double SURPRISED = 0.16, ON_HEELS = 1.1;  // share of the first bunts, s
+constexpr float COMES_IN = 0.6f;                    // of the way from home to where first and third baseman stand
 
 bool is_fair(const Vec3& point) { return batting_physics::fair(DVec3(point)); }
 
@@ -37,12 +42,24 @@ void BallJudge::_struck(const Batting::Struck& struck) {
     _match.rules.start_live_ball();
     _match.send_batter();
     _match.begin_play({.outs_before = _match.rules.outs, .launch_angle = struck.launch_angle});
+    // Now and then it finds them all on their heels, each time less often.
+    if (_bunts() && ++_seen_bunts * _match.rng.uniform() < SURPRISED) _match.field->reaction += ON_HEELS;
     _match.say(_match.user_team_bats() ? "달려!" : "타구!", 1.6);
     _match.commentary->contact(struck.point, struck.velocity);
     if (_match.runners->human_runner_id != _match.plate.batter) return;
     const BatterActor& batter = *_match.stage.batting.body;
     _match.runner->swing_out();
     _match.bat_flip->offer(Vec3(struck.velocity), _match.runner->carrier(), *batter.bat, *batter.skeleton);
+}
+
+bool BallJudge::_bunts() const { return _match.human_batting() && _match.stage.batting.stroke.bunt_active; }
+
+// Who is known for it finds first and third baseman on their way in.
+void BallJudge::await_bunt() {
+    if (_seen_bunts == 0 || !_bunts()) return;
+    for (const int slot : {slots::FIRST, slots::THIRD}) {
+        _match.field->posts[slot] = _match.field->actors[size_t(slot)]->home() * COMES_IN;
+    }
 }
 
 bool BallJudge::_untouched() const {

@@ -17,7 +17,7 @@ using namespace engine;
 namespace {
 
 constexpr double STEAL_FROM_FIRST = 0.06, STEAL_FROM_SECOND = 0.04;  // chance a pitch
-constexpr double STEAL_AT = 0.65;                    // s of the windup
+constexpr double STEAL_AT = 0.35, AGAINST_PERSON = 0.65;  // s of the windup: a person has to see him first
 constexpr double PITCH_AND_GRIP = 2.45;             // s until the catcher's throw leaves
 constexpr double FARTHER_OFF_SECOND = 1.4;          // of a lead: nobody holds him there
 constexpr double WIDENS_AT = 0.75, WIDENED_BY = 4.2;  // s of the windup, m: everybody's lead, ready to run
@@ -208,7 +208,8 @@ int Baserunning::_next_target(const RunnerRecord& man) const {
     if (!_scene.batted() || _scene.phase != MatchPhase::live) {
         const auto steal = _scene.pitch.steal_goals.find(man.id);
         const bool steals = steal != _scene.pitch.steal_goals.end() && steal->second > man.base;
-        if (steals && _batting.clock > STEAL_AT) return steal->second;
+        const double starts = _field.person(slots::CATCHER) ? AGAINST_PERSON : STEAL_AT;
+        if (steals && _batting.clock > starts) return steal->second;
         if (_scene.phase != MatchPhase::live) return 0;
     }
     if (man.base == 0) return _scene.phase_age < SWING_ENDS ? 0 : 1;

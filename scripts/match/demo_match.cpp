@@ -227,6 +227,7 @@ void DemoMatch::_pitch(double dt) {
     const Vec3 ball_before = active_ball->world_position();
     computer_batter->advance();
     stage.batting.advance(dt);
+    ball_judge->await_bunt();
     if (mode == UserMode::catching) catcher->after_ball(ball_before);
     if (coop) coop->after_ball(ball_before);
     pitcher->after_ball();

@@ -19,7 +19,7 @@ constexpr double STEPS_OFF = 0.24, TO_RELEASE = 0.52;     // s
 constexpr Vec2 STEP_BACK{0, 0.38f};                       // of the stick
 constexpr double OFF_BAG = 0.35;                          // m
 constexpr double SEES_IT = 0.16, SLOWER = 0.2;            // s, and up to that much more
-constexpr double LEANS = 0.13;                            // m/s away from his bag: he is on the wrong foot
+constexpr double DREAMS = 0.04, WAKES = 0.5;              // share of the runners, s that they are later
 constexpr double SPEED = 29;                              // m/s
 constexpr double SETTLED = 0.65;                          // s that the ball is held and nobody is in danger
 constexpr Vec3 BESIDE_BAG{0.25f, 0, 0.2f};
@@ -67,12 +67,13 @@ bool MatchPickoff::start(int base) {
         const RunnerRecord* man = _match.rules.runner(id);
         if (!man || !man->running() || man->base < 1) continue;
         const Vec3 off = runner.body->world_position() - bag(man->base);
-        const bool leans = glm::dot(runner.body->velocity(), normalized_or(off, Vec3(0.0f))) > LEANS;
         runner.body->stop();
         runner.goal = 0;
         if (std::hypot(off.x, off.z) <= OFF_BAG) continue;
         _match.facts.report({.kind = FieldFact::Kind::leave, .time = _match.age, .runner = id});
-        _attempt.startled[id] = {_match.rng.range(SEES_IT, SEES_IT + SLOWER), leans};
+        const bool dreams = _wary.insert(id).second && _match.rng.uniform() < DREAMS;
+        const double late = dreams ? WAKES : 0;
+        _attempt.startled[id] = {_match.rng.range(SEES_IT, SEES_IT + SLOWER) + late, dreams};
     }
     _match.say(format("%d루 견제", base), 0.7);
     return true;
@@ -102,7 +103,7 @@ void MatchPickoff::_send_runners_back() {
             continue;
         runner.goal = man->base;
         runner.body->run_to(man->base, true);
-        runner.body->startled = found->second.leans;
+        runner.body->startled = found->second.dreams;
         _attempt.startled.erase(found);
     }
 }

@@ -1,9 +1,11 @@
 // The pitcher throws over to a base: a play of its own, for a pitcher who is a person. He steps off and throws by
-// himself; runners who are off their bases turn back when they see it. While he stands on the rubber, a fielder waits
-// beside each base that is held. A user on first or third has one before him who hides neither pitcher nor batter.
+// himself; runners who are off their bases turn back when they see it. Now and then one dreams, but never twice. While
+// he stands on the rubber, a fielder waits beside each base that is held. A user on first or third has one before him
+// who hides neither pitcher nor batter.
 #pragma once
 
 #include <map>
+#include <set>
 
 #include "engine/core/math.h"
 
@@ -15,6 +17,7 @@ public:
 
     enum class Stage : uint8_t { none, step, throwing, flight } stage = Stage::none;
     bool active() const { return stage != Stage::none; }
+    int base() const { return _attempt.base; }            // of the latest
     bool available(int base) const;
     bool start(int base);
     void advance_ready();                                 // who waits beside a base
@@ -32,9 +35,10 @@ private:
         double clock = 0, settled = 0;                    // s
         struct Startled {
             double until = 0;                             // s at which he starts back
-            bool leans = false;                           // he was on his way out
+            bool dreams = false;                          // late, and then in too much of a hurry
         };
         std::map<int, Startled> startled;                 // by runner
     } _attempt;
+    std::set<int> _wary;                                  // runners who have seen him throw over
     DemoMatch& _match;
 };

@@ -65,6 +65,7 @@ MatchSituation::MatchSituation(DemoMatch& match) : _match(match) {
         if (!_match.is_user_defender(taken.actor)) return;
         _tries.barehand += taken.barehand;
         _tries.wall += taken.wall_robbery;
+        if (taken.wall_robbery) _tries.ended_at = taken.time;  // not when he has landed
     });
 }
 
@@ -189,7 +190,7 @@ void MatchSituation::finish(MatchSummary summary) {
     summary.score_text = _setup->label;
     summary.catches = _match.user.catches;
     summary.putouts = _match.user.putouts;
-    summary.play_seconds = std::max(0.0, _match.age - _tries.started_at);
+    summary.play_seconds = std::max(0.0, _tries.ended_at.value_or(_match.age) - _tries.started_at);
     _match.say(summary.success ? "성공" : "다시 도전", 999);
     _match.match_finished.emit(summary);
 }

@@ -58,6 +58,7 @@ private:
     struct Tries {                                        // of the user, in this one
         int barehand = 0, wall = 0;
         double started_at = 0;                            // s of the match clock
+        std::optional<double> ended_at;                   // likewise, where only the catch counts
         bool timeout = false;
         int outs = 0, runs = 0;                           // when the play ended
         std::string notice;

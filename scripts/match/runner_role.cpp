@@ -22,6 +22,15 @@ constexpr double AT_HOME = 0.9;                      // s
 constexpr double STANDS_ABOUT = 5, STROLLS = 40;     // s
 constexpr float EASY = 0.45f;                        // of the stick: back to the bag between the plays
 constexpr double STOPPED = 2;                        // s on his way
+constexpr double ON_FIRST = 0.45, ELSEWHERE = 0.4;   // s of the windup until he can leave his bag,
+constexpr double IF_FAST = 1.9;                      // and so much later were he twice as fast as others
+
+// Until the pitcher is bound to pitch nobody leaves his bag; and a fast man is watched longer.
+bool held(const DemoMatch& match, const FpRunner& runner) {
+    const double faster = std::max(0.0, runner.top_speed / FpRunner::BASE_MOVE_SPEED - 1);
+    const double until = (runner.active_base == 1 ? ON_FIRST : ELSEWHERE) + IF_FAST * faster;
+    return runner.active_base >= 1 && match.stage.batting.clock < until;
+}
 
 }  // namespace
 
@@ -232,6 +241,7 @@ void RunnerRole::move(const Vec2& stick) {
 
 bool RunnerRole::can_walk() const {
     if (_match.mode == UserMode::dugout) return returning_to_dugout;
+    if (_match.phase == MatchPhase::pitch && held(_match, _body)) return false;
     return _is_contested() || _match.phase == MatchPhase::award;
 }
 

@@ -30,7 +30,7 @@ Vec3 bag(int base) { return Vec3(BAGS[size_t(base)]); }
 
 ScriptedPlayer::ScriptedPlayer(DemoMatch& match, int64_t seed, const Skill& skill, std::unique_ptr<PlayerHands> hands)
     : _match(match), _hands(hands ? std::move(hands) : std::make_unique<PlayerHands>(match)), _skill(skill),
-      _habits(skill.habit, seed), _random(uint64_t(seed)) {}
+      _habits(skill.habit, seed), _tricks(match, skill.trick), _random(uint64_t(seed)) {}
 
 ScriptedPlayer::Skill ScriptedPlayer::skill_at(std::string_view level) {
     if (level == LEVELS[0])

@@ -39,7 +39,7 @@ void ScriptedPlayer::_bat(double dt) {
         if (rig.swing_strength != _skill.strength) _hands->choose_strength(_skill.strength);
         if (_random.uniform() < GUESSES)
             _hands->guess(int(_random.integer(0, pitch_physics::KINDS - 1)));
-        if (_random.uniform() < BUNTS) _hands->press(Pressed::bunt);
+        if (_random.uniform() < BUNTS || _tricks.bunts()) _hands->press(Pressed::bunt);
         return;
     }
     _at_bat.awaited = false;
@@ -96,6 +96,7 @@ int ScriptedPlayer::_base_to_run_to(const RunnerRecord& self) {
     }
     if (_habits.stubborn()) return std::min(self.base + 1, HOME);
     if (self.retouch_required) return std::max(self.tagup_base, self.base - 1);
+    if (const auto base = _tricks.runs_to(self)) return *base;
     if (_match.phase == MatchPhase::pitch) {
         const double pitch = _match.pitch.started_at;
         if (_at_bat.pitch != pitch) _at_bat = {.pitch = pitch, .steals = _random.uniform() < STEALS};

@@ -30,6 +30,9 @@ void ScriptedPlayer::_pitch() {
         return;
     }
     if (_match.age < _pitch_at || controls.pitch_awaits() != MatchControls::Await::nothing) return;
+    const PlayerTricks::Throw trick = _tricks.throws_over(_match.age - _pitch_at);
+    if (trick.waits) return;
+    if (trick.base > 0) return void(_hands->press(Pressed(int(Pressed::pick_off_first) + trick.base - 1)));
     const int base = int(_random.integer(1, 3));
     if (controls.can_pickoff(base) && _random.uniform() < THROWS_OVER) {
         return void(_hands->press(Pressed(int(Pressed::pick_off_first) + base - 1)));

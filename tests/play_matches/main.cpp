@@ -25,6 +25,11 @@ constexpr const char* HELP = R"(play_matches [option ...]    exit code 1 where s
   --step=60        steps a second
   --habit=none     of the user: stops, idle, random, careless, strays, stubborn or slow, see
                    scripts/match/player_habits.h; any: by turns
+  --trick=none     of the user, instead of honest play: throw-over, throw-at-lean, throw-by-turns (as pitcher), steal,
+                   feint, dance, bunt, see scripts/match/player_tricks.h. The last lines tell what it brought
+  --moment=BASE    instead of matches: only the moment for the trick, so often, with a runner on that base. None: he
+                   swings
+  --trained        the user has bought all that makes his player better
   --jobs=1         processes that share the matches
   --situations     instead: each set piece so often, half of them played by one who only watches
   --verbose        a line a play: bases held, what was hit, who had the ball when, where it was thrown (>), what came
@@ -32,7 +37,7 @@ constexpr const char* HELP = R"(play_matches [option ...]    exit code 1 where s
 )";
 
 struct Options {
-    int count = 20, jobs = 1;
+    int count = 20, jobs = 1, moment = 0;
     int64_t seed = 1;
     double rate = 60;
     std::optional<double> friend_delay;  // s
@@ -41,12 +46,14 @@ struct Options {
     int difficulty = 1;
     double strength = 0.65;
     PlayerHabits::Kind habit = PlayerHabits::Kind::none;
-    bool any_habit = false, verbose = false, situations = false;
+    PlayerTricks::Kind trick = PlayerTricks::Kind::none;
+    bool any_habit = false, trained = false, verbose = false, situations = false;
 };
 
 match_run::Tally play_share(const Options& options, int first) {
     match_run::Tally all;
     BareMatch bare;
+    if (options.trained) bare.train();
     for (int i = first; i < options.count; i += options.jobs) {
         match_run::Order order{.role = options.position,
                                .seed = options.seed + i,
@@ -58,10 +65,15 @@ match_run::Tally play_share(const Options& options, int first) {
         if (options.any_habit || options.habit != PlayerHabits::Kind::none) order.longest *= 2;
         order.skill.strength = options.strength;
         order.skill.habit = options.habit;
+        order.skill.trick = options.trick;
         constexpr size_t PLACES = MatchScene::POSITIONS.size(), HABITS = 7;
         const size_t turn = size_t(order.seed);  // a seed names the same match whatever the count
         if (options.position == "any") order.role = MatchScene::POSITIONS[turn % PLACES];
         if (options.any_habit) order.skill.habit = PlayerHabits::Kind(1 + turn / PLACES % HABITS);
+        if (options.moment > 0) {
+            all.tricks += bare.try_trick(order, options.moment);
+            continue;
+        }
         const std::string seed = engine::format("%lld", static_cast<long long>(order.seed));
         if (options.verbose)
             order.told = [&](const std::string& line) { std::printf("%s %s\n", seed.c_str(), line.c_str()); };
@@ -136,6 +148,10 @@ int main(int count, char** arguments) {
         options.habit = PlayerHabits::find(name).value_or(PlayerHabits::Kind::none);
         return options.any_habit || PlayerHabits::find(name);
     };
+    const auto trick = [&](const std::string& name) {
+        options.trick = PlayerTricks::find(name).value_or(PlayerTricks::Kind::none);
+        return PlayerTricks::find(name).has_value();
+    };
     const auto position = [&](const std::string& name) {
         options.position = name;
         return name == "any" || std::ranges::find(MatchScene::POSITIONS, name) != MatchScene::POSITIONS.end();
@@ -146,8 +162,9 @@ int main(int count, char** arguments) {
         {number("--count", options.count, 1), number("--seed", options.seed, 0), {"--position", position},
          number("--friend", friend_delay, 0, 0.001), {"--skill", level},
          number("--difficulty", options.difficulty, 0), {"--swing", swing}, number("--step", options.rate, 30),
-         {"--habit", habit}, number("--jobs", options.jobs, 1), flag("--situations", options.situations),
-         flag("--verbose", options.verbose)});
+         {"--habit", habit}, {"--trick", trick}, number("--moment", options.moment, 1),
+         flag("--trained", options.trained), number("--jobs", options.jobs, 1),
+         flag("--situations", options.situations), flag("--verbose", options.verbose)});
     if (ended) return *ended;
     if (friend_delay >= 0) {
         options.friend_delay = friend_delay;
@@ -157,6 +174,10 @@ int main(int count, char** arguments) {
     const auto began = engine::clocks::unix_seconds();
     const auto all = match_program::play_shares<match_run::Tally>(
         options.jobs, [&](int share) { return play_share(options, share); });
+    if (options.moment > 0) {
+        std::printf("%s", table(all.tricks).c_str());
+        return all.faults > 0;
+    }
     const double took = engine::clocks::unix_seconds() - began;
     std::printf("\n%s  %.0f times as fast as played, %.3f ms a step\n", match_run::table(all).c_str(),
                 all.seconds / took, 1000 * took * options.jobs / std::max(1, all.steps));

@@ -21,6 +21,9 @@ public:
         _profile.shop_buy("char_" + athlete);
         _profile.select_character(athlete);
     }
+    void train() {                            // him, to the last level
+        for (auto& levels : _profile.upgrades) levels.fill(balance_rules::MAX_LEVEL);
+    }
     DemoMatch& match() { return *_match; }
     ControlPreferences& preferences() { return _preferences; }
     // Leaves nothing of it to the next: neither his record nor the grip he chose.
@@ -30,6 +33,7 @@ public:
         static_cast<ProfileRecord&>(_profile) = before;
         return report;
     }
+    TrickTally try_trick(const match_run::Order& order, int base) { return match_run::try_trick(*_match, order, base); }
 
 private:
     TemporaryFolder _files;                   // of a new player

@@ -8,6 +8,7 @@
 #include "scripts/match/caster.h"
 #include "scripts/match/demo_match.h"
 #include "scripts/match/match_pace.h"
+#include "scripts/match/plate_cycle.h"
 #include "scripts/profile/demo_profile.h"
 #include "support/match_watch.h"
 
@@ -58,6 +59,7 @@ Tally& Tally::operator+=(const Tally& other) {
     for (size_t i = 0; i < waits.size(); ++i) waits[i] += other.waits[i];
     seconds += other.seconds;
     nearest = std::min(nearest, other.nearest);
+    tricks += other.tricks;
     return *this;
 }
 
@@ -114,7 +116,7 @@ std::string table(const Tally& t) {
     text += engine::format("  he waited for something to do: one time in two %d s or more, in ten %d, "
                            "at most %d (wanted: below 15, and 60)\n",
                            quantile(t.waits, 0.5), quantile(t.waits, 0.9), quantile(t.waits, 1));
-    return text;
+    return text + ::table(t.tricks);
 }
 
 std::string of_user(const Tally& t) {
@@ -125,6 +127,7 @@ Report play(DemoMatch& match, const Order& order) {
     match.seed = order.seed;
     if (order.difficulty) match.stage.profile.set_difficulty(*order.difficulty);
     MatchWatch watch(match, order);
+    TrickWatch tricks(match);
     match.start_match(order.role);
     ScriptedPlayer player(match, order.seed, order.skill);
     while (match.phase != MatchPhase::finished && !watch.stuck) {
@@ -134,9 +137,57 @@ Report play(DemoMatch& match, const Order& order) {
         if (match.user_position >= 0) player.step(order.step);
         match.advance(order.step);
         watch.after_step(order.step);
+        tricks.after_step();
     }
+    watch.report.tally.tricks = tricks.finish();
     watch.finish();
     return std::move(watch.report);
+}
+
+namespace {
+
+// The referee is told a past that leads there.
+void put_on(MatchRules& rules, int base) {
+    rules.begin_pitch();
+    const int runner = rules.start_live_ball();
+    for (int reached = 1; reached <= base; ++reached) rules.touch_base(runner, reached, 0);
+    rules.end_play();
+}
+
+void strike_out_side(MatchRules& rules) {
+    for (int strike = 0; strike < 9; ++strike) {
+        rules.begin_pitch();
+        rules.pitch(PitchCall::strike, true, 0);
+        rules.end_play();
+    }
+}
+
+}  // namespace
+
+TrickTally try_trick(DemoMatch& match, const Order& order, int base) {
+    constexpr double LONGEST = 60;                        // s
+    using Kind = PlayerTricks::Kind;
+    const Kind trick = order.skill.trick;
+    const bool pitches = PlayerTricks::throws(trick), bats = trick == Kind::none || trick == Kind::bunt;
+    match.seed = order.seed;
+    if (order.difficulty) match.stage.profile.set_difficulty(*order.difficulty);
+    match.start_match(pitches ? "P" : "SS");
+    match.rules.guaranteed_team = match.rules.guaranteed_slot = -1;
+    if (!pitches) strike_out_side(match.rules);
+    if (!bats) put_on(match.rules, base);
+    match.plate_cycle->new_plate();
+    TrickWatch watch(match);
+    ScriptedPlayer player(match, order.seed, order.skill);
+    const int batter = match.plate.batter;
+    const auto over = [&] { return match.phase == MatchPhase::ready && (match.plate.batter != batter || watch.ran()); };
+    while (!over() && match.phase != MatchPhase::finished && match.age < LONGEST) {
+        player.step(order.step);
+        match.advance(order.step);
+        watch.after_step();
+    }
+    const TrickTally tally = watch.finish();
+    match.leave();
+    return tally;
 }
 
 std::optional<MatchSummary> practise(DemoMatch& match, std::string_view situation, int64_t seed, bool idle,

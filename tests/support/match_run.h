@@ -11,8 +11,7 @@
 
 #include "scripts/match/scripted_player.h"
 #include "scripts/referee/match_summary.h"
-
-class DemoMatch;
+#include "support/trick_watch.h"
 
 namespace match_run {
 
@@ -42,6 +41,7 @@ struct Tally {
     int outs = 0;                                         // but for strikeouts
     int in_the_eye = 0;                                   // moments at which the user looked into a body
     double nearest = INFINITY;                            // m that one was from his eye
+    TrickTally tricks;
     Tally& operator+=(const Tally& other);
 };
 std::string table(const Tally& tally);                    // for people
@@ -63,6 +63,9 @@ struct Order {
     std::function<void(const std::string&)> told;         // a line a play
 };
 Report play(DemoMatch& match, const Order& order);
+
+// Not a match, only the moment for the user's trick: he pitches with a runner on that base, runs from there, or bats.
+TrickTally try_trick(DemoMatch& match, const Order& order, int base);
 
 // One set piece to its end; idle: he only watches. None: it went on for ever. fault: of the people on the field.
 std::optional<MatchSummary> practise(DemoMatch& match, std::string_view situation, int64_t seed, bool idle,

@@ -264,8 +264,8 @@ TEST_F(OnTheMound, ThrowsOverToABase) {
     settle();
 }
 
-// He sways a little while he waits: who watches him has him on the wrong foot.
-TEST_F(OnTheMound, CatchesARunnerWithALongLeadOnHisWayOut) {
+// He sways a little while he waits, and is back in time from either side.
+TEST_F(OnTheMound, CatchesNobodyByWatchingHimSway) {
     for (const bool out : {true, false}) {
         start(5);
         settle();
@@ -281,8 +281,8 @@ TEST_F(OnTheMound, CatchesARunnerWithALongLeadOnHisWayOut) {
         }));
         controls->pickoff(1);
         ASSERT_TRUE(until(12, [&] { return match.phase == MatchPhase::between; }));
-        EXPECT_EQ(match.rules.outs, out);
-        EXPECT_EQ(match.message, out ? "견제 아웃" : "귀루, 세이프!");
+        EXPECT_EQ(match.rules.outs, 0);
+        EXPECT_EQ(match.message, "귀루, 세이프!");
     }
 }
 
