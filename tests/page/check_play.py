@@ -205,8 +205,10 @@ def kept(play, link):
     play.back()
     play.press("설정", "그래픽", "한국어")
     play.until("English")
+    time.sleep(3)  # the browser writes it down meanwhile
     play.open(link)
-    check(play.seen("Play   ›") and play.seen("Continue game"), "the language is kept, and the match that was left")
+    there = play.read()
+    check("Play   ›" in there and "Continue game" in there, f"the language is kept, and the match that was left: {there}")
     check(play.seen("400"), "so is what was paid")
     play.press("Play   ›", "리그전")  # its name; what is read there has become English
     check(play.until("Next game"), "and the season")
