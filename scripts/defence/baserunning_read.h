@@ -22,7 +22,7 @@ constexpr double PASSES_ON = 0.5;                    // the same of one who know
 constexpr double RELAYED_FROM = 48;                  // m: an outfielder's throw goes to a man in between,
 constexpr double relay_place(double distance) { return distance * 0.48 < 27 ? distance * 0.48 : 27; }  // m from its end
 double throw_time(double distance, bool outfield);   // s from glove to glove, by that man where it is far
-constexpr double THIRD_IS_SURE = 2.5;                // s that a batter on his way there spares: he has a double already
+constexpr double THIRD_IS_SURE = 2.7;                // s that a batter on his way there spares: he has a double already
 double runner_eta(const engine::DVec3& position, double speed, const engine::DVec3& bag, double top_speed);  // s
 
 }  // namespace baserunning_read

@@ -21,6 +21,7 @@ constexpr double KEPT = 0.35;      // of the score: a throw that has begun is wo
 constexpr double SURE = 0.4;       // s before the runner
 constexpr double LEADS = 0.25, FOR_TWO = 0.5;  // of the score: somebody is kept from the next base; another out follows
 constexpr double SHORT_OF_BASE = 8; // m: there a throw to it is for a relay man
+constexpr double TURNS = 0.58;     // s from his glove until the ball leaves for a second out
 constexpr double SURE_TAG = 0.22;  // s that a tag takes longer than a foot on the bag
 
 }  // namespace
@@ -170,8 +171,7 @@ std::optional<ThrowChoice> FieldThrows::_play_on(const RunnerRecord& runner) con
 
     const DVec3& goal = bag(choice.base);
     const bool tag = !choice.forced && !choice.appeal;
-    const double receiver_time = glm::length(DVec3(_field.position(choice.receiver)) - goal) / _field.top_speed + 0.1;
-    const double play_time = std::max(_ball_time(goal), receiver_time) + (tag ? SURE_TAG : 0.0);
+    const double play_time = _play_time(choice) + (tag ? SURE_TAG : 0.0);
     const double runner_time =
         where ? baserunning_read::runner_eta(where->position, where->speed, goal, where->top_speed) : 4.0;
     choice.margin = runner_time - play_time;
@@ -187,11 +187,22 @@ std::optional<ThrowChoice> FieldThrows::_play_on(const RunnerRecord& runner) con
     return choice;
 }
 
+// s until he who makes the out there has the ball and a foot on the bag.
+double FieldThrows::_play_time(const ThrowChoice& choice) const {
+    const DVec3& goal = bag(choice.base);
+    const double way = flat_distance(_field.position(choice.receiver), goal);
+    if (choice.receiver == _field.play.possession) {
+        return defense_assignments::run_time(way, 0, _field.top_speed, MatchFielder::ACCELERATION);
+    }
+    return std::max(_ball_time(goal), way / _field.top_speed + 0.1);
+}
+
 double FieldThrows::worth(const ThrowChoice& choice, int outs) {
     // With another out to come the leading runner goes first, if only he is out for sure.
     const bool leading = choice.forced && outs < 2;
     const double sure = engine::clamp(choice.margin / SURE, 0.0, 1.0);
-    double value = (choice.appeal ? 2.5 : choice.forced ? 1.5 : 0.1) + 0.15 * choice.base +
+    const int base = leading && choice.base == 3 ? 1 : choice.base;  // two are turned by way of second
+    double value = (choice.appeal ? 2.5 : choice.forced ? 1.5 : 0.1) + 0.15 * base +
                    engine::clamp(choice.margin, -2.0, leading ? SURE : 2.0);
     if (leading && choice.base > 1) value += (choice.for_two ? FOR_TWO : LEADS) * sure;
     if (choice.margin < LOST && !choice.appeal) value -= std::min(2.5, -1.3 * choice.margin);
@@ -204,7 +215,9 @@ bool FieldThrows::_batter_follows(const ThrowChoice& first_out, double made) con
     const RunnerRecord* batter = _field.scene.rules.runner(_field.scene.plate.batter);
     if (!batter || !batter->running() || batter->force_target != 1 || first_out.base == 1) return false;
     const double far = flat_distance(bag(first_out.base), bag(1));
-    const double thrown = baserunning_read::PASSES_ON + far / baserunning_read::throw_speed(far, false);
+    const bool himself = first_out.receiver == _field.play.possession;
+    const double thrown = (himself ? baserunning_read::windup(false) : TURNS) +
+                          far / baserunning_read::throw_speed(far, false);
     return made + thrown < _run_time(*batter, 1);
 }
 

@@ -16,6 +16,7 @@ namespace {
 constexpr float AT_CHEST = 1.34f, AHEAD = 0.46f, GLOVE_SIDE = 0.08f;  // m from his feet: where a glove takes a throw
 constexpr double BY_THE_BAG = 1.8, COMES = 2.5;                       // m, m/s
 constexpr double WEAK_ARM = 24, STRONG_ARM = 29;                      // m/s of a catcher's throw at a thief
+constexpr double TURNS_TWO = 2.6, PASSES_ON = 3.2;                    // least pace of the throwing motion
 constexpr double GATHER = 0.14;                                       // s with the ball before it can leave
 
 Vec3 bag(int base) { return Vec3(BAGS[size_t(base)]); }
@@ -117,7 +118,7 @@ void FieldThrows::_throw(const ThrowChoice& choice, double dt) {
     // One is out already, and another will be if it goes quickly; or he stands between an outfielder and the base.
     const bool turns_two = choice.forced && _field.scene.rules.outs > _field.scene.play.outs_before;
     const bool passes_on = slots::outfield(play.last_thrower) && choice.base == play.last_throw_base;
-    if (_wind_up.holder == slot) leaves = holder.advance_throw(dt, target, turns_two || passes_on);
+    if (_wind_up.holder == slot) leaves = holder.advance_throw(dt, target, passes_on ? PASSES_ON : turns_two ? TURNS_TWO : 0);
     else holder.stand(dt);
     if (_field.contacts.try_tag(slot, dt)) play.gather = 0;
     else if (leaves && ready && play.gather >= GATHER) _release(choice);

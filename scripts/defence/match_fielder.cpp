@@ -218,10 +218,10 @@ void MatchFielder::wind_up() {
     _throw_time = 0;
 }
 
-bool MatchFielder::advance_throw(double dt, const Vec3& target_point, bool hurries) {
+bool MatchFielder::advance_throw(double dt, const Vec3& target_point, double least_pace) {
     if (_throw_time < 0) return false;
     turn_to(target_point, dt);
-    const double rate = outfielder() ? 1.1 : hurries ? 3.2 : slot == slots::CATCHER ? 3 : 1.9;
+    const double rate = outfielder() ? 1.1 : std::max(least_pace, slot == slots::CATCHER ? 3.0 : 1.9);
     _play_throw(std::min(dt * rate, std::max(0.0, _release - _throw_time)), dt);
     return _throw_time >= _release;
 }

@@ -16,9 +16,9 @@ using namespace engine;
 
 namespace {
 
-constexpr double STEAL_FROM_FIRST = 0.06, STEAL_FROM_SECOND = 0.04;  // chance a pitch
+constexpr double STEAL_FROM_FIRST = 0.2, STEAL_FROM_SECOND = 0.1;  // chance a pitch
 constexpr double STEAL_AT = 0.35, AGAINST_PERSON = 0.65;  // s of the windup: a person has to see him first
-constexpr double PITCH_AND_GRIP = 2.45;             // s until the catcher's throw leaves
+constexpr double PITCH_AND_GRIP = 2.27;             // s until the catcher's throw leaves
 constexpr double FARTHER_OFF_SECOND = 1.4;          // of a lead: nobody holds him there
 constexpr double WIDENS_AT = 0.75, WIDENED_BY = 4.2;  // s of the windup, m: everybody's lead, ready to run
 constexpr double START = 7.2, ON_HIS_WAY = 5.6;  // m/s²: of a batter or thief, of one who only now makes up his mind

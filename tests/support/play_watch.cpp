@@ -8,7 +8,7 @@
 using namespace engine;
 
 static constexpr double AT_ONCE = 0.5;  // s
-static constexpr int RESTLESS = 3;      // so often in one play
+static constexpr int RESTLESS = 3;      // so often in a row
 
 void PlayWatch::_odd(int& count, const std::string& what) {
     ++count;
@@ -17,13 +17,17 @@ void PlayWatch::_odd(int& count, const std::string& what) {
 
 void PlayWatch::step() {
     const FieldPlay& defence = _match.field->play;
-    if (defence.throw_count > _play.throws) _thrown();
+    const bool thrown = defence.throw_count > _play.throws;
+    if (thrown) _thrown();
     _play.throws = defence.throw_count;
+    if (std::exchange(_play.holder, defence.possession) != defence.possession || thrown) _play.since.fill(-INFINITY);
     for (size_t slot = 0; slot < slots::COUNT; ++slot) {
         const SupportPlan::Task task = _match.field->support_plan.duties[slot].task;
         if (std::exchange(_play.tasks[slot], task) == task) continue;
         const double before = std::exchange(_play.since[slot], _match.age);
-        if (_match.age - before < AT_ONCE && ++_play.hasty[slot] == RESTLESS) {
+        int& hasty = _play.hasty[slot];
+        hasty = _match.age - before < AT_ONCE ? hasty + 1 : 0;
+        if (hasty == RESTLESS) {
             _odd(_tally.restless, format("%s does not know where to go", MatchScene::POSITIONS[slot].data()));
         }
     }

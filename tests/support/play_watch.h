@@ -24,10 +24,10 @@ public:
 
 private:
     struct Play {
-        int throws = 0;
+        int throws = 0, holder = -1;
         int good_for = 4;                                 // bases of the batter; the rest he owes to a throw elsewhere
         std::array<SupportPlan::Task, slots::COUNT> tasks{};
-        std::array<double, slots::COUNT> since{};         // instants at which they got them
+        std::array<double, slots::COUNT> since{};         // instants at which they got them; a ball caught or thrown is a reason
         std::array<int, slots::COUNT> hasty{};            // so often one got another task at once
     };
     void _thrown();

@@ -30,6 +30,8 @@ TEST(Throws, TheBestOutIsPlayed) {
     EXPECT_NEAR(FieldThrows::worth(force, 2), 2.65, 1e-9);
     EXPECT_NEAR(FieldThrows::worth(tag, 2), 1.05, 1e-9);
     EXPECT_GT(FieldThrows::worth({.base = 1, .appeal = true, .margin = 0.5}, 0), FieldThrows::worth(force, 0));
+    const ThrowChoice at_third{.base = 3, .forced = true, .margin = 0.5};  // two are turned by way of second
+    EXPECT_GT(FieldThrows::worth(force, 0), FieldThrows::worth(at_third, 0));
     // A runner who is as good as there is hardly worth a try.
     const ThrowChoice late{.base = 2, .forced = true, .margin = -1}, in_time{.base = 1, .forced = true};
     EXPECT_LT(FieldThrows::worth(late, 0), FieldThrows::worth(in_time, 0) - 2);
@@ -46,7 +48,7 @@ double lead_at_which_third_is_played(bool winds_up) {
         bodies.at(id).body->set_world_position(Vec3(lerp(BAGS[size_t(from)], BAGS[size_t(from) + 1], share)));
     };
     put(batter, 0, 0.9);
-    put(to_second, 1, 0.61);
+    put(to_second, 1, 0.69);
     put(to_third, 2, 0.9);
     play.field.receive(SHORT, false);
     play.field.play.gather = 1;

@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <set>
+#include <utility>
 
 #include "engine/io/files.h"
 #include "engine/scene/tree.h"
@@ -26,7 +27,7 @@ struct Hit {
     DVec3 velocity;
 };
 const Hit HITS[] = {
-    {"single with the bases full", {3, 2, 1}, 0, {9, 9, -33}},
+    {"single with the bases full", {3, 2, 1}, 0, {5, 9, -33}},
     {"into the gap", {2, 1}, 1, {-10, 14, -39}},
     {"grounder to short", {1}, 0, {-9, -2, -27}},
     {"high over the infield", {1}, 0, {3, 32, -9}},
@@ -139,7 +140,9 @@ TEST(Baserunning, SlidesBackToFirstUnderAFly) {
         const double off = glm::distance(play.runners.ai_runners.at(man).body->world_position(), Vec3(BAGS[1]));
         back |= play.scene.play.fly_caught && !play.scene.rules.runner(man)->retouch_required;
         (back ? past : went) = std::max(back ? past : went, off);
-        thrown |= play.field.play.throwing && play.field.play.throw_base == 1;
+        const int holder = play.field.play.possession;
+        if (!play.scene.play.fly_caught || holder < 0 || std::exchange(thrown, true)) return;
+        play.field.throws.launch_throw({play.field.pocket(holder), slots::FIRST, 1, 27, {}, {}});
     };
     play.hit({18.3, 13.4, -34.3});  // into right field
     play.play();
