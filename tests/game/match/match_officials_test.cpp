@@ -74,7 +74,7 @@ TEST(MatchOfficials, MakeEveryCallOfAMatchAtItsMoment) {
             skipped += fallen.skipped;
             if (fallen.skipped) continue;
             ++made;
-            EXPECT_GE(fallen.shown, 0) << int(fallen.call.verdict) << " was never called" << " base " << fallen.call.base << " tick " << fallen.tick << " of " << tick;
+            EXPECT_GE(fallen.shown, 0) << int(fallen.call.verdict) << " was never called";
             latest = std::max(latest, fallen.shown - fallen.tick);
         }
         calls.clear();

@@ -143,9 +143,9 @@ TEST(WholeMatches, ABallThatIsTossedInComesToThePitcher) {
     match.start_match("2B");
     for (Patience wait; wait(match.phase != MatchPhase::pitch);) match.advance(STEP);
     hit(match, {14.5, 12, -34});
+    const int holder = slots::RIGHT;
     for (Patience wait; wait(!match.ball_return->tosses());) match.advance(STEP);
-    const int holder = match.field->play.possession;
-    ASSERT_TRUE(holder == slots::RIGHT || holder == slots::SHORT) << holder;  // or the man in between
+    ASSERT_EQ(match.field->play.possession, holder);
     double leap = 0;
     bool there = false;
     Vec3 before = match.active_ball->world_position();
