@@ -16,7 +16,8 @@ using namespace engine;
 
 namespace {
 
-constexpr double STEAL_FROM_FIRST = 0.06, STEAL_FROM_SECOND = 0.04;  // chance a pitch
+// Chance a pitch. It looks small, and gives what professionals have: less than one steal in nine innings a team.
+constexpr double STEAL_FROM_FIRST = 0.06, STEAL_FROM_SECOND = 0.04;
 constexpr double STEAL_AT = 0.35, AGAINST_PERSON = 0.65;  // s of the windup: a person has to see him first
 constexpr double PITCH_AND_GRIP = 2.45;             // s until the catcher's throw leaves
 constexpr double FARTHER_OFF_SECOND = 1.4;          // of a lead: nobody holds him there
