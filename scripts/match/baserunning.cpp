@@ -16,7 +16,7 @@ using namespace engine;
 
 namespace {
 
-constexpr double STEAL_FROM_FIRST = 0.2, STEAL_FROM_SECOND = 0.1;  // chance a pitch
+constexpr double STEAL_FROM_FIRST = 0.18, STEAL_FROM_SECOND = 0.08;  // chance a pitch, where he can make it
 constexpr double STEAL_AT = 0.35, AGAINST_PERSON = 0.65;  // s of the windup: a person has to see him first
 constexpr double PITCH_AND_GRIP = 2.27;             // s until the catcher's throw leaves
 constexpr double FARTHER_OFF_SECOND = 1.4;          // of a lead: nobody holds him there

@@ -22,8 +22,8 @@ constexpr double AT_HOME = 0.9;                      // s
 constexpr double STANDS_ABOUT = 5, STROLLS = 40;     // s
 constexpr float EASY = 0.45f;                        // of the stick: back to the bag between the plays
 constexpr double STOPPED = 2;                        // s on his way
-constexpr double ON_FIRST = 0.45, ELSEWHERE = 0.4;   // s of the windup until he can leave his bag,
-constexpr double IF_FAST = 1.9;                      // and so much later were he twice as fast as others
+constexpr double ON_FIRST = 0.44, ELSEWHERE = 0.335; // s of the windup until he can leave his bag,
+constexpr double IF_FAST = 2.4;                      // and so much later were he twice as fast as others
 
 // Until the pitcher is bound to pitch nobody leaves his bag; and a fast man is watched longer.
 bool held(const DemoMatch& match, const FpRunner& runner) {
