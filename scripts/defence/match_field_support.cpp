@@ -42,6 +42,7 @@ SupportScene MatchField::_support_scene() {
         SupportScene::Person& someone = _people.emplace_back();
         someone.slot = actor->slot;
         someone.velocity = DVec3(actor->velocity);
+        someone.trusted = !scene.half.spares_user;
         if (const int base = contacts.base_of(actor->slot)) someone.on_base[size_t(base)] = true;
     }
     around.people = _people;

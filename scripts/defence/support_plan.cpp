@@ -79,7 +79,10 @@ private:
     }
     bool _computer(int slot) const { return slot >= 0 && !_own_master(slot); }
     bool _strayed(int slot, double distance) const {
-        return _own_master(slot) && flat_distance(_at(slot), bag(own_base(slot))) > distance;
+        return std::ranges::any_of(_scene.people, [&](const SupportScene::Person& person) {
+            const bool far = flat_distance(_at(slot), bag(own_base(slot))) > distance;
+            return person.moves_here && person.slot == slot && (far || !person.trusted);
+        });
     }
 
     void _send(int slot, Task task, const DVec3& goal) {
@@ -209,7 +212,7 @@ SupportPlan plan(const SupportScene& scene) { return Planner(scene).plan(); }
 
 bool person_covers(int base, const SupportScene::Person& person, const SupportScene& scene) {
     if (person.on_base[size_t(base)]) return true;
-    if (!person.moves_here || own_base(person.slot) != base) return false;
+    if (!person.moves_here || !person.trusted || own_base(person.slot) != base) return false;
     const DVec3& position = scene.positions[size_t(person.slot)];
     const double distance = flat_distance(position, bag(base));
     const double along = distance < 0.01 ? 0.0 : glm::dot(person.velocity, flat(bag(base) - position)) / distance;

@@ -37,6 +37,7 @@
 #include "scripts/match/play_ending.h"
 #include "scripts/match/rulings.h"
 #include "scripts/match/runner_role.h"
+#include "scripts/match/user_chances.h"
 #include "scripts/platform/control_preferences.h"
 #include "scripts/platform/feel_settings.h"
 #include "scripts/platform/haptics.h"
@@ -93,6 +94,7 @@ void DemoMatch::_make_companions() {
     pace = std::make_unique<MatchPace>(*this);
     plate_cycle = std::make_unique<PlateCycle>(*this);
     computer_batter = std::make_unique<ComputerBatter>(*this);
+    chances = std::make_unique<UserChances>(*this);
     pitch_judge = std::make_unique<PitchJudge>(*this);
     ball_judge = std::make_unique<BallJudge>(*this);
     baserunning = std::make_unique<Baserunning>(*this, *runners, *field, stage.batting);
@@ -191,6 +193,7 @@ void DemoMatch::_step(double dt) {
     pickoff->advance(dt);
     if (UserRole* user_body = role()) user_body->advance(dt);
     _advance_play(dt);
+    chances->advance(dt);
     bat_flip->advance(dt, runner->carrier(),
                       mode == UserMode::running && phase == MatchPhase::live && !play.fly_caught);
     recorder->advance(dt);
@@ -432,7 +435,7 @@ void DemoMatch::_start(std::string_view role, std::string_view character) {
     stage.batting.swing_strength = stage.memory.swing_strength;
     static_cast<PitchChoices&>(stage.pitching) = stage.memory.match_pitch;
     stage.batting.launch_filter = [this](const DVec3& at, const DVec3& velocity) {
-        return computer_batter->steer(at, velocity);
+        return chances->steer(at, velocity);
     };
     fielder->prepare();
     const FeelSettings feel = FeelSettings::load();
@@ -499,6 +502,8 @@ void DemoMatch::hold(bool still) {
 std::string DemoMatch::opponent_name() const {
     return stage.season && stage.season->owns_match(match_id) ? stage.season->opponent() : "원정";
 }
+
+bool DemoMatch::learns() const { return difficulty == 0 || stage.profile.games < DemoProfile::FIRST_MATCHES; }
 
 bool DemoMatch::human_batting() const {
     return user_plays_offense() && user_team_bats() && rules.batting_order[TEAM] == USER_SLOT;

@@ -31,13 +31,13 @@ void MatchPace::begin_match() {
 }
 
 bool MatchPace::skips() const { return _match.bench->skipping || _cuts; }
-bool MatchPace::goes_on() const { return _match.bench->skipping || (_cuts && _waits()); }
+bool MatchPace::goes_on() const { return _match.bench->skipping || (_cuts && waits()); }
 double MatchPace::speed() const { return skips() ? Bench::FAST_STEPS : 1; }
 
 int MatchPace::advance(double dt) {
     _match.bench->update_skipping(dt);
     const bool busy = _is_busy(dt), listens = _hears_caster(dt);
-    _rests = busy || listens || !_waits() ? 0 : _rests + dt;
+    _rests = busy || listens || !waits() ? 0 : _rests + dt;
     _cuts = _rests > SEES_OUT && (!_match.cut || _match.cut->covers());
     return skips() ? Bench::FAST_STEPS : 1;
 }
@@ -62,7 +62,7 @@ bool MatchPace::_hears_caster(double dt) {
     return _heard > 0 && _heard < HEARS_OUT;
 }
 
-bool MatchPace::_waits() const {
+bool MatchPace::waits() const {
     const bool may_leave_out = _match.ordinary() && _match.bench->auto_skip && _match.plate_cycle->quick_tempo();
     return may_leave_out && !_match.frozen && (_waits_in_field() || _waits_on_base());
 }

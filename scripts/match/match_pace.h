@@ -15,9 +15,9 @@ public:
     bool skips() const;            // nobody sees or hears these steps
     bool goes_on() const;          // asked between two of them
     double speed() const;          // times as fast as it would be watched
+    bool waits() const;            // this is left out for a user who only looks on
 
 private:
-    bool _waits() const;
     bool _waits_in_field() const;
     bool _waits_on_base() const;
     bool _is_busy(double dt);

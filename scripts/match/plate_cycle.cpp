@@ -103,9 +103,9 @@ void PlateCycle::new_plate() {
     _match.present_pitcher();
 }
 
-// On easy nobody fears a batter who has not hit yet: he gets what batting practice has taught him to hit.
+// Nobody fears a learner who has not hit yet: he gets what batting practice has taught him to hit.
 bool PlateCycle::_invites_hit() const {
-    return _match.mode == UserMode::batting && _match.ordinary() && _match.difficulty == 0 && _match.user.hits == 0;
+    return _match.mode == UserMode::batting && _match.ordinary() && _match.learns() && _match.user.hits == 0;
 }
 
 bool PlateCycle::_defends() const {
@@ -276,7 +276,8 @@ void PlateCycle::begin_pitch() {
     if (_match.mode == UserMode::pitching) return;
 
     const auto sign = _match.pitchcom->before_pitch();
-    const double pace = _match.mode == UserMode::batting ? PACE_TO_USER[size_t(_match.difficulty)] : PACE;
+    const size_t level = _invites_hit() ? 0 : size_t(_match.difficulty);
+    const double pace = _match.mode == UserMode::batting ? PACE_TO_USER[level] : PACE;
     ComputerPitcher::Order order{.kind = _match.plate.pitch_kind, .pace = pace};
     order.nerves = _match.pitcher_book->defending().launch_modifiers(order.kind, _match.rng);
     const DVec2 aim{_match.rng.range(-0.4, 0.4), _match.rng.range(0.4, 1.4)};

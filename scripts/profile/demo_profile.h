@@ -118,6 +118,7 @@ public:
     static constexpr int FORMAT_VERSION = 1;
     static constexpr int64_t GOLD_LIMIT = 99'999'999;
     static constexpr int64_t DIAMOND_LIMIT = 10'000'000;
+    static constexpr int64_t FIRST_MATCHES = 3;  // in which he is helped on every level
     static constexpr std::array<std::string_view, 7> AGE_BANDS = {"", "10s", "20s", "30s", "40s", "50s", "60plus"};
     static constexpr std::array<std::string_view, 13> TUTORIALS = {
         "P", "C", "1B", "2B", "3B", "SS", "LF", "CF", "RF", "drill_field", "drill_bat", "drill_run", "drill_catcher"};

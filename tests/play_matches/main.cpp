@@ -21,6 +21,8 @@ constexpr const char* HELP = R"(play_matches [option ...]    exit code 1 where s
   --friend=MS      the user pitches, and a friend catches so far away: ms there and back
   --skill=average  his: beginner, average or expert
   --difficulty=1   his choice: 0 easy to 2 hard
+  --newcomer       it is his first match
+  --watches        he leaves every ball that is hit to the others
   --swing=balanced or power
   --step=60        steps a second
   --habit=none     of the user: stops, idle, random, careless, strays, stubborn or slow, see
@@ -47,7 +49,7 @@ struct Options {
     double strength = 0.65;
     PlayerHabits::Kind habit = PlayerHabits::Kind::none;
     PlayerTricks::Kind trick = PlayerTricks::Kind::none;
-    bool any_habit = false, trained = false, verbose = false, situations = false;
+    bool any_habit = false, trained = false, verbose = false, situations = false, newcomer = false, watches = false;
 };
 
 match_run::Tally play_share(const Options& options, int first) {
@@ -60,10 +62,12 @@ match_run::Tally play_share(const Options& options, int first) {
                                .step = 1 / options.rate,
                                .skill = options.skill,
                                .difficulty = options.difficulty,
+                               .newcomer = options.newcomer,
                                .told = {}};
         // Who presses at random behind the plate lets whole line-ups home.
         if (options.any_habit || options.habit != PlayerHabits::Kind::none) order.longest *= 2;
         order.skill.strength = options.strength;
+        order.skill.idleness = options.watches;
         order.skill.habit = options.habit;
         order.skill.trick = options.trick;
         constexpr size_t PLACES = MatchScene::POSITIONS.size(), HABITS = 7;
@@ -163,6 +167,7 @@ int main(int count, char** arguments) {
          number("--friend", friend_delay, 0, 0.001), {"--skill", level},
          number("--difficulty", options.difficulty, 0), {"--swing", swing}, number("--step", options.rate, 30),
          {"--habit", habit}, {"--trick", trick}, number("--moment", options.moment, 1),
+         flag("--newcomer", options.newcomer), flag("--watches", options.watches),
          flag("--trained", options.trained), number("--jobs", options.jobs, 1),
          flag("--situations", options.situations), flag("--verbose", options.verbose)});
     if (ended) return *ended;

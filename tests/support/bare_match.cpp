@@ -12,6 +12,7 @@
 BareMatch::BareMatch(engine::Node* shown_in)
     : _home((shown_in ? *shown_in : _tree.root()).make<engine::Node3D>("BareMatch")) {
     engine::files::set_resource_root(checkout::folder());
+    _profile.games = DemoProfile::FIRST_MATCHES;
     ball_physics::configure_stadium("classic");
     _home.make<engine::BoxShape>("Floor", engine::Vec3(400, 2, 400)).set_position({0, -1, 0});
     auto& mound = _home.make<engine::MoundShape>("Mound");

@@ -1,4 +1,5 @@
 // A match with all that it needs and nothing else: no park, no screen, no stadium root. Plays as fast as it is stepped.
+// Its user has played some before.
 #pragma once
 
 #include <memory>
@@ -36,7 +37,7 @@ public:
     TrickTally try_trick(const match_run::Order& order, int base) { return match_run::try_trick(*_match, order, base); }
 
 private:
-    TemporaryFolder _files;                   // of a new player
+    TemporaryFolder _files;                   // of the player
     DemoProfile _profile;
     ControlPreferences _preferences;
     PlayMemory _memory;

@@ -126,6 +126,7 @@ std::string of_user(const Tally& t) {
 Report play(DemoMatch& match, const Order& order) {
     match.seed = order.seed;
     if (order.difficulty) match.stage.profile.set_difficulty(*order.difficulty);
+    if (order.newcomer) match.stage.profile.games = 0;
     MatchWatch watch(match, order);
     TrickWatch tricks(match);
     match.start_match(order.role);

@@ -60,6 +60,7 @@ struct Order {
     double longest = 7200;                                // s of match clock
     ScriptedPlayer::Skill skill{};                        // of the user,
     std::optional<int> difficulty;                        // and what he chose; none: what he has
+    bool newcomer = false;                                // it is his first match
     std::function<void(const std::string&)> told;         // a line a play
 };
 Report play(DemoMatch& match, const Order& order);

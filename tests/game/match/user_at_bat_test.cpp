@@ -258,10 +258,14 @@ TEST(UserAtBat, HoldsNoPlayUpByRunningAbout) {
     }
 }
 
-TEST(UserAtBat, OnEasyWhoHasNotHitYetGetsItDownTheMiddle) {
+class LearnerAtBat : public testing::TestWithParam<std::pair<int, int>> {};  // level, matches that he has finished
+INSTANTIATE_TEST_SUITE_P(Learners, LearnerAtBat, testing::Values(std::pair(0, 9), std::pair(2, 0)));
+
+TEST_P(LearnerAtBat, GetsItDownTheMiddleUntilHeHasHit) {
     Played play(3);
     DemoMatch& match = play.match;
-    match.difficulty = 0;
+    match.difficulty = GetParam().first;
+    match.stage.profile.games = GetParam().second;
     const Batting& rig = match.stage.batting;
     double widest = 0;  // m from the middle, of those that he gets once he has hit
     int seen = 0;

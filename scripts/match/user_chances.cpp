@@ -1,0 +1,100 @@
+#include "scripts/match/user_chances.h"
+
+#include <algorithm>
+
+#include "engine/core/text.h"
+#include "scripts/ball/ball_physics.h"
+#include "scripts/fielding/fielding_opportunities.h"
+#include "scripts/match/bench.h"
+#include "scripts/match/demo_match.h"
+#include "scripts/match/match_pace.h"
+#include "scripts/match/pitcher_book.h"
+
+using namespace engine;
+
+namespace {
+
+constexpr double LONGEST_WAIT = 25;  // s that he watches: up to 40 with all that is left out between
+constexpr int MOST_MISSED = 2;       // balls in a half-inning: the next ones are for others
+
+// One for him, if it flew forwards at all: to an infielder a grounder that is not too hard, to an outfielder a fly so
+// high that another can still come for it.
+DVec3 sent_to(const DVec3& user, const DVec3& point, const DVec3& velocity, Random& random) {
+    constexpr double FORWARDS = 1.7, LINE = 0.72, ASIDE = 0.1;  // rad from centre field; from him
+    constexpr double INFIELD = 50, HARD = 32, DOWN = -0.08;     // m from home, m/s, rad
+    const double speed = glm::length(velocity), far = std::hypot(user.x, user.z);
+    if (std::abs(std::atan2(velocity.x, -velocity.z)) > FORWARDS) return velocity;
+    const double aim = std::atan2(user.x, -user.z) + random.range(-ASIDE, ASIDE), spray = clamp(aim, -LINE, LINE);
+    const DVec3 way(std::sin(spray), 0, -std::cos(spray));
+    if (far > INFIELD) return ball_physics::solve_launch(point, way * far, random.range(4.6, 5.6));
+    const double rise = std::min(std::asin(velocity.y / std::max(speed, 1e-6)), DOWN);
+    return std::min(speed, HARD) * (way * std::cos(rise) + DVec3(0, std::sin(rise), 0));
+}
+
+}  // namespace
+
+void UserChances::advance(double dt) {
+    const FieldPlay& defence = _match.field->play;
+    const int slot = _match.user_position;
+    if (slot < 0) return;
+    const bool for_him = _match.phase == MatchPhase::live && (defence.possession == slot || defence.is_for(slot));
+    if (for_him && !std::exchange(_play.had, true)) _half.had += _play.sent;
+    if (_match.mode == UserMode::batting || _match.mode == UserMode::running || for_him) _idle = 0;
+    else _idle += _match.pace->waits() || _match.mode != UserMode::fielding ? dt / Bench::FAST_STEPS : dt;
+    if (_play.on && _match.phase == MatchPhase::ready) _judge_play();
+}
+
+void UserChances::_judge_play() {
+    const Play play = std::exchange(_play, {});
+    const bool foul = _match.plate.batter == play.batter, out = _match.rules.outs > play.outs;
+    if (!(play.had || play.sent) || foul || _half.serial != _match.half.serial) return;
+    _half.missed += !out;
+    _half.costly += _match.rules.score[1 - MatchScene::TEAM] > play.score;
+    _match.half.spares_user = _half.missed >= MOST_MISSED;
+}
+
+int UserChances::_need() const {
+    if (_half.had > 0) return _half.had == 1 ? 1 : 0;
+    return _match.rules.outs == 2 ? 3 : 2;
+}
+
+// Who stands beside the user and nearest to where the ball goes.
+int UserChances::_neighbour(const DVec3& velocity) const {
+    const auto bearing = [](double x, double z) { return std::atan2(x, -z); };
+    const bool outfield = slots::outfield(_match.user_position);
+    int nearest = -1;
+    double least = INFINITY;
+    for (int slot = outfield ? slots::LEFT : slots::FIRST; slot <= (outfield ? slots::RIGHT : slots::SHORT); ++slot) {
+        const Vec3 at = _match.field->position(slot);
+        const double off = std::abs(bearing(at.x, at.z) - bearing(velocity.x, velocity.z));
+        if (slot != _match.user_position && off < least) nearest = slot, least = off;
+    }
+    return nearest;
+}
+
+// The same pitch to the same batter always steers alike, whatever else draws numbers.
+DVec3 UserChances::steer(const DVec3& point, const DVec3& velocity) {
+    using fielding_opportunities::launch_velocity, fielding_opportunities::toward;
+    const int slot = _match.user_position;
+    const bool user_fields = slot >= slots::FIRST && _match.is_user_defender(slot);
+    if (!user_fields || !_match.ordinary() || _match.phase != MatchPhase::pitch) return velocity;
+    if (_half.serial != _match.half.serial) _half = {.serial = _match.half.serial};
+    const std::string occasion = format("%lld:%d:%d", static_cast<long long>(_match.rng.state()),
+                                        _match.pitcher_book->release_serial, _match.plate.batter);
+    Random random(text_hash(occasion.c_str()));
+    const auto to = [&](int fielder, int need) {
+        return launch_velocity(point, velocity, DVec3(_match.field->position(fielder)),
+                               MatchScene::POSITIONS[size_t(fielder)], _match.difficulty, random, need);
+    };
+    _play = {.on = true, .batter = _match.plate.batter, .outs = _match.rules.outs,
+             .score = _match.rules.score[1 - MatchScene::TEAM]};
+    const bool waited = _idle > LONGEST_WAIT && _half.costly < MOST_MISSED;
+    if (_match.half.spares_user && !waited) return to(_neighbour(velocity), 3);
+    const bool due = waited || (_match.learns() && _without_him > _half.missed);
+    const DVec3 user(_match.field->position(slot));
+    const DVec3 steered = due ? sent_to(user, point, velocity, random) : to(slot, _need());
+    _play.sent = steered != velocity || toward(point, velocity, user);
+    _without_him = _play.sent ? 0 : _without_him + 1;
+    if (due && _play.sent) _idle = 0;  // whatever he makes of it
+    return steered;
+}
