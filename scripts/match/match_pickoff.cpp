@@ -73,7 +73,9 @@ bool MatchPickoff::start(int base) {
         _match.facts.report({.kind = FieldFact::Kind::leave, .time = _match.age, .runner = id});
         const bool dreams = _wary.insert(id).second && _match.rng.uniform() < DREAMS;
         const double late = dreams ? WAKES : 0;
-        _attempt.startled[id] = {_match.rng.range(SEES_IT, SEES_IT + SLOWER) + late, dreams};
+        // To second the pitcher has to turn round first: nobody is slow to see that.
+        const double slower = man->base == 2 ? 0 : SLOWER;
+        _attempt.startled[id] = {_match.rng.range(SEES_IT, SEES_IT + slower) + late, dreams};
     }
     _match.say(format("%d루 견제", base), 0.7);
     return true;
