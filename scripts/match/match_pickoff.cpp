@@ -3,6 +3,7 @@
 #include "engine/core/text.h"
 #include "scripts/ball/bags.h"
 #include "scripts/characters/player.h"
+#include "scripts/defence/cover_places.h"
 #include "scripts/match/demo_match.h"
 #include "scripts/match/match_controls.h"
 #include "scripts/match/plate_cycle.h"
@@ -22,7 +23,6 @@ constexpr double SEES_IT = 0.16, SLOWER = 0.2;            // s, and up to that m
 constexpr double LEANS = 0.13;                            // m/s away from his bag: he is on the wrong foot
 constexpr double SPEED = 29;                              // m/s
 constexpr double SETTLED = 0.65;                          // s that the ball is held and nobody is in danger
-constexpr Vec3 BESIDE_BAG{0.25f, 0, 0.2f};
 constexpr Vec3 BEFORE_FIRST{-1.45f, 0, 0.65f};            // who stands on the bag sees past him to pitcher and batter
 
 Vec3 bag(int base) { return Vec3(BAGS[size_t(base)]); }
@@ -48,7 +48,7 @@ void MatchPickoff::advance_ready() {
     for (int base = 1; base <= 3; ++base) {
         if (!_match.runners->ai_runners.contains(_match.rules.bases[size_t(base) - 1])) continue;
         const int slot = _match.field->throws.receiver_for(base);
-        if (slot > slots::PITCHER) posts[slot] = bag(base) + BESIDE_BAG;
+        if (slot > slots::PITCHER) posts[slot] = cover_places::feet(base);
     }
 }
 
@@ -61,7 +61,7 @@ bool MatchPickoff::start(int base) {
     _match.stage.batting.moves_ball = false;
     _match.begin_play({.origin = PlayFacts::Origin::pickoff, .outs_before = _match.rules.outs, .fair = true},
                       slots::PITCHER);
-    _match.field->posts = {{_attempt.receiver, bag(base) + BESIDE_BAG}};
+    _match.field->posts = {{_attempt.receiver, cover_places::feet(base)}};
     _match.stage.walker.keep_ball();
     for (auto& [id, runner] : _match.runners->ai_runners) {
         const RunnerRecord* man = _match.rules.runner(id);
