@@ -20,6 +20,7 @@ namespace {
 
 constexpr double LONGEST = 3600, PART = 60;               // s of the match clock
 constexpr int SETTLED = 20;                               // steps of a moment until it is shown
+constexpr int PAGE_APPEARS = 30;                          // steps
 constexpr int ROLES = 7;
 
 Vec2 pixels_of(const std::string& size) {
@@ -54,7 +55,7 @@ private:
     }
     void picture(const std::string& name) {
         if (!_renderer) return;
-        _visitor.step(2);
+        _visitor.step(_visitor.page().empty() ? 2 : PAGE_APPEARS);
         for (View* const inner : _visitor.window->all<View>()) {
             if (inner->update != View::Update::never) _renderer->draw(*inner);
         }
