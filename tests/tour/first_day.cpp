@@ -40,10 +40,14 @@ public:
           _folder(std::filesystem::path(checkout::folder()) / "tests/out/newcomer") {
         _visitor.with_mouse = how.keys;
         std::filesystem::create_directories(_folder);
+        for (const auto& old : std::filesystem::directory_iterator(_folder)) {
+            if (old.path().filename().string().starts_with(_kind())) std::filesystem::remove(old);
+        }
     }
     int run();
 
 private:
+    const char* _kind() const { return _how.keys ? "keys_" : "touch_"; }
     void press(std::string_view text) {
         if (_visitor.press(text)) return;
         std::string all;
@@ -60,7 +64,7 @@ private:
             if (inner->update != View::Update::never) _renderer->draw(*inner);
         }
         _renderer->draw(*_visitor.window);
-        const std::string file = format("%s%02d_%s.png", _how.keys ? "keys_" : "touch_", ++_pictures, name.c_str());
+        const std::string file = format("%s%02d_%s.png", _kind(), ++_pictures, name.c_str());
         _renderer->read_back(*_visitor.window).save_png(_folder / file);
         std::printf("%s\n", file.c_str());
         std::fflush(stdout);
