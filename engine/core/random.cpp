@@ -23,7 +23,7 @@ void Random::reseed(int64_t seed) { _state = uint64_t(seed) * 0xd1342543de82ef95
 static std::optional<int64_t> system_seed;
 
 void Random::seed_from_system() {
-    if (system_seed) return reseed(*system_seed);
+    if (system_seed) return reseed((*system_seed)++);
     std::random_device device;
     _state = uint64_t(device()) << 32 | device();
 }

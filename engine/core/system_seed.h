@@ -1,4 +1,5 @@
-// What Random::seed_from_system() gives while a test or a picture needs the same numbers at every run.
+// What Random::seed_from_system() gives while a test or a picture needs the same numbers at every run: this seed to the
+// first who asks, the following ones to the next.
 #pragma once
 
 #include <cstdint>

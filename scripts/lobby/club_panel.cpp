@@ -262,7 +262,9 @@ std::vector<ClubPanel::Item> ClubPanel::_people(const std::vector<Json>& players
     std::map<std::string, int> called;
     for (const Item& one : people) ++called[one.name];
     for (Item& one : people) {
-        if (called[one.name] > 1) one.name += " #" + one.id.substr(one.id.size() - std::min<size_t>(one.id.size(), 4));
+        const bool shared = called[one.name] > 1;
+        one.name = i18n::name(one.name);
+        if (shared) one.name += " #" + one.id.substr(one.id.size() - std::min<size_t>(one.id.size(), 4));
     }
     return people;
 }
@@ -271,7 +273,7 @@ void ClubPanel::_choice(Control& to, std::vector<Item> items, const std::string&
                         std::function<void(const std::string&)> act) {
     const std::string chosen = _choices.try_emplace(text, first).first->second;
     std::vector<std::string> names;
-    for (const Item& item : items) names.push_back(i18n::name(item.name));
+    for (const Item& item : items) names.push_back(item.name);
     Row& row = _row(to);
     OptionButton& list = row.make<OptionButton>("Choice");
     game_ui::skin(list, "row");

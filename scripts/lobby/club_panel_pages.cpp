@@ -90,7 +90,7 @@ void ClubPanel::_club_page(Control& page) {
     for (const Item& member : _people(members)) {
         names.push_back(member.name + (json::boolean(json::at(members[names.size()], "online")) ? " ●" : ""));
     }
-    _say(page, engine::join(names, " · "), 21, false);
+    _say(page, engine::join(names, " · "));
     const bool captain = text_at(club, "owner") == _client->player_id;
     if (captain) {
         _button(page, "새 구단 초대 코드", [this] { _send("club_invite"); });
@@ -122,7 +122,7 @@ void ClubPanel::_hand_over(Control& page, const std::vector<Json>& others) {
         });
         return;
     }
-    _say(page, i18n::name(heir->name) + " 선수에게 구단장을 넘길까요?");
+    _say(page, heir->name + " 선수에게 구단장을 넘길까요?");
     Row& row = _row(page);
     _button(row, "넘기기", [this] { _send("club_transfer", {{"player_id", std::exchange(_heir, "")}}); });
     _button(row, "취소", [this] {

@@ -20,6 +20,7 @@ namespace {
 
 constexpr double LONGEST = 3600, PART = 60;               // s of the match clock
 constexpr int SETTLED = 20;                               // steps of a moment until it is shown
+constexpr int PAGE_APPEARS = 30;                          // steps
 constexpr int ROLES = 7;
 
 Vec2 pixels_of(const std::string& size) {
@@ -39,10 +40,14 @@ public:
           _folder(std::filesystem::path(checkout::folder()) / "tests/out/newcomer") {
         _visitor.with_mouse = how.keys;
         std::filesystem::create_directories(_folder);
+        for (const auto& old : std::filesystem::directory_iterator(_folder)) {
+            if (old.path().filename().string().starts_with(_kind())) std::filesystem::remove(old);
+        }
     }
     int run();
 
 private:
+    const char* _kind() const { return _how.keys ? "keys_" : "touch_"; }
     void press(std::string_view text) {
         if (_visitor.press(text)) return;
         std::string all;
@@ -54,12 +59,12 @@ private:
     }
     void picture(const std::string& name) {
         if (!_renderer) return;
-        _visitor.step(2);
+        _visitor.step(_visitor.page().empty() ? 2 : PAGE_APPEARS);
         for (View* const inner : _visitor.window->all<View>()) {
             if (inner->update != View::Update::never) _renderer->draw(*inner);
         }
         _renderer->draw(*_visitor.window);
-        const std::string file = format("%s%02d_%s.png", _how.keys ? "keys_" : "touch_", ++_pictures, name.c_str());
+        const std::string file = format("%s%02d_%s.png", _kind(), ++_pictures, name.c_str());
         _renderer->read_back(*_visitor.window).save_png(_folder / file);
         std::printf("%s\n", file.c_str());
         std::fflush(stdout);

@@ -6,6 +6,7 @@
 
 #include "engine/core/text.h"
 #include "engine/os/device.h"
+#include "scripts/platform/i18n.h"
 #include "support/club_member.h"
 #include "support/running_server.h"
 #include "support/temporary_folder.h"
@@ -197,12 +198,12 @@ TEST(ClubPanel, GivesTheClubToWhomItsCaptainChose) {
 TEST(ClubPanel, NamesWhoKeepsTheRosterOpenAndWhatHeMustDo) {
     const TemporaryFolder folder;
     const test_support::RunningServer server({"--plain"});
-    Member captain("하나", "바람", server.lobby_port()), mate("둘", "", server.lobby_port());
+    Member captain("김광명", "바람", server.lobby_port()), mate("둘", "", server.lobby_port());
     mate.join(captain.invite());
     captain.press("클럽 대기실 만들기");
     captain.wait("대기실  ");
     mate.enter(captain.code("대기실"));
-    captain.wait("포지션을 고르지 않은 선수: 하나, 둘");
+    captain.wait("포지션을 고르지 않은 선수: 김광명, 둘");
     mate.press("준비");
     mate.wait("먼저 포지션을 선택해 주세요");
     mate.press("포지션 변경");  // nothing is chosen yet
@@ -213,8 +214,14 @@ TEST(ClubPanel, NamesWhoKeepsTheRosterOpenAndWhatHeMustDo) {
     EXPECT_FALSE(mate.shows("먼저 ")) << "it is done";
     mate.press("준비");
     mate.wait("준비 취소");
-    captain.wait("포지션을 고르지 않은 선수: 하나");
+    captain.wait("포지션을 고르지 않은 선수: 김광명");
     EXPECT_FALSE(mate.shows("준비를 누르지 않은 선수"));
+
+    i18n::setup();
+    i18n::set_language(1);
+    EXPECT_TRUE(captain.shows("Still without a position: 김광명")) << "a name stays as it was typed";
+    EXPECT_TRUE(mate.find<OptionButton>("Catcher")) << "a position is a word";
+    i18n::shutdown();
 }
 
 TEST(ClubPanel, IsOfferedOnlyWhereAServerIsNamed) {

@@ -69,6 +69,10 @@ struct ScriptedRelay : testing::Test {
         const std::lock_guard lock(mutex);
         answers.emplace_back(status, body);
     }
+    std::string last_asked() {
+        const std::lock_guard lock(mutex);
+        return asked.empty() ? "" : json::text(json::at(asked.back(), "op"));
+    }
     // Until the next reply is judged.
     void hear(double dt = 0.05) {
         const int before = device.changes;
@@ -201,7 +205,7 @@ TEST_F(ScriptedRelay, RoundTripsAreSmoothedAndASilentFriendIsOffline) {
 TEST_F(ScriptedRelay, LeavingDoesNotWaitForTheExchangeUnderWay) {
     enter_room();
     held = true;
-    ASSERT_TRUE(frames_until(tree, 0.05, [&] { return client.busy; }));
+    ASSERT_TRUE(frames_until(tree, 0.05, [&] { return last_asked() == "exchange"; }));
     client.leave_room();
     held = false;
     answer(500, "rubbish");
