@@ -24,6 +24,7 @@ private:
     void _set_plate(const MatchSnapshot& before);
     void _write_plate();
     void _sync_runners();
+    void _put_far_ones(const MatchSnapshot& before, double reach);  // m
     void _call(const Call& call);
     void _find_hand();
     bool _ball_is_his() const;
