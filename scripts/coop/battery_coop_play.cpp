@@ -24,7 +24,7 @@ using namespace engine;
 namespace {
 
 constexpr double BETWEEN_PICTURES = 0.09;                // s
-constexpr double LEAVES_WITHIN = 1;                      // s: the room is told
+constexpr double LEAVES_WITHIN = 1, TRIES_TO = 60;       // s: the room is told; a bad line needs longer
 constexpr double REASON_POINTS = 12;                     // of its letters, on the finest phone
 
 }  // namespace
@@ -61,6 +61,7 @@ void BatteryCoop::finish() {
                            .blocks = _remote ? _remote->blocked() : 0,
                            .outs = game.outs,
                            .winner = game.winner};
+    _next_picture = 0;                                   // whenever he leaves, it is his last word
     _show_result();
 }
 
@@ -157,7 +158,8 @@ MatchPartner::Wait BatteryCoop::wait() const {
 void BatteryCoop::frame_step(double) {
     if (_ended) {
         _client->leave_room();                           // which he may have entered only now
-        if (_client->clock >= _next_picture) free_later();
+        const double wait = _client->token.empty() ? 0 : TRIES_TO;
+        if (_client->clock >= _next_picture + wait) free_later();
         return;
     }
     if (!_playing) {
@@ -226,7 +228,8 @@ void BatteryCoop::_packet(const Json& record) {
     const bool compatible = _compatible(_peer);
     if (!compatible) _ready = false;
     if (!_playing) {
-        if (compatible && !is_host() && _ready && !_peer.match.empty()) {
+        const bool inside = !_client->token.empty();
+        if (inside && compatible && !is_host() && _ready && !_peer.match.empty()) {
             _epoch = _peer.match;
             _start();
         }

@@ -78,6 +78,30 @@ TEST_F(TwoFriends, WaitForEachOtherAndLeaveAsTheyLike) {
     for (const CoopPair::Who who : {PITCHER, CATCHER}) EXPECT_TRUE(pair.files_as_before(who)) << who;
 }
 
+TEST_F(TwoFriends, BothReadHowItEndedHoweverSoonThePitcherLeaves) {
+    struct Case {
+        test_support::SlowLine::Weather weather;
+        double seconds;                                  // so long it is like that
+    };
+    constexpr Case CASES[] = {{{.delay = 0.3, .jitter = 0.04}, 5},
+                              {{.delay = 0.1, .loss = 0.4}, 15},
+                              {{.delay = 0.05, .down = true}, 20},
+                              {{.delay = 0.05, .frozen = true}, 5}};
+    for (const auto& [weather, seconds] : CASES) {
+        begin(13);
+        const double until = pair.now + seconds;
+        pair.line().weather = weather;
+        pair.wish(PITCHER, Wish::end);
+        ASSERT_TRUE(pair.until([&] { return is(PITCHER, Where::result); }, 1));
+        const std::string result = pair.seen(PITCHER).result;
+        leave(PITCHER, Wish::back);
+        pair.until([&] { return pair.now >= until; });
+        pair.line().weather = {.delay = 0.05};
+        EXPECT_TRUE(pair.until([&] { return pair.seen(CATCHER).result == result; }, 8)) << pair.seen(CATCHER).badge;
+        ASSERT_TRUE(pair.until([&] { return is(CATCHER, Where::lobby); }, 5));
+    }
+}
+
 TEST_F(TwoFriends, LeaveThePanelByTheBackKeyBeforeTheMatchAndAfterIt) {
     using enum CoopStatus::Where;
     constexpr Wish KEYS[][2] = {{Wish::escape, Wish::back}, {Wish::back, Wish::escape}};
