@@ -71,8 +71,7 @@ void MatchReplica::take(MatchSnapshot picture) {
     _say();
     const MatchSnapshot before = _newest.value_or(MatchSnapshot());
     const bool first = !_newest;
-    const bool same_half = picture.rules.half_serial == before.rules.half_serial;
-    const double runs = same_half ? std::min({picture.age - before.age, FAST * _since, LONGEST_RUN}) : 0;
+    const double runs = std::min({picture.age - before.age, FAST * _since, LONGEST_RUN});
     if (picture.tick > before.tick) {
         // While their team bats the pitcher's device runs ahead to their next play.
         _match.bench->skipping = picture.rules.half == MatchScene::TEAM && picture.age - before.age > FAST * _since;
@@ -88,7 +87,9 @@ void MatchReplica::take(MatchSnapshot picture) {
     if (first || awaits_pitch || next_bats || now.rules.half_serial != before.rules.half_serial) _set_plate(before);
     _write_plate();
     _sync_runners();
-    _put_far_ones(before, NEAR + FASTEST * runs);
+    const bool sides_changed = now.phase == MatchPhase::ready &&
+                               std::exchange(_half, now.rules.half_serial) != now.rules.half_serial;
+    _put_far_ones(before, sides_changed ? 0 : NEAR + FASTEST * runs);
     if (!_match.user_team_bats()) _match.catcher->follow(now.catcher);
     if (now.ball.live) {
         BallState ball = pitched(now) ? pitch_physics::state(now.ball.position, now.ball.velocity, now.pitch_kind)
@@ -176,7 +177,7 @@ void MatchReplica::_sync_runners() {
 void MatchReplica::_put_far_ones(const MatchSnapshot& before, double reach) {
     const MatchSnapshot& now = *_newest;
     const auto put = [&](ComputerBody& man, const Body& from, const Body& to) {
-        if (from.visible && glm::distance(from.node.origin, to.node.origin) > reach) lead(man, to, 1);
+        if (from.visible && glm::distance(from.node.origin, to.node.origin) >= reach) lead(man, to, 1);
     };
     for (size_t slot = 0; slot < now.actors.size(); ++slot) {
         MatchFielder& man = *_match.field->actors[slot];

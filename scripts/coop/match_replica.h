@@ -46,6 +46,7 @@ private:
     std::optional<Hand> _hand;
     engine::Transform _grip;                             // of the bat, in the batter's right hand
     int64_t _last_call = -1;
+    int64_t _half = -1;                                  // for which all have taken their places
     double _apart = 0.1;                                 // s between two pictures, as they come
     double _since = 0;                                   // s since the newest came
     // What became of the pitch, as far as he can see.

@@ -295,12 +295,12 @@ void CoopDevice::_look_at_catcher() {
 void CoopDevice::_look_at_others() {
     std::map<int, Vec3> now;
     const auto look = [&](int who, const ComputerBody& man) { if (man.visible) now[who] = man.world_position(); };
-    if (match().mode != UserMode::bench) {
+    if (match().phase == MatchPhase::ready) _half = match().rules.half_serial;
+    // Until the first pitch of a half is awaited time flies, and all are put in their places.
+    if (match().mode != UserMode::bench && _half == match().rules.half_serial) {
         for (const MatchFielder* man : match().field->actors) look(man->slot, *man);
         for (const auto& [id, man] : match().runners->ai_runners) look(slots::COUNT + id, *man.body);
     }
-    const bool ready = match().phase == MatchPhase::ready;
-    if (!std::exchange(_ready, ready) && ready) _others.clear();  // for the next pitch all are put in their places
     for (const auto& [who, at] : std::exchange(_others, now)) {
         const double step = now.contains(who) ? flat_distance(at, now[who]) : 0;
         _status.jump = std::max(_status.jump, step);

@@ -102,7 +102,7 @@ private:
     double _saw_thief = -1;                              // s since when; below 0: there is none
     std::optional<engine::Vec3> _ball, _catcher;         // shown, a step ago
     std::map<int, engine::Vec3> _others;                 // likewise, by slot, and by id behind the slots
-    bool _ready = false;                                 // a pitch was awaited then
+    int _half = -1;                                      // the last in which a pitch was awaited
     std::map<int, int> _thieves;                         // runner and the base that he left, in this play
     PeopleWatch _people;
     int _counted = -1;                                   // the rules' play_serial
