@@ -91,7 +91,8 @@ void Relay::sweep(double now) {
     std::vector<std::string> silent;
     for (const auto& [code, room] : _rooms) {
         const bool entered = !room.catcher.token_hash.empty() || room.catcher.before > 0;
-        if (now - room.pitcher.seen >= (scarce && !entered ? ROOM_YIELDS_AFTER : ROOM_ENDS_AFTER))
+        const bool yields = scarce && (!entered || room.left());
+        if (now - room.pitcher.seen >= (yields ? ROOM_YIELDS_AFTER : ROOM_ENDS_AFTER))
             silent.push_back(code);
     }
     for (const std::string& code : silent) end(code, now);
@@ -116,6 +117,7 @@ Reply Relay::join(const Asked& asked) {
     const std::lock_guard lock(_mutex);
     Room* room = find(asked.code, now);
     if (!room) return refuse(_ended.contains(asked.code) ? "expired" : "code");
+    if (room->left()) return refuse("expired");
     if (now - room->pitcher.seen >= ABSENT_AFTER) return refuse("host_offline");
     Player& seat = room->catcher;
     // Who has asked for nothing yet may never have got his token: then he is the one who tries again.
@@ -125,6 +127,22 @@ Reply Relay::join(const Asked& asked) {
     return {200, {{"code", asked.code}, {"token", token}, {"role", "C"}, {"peer_name", room->pitcher.name}}};
 }
 
+void Relay::keep(Player& own, const Asked& asked, std::shared_ptr<const std::string>& data) {
+    if (asked.seq <= own.seq || asked.seq > SEQ_LIMIT || !data->starts_with('{')) return;
+    own.seq = asked.seq;
+    own.data.swap(data);
+}
+
+Json Relay::tell_of(const Player& other, double now) {
+    const bool known = !other.token_hash.empty();
+    const double age = now - other.seen;
+    Json told = {{"peer", known && age < ABSENT_AFTER},
+                 {"peer_name", other.name},
+                 {"age_ms", known ? int64_t(age * 1000) : 999999}};
+    if (!known && other.before > 0) told["peer_left"] = true;
+    return told;
+}
+
 Reply Relay::exchange(const Asked& asked) {
     const double now = _now();
     if (asked.data.size() > DATA_LIMIT) return refuse("too_large");
@@ -132,6 +150,7 @@ Reply Relay::exchange(const Asked& asked) {
     auto data = std::make_shared<const std::string>(asked.data);
 
     Player other;
+    bool left = false;
     {
         const std::lock_guard lock(_mutex);
         Room* room = find(asked.code, now);
@@ -145,36 +164,39 @@ Reply Relay::exchange(const Asked& asked) {
             own.exchanges = 0;
         }
         if (++own.exchanges > EXCHANGES_A_SECOND) return refuse("rate");
-        if (asked.seq > own.seq && asked.seq <= SEQ_LIMIT && data->starts_with('{')) {
-            own.seq = asked.seq;
-            own.data.swap(data);
-        }
+        keep(own, asked, data);
         other = pitches ? room->catcher : room->pitcher;
+        left = room->left();
     }
-    const bool known = !other.token_hash.empty();
-    const double age = now - other.seen;
-    Json about = {{"peer", known && age < ABSENT_AFTER},
-                  {"peer_name", other.name},
-                  {"age_ms", known ? int64_t(age * 1000) : 999999},
-                  {"seq", other.data ? other.before + other.seq : 0}};
-    if (!known && other.before > 0) about["peer_left"] = true;
-    std::string text = json::write(about);
-    text.back() = ',';
-    text += "\"data\":";
-    text += other.data ? *other.data : "{}";
-    text += '}';
-    return {.text = std::move(text)};
+    Reply reply = left ? refuse("expired") : Reply{.body = tell_of(other, now)};
+    reply.body["seq"] = other.data ? other.before + other.seq : 0;
+    reply.text = json::write(reply.body);
+    reply.text.back() = ',';
+    reply.text += "\"data\":";
+    reply.text += other.data ? *other.data : "{}";
+    reply.text += '}';
+    return reply;
 }
 
+// The pitcher's last word waits for his catcher, whose line may be down just now.
 Reply Relay::leave(const Asked& asked) {
     const double now = _now();
     const std::string hash = hash_of(asked.token);
+    auto data = std::make_shared<const std::string>(asked.data.size() > DATA_LIMIT ? "" : asked.data);
     const std::lock_guard lock(_mutex);
     Room* room = find(asked.code, now);
     if (!room) return refuse("expired");
-    if (same_secret(hash, room->pitcher.token_hash)) end(asked.code, now);
-    else if (!same_secret(hash, room->catcher.token_hash)) return refuse("auth");
-    else room->catcher = {.before = room->catcher.before + room->catcher.seq};
+    const bool pitches = same_secret(hash, room->pitcher.token_hash);
+    if (!pitches && !same_secret(hash, room->catcher.token_hash)) return refuse("auth");
+    if (room->left() || (pitches && room->catcher.token_hash.empty())) {
+        end(asked.code, now);
+    } else if (pitches) {
+        keep(room->pitcher, asked, data);
+        room->pitcher.token_hash.clear();
+        room->pitcher.seen = now;
+    } else {
+        room->catcher = {.before = room->catcher.before + room->catcher.seq};
+    }
     return {};
 }
 

@@ -1,5 +1,6 @@
 // Rooms of two for the battery: one pitches, the other joins with the room's code and catches. The latest record of
-// each is kept and handed to the other with his next exchange; what is in it is theirs. Rooms live in memory only.
+// each is kept and handed to the other with his next exchange; what is in it is theirs. The room closes with the one
+// who pitches, and tells so together with his last record. Rooms live in memory only.
 #pragma once
 
 #include <deque>
@@ -36,6 +37,7 @@ private:
     struct Room {
         Player pitcher, catcher;
         std::string household;
+        bool left() const { return pitcher.token_hash.empty(); }  // by him who made it
     };
 
     struct Asked {
@@ -46,6 +48,8 @@ private:
     };
 
     static std::optional<Asked> read(std::string_view text);
+    static void keep(Player& own, const Asked& asked, std::shared_ptr<const std::string>& data);
+    static Json tell_of(const Player& other, double now);
     Reply create(const Asked& asked, const std::string& household);
     Reply join(const Asked& asked);
     Reply exchange(const Asked& asked);

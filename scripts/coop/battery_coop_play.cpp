@@ -24,7 +24,7 @@ using namespace engine;
 namespace {
 
 constexpr double BETWEEN_PICTURES = 0.09;                // s
-constexpr double LEAVES_WITHIN = 1;                      // s: the room is told
+constexpr double LEAVES_WITHIN = 1, TRIES_TO = 60;       // s: the room is told; a bad line needs longer
 constexpr double REASON_POINTS = 12;                     // of its letters, on the finest phone
 
 }  // namespace
@@ -61,6 +61,7 @@ void BatteryCoop::finish() {
                            .blocks = _remote ? _remote->blocked() : 0,
                            .outs = game.outs,
                            .winner = game.winner};
+    _next_picture = 0;                                   // whenever he leaves, it is his last word
     _show_result();
 }
 
@@ -123,13 +124,19 @@ void BatteryCoop::toggle_pause() {
 // --- waiting for each other
 
 bool BatteryCoop::held() const {
-    return _paused || _watches_replay() || _peer.paused || !_client->online() || !_peer.loaded || !_understands ||
-           !_compatible(_peer);
+    return _stops() || _peer.paused || !_client->online() || !_peer.loaded || !_understands || !_compatible(_peer);
 }
 
-bool BatteryCoop::_watches_replay() const { return _playing && _match && _match->stage.replay.playing; }
+bool BatteryCoop::_stops() const {
+    return _paused || (_playing && _match && _match->stage.replay.shows_highlight());
+}
 
-void BatteryCoop::_hold() { _match->hold(held() && !_finish); }
+// Who watches the last play only because he has to wait lets nobody wait for that.
+void BatteryCoop::_hold() {
+    const bool still = held() && !_finish;
+    if (!still) _match->stage.replay.close();
+    _match->hold(still);
+}
 
 // What is worst comes first: it would hold them even without the rest.
 MatchPartner::Wait BatteryCoop::wait() const {
@@ -151,13 +158,15 @@ MatchPartner::Wait BatteryCoop::wait() const {
         return {"친구를 기다리는 중", "친구가 준비 완료를 누르면 이어집니다\n기다리거나 로비로 나가세요"};
     if (!_peer.loaded) return {"친구 로딩 중", "잠시만 기다려 주세요"};
     if (_paused) return {.why = "일시정지", .way_out = "", .own = true};
+    if (!_peer.paused) return {};                        // a highlight, which ends by itself
     return {"친구가 일시정지 중", "친구가 계속하면 바로 이어집니다\n기다리거나 로비로 나가세요"};
 }
 
 void BatteryCoop::frame_step(double) {
     if (_ended) {
         _client->leave_room();                           // which he may have entered only now
-        if (_client->clock >= _next_picture) free_later();
+        const double wait = _client->token.empty() ? 0 : TRIES_TO;
+        if (_client->clock >= _next_picture + wait) free_later();
         return;
     }
     if (!_playing) {
@@ -226,7 +235,8 @@ void BatteryCoop::_packet(const Json& record) {
     const bool compatible = _compatible(_peer);
     if (!compatible) _ready = false;
     if (!_playing) {
-        if (compatible && !is_host() && _ready && !_peer.match.empty()) {
+        const bool inside = !_client->token.empty();
+        if (inside && compatible && !is_host() && _ready && !_peer.match.empty()) {
             _epoch = _peer.match;
             _start();
         }

@@ -18,15 +18,15 @@ namespace {
 constexpr double SHORTEST = 0.05, LONGEST = 0.45;        // s from picture to picture
 constexpr double FAST = 3;                               // times as fast as it is played
 constexpr double ARM = 0.08;                             // s in which the pitcher's arm comes after the ball
-constexpr float TOO_FAR = 3;                             // m from the picture: he is put there
+// Who came farther from one picture to the next did not run: he is put there.
+constexpr double FASTEST = 10, LONGEST_RUN = 1;          // m/s, s
+constexpr double NEAR = 1;                               // m
 constexpr float IN_HAND = 0.4f;                          // m from a wrist
 constexpr float IN_MITT = 0.24f;                         // m from the pocket: more than his own glove would need
 
 void lead(ComputerBody& man, const MatchSnapshot::Body& to, double share) {
-    const bool seen = man.visible && glm::distance(man.world_position(), to.node.origin) < TOO_FAR;
-    man.visible = to.visible;
+    if (!std::exchange(man.visible, to.visible)) share = 1;
     if (!to.visible) return;
-    if (!seen) share = 1;
     man.set_world_transform(interpolate(man.world_transform(), to.node, share));
     man.model->set_transform(interpolate(man.model->transform(), to.model, share));
     const Skeleton& skeleton = *man.skeleton;
@@ -71,6 +71,7 @@ void MatchReplica::take(MatchSnapshot picture) {
     _say();
     const MatchSnapshot before = _newest.value_or(MatchSnapshot());
     const bool first = !_newest;
+    const double runs = std::min({picture.age - before.age, FAST * _since, LONGEST_RUN});
     if (picture.tick > before.tick) {
         // While their team bats the pitcher's device runs ahead to their next play.
         _match.bench->skipping = picture.rules.half == MatchScene::TEAM && picture.age - before.age > FAST * _since;
@@ -86,6 +87,9 @@ void MatchReplica::take(MatchSnapshot picture) {
     if (first || awaits_pitch || next_bats || now.rules.half_serial != before.rules.half_serial) _set_plate(before);
     _write_plate();
     _sync_runners();
+    const bool sides_changed = now.phase == MatchPhase::ready &&
+                               std::exchange(_half, now.rules.half_serial) != now.rules.half_serial;
+    _put_far_ones(before, sides_changed ? 0 : NEAR + FASTEST * runs);
     if (!_match.user_team_bats()) _match.catcher->follow(now.catcher);
     if (now.ball.live) {
         BallState ball = pitched(now) ? pitch_physics::state(now.ball.position, now.ball.velocity, now.pitch_kind)
@@ -167,6 +171,23 @@ void MatchReplica::_sync_runners() {
     for (const int id : gone) runners.send_off(id);
     for (const auto& [id, body] : _newest->runners)
         if (!runners.ai_runners.contains(id)) runners.spawn(id, body.node.origin).body->visible = false;  // until led
+}
+
+// To where no man runs so soon.
+void MatchReplica::_put_far_ones(const MatchSnapshot& before, double reach) {
+    const MatchSnapshot& now = *_newest;
+    const auto put = [&](ComputerBody& man, const Body& from, const Body& to) {
+        if (from.visible && glm::distance(from.node.origin, to.node.origin) >= reach) lead(man, to, 1);
+    };
+    for (size_t slot = 0; slot < now.actors.size(); ++slot) {
+        MatchFielder& man = *_match.field->actors[slot];
+        if (!man.person) put(man, before.actors[slot], now.actors[slot]);
+    }
+    for (const auto& [id, body] : now.runners) {
+        const auto from = before.runners.find(id);
+        if (from != before.runners.end()) put(*_match.runners->ai_runners.at(id).body, from->second, body);
+    }
+    put(*_match.stage.batting.body, before.batter, now.batter);
 }
 
 void MatchReplica::_call(const Call& call) {

@@ -24,6 +24,7 @@ private:
     void _set_plate(const MatchSnapshot& before);
     void _write_plate();
     void _sync_runners();
+    void _put_far_ones(const MatchSnapshot& before, double reach);  // m
     void _call(const Call& call);
     void _find_hand();
     bool _ball_is_his() const;
@@ -45,6 +46,7 @@ private:
     std::optional<Hand> _hand;
     engine::Transform _grip;                             // of the bat, in the batter's right hand
     int64_t _last_call = -1;
+    int64_t _half = -1;                                  // for which all have taken their places
     double _apart = 0.1;                                 // s between two pictures, as they come
     double _since = 0;                                   // s since the newest came
     // What became of the pitch, as far as he can see.

@@ -43,7 +43,7 @@ void BatteryClient::on_exit_tree() {
     busy = false;
     if (token.empty() || _closing) return;
     HttpConnection line;
-    HttpRequest goodbye = _request("leave", code, Json::object());
+    HttpRequest goodbye = _request("leave", code, {{"seq", ++_seq}, {"data", outgoing}});
     goodbye.timeout = LONGEST_GOODBYE;
     if (game_server::is_secure(endpoint)) line.start(goodbye);
     while (line.busy() && !line.poll()) std::this_thread::sleep_for(std::chrono::milliseconds(2));
@@ -68,7 +68,11 @@ void BatteryClient::leave_room() {
     busy = false;
     _closing = true;
     peer_present = false;
-    _send("leave", code);
+    _say_goodbye();
+}
+
+void BatteryClient::_say_goodbye() {
+    _send("leave", code, {{"seq", ++_seq}, {"data", outgoing}});
     if (!busy) _end_leaving();  // it cannot even be said
 }
 
@@ -97,12 +101,13 @@ std::string BatteryClient::display_code() const {
 void BatteryClient::frame_step(double dt) {
     clock += dt;
     // A line may freeze without a word: over a new one goes what is newest by then. Or it is only slow.
-    if (busy && _operation == "exchange" && clock - _sent_at > _patience) {
+    if (busy && !token.empty() && clock - _sent_at > _patience) {
         _patience *= 2;
         _http->cancel_request();
         _judge({.error = Error::timed_out});
     }
-    if (token.empty() || _closing || busy || clock < _next_send) return;
+    if (token.empty() || busy || clock < _next_send) return;
+    if (_closing) return _say_goodbye();
     _send("exchange", code, {{"seq", ++_seq}, {"data", outgoing}});
 }
 
@@ -140,7 +145,11 @@ void BatteryClient::_fail(const std::string& message) {
 void BatteryClient::_judge(const HttpReply& http) {
     busy = false;
     _next_send = clock + BETWEEN_EXCHANGES;
-    if (_closing) return _end_leaving();
+    if (_closing) {
+        if (http.error == Error::ok) return _end_leaving();
+        _next_send = clock + AFTER_FAILURE;
+        return;
+    }
 
     const std::optional<Json> reply = http.error == Error::ok ? json::parse(http.text()) : std::nullopt;
     const bool entering = _operation != "exchange";
@@ -157,6 +166,7 @@ void BatteryClient::_judge(const HttpReply& http) {
         const Refusal refusal = known == REFUSALS.end() ? Refusal{CANNOT_REACH} : known->second;
         _fail(refusal.text);
         if (refusal.ends_room) _end_room();
+        _hear(*reply);
         if (why != "rate") failed.emit(error);
     } else {
         error.clear();
@@ -185,6 +195,11 @@ void BatteryClient::_take(const Json& reply) {
     peer_left = json::is_true(json::at(reply, "peer_left"));
     peer_name = json::text(json::at(reply, "peer_name"));
     peer_age = json::real(json::at(reply, "age_ms"), 999999) / 1000;
+    _hear(reply);
+}
+
+// Who has left may have said something before.
+void BatteryClient::_hear(const Json& reply) {
     const int64_t seq = json::whole(json::at(reply, "seq"));
     const Json& data = json::at(reply, "data");
     if (seq <= _peer_seq || !data.is_object()) return;

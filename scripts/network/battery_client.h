@@ -30,7 +30,7 @@ public:
 
     void create_room(const std::string& nickname);
     void join_room(const std::string& invite, const std::string& nickname);  // as the player typed it
-    void leave_room();
+    void leave_room();                 // with the latest record; tried again until the server has heard it
     bool reaches_server() const { return clock - last_good < ONLINE_FOR; }
     bool online() const;               // the other player is there, and both lines hold
     std::string display_code() const;  // ABCD-EFGH-JKLM
@@ -51,7 +51,9 @@ private:
     void _judge(const engine::HttpReply& reply);
     void _enter(const engine::Json& reply);
     void _take(const engine::Json& reply);
+    void _hear(const engine::Json& reply);
     void _fail(const std::string& message);
+    void _say_goodbye();
     void _end_leaving();
 
     BatteryHttp* _http = nullptr;

@@ -39,8 +39,8 @@ struct Options {
 struct Tally {
     int matches = 0, plates = 0, pictures = 0, faults = 0;
     int met = 0, caught = 0, thieves = 0, thrown_out = 0, sent_back = 0, thrown_home = 0, out_at_home = 0, tags = 0;
-    int leaps = 0, backward = 0;
-    double late = 0, seconds = 0, leap = 0;              // late: s, summed over the pictures' steps
+    int leaps = 0, backward = 0, jumps = 0;              // leaps: of the ball; jumps: of men
+    double late = 0, seconds = 0, leap = 0, jump = 0;    // late: s, summed over the pictures' steps
     double catchers_step = 0;                            // m, the longest of a frame
     int64_t watched = 0, bytes_up = 0, bytes_down = 0;
     size_t largest = 0;
@@ -49,11 +49,12 @@ struct Tally {
         for (int Tally::* count : {&Tally::matches, &Tally::plates, &Tally::pictures, &Tally::faults, &Tally::met,
                                    &Tally::caught, &Tally::thieves, &Tally::thrown_out, &Tally::sent_back,
                                    &Tally::thrown_home, &Tally::out_at_home, &Tally::tags, &Tally::leaps,
-                                   &Tally::backward})
+                                   &Tally::backward, &Tally::jumps})
             this->*count += other.*count;
         late += other.late;
         seconds += other.seconds;
         leap = std::max(leap, other.leap);
+        jump = std::max(jump, other.jump);
         catchers_step = std::max(catchers_step, other.catchers_step);
         watched += other.watched;
         bytes_up += other.bytes_up;
@@ -124,6 +125,8 @@ void play(CoopPair& pair, const Options& options, int64_t seed, Tally& tally) {
         fault(engine::format("%d pitches, but %d signs", host.own_pitches, guest.signs).c_str());
     const double step = std::max(host.catchers_step, guest.catchers_step);
     if (step > LONGEST_STEP) fault(engine::format("the catcher leaps %.2f m", step).c_str());
+    const double jump = std::max(host.jump, guest.jump);
+    if (host.jumps + guest.jumps > 0) fault(engine::format("a man leaps %.2f m", jump).c_str());
     for (const CoopPair::Who who : {PITCHER, CATCHER}) if (!pair.files_as_before(who)) fault("something was saved");
     std::printf("seed %lld: %s after %.1f min, %d pitches, %d of %d caught, %d of %d thieves out\n",
                 static_cast<long long>(seed), host.result, (pair.now - began) / 60, host.pitches, host.caught, host.met,
@@ -132,8 +135,8 @@ void play(CoopPair& pair, const Options& options, int64_t seed, Tally& tally) {
     Tally own{.matches = 1, .met = host.met, .caught = host.caught, .thieves = host.thieves,
               .thrown_out = host.thrown_out, .sent_back = host.sent_back,
               .thrown_home = host.thrown_home, .out_at_home = host.out_at_home, .tags = host.tags,
-              .leaps = guest.leaps, .backward = guest.backward,
-              .seconds = pair.now - began, .leap = guest.leap, .catchers_step = step,
+              .leaps = guest.leaps, .backward = guest.backward, .jumps = host.jumps + guest.jumps,
+              .seconds = pair.now - began, .leap = guest.leap, .jump = jump, .catchers_step = step,
               .bytes_up = pair.line().bytes_up - up,
               .bytes_down = pair.line().bytes_down - down, .largest = pair.line().largest};
     tally += own;
@@ -172,19 +175,19 @@ int main(int count, char** arguments) {
         table[delay] =
             match_program::play_shares<Tally>(options.jobs, [&](int share) { return play_share(at_it, share); });
     }
-    std::printf("\n%5s %8s %7s %9s %9s %13s %9s %5s %9s %9s %9s %8s %6s %6s %7s\n", "delay", "matches", "plates",
+    std::printf("\n%5s %8s %7s %9s %9s %13s %9s %5s %9s %9s %9s %8s %6s %6s %12s %7s\n", "delay", "matches", "plates",
                 "pictures", "caught", "out+back/all", "at home", "tags", "late", "up", "down",
-                "largest", "leaps", "step", "faults");
+                "largest", "leaps", "step", "men leap", "faults");
     int faults = 0;
     for (const auto& [delay, all] : table) {
         const double late = 1000 * all.late / double(std::max<int64_t>(1, all.watched));
         const double kilobytes = 1 / std::max(all.seconds, 1.0) / 1000;
         std::printf("%5d %8d %7d %9d %4d/%-4d %4d+%d/%-6d %4d/%-4d %5d %6.0f ms "
-                    "%4.1f KB/s %4.1f KB/s %5.1f KB %6d %4.2f m %7d\n",
+                    "%4.1f KB/s %4.1f KB/s %5.1f KB %6d %4.2f m %4d, %4.2f m %7d\n",
                     delay, all.matches, all.plates, all.pictures, all.caught, all.met, all.thrown_out, all.sent_back,
                     all.thieves, all.out_at_home, all.thrown_home, all.tags, late, double(all.bytes_up) * kilobytes,
                     double(all.bytes_down) * kilobytes, double(all.largest) / 1000, all.leaps, all.catchers_step,
-                    all.faults);
+                    all.jumps, all.jump, all.faults);
         faults += all.faults;
     }
     return faults > 0;

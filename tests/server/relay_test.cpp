@@ -123,6 +123,26 @@ TEST_F(RelayTest, ARoomEndsWithItsPitcher) {
     EXPECT_EQ(error(exchange(silent, 2)), "expired");
 }
 
+TEST_F(RelayTest, ThePitchersLastWordWaitsForHisCatcher) {
+    const Json end = {{"finished", {{"score", "3 : 1"}}}};
+    const Seat pitcher = create(), catcher = enter(joining(pitcher));
+    ask(exchange(pitcher, 1));
+    ask(exchange(catcher, 1));
+    Json goodbye = leaving(pitcher);
+    goodbye.update({{"seq", 2}, {"data", end}});
+    EXPECT_EQ(error(goodbye), "");
+    EXPECT_EQ(error(joining(pitcher)), "expired");
+    EXPECT_EQ(error(exchange(pitcher, 3, {{"late", true}})), "auth");
+    now += 500;                                          // his line was down
+    for (int seq = 2; seq < 4; ++seq) {                  // and broke again under the answer
+        const Reply last = ask(exchange(catcher, seq));
+        EXPECT_EQ(last.status, 410);
+        EXPECT_EQ(last.body, Json({{"error", "expired"}, {"seq", 2}, {"data", end}}));
+    }
+    EXPECT_EQ(error(leaving(catcher)), "");
+    EXPECT_FALSE(ask(exchange(catcher, 4)).body.contains("data")) << "nobody is left to hear it";
+}
+
 TEST_F(RelayTest, RoomsAreLimitedOverallAndForOneHousehold) {
     const auto create_from = [&](const std::string& household) {
         return relay.answer({.text = R"({"protocol":1,"op":"create"})", .household = household}).status;
@@ -136,8 +156,9 @@ TEST_F(RelayTest, RoomsAreLimitedOverallAndForOneHousehold) {
 }
 
 TEST_F(RelayTest, WhenRoomsGetScarceThoseYieldThatNobodyEntered) {
-    const Seat waiting = create(), entered = create();
+    const Seat waiting = create(), entered = create(), left = create(), behind = enter(joining(left));
     ask(exchange(enter(joining(entered)), 1));
+    ask(leaving(left));
     now += 61;
     EXPECT_EQ(error(exchange(waiting, 1)), "") << "he may have been away to tell his friend the code";
     now += 61;
@@ -147,6 +168,7 @@ TEST_F(RelayTest, WhenRoomsGetScarceThoseYieldThatNobodyEntered) {
     EXPECT_EQ(error({{"op", "create"}}), "");
     EXPECT_EQ(error(exchange(waiting, 2)), "expired");
     EXPECT_EQ(error(exchange(entered, 1)), "");
+    EXPECT_FALSE(ask(exchange(behind, 1)).body.contains("data"));
 }
 
 // Over the wire, so that the way there is tried too.

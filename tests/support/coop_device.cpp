@@ -17,6 +17,7 @@
 #include "scripts/match/demo_match.h"
 #include "scripts/match/match_pitchcom.h"
 #include "scripts/match/pitcher_book.h"
+#include "scripts/match/play_replay.h"
 #include "scripts/network/battery_client.h"
 #include "scripts/practice/batting.h"
 #include "scripts/referee/slots.h"
@@ -30,6 +31,7 @@ constexpr double HOLDS_THROW = 0.15, THROWS_AGAIN = 1.2;  // s
 constexpr double STARTS = 0.3;                           // m towards the next base: he means to go on
 constexpr double LONGEST_PHASE = 90;                     // s of the match's clock
 constexpr double LEAP = 0.3;                             // m
+constexpr double FARTHEST_STEP = 0.35;                   // m that a man comes in a frame
 
 template <size_t SIZE> void copy(char (&to)[SIZE], const std::string& from) {
     std::strncpy(to, from.c_str(), SIZE - 1);
@@ -159,6 +161,8 @@ const CoopStatus& CoopDevice::step(const std::string& code) {
     else if (!idle) _play();
     visitor.step();
     _status.held = match().active && match().frozen;
+    _status.can_watch = match().stage.replay.available();
+    _status.watches = match().stage.replay.playing;
     if (session()) copy(_status.room, session()->panel().status->text());
     if (session() && session()->playing()) _count();  // the step may have ended the one from before
     return _status;
@@ -248,6 +252,7 @@ void CoopDevice::_count() {
     _status.age = shows ? now.replica()->shown_age() : match().age;
     _status.seconds = match().age;
     _look_at_catcher();
+    _look_at_others();
     if (_status.where == CoopStatus::Where::field && !match().frozen) _people.advance(Visitor::DT);
     copy(_status.badge, now.badge());
     if (now.in_panel()) copy(_status.result, now.panel().code->text());
@@ -285,6 +290,22 @@ void CoopDevice::_look_at_catcher() {
     const std::optional<Vec3> at = seen_now ? std::optional(rig.body->world_position()) : std::nullopt;
     const std::optional<Vec3> before = std::exchange(_catcher, at);
     if (at && before) _status.catchers_step = std::max<double>(_status.catchers_step, flat_distance(*at, *before));
+}
+
+void CoopDevice::_look_at_others() {
+    std::map<int, Vec3> now;
+    const auto look = [&](int who, const ComputerBody& man) { if (man.visible) now[who] = man.world_position(); };
+    if (match().phase == MatchPhase::ready) _half = match().rules.half_serial;
+    // Until the first pitch of a half is awaited time flies, and all are put in their places.
+    if (match().mode != UserMode::bench && _half == match().rules.half_serial) {
+        for (const MatchFielder* man : match().field->actors) look(man->slot, *man);
+        for (const auto& [id, man] : match().runners->ai_runners) look(slots::COUNT + id, *man.body);
+    }
+    for (const auto& [who, at] : std::exchange(_others, now)) {
+        const double step = now.contains(who) ? flat_distance(at, now[who]) : 0;
+        _status.jump = std::max(_status.jump, step);
+        _status.jumps += step > FARTHEST_STEP;
+    }
 }
 
 void CoopDevice::_look_at_ball() {

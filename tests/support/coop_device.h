@@ -28,6 +28,7 @@ struct CoopStatus {
     CoopSeen seen;
     double age = 0;                                      // s of the match's clock, that is shown
     bool held = false, done = false;                     // done: he has played, and is in the lobby again
+    bool can_watch = false, watches = false;             // the last play
     char code[16]{}, badge[160]{}, room[240]{}, result[64]{}, fault[240]{};
     int faults = 0;
 
@@ -35,6 +36,8 @@ struct CoopStatus {
     int pitches = 0, own_pitches = 0, pickoffs = 0;      // of both teams; his
     int met = 0, caught = 0;                             // met: that the batter left to the catcher
     double catchers_step = 0;                            // m, the longest of a frame; by both devices
+    int jumps = 0;                                       // of all others, farther than men run; likewise
+    double jump = 0;                                     // m, the longest step
     int thieves = 0, thrown_out = 0, sent_back = 0;      // sent_back: to their base, by a throw or its threat
     int thrown_home = 0, out_at_home = 0, tags = 0;      // to and by the catcher; tags: of those outs
     double seconds = 0;                                  // of the match's clock
@@ -83,6 +86,7 @@ private:
     bool _throw(int base);
     void _look_at_ball();
     void _look_at_catcher();
+    void _look_at_others();
     void _count();
     void _count_throws_home();
     void _fault(const std::string& what);
@@ -97,6 +101,8 @@ private:
     std::map<int, double> _nearest;                      // m that each runner was off his base at least
     double _saw_thief = -1;                              // s since when; below 0: there is none
     std::optional<engine::Vec3> _ball, _catcher;         // shown, a step ago
+    std::map<int, engine::Vec3> _others;                 // likewise, by slot, and by id behind the slots
+    int _half = -1;                                      // the last in which a pitch was awaited
     std::map<int, int> _thieves;                         // runner and the base that he left, in this play
     PeopleWatch _people;
     int _counted = -1;                                   // the rules' play_serial

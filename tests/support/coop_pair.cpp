@@ -12,6 +12,7 @@
 
 #include "scripts/coop/battery_coop.h"
 #include "scripts/match/demo_match.h"
+#include "scripts/match/play_replay.h"
 #include "server/relay.h"
 
 using namespace engine;
@@ -102,6 +103,9 @@ void CoopPair::_live(Who who, const Order& order, int orders, int reports) {
             case Wish::end: device.session()->finish(); break;
             case Wish::idle: device.idle = !device.idle; break;
             case Wish::pick_up: device.match().controls->recover(); break;
+            case Wish::watch: device.match().stage.replay.open(); break;
+            case Wish::highlight: device.match().stage.replay.open_highlight("명장면"); break;
+            case Wish::look_away: engine::device().focused = !engine::device().focused; break;
             case Wish::none: break;
         }
         for (int frame = 0; frame < desk.frames; ++frame) {

@@ -78,6 +78,74 @@ TEST_F(TwoFriends, WaitForEachOtherAndLeaveAsTheyLike) {
     for (const CoopPair::Who who : {PITCHER, CATCHER}) EXPECT_TRUE(pair.files_as_before(who)) << who;
 }
 
+// Three things happen, in any order. Then both look, the line holds, and each goes on where he reads that he can.
+TEST_F(TwoFriends, NeverWaitForEachOtherForEver) {
+    begin(12);
+    ASSERT_TRUE(pair.until([&] { return pair.seen(PITCHER).can_watch && !pair.seen(PITCHER).held; }, 240));
+    for (const CoopPair::Who who : {PITCHER, CATCHER}) pair.wish(who, Wish::idle);
+    pair.step();
+    struct Happens {
+        const char* what;
+        CoopPair::Who who;
+        Wish wish;                                       // none: the line breaks
+    };
+    constexpr Happens ALL[] = {
+        {"he who pitches pauses", PITCHER, Wish::pause},         {"he who catches pauses", CATCHER, Wish::pause},
+        {"he who pitches watches", PITCHER, Wish::watch},        {"a highlight", PITCHER, Wish::highlight},
+        {"he who pitches looks away", PITCHER, Wish::look_away}, {"the line breaks", PITCHER, Wish::none},
+    };
+    constexpr int COUNT = int(std::size(ALL));
+    const auto pass = [&](double seconds) { pair.until([] { return false; }, seconds); };
+    const auto plays = [&] { return !pair.seen(PITCHER).held && !pair.seen(CATCHER).held; };
+    for (int order = 0; order < COUNT * COUNT * COUNT; ++order) {
+        const int three[] = {order / COUNT / COUNT, order / COUNT % COUNT, order % COUNT};
+        if (three[0] == three[1] || three[1] == three[2] || three[0] == three[2]) continue;
+        std::string told;
+        for (const int one : three) {
+            const auto& [what, who, wish] = ALL[one];
+            told += std::string(what) + ", ";
+            if (wish == Wish::none) pair.line().weather.down = true;
+            else pair.wish(who, wish);
+            pass(wish == Wish::look_away || wish == Wish::none ? 1.7 : 0.3);
+        }
+        for (const int one : three) if (ALL[one].wish == Wish::look_away) pair.wish(ALL[one].who, Wish::look_away);
+        pair.line().weather.down = false;
+        const bool goes_on = pair.until([&] {
+            for (const CoopPair::Who who : {PITCHER, CATCHER}) {
+                const bool can = std::string_view(pair.seen(who).badge).ends_with("· 일시정지");
+                if (can && !pair.seen(who).watches) pair.wish(who, Wish::pause);
+                if (can && pair.seen(who).watches) pair.wish(who, Wish::back);
+            }
+            return plays();
+        }, 12);
+        ASSERT_TRUE(goes_on) << told << pair.seen(PITCHER).badge << " / " << pair.seen(CATCHER).badge;
+    }
+}
+
+TEST_F(TwoFriends, BothReadHowItEndedHoweverSoonThePitcherLeaves) {
+    struct Case {
+        test_support::SlowLine::Weather weather;
+        double seconds;                                  // so long it is like that
+    };
+    constexpr Case CASES[] = {{{.delay = 0.3, .jitter = 0.04}, 5},
+                              {{.delay = 0.1, .loss = 0.4}, 15},
+                              {{.delay = 0.05, .down = true}, 20},
+                              {{.delay = 0.05, .frozen = true}, 5}};
+    for (const auto& [weather, seconds] : CASES) {
+        begin(13);
+        const double until = pair.now + seconds;
+        pair.line().weather = weather;
+        pair.wish(PITCHER, Wish::end);
+        ASSERT_TRUE(pair.until([&] { return is(PITCHER, Where::result); }, 1));
+        const std::string result = pair.seen(PITCHER).result;
+        leave(PITCHER, Wish::back);
+        pair.until([&] { return pair.now >= until; });
+        pair.line().weather = {.delay = 0.05};
+        EXPECT_TRUE(pair.until([&] { return pair.seen(CATCHER).result == result; }, 8)) << pair.seen(CATCHER).badge;
+        ASSERT_TRUE(pair.until([&] { return is(CATCHER, Where::lobby); }, 5));
+    }
+}
+
 TEST_F(TwoFriends, LeaveThePanelByTheBackKeyBeforeTheMatchAndAfterIt) {
     using enum CoopStatus::Where;
     constexpr Wish KEYS[][2] = {{Wish::escape, Wish::back}, {Wish::back, Wish::escape}};
