@@ -23,7 +23,7 @@ constexpr double DEEPEST_NOD = 0.9;                    // rad
 constexpr double NOD_SPEED = 3.5;                      // rad/s
 constexpr double NOD_TIME = 0.08, RAISES_HEAD = 0.16;  // s: a pitch is fast; nothing calls him up again
 constexpr float SEES_OVER = 0.7f, SHOWS_AIM = 0.15f;   // m: a mitt held higher hides the pitcher; share of the rest
-constexpr double OVER_MITT = 0.17, RISES = 1.2;        // m that his eye is above its pocket then, m/s
+constexpr double OVER_MITT = 0.2, RISES = 1.2;        // m that his eye is above its pocket then, m/s
 constexpr double PITCH_NEAR = -8;                      // z from which he follows a pitch
 constexpr float THROW_NEAR = 4;                        // m: until then he watches a throw, not his mitt
 
