@@ -14,19 +14,23 @@ using namespace engine;
 
 namespace {
 
-constexpr double LONGEST_WAIT = 25;  // s that he watches: up to 40 with all that is left out between
-constexpr int MOST_MISSED = 2;       // balls in a half-inning: the next ones are for others
+// s that he watches before a hit is for him, by chance: more with all that is left out between.
+constexpr double SOONEST = 4, LATEST = 12, SPARED = 40;
+constexpr int MOST_MISSED = 2;  // balls in a half-inning: the next ones are for others
+constexpr int BAD_DAY = 3;      // balls missed in a row
 
-// One for him, if it flew forwards at all: to an infielder a grounder that is not too hard, to an outfielder a fly so
-// high that another can still come for it.
-DVec3 sent_to(const DVec3& user, const DVec3& point, const DVec3& velocity, Random& random) {
+// One for that fielder, if it flew forwards at all: to an infielder a grounder that is not too hard, to an outfielder a
+// fly so high that another can still come for it.
+DVec3 sent_to(const DVec3& fielder, const DVec3& point, const DVec3& velocity, Random& random) {
     constexpr double FORWARDS = 1.7, LINE = 0.72, ASIDE = 0.1;  // rad from centre field; from him
     constexpr double INFIELD = 50, HARD = 32, DOWN = -0.08;     // m from home, m/s, rad
-    const double speed = glm::length(velocity), far = std::hypot(user.x, user.z);
+    const double speed = glm::length(velocity), far = std::hypot(fielder.x, fielder.z);
     if (std::abs(std::atan2(velocity.x, -velocity.z)) > FORWARDS) return velocity;
-    const double aim = std::atan2(user.x, -user.z) + random.range(-ASIDE, ASIDE), spray = clamp(aim, -LINE, LINE);
+    const double aim = std::atan2(fielder.x, -fielder.z) + random.range(-ASIDE, ASIDE), spray = clamp(aim, -LINE, LINE);
     const DVec3 way(std::sin(spray), 0, -std::cos(spray));
-    if (far > INFIELD) return ball_physics::solve_launch(point, way * far, random.range(4.6, 5.6));
+    if (far > INFIELD) {
+        return ball_physics::solve_launch(point, way * far * random.range(0.88, 1.06), random.range(4.4, 5.6));
+    }
     const double rise = std::min(std::asin(velocity.y / std::max(speed, 1e-6)), DOWN);
     return std::min(speed, HARD) * (way * std::cos(rise) + DVec3(0, std::sin(rise), 0));
 }
@@ -41,16 +45,26 @@ void UserChances::advance(double dt) {
     if (for_him && !std::exchange(_play.had, true)) _half.had += _play.sent;
     if (_match.mode == UserMode::batting || _match.mode == UserMode::running || for_him) _idle = 0;
     else _idle += _match.pace->waits() || _match.mode != UserMode::fielding ? dt / Bench::FAST_STEPS : dt;
-    if (_play.on && _match.phase == MatchPhase::ready) _judge_play();
+    if (_match.phase != MatchPhase::ready) return;
+    if (_play.on) _judge_play();
+    _match.half.spares_user = _spares();
 }
 
 void UserChances::_judge_play() {
     const Play play = std::exchange(_play, {});
     const bool foul = _match.plate.batter == play.batter, out = _match.rules.outs > play.outs;
-    if (!(play.had || play.sent) || foul || _half.serial != _match.half.serial) return;
+    if (!(play.had || play.sent) || foul) return;
+    _missed_in_a_row = out ? 0 : _missed_in_a_row + 1;
+    if (_half.serial != _match.half.serial) return;
     _half.missed += !out;
     _half.costly += _match.rules.score[1 - MatchScene::TEAM] > play.score;
-    _match.half.spares_user = _half.missed >= MOST_MISSED;
+}
+
+// Who has just missed one gets the next where it brings no runner home, on a bad day where a miss costs least.
+bool UserChances::_spares() const {
+    if (_half.serial == _match.half.serial && _half.missed >= MOST_MISSED) return true;
+    const bool runners = std::ranges::any_of(_match.rules.bases, [](int runner) { return runner >= 0; });
+    return (_missed_in_a_row > 0 && runners) || (_missed_in_a_row >= BAD_DAY && _match.rules.outs < 2);
 }
 
 int UserChances::_need() const {
@@ -82,19 +96,19 @@ DVec3 UserChances::steer(const DVec3& point, const DVec3& velocity) {
     const std::string occasion = format("%lld:%d:%d", static_cast<long long>(_match.rng.state()),
                                         _match.pitcher_book->release_serial, _match.plate.batter);
     Random random(text_hash(occasion.c_str()));
-    const auto to = [&](int fielder, int need) {
-        return launch_velocity(point, velocity, DVec3(_match.field->position(fielder)),
-                               MatchScene::POSITIONS[size_t(fielder)], _match.difficulty, random, need);
-    };
     _play = {.on = true, .batter = _match.plate.batter, .outs = _match.rules.outs,
              .score = _match.rules.score[1 - MatchScene::TEAM]};
-    const bool waited = _idle > LONGEST_WAIT && _half.costly < MOST_MISSED;
-    if (_match.half.spares_user && !waited) return to(_neighbour(velocity), 3);
+    const bool spared = _match.half.spares_user;
+    const bool waited = _idle > (spared ? SPARED : random.range(SOONEST, LATEST)) && _half.costly < MOST_MISSED;
+    if (spared && !waited) {
+        return sent_to(DVec3(_match.field->position(_neighbour(velocity))), point, velocity, random);
+    }
     const bool due = waited || (_match.learns() && _without_him > _half.missed);
     const DVec3 user(_match.field->position(slot));
-    const DVec3 steered = due ? sent_to(user, point, velocity, random) : to(slot, _need());
+    const DVec3 steered = due ? sent_to(user, point, velocity, random)
+                              : launch_velocity(point, velocity, user, MatchScene::POSITIONS[size_t(slot)],
+                                                _match.difficulty, random, _need());
     _play.sent = steered != velocity || toward(point, velocity, user);
     _without_him = _play.sent ? 0 : _without_him + 1;
-    if (due && _play.sent) _idle = 0;  // whatever he makes of it
     return steered;
 }

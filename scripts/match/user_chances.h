@@ -1,6 +1,7 @@
 // Sees to it that the user has something to do in the field, and that nobody is punished for doing it badly. Some of
-// the opponents' hits are sent to him, sooner where he learns or has waited long. Once he has missed two in a
-// half-inning the next ones are for others; a long wait brings him one more, unless two have cost him runs.
+// the opponents' hits are sent to him, sooner where he learns or has waited. Who has missed one gets the next with the
+// bases empty; after two in a half-inning the rest are for others. A long wait brings him one more, unless two have cost
+// him runs.
 #pragma once
 
 #include "engine/core/math.h"
@@ -16,10 +17,12 @@ public:
 
 private:
     void _judge_play();
+    bool _spares() const;
     int _need() const;
     int _neighbour(const engine::DVec3& velocity) const;        // slot
 
     int _without_him = 1;                                       // hits since one was for him
+    int _missed_in_a_row = 0;                                   // balls that were his to get
     double _idle = 0;                                           // s that he has watched since one was his to get
     struct Half {
         int serial = -1;                                        // of the rules

@@ -3,6 +3,8 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
+
 #include "engine/core/text.h"
 #include "scripts/fielding/fielding_opportunities.h"
 #include "scripts/match/scripted_player.h"
@@ -47,8 +49,8 @@ TEST(UserChances, FirstMatchesBringTheFirstHitToHimOnEveryLevel) {
     }
 }
 
-TEST(UserChances, WhoLetsEverythingPassIsSparedTheRest) {
-    int later = 0, his = 0;  // hits, once he has missed two in a half-inning
+TEST(UserChances, WhoLetsEverythingPassIsSentNothingThatBringsRunnersHome) {
+    int later = 0, his = 0;  // hits with a runner on base, once he has missed one
     for (const std::string_view position : {"1B", "SS", "CF"}) {
         BareMatch bare;
         DemoMatch& match = bare.match();
@@ -56,16 +58,17 @@ TEST(UserChances, WhoLetsEverythingPassIsSparedTheRest) {
         match.seed = 3;
         match.start_match(position);
         ScriptedPlayer player(match, 3, {.idleness = 1});
-        int half = -1, missed = 0, batter = -1, outs = 0;
-        bool for_him = false;
+        int half = -1, batter = -1, outs = 0;
+        bool for_him = false, missed = false;
         match.stage.batting.ball_struck.connect(match, [&](const Batting::Struck&) {
             if (match.user_team_bats()) return;
             const bool same_half = std::exchange(half, match.rules.half_serial) == match.rules.half_serial;
             const bool fair = match.plate.batter != batter, out = match.rules.outs > outs;
-            missed = same_half ? missed + (for_him && fair && !out) : 0;
+            missed = same_half && (missed || (for_him && fair && !out));
             for_him = comes_to(match, match.active_ball->velocity());
-            later += missed >= 2;
-            his += missed >= 2 && for_him;
+            const bool costs = missed && std::ranges::any_of(match.rules.bases, [](int runner) { return runner >= 0; });
+            later += costs;
+            his += costs && for_him;
             batter = match.plate.batter;
             outs = match.rules.outs;
         });
