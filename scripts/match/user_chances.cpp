@@ -15,13 +15,18 @@ using namespace engine;
 namespace {
 
 // s that he watches before a hit is for him, by chance: more with all that is left out between.
-constexpr double SOONEST = 4, LATEST = 12, SPARED = 40;
+constexpr double SOONEST = 3, LATEST = 11, SPARED = 40;
 constexpr int MOST_MISSED = 2;  // balls in a half-inning: the next ones are for others
 constexpr int BAD_DAY = 3;      // balls missed in a row
 
-// One for that fielder, if it flew forwards at all: to an infielder a grounder that is not too hard, to an outfielder a
-// fly so high that another can still come for it.
-DVec3 sent_to(const DVec3& fielder, const DVec3& point, const DVec3& velocity, Random& random) {
+// Of a ball to an outfielder, at least.
+struct Flight {
+    double depth, hang;                          // share of his distance from home; s
+};
+constexpr Flight EASY{0.88, 4.4}, ANY{0.8, 2.4};  // so high that another can still come for it; liners, too
+
+// One for that fielder, if it flew forwards at all: to an infielder a grounder that is not too hard.
+DVec3 sent_to(const DVec3& fielder, const Flight& least, const DVec3& point, const DVec3& velocity, Random& random) {
     constexpr double FORWARDS = 1.7, LINE = 0.72, ASIDE = 0.1;  // rad from centre field; from him
     constexpr double INFIELD = 50, HARD = 32, DOWN = -0.08;     // m from home, m/s, rad
     const double speed = glm::length(velocity), far = std::hypot(fielder.x, fielder.z);
@@ -29,7 +34,8 @@ DVec3 sent_to(const DVec3& fielder, const DVec3& point, const DVec3& velocity, R
     const double aim = std::atan2(fielder.x, -fielder.z) + random.range(-ASIDE, ASIDE), spray = clamp(aim, -LINE, LINE);
     const DVec3 way(std::sin(spray), 0, -std::cos(spray));
     if (far > INFIELD) {
-        return ball_physics::solve_launch(point, way * far * random.range(0.88, 1.06), random.range(4.4, 5.6));
+        const double depth = far * random.range(least.depth, 1.06);
+        return ball_physics::solve_launch(point, way * depth, random.range(least.hang, 5.6));
     }
     const double rise = std::min(std::asin(velocity.y / std::max(speed, 1e-6)), DOWN);
     return std::min(speed, HARD) * (way * std::cos(rise) + DVec3(0, std::sin(rise), 0));
@@ -43,6 +49,7 @@ void UserChances::advance(double dt) {
     if (slot < 0) return;
     const bool for_him = _match.phase == MatchPhase::live && (defence.possession == slot || defence.is_for(slot));
     if (for_him && !std::exchange(_play.had, true)) _half.had += _play.sent;
+    _play.held |= for_him && defence.possession == slot;
     if (_match.mode == UserMode::batting || _match.mode == UserMode::running || for_him) _idle = 0;
     else _idle += _match.pace->waits() || _match.mode != UserMode::fielding ? dt / Bench::FAST_STEPS : dt;
     if (_match.phase != MatchPhase::ready) return;
@@ -54,7 +61,7 @@ void UserChances::_judge_play() {
     const Play play = std::exchange(_play, {});
     const bool foul = _match.plate.batter == play.batter, out = _match.rules.outs > play.outs;
     if (!(play.had || play.sent) || foul) return;
-    _missed_in_a_row = out ? 0 : _missed_in_a_row + 1;
+    _missed_in_a_row = out && play.held ? 0 : _missed_in_a_row + !out;
     if (_half.serial != _match.half.serial) return;
     _half.missed += !out;
     _half.costly += _match.rules.score[1 - MatchScene::TEAM] > play.score;
@@ -100,12 +107,15 @@ DVec3 UserChances::steer(const DVec3& point, const DVec3& velocity) {
              .score = _match.rules.score[1 - MatchScene::TEAM]};
     const bool spared = _match.half.spares_user;
     const bool waited = _idle > (spared ? SPARED : random.range(SOONEST, LATEST)) && _half.costly < MOST_MISSED;
+    const DVec3 user(_match.field->position(slot));
     if (spared && !waited) {
-        return sent_to(DVec3(_match.field->position(_neighbour(velocity))), point, velocity, random);
+        const bool struggles = _match.learns() || _half.missed >= MOST_MISSED || _missed_in_a_row >= MOST_MISSED;
+        if (!struggles && !toward(point, velocity, user)) return velocity;
+        return sent_to(DVec3(_match.field->position(_neighbour(velocity))), EASY, point, velocity, random);
     }
     const bool due = waited || (_match.learns() && _without_him > _half.missed);
-    const DVec3 user(_match.field->position(slot));
-    const DVec3 steered = due ? sent_to(user, point, velocity, random)
+    const Flight& flight = _match.learns() || _missed_in_a_row > 0 ? EASY : ANY;
+    const DVec3 steered = due ? sent_to(user, flight, point, velocity, random)
                               : launch_velocity(point, velocity, user, MatchScene::POSITIONS[size_t(slot)],
                                                 _match.difficulty, random, _need());
     _play.sent = steered != velocity || toward(point, velocity, user);

@@ -1,7 +1,7 @@
 // Sees to it that the user has something to do in the field, and that nobody is punished for doing it badly. Some of
 // the opponents' hits are sent to him, sooner where he learns or has waited. Who has missed one gets the next with the
-// bases empty; after two in a half-inning the rest are for others. A long wait brings him one more, unless two have cost
-// him runs.
+// bases empty; after two in a half-inning the rest are for others. A long wait brings him one more, unless two have
+// cost him runs.
 #pragma once
 
 #include "engine/core/math.h"
@@ -31,6 +31,7 @@ private:
     } _half;
     struct Play {                                               // from a hit to the next plate
         bool on = false, sent = false, had = false;             // sent to him; it was his to get
+        bool held = false;                                      // by him
         int batter = -1, outs = 0, score = 0;                   // of the opponents, before it
     } _play;
     DemoMatch& _match;
