@@ -1,6 +1,6 @@
 // Friends who play and a member of a club who listens, while strangers on one machine do what they can: they load the
-// game without end, also without gzip and without reading it, come to the lobby as newcomers, make and leave rooms, take
-// rooms from all addresses of one household, and enter and leave the draft.
+// game without end, also without gzip and without reading it, send lines and fields that never end, come to the lobby as
+// newcomers, make and leave rooms, take rooms from all addresses of one household, and enter and leave the draft.
 // build/dev/bench/bench_strangers [--seconds=10] [--strangers=1] [--tls=1]
 #include <csignal>
 
@@ -15,7 +15,7 @@ using namespace server_load;
 
 namespace {
 
-constexpr int ROOMS = 20, LOADING = 8, SILENT = 60, NEWCOMERS = 300, MAKERS = 100, DRAFTED = 100,
+constexpr int ROOMS = 20, LOADING = 8, SILENT = 60, ENDLESS = 4, NEWCOMERS = 300, MAKERS = 100, DRAFTED = 100,
               HOUSEHOLD = 50;
 constexpr const char* GZIP = "Accept-Encoding: gzip\r\n";
 
@@ -48,6 +48,16 @@ awaitable<void> ask_and_never_read(Thread& thread, const Load& load) {
     const auto connection = co_await connect(thread, load.port, load.tls);
     co_await connection->write(get_pack(""));
     co_await thread.wait(load.end - Clock::now());
+}
+
+// `begin` opens a chunked body; then `more` comes until he is cut off.
+awaitable<void> never_come_to_an_end(Thread& thread, const Load& load, std::string begin, std::string more) {
+    const std::string piece = engine::repeated(more, int(16'000 / more.size()));
+    while (Clock::now() < load.end) {
+        const auto connection = co_await connect(thread, load.port, load.tls);
+        co_await connection->write("POST /api/battery HTTP/1.1\r\nTransfer-Encoding: chunked\r\n\r\n" + begin);
+        while (Clock::now() < load.end && co_await connection->write(piece)) co_await thread.wait(5ms);
+    }
 }
 
 awaitable<void> be_new_each_second(Thread& thread, const Load& load, int number) {
@@ -129,6 +139,10 @@ void start_strangers(Thread& one, Thread& other, const Target& target) {
         one.start(load_again_and_again(one, target.http, ""));
     }
     for (int i = 0; i < SILENT; ++i) one.start(ask_and_never_read(one, target.http));
+    for (int i = 0; i < ENDLESS; ++i) {
+        one.start(never_come_to_an_end(one, target.http, "1;", "a"));
+        one.start(never_come_to_an_end(one, target.http, "0\r\n", "a: b\r\n"));
+    }
     for (int i = 0; i < NEWCOMERS; ++i) other.start(be_new_each_second(other, target.lobby, i));
     for (int i = 0; i < MAKERS; ++i) other.start(make_and_leave_rooms(other, target.http));
     for (int i = 0; i < DRAFTED; ++i) other.start(enter_and_leave_the_draft(other, target.http));

@@ -88,6 +88,9 @@ TEST(Server, RefusesWhatIsNoSoundRequest) {
              {"POST /api/club HTTP/1.1\r\nConnection: close\r\nContent-Length: 40000\r\n\r\n" + std::string(40000, '['),
               "413"},
              {post + "Transfer-Encoding: chunked\r\n\r\n" + "FFFFFFFF\r\n", "413"},
+             {post + "Transfer-Encoding: chunked\r\n\r\n" + "1;" + std::string(500'000, 'a'), "431"},
+             {post + "Transfer-Encoding: chunked\r\n\r\n" + "0\r\n" + repeated("a: b\r\n", 100'000), "431"},
+             {post + "Transfer-Encoding: chunked\r\n\r\n" + repeated("1\r\n \r\n", 256 * 1024 + 1), "413"},
              {post + "Content-Length: -1\r\n\r\n", "400"},
              {"PUT /api/battery HTTP/1.1\r\nConnection: close\r\n\r\n", "405"},
              {"rubbish\r\n\r\n", "400"},
@@ -120,6 +123,12 @@ TEST(Server, ReadsRequestsHoweverTheyAreCutUp) {
     EXPECT_EQ(hear(expired), expired);
     for (const char letter : post + length + "\r\n" + leave) peer.send(std::string(1, letter));
     EXPECT_EQ(hear(expired), expired);
+    peer.send(post + "Transfer-Encoding: chunked\r\n\r\n");
+    for (const char letter : std::string("0\r\nA: b\r\n\r\n")) {
+        EXPECT_EQ(server.post("/nowhere", "{}").status, 404) << "it has the others meanwhile";
+        peer.send(std::string(1, letter));
+    }
+    EXPECT_EQ(hear("}"), "}") << "nothing was said, and that is answered";
     peer.send(post + "Transfer-Encoding: chunked\r\n\r\n5\r\n" + leave.substr(0, 5) + "\r\n16\r\n" + leave.substr(5) +
               "\r\n0\r\n\r\n" + post + length + "Connection: close\r\n\r\n" + leave);
     const std::string both = peer.read_all();
