@@ -175,10 +175,11 @@ struct HttpServer::State {
         request.path = std::string(target.substr(0, target.find('?')));
         ServiceThread* service = find(request.path);
         if (!service) co_return refusal(404, "not_found");
-        if (message.method() != http::verb::get && message.method() != http::verb::post)
+        const http::verb method = message.method();
+        if (method != http::verb::get && method != http::verb::head && method != http::verb::post)
             co_return refusal(405, "method");
         if (is_foreign(message)) co_return refusal(403, "origin");
-        request.method = std::string(message.method_string());
+        request.method = method == http::verb::post ? "POST" : "GET";  // of HEAD's answer only the head is sent
         const std::string_view authorization = field(message, http::field::authorization);
         if (authorization.starts_with("Bearer ")) request.bearer = engine::trimmed(authorization.substr(7));
         if (service->is_light()) {
