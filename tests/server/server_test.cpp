@@ -1,10 +1,12 @@
 #include <cstdlib>
+#include <thread>
 
 #include <gtest/gtest.h>
 
 #include "engine/core/text.h"
 #include "engine/io/settings_file.h"
 #include "server/certificates.h"
+#include "server/options.h"
 #include "support/checkout.h"
 #include "support/child_process.h"
 #include "support/peer.h"
@@ -38,7 +40,7 @@ TEST(Server, IsJoinedAlthoughItsMachineDidNotKnowTheTimeAtFirst) {
         EXPECT_EQ(files::read_text(folder.path / "authority.pem", text), Error::ok);
         return text;
     };
-    server::make_certificate(folder.path, [] { return 60.0; });
+    server::make_certificate(folder.path, {}, [] { return 60.0; });
     const std::string first = authority();
     {
         const RunningServer server({}, folder.path);
@@ -46,7 +48,7 @@ TEST(Server, IsJoinedAlthoughItsMachineDidNotKnowTheTimeAtFirst) {
         EXPECT_EQ(server.post("/nowhere", "{}").status, 404);
         EXPECT_EQ(authority(), first);
     }
-    server::make_certificate(folder.path, [] { return 4e9; });
+    server::make_certificate(folder.path, {}, [] { return 4e9; });
     EXPECT_NE(authority(), first) << "it had expired";
     const auto friends = folder.path / "friends.pem";
     files::write_whole(friends, first);
@@ -72,6 +74,59 @@ TEST(Server, IsFoundWhereACableIsTheWholeNetwork) {
     const std::string vouch = "cd " + folder.path.string() + " && openssl verify -CAfile join/game_server.pem" +
                               " -verify_ip 192.168.7.5 certificate.pem >/dev/null";
     EXPECT_EQ(std::system(vouch.c_str()), 0);
+}
+
+// 127.0.0.2 stands for a router's address: it leads here, and the machine does not know it as its own.
+TEST(Server, IsJoinedByTheAddressThatItsOwnerNames) {
+    const TemporaryFolder folder;
+    const auto host_in = [](const RunningServer& server, const char* name) {
+        SettingsFile file;
+        file.load(server.data() / "join" / name);
+        return file.text("server", "host");
+    };
+    const auto joins = [&](const RunningServer& server, const std::filesystem::path& trusted) {
+        set_trust_store(trusted);
+        HttpConnection connection;
+        connection.start({.url = "https://" + host_in(server, "game_server.cfg") + ":" +
+                                 std::to_string(server.port()) + "/nowhere"});
+        std::optional<HttpReply> reply;
+        while (!(reply = connection.poll())) std::this_thread::sleep_for(std::chrono::milliseconds(1));
+        set_trust_store("");
+        return reply->status == 404;
+    };
+    {
+        const RunningServer server({"--address=127.0.0.2", "--address=play.example.com"}, folder.path);
+        EXPECT_EQ(host_in(server, "game_server.cfg"), "127.0.0.2");
+        EXPECT_EQ(host_in(server, "club_endpoint.cfg"), "127.0.0.2");
+        EXPECT_TRUE(joins(server, server.data() / "join" / "game_server.pem"));
+        EXPECT_TRUE(server::certifies(folder.path / "certificate.pem", "play.example.com"));
+    }
+    const std::string own = (folder.path / "own").string();
+    const std::string make = "openssl req -x509 -newkey ec -pkeyopt ec_paramgen_curve:P-256 -nodes -subj /CN=server"
+                             " -addext subjectAltName=IP:127.0.0.2 -keyout " + own + ".key -out " + own + ".pem 2>&1";
+    ASSERT_EQ(std::system((make + " >/dev/null").c_str()), 0);
+    const std::vector<std::string> certified = {"--certificate=" + own + ".pem", "--key=" + own + ".key"};
+    EXPECT_TRUE(joins(RunningServer(certified, folder.path), own + ".pem"));
+    EXPECT_ANY_THROW(RunningServer({certified[0], certified[1], "--address=127.0.0.3"}, folder.path))
+        << "nobody could join";
+}
+
+TEST(Server, TakesOnlyNamesAndAddressesAsItsOwn) {
+    const auto takes = [](const std::string& address) {
+        const std::string option = "--address=" + address;
+        const char* const arguments[] = {"server", "--data=x", option.c_str()};
+        try {
+            return server::read_options(3, arguments).addresses == std::vector{address};
+        } catch (const std::runtime_error&) {
+            return false;
+        }
+    };
+    for (const char* address : {"play.example.com", "xn--9t4b11yi5a.com", "server", "203.0.113.7", "2001:db8::7"})
+        EXPECT_TRUE(takes(address)) << address;
+    for (const char* address : {"https://play.example.com", "play.example.com:42443", "203.0.113.300", "203.0.113",
+                                "*.example.com", "a.com,DNS:b.com", "a..com", "[2001:db8::7]", "a b", "-a.com"}) {
+        EXPECT_FALSE(takes(address)) << address;
+    }
 }
 
 TEST(Server, RefusesWhatIsNoSoundRequest) {
