@@ -147,7 +147,7 @@ TEST_F(Lobby, ARenewedTokenLeavesTheOldOneValidUntilItIsUsed) {
 
 TEST_F(Lobby, WhoIsInNoClubIsKnownAgainAndNotKept) {
     const auto players_kept = [&] {
-        return Database(folder.path / "lobby.db", std::vector<std::string>(6)).rows("SELECT id FROM player").size();
+        return Database(folder.path / "lobby.db", std::vector<std::string>(7)).rows("SELECT id FROM player").size();
     };
     auto player = visitor();
     const std::string id = player->id, first = player->token();
@@ -180,7 +180,7 @@ TEST_F(Lobby, WhoIsInNoClubIsKnownAgainAndNotKept) {
 TEST_F(Lobby, KnowsWhoWasKeptWithoutAClub) {
     const std::string token(64, 'a');
     lobby.reset();
-    Database(folder.path / "lobby.db", std::vector<std::string>(6))
+    Database(folder.path / "lobby.db", std::vector<std::string>(7))
         .run("INSERT INTO player (id, nickname, token) VALUES (5, '김선수', ?)", {hash_of(token)});
     lobby = start();
     auto player = visitor(token);
@@ -194,6 +194,50 @@ TEST_F(Lobby, KnowsWhoWasKeptWithoutAClub) {
     const std::string last = player->token();
     player->leave();
     EXPECT_EQ(visitor(last)->id, "5");
+}
+
+TEST_F(Lobby, ABackupThatIsPutBackKeepsEverybodyInHisClub) {
+    auto thief = visitor();
+    const std::string first = thief->token();
+    thief->leave();
+    now += 1;
+    thief = visitor(first);
+    const std::string stolen = thief->token();
+    thief->leave();
+
+    auto captain = visitor(first);
+    EXPECT_EQ(captain->ask("club_create", {{"name", "하나"}}), "");
+    auto mate = member_of(*captain);
+    const std::string captain_id = captain->id, mate_id = mate->id;
+    std::string captains = captain->token(), mates = mate->token(), older;
+    const auto restart = [&](const char* from, const char* to) {
+        captain->leave();
+        mate->leave();
+        lobby.reset();
+        std::filesystem::copy(folder.path / from, folder.path / to,
+                              std::filesystem::copy_options::overwrite_existing);
+        lobby = start();
+    };
+    restart("lobby.db", "backup.db");
+    for (int day = 0; day < 3; ++day) {
+        now += 86400;
+        captain = visitor(captains);
+        mate = visitor(mates);
+        older = std::exchange(mates, mate->token());
+        captains = captain->token();
+        captain->leave();
+        mate->leave();
+    }
+    restart("backup.db", "lobby.db");
+    now += 86400;
+    EXPECT_EQ(line()->hello(stolen), "invalid_token") << "from before he had a club";
+    captain = visitor(captains);
+    mate = visitor(mates);
+    EXPECT_EQ(captain->id, captain_id);
+    EXPECT_EQ(mate->id, mate_id);
+    EXPECT_EQ(mate->last["welcome"]["club"]["members"].size(), 2u);
+    EXPECT_EQ(captain->ask("club_invite"), "") << "he is its captain";
+    EXPECT_EQ(line()->hello(older), "invalid_token") << "his newest has been used";
 }
 
 TEST_F(Lobby, AHouseholdChangesClubsOnlySoOften) {
