@@ -77,6 +77,7 @@ static void serve(const Options& options) {
 }
 
 int main(int count, char** arguments) {
+    engine::log_for_months();
     try {
         const Options options = read_options(count, arguments);
         options.help ? engine::log_info(USAGE) : serve(options);

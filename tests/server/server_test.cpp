@@ -1,11 +1,16 @@
 #include <cstdlib>
+#include <functional>
 #include <thread>
 
 #include <gtest/gtest.h>
 
+#include "engine/core/log.h"
 #include "engine/core/text.h"
 #include "engine/io/settings_file.h"
 #include "server/certificates.h"
+#include "server/database.h"
+#include "server/http_server.h"
+#include "server/network.h"
 #include "server/options.h"
 #include "support/checkout.h"
 #include "support/child_process.h"
@@ -74,6 +79,44 @@ TEST(Server, IsFoundWhereACableIsTheWholeNetwork) {
     const std::string vouch = "cd " + folder.path.string() + " && openssl verify -CAfile join/game_server.pem" +
                               " -verify_ip 192.168.7.5 certificate.pem >/dev/null";
     EXPECT_EQ(std::system(vouch.c_str()), 0);
+}
+
+TEST(Server, NamesWhatItCannotUse) {
+    const TemporaryFolder folder;
+    const auto problem = [](const std::function<void()>& tries) -> std::string {
+        try {
+            tries();
+        } catch (const std::exception& error) {
+            return error.what();
+        }
+        return "none";
+    };
+    const RunningServer other({"--plain"});
+    server::Network network({});
+    server::HttpServer http(network);
+    const std::string port = std::to_string(other.port());
+    EXPECT_NE(problem([&] { http.listen(other.port()); }).find(port), std::string::npos);
+    files::write_whole(folder.path / "clubs.db", repeated("rubbish", 1000));
+    EXPECT_NE(problem([&] { server::Database(folder.path / "clubs.db", {}); }).find("clubs.db"), std::string::npos);
+}
+
+TEST(Server, AFullDiskIsNoFurtherTrouble) {
+    const TemporaryFolder folder;
+    server::Database data(folder.path / "data.db", {"CREATE TABLE note (text TEXT)"});
+    const auto write_all = [&] {
+        server::Transaction all(data);
+        server::Transaction one(data);
+        for (int i = 0; i < 100; ++i) data.run("INSERT INTO note VALUES (?)", {std::string(10'000, 'a')});
+        one.commit();
+        all.commit();
+    };
+    data.rows("PRAGMA max_page_count = 20");
+    const LogCapture log;
+    EXPECT_THROW(write_all(), server::DatabaseError);
+    EXPECT_EQ(log.lines, std::vector<std::string>()) << "who asked says what it was";
+    data.rows("PRAGMA max_page_count = 1000000");
+    write_all();
+    EXPECT_EQ(data.rows("SELECT count(*) FROM note").front().whole(0), 100);
 }
 
 // 127.0.0.2 stands for a router's address: it leads here, and the machine does not know it as its own.
