@@ -146,8 +146,8 @@ TEST(Server, IsJoinedByTheAddressThatItsOwnerNames) {
     }
     const std::string own = (folder.path / "own").string();
     const std::string make = "openssl req -x509 -newkey ec -pkeyopt ec_paramgen_curve:P-256 -nodes -subj /CN=server"
-                             " -addext subjectAltName=IP:127.0.0.2 -keyout " + own + ".key -out " + own + ".pem 2>&1";
-    ASSERT_EQ(std::system((make + " >/dev/null").c_str()), 0);
+                             " -addext subjectAltName=IP:127.0.0.2 -keyout " + own + ".key -out " + own + ".pem";
+    ASSERT_EQ(std::system((make + " >/dev/null 2>&1").c_str()), 0);
     const std::vector<std::string> certified = {"--certificate=" + own + ".pem", "--key=" + own + ".key"};
     EXPECT_TRUE(joins(RunningServer(certified, folder.path), own + ".pem"));
     EXPECT_ANY_THROW(RunningServer({certified[0], certified[1], "--address=127.0.0.3"}, folder.path))
