@@ -1,6 +1,6 @@
 // Friends who play and a member of a club who listens, while strangers on one machine do what they can: they load the
-// game without end, also without gzip and without reading it, send lines and fields that never end, come to the lobby as
-// newcomers, make and leave rooms, take rooms from all addresses of one household, enter and leave the draft, and
+// game without end, also without gzip and without reading it, send lines and fields that never end, come to the lobby
+// as newcomers, make and leave rooms, take rooms from all addresses of one household, enter and leave the draft, and
 // fill rooms of clubs, where all say without end that they are ready and that they are not.
 // build/dev/bench/bench_strangers [--seconds=10] [--strangers=1] [--tls=1]
 #include <csignal>
@@ -169,7 +169,8 @@ awaitable<void> fill_club_room(Thread& thread, const Load& load, std::vector<Lin
         co_await line->write(hello);
         co_await hear(*line, "welcome");
         const bool captain = i % POSITIONS.size() == 0;
-        const std::string to_club = captain ? command("club_create", "name", "Club") : command("club_join", "code", invite);
+        const std::string to_club =
+            captain ? command("club_create", "name", "Club") : command("club_join", "code", invite);
         co_await line->write(to_club);
         co_await hear(*line, "club");
         if (captain) {

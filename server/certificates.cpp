@@ -166,8 +166,9 @@ std::string certified_name(const std::filesystem::path& path) {
 
 bool certifies(const std::filesystem::path& path, const std::string& name) {
     const Certificate certificate = read(path);
-    return certificate && (is_address(name) ? X509_check_ip_asc(certificate.get(), name.c_str(), 0)
-                                            : X509_check_host(certificate.get(), name.data(), name.size(), 0, nullptr)) == 1;
+    if (!certificate) return false;
+    if (is_address(name)) return X509_check_ip_asc(certificate.get(), name.c_str(), 0) == 1;
+    return X509_check_host(certificate.get(), name.data(), name.size(), 0, nullptr) == 1;
 }
 
 }  // namespace server

@@ -195,7 +195,8 @@ Json ClubApi::_found_club(const Player& player, const Json& fields) {
     if (!_data.rows("SELECT 1 FROM club WHERE name_key = ?", {key}).empty()) return refused("name_taken");
     Transaction change(_data);
     _data.run("INSERT INTO club (name, name_key, owner) VALUES (?, ?, ?)", {*name, key, player.id});
-    _data.run("UPDATE player SET club = ?, in_draft_since = NULL, draft_household = NULL WHERE id = ?", {_data.last_id(), player.id});
+    _data.run("UPDATE player SET club = ?, in_draft_since = NULL, draft_household = NULL WHERE id = ?",
+              {_data.last_id(), player.id});
     change.commit();
     return done();
 }
@@ -213,7 +214,8 @@ Json ClubApi::_buy(const Player& owner, const Json& fields) {
     const int64_t roster = _data.rows("SELECT count(*) FROM player WHERE club = ?", {owner.club}).front().whole(0);
     if (size_t(roster) >= ROSTER_SIZE) return refused("roster_full");
     const int64_t signed_now =
-        _data.run("UPDATE player SET club = ?, in_draft_since = NULL, draft_household = NULL WHERE id = ? AND in_draft_since IS NOT NULL",
+        _data.run("UPDATE player SET club = ?, in_draft_since = NULL, draft_household = NULL"
+                  " WHERE id = ? AND in_draft_since IS NOT NULL",
                   {owner.club, id_in(json::at(fields, "player_id"))});
     return signed_now ? done() : refused("not_available");
 }
@@ -224,14 +226,15 @@ Json ClubApi::_enter_draft(const Player& player, const std::string& household) {
     const std::string region = Shares::region_of(household);
     const Bound from = household.empty() ? Bound(nullptr) : Bound(hash_of(region.empty() ? household : region));
     _data.run("UPDATE player SET in_draft_since = ?, draft_household = ?,"
-              " draft_turn = (SELECT count(*) FROM player WHERE draft_household = ?) / ?"
+              " draft_turn = (SELECT count(*) FROM (SELECT 1 FROM player WHERE draft_household = ? LIMIT ?)) / ?"
               " WHERE id = ? AND in_draft_since IS NULL",
-              {int64_t(_clock()), from, from, DRAFT_SHARE, player.id});
+              {int64_t(_clock()), from, from, DRAFT_SHOWN, DRAFT_SHARE, player.id});
     return done();
 }
 
 Json ClubApi::_leave_draft(const Player& player) {
-    _data.run("UPDATE player SET in_draft_since = NULL, draft_household = NULL WHERE id = ? AND in_draft_since IS NOT NULL", {player.id});
+    _data.run("UPDATE player SET in_draft_since = NULL, draft_household = NULL"
+              " WHERE id = ? AND in_draft_since IS NOT NULL", {player.id});
     return done();
 }
 

@@ -14,7 +14,7 @@ struct Options {
     int port = 42443, lobby_port = 42600;  // 0: a free one
     std::filesystem::path data;            // where everything that lasts is kept; one process a folder
     std::filesystem::path page;            // folder with the game for browsers; none: not handed out
-    std::vector<std::string> addresses;    // names too: by which others reach it, the best one first; none: this machine's
+    std::vector<std::string> addresses;    // or names by which others reach it, the best first; none: its own
     std::filesystem::path certificate, key;  // none: made here
     std::string letter;                    // begins the codes of this process's rooms, where several share the players
     std::string proxy;                     // address of the one that brings the players, when it is another machine's
