@@ -61,8 +61,8 @@ static void serve(const Options& options) {
                          " into the game's data folder (~/.local/share/mirenthal; on Windows"
                          " %APPDATA%\\mirenthal). Both ports must be open.");
         if (!options.plain && options.certificate.empty() && options.addresses.empty()) {
-            engine::log_info("They lead to " + host_name(options) + ". If friends reach this machine by another name or"
-                             " address, as behind a router, start the server with --address=NAME.");
+            engine::log_info("These files lead to " + host_name(options) + ". If friends reach this machine by another"
+                             " name or address, as behind a router, start the server with --address=NAME.");
         }
         if (!options.plain && host_name(options) == "127.0.0.1") {
             engine::log_warning("This machine is on no network, and nobody else can join. Start the server again once"
