@@ -28,7 +28,8 @@ bool configured() { return !server_file().text("server", "host").empty(); }
 std::string endpoint(std::string_view path) {
     trust_authority();
     const Place place = place_in(server_file());
-    return (place.tls ? "https://" : "http://") + place.host + ":" + std::to_string(place.port) + std::string(path);
+    const std::string host = place.host.find(':') == place.host.npos ? place.host : "[" + place.host + "]";
+    return (place.tls ? "https://" : "http://") + host + ":" + std::to_string(place.port) + std::string(path);
 }
 
 void trust_authority() { set_trust_store(files::exists(authority()) ? authority() : ""); }
