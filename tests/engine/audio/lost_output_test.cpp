@@ -73,7 +73,7 @@ TEST(LostOutput, IsFoundAgainAndNobodyWaitsForItMeanwhile) {
     EXPECT_TRUE(in_memory.empty());
     {
         const Unplugged lost;
-        EXPECT_TRUE(play_until([&] { return in_memory.size() > 44100; }));
+        ASSERT_TRUE(play_until([&] { return in_memory.size() > 44100; }));
         EXPECT_NEAR(*std::ranges::max_element(in_memory), 9800, 1500) << "half as loud as it could be, as before";
     }
     EXPECT_TRUE(play_until(written));
