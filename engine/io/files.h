@@ -71,7 +71,7 @@ Error rename_over(const std::filesystem::path& from, const std::filesystem::path
 Error remove(const std::filesystem::path& path);  // ok also where there was none
 Error make_folders(const std::filesystem::path& folder);
 int64_t free_space(const std::filesystem::path& folder);  // bytes, -1 when unknown
-// Moves a file that was read, and is of no use, aside to a free name (path + ".damaged", ".damaged2", ...) so that it is
+// Moves a file that was read and is of no use aside to a free name (path + ".damaged", ".damaged2", ...) so that it is
 // never written over. Where it cannot be moved, the user folder is forgone.
 Error set_aside(const std::filesystem::path& path);
 // Called before each step that changes a file on disk. For tests, and for a browser, whose page keeps the files.

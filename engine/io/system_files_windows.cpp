@@ -16,8 +16,8 @@ namespace engine::system_files {
 
 namespace fs = std::filesystem;
 
-// Nobody can have a file that another program keeps to itself. A virus scanner or cloud folder soon lets go of it, so the
-// game waits; but for one that somebody keeps it does so only once.
+// Nobody can have a file that another program keeps to itself. A virus scanner or cloud folder soon lets go of it, so
+// the game waits; but for one that somebody keeps it does so only once.
 static bool outwait(const fs::path& path, const std::function<bool()>& act) {
     constexpr auto PAUSE = std::chrono::milliseconds(10);
     static std::mutex mutex;  // resources are also read by loading threads

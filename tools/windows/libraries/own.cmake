@@ -23,8 +23,8 @@ list(TRANSFORM unused REPLACE "(.+)" "SDL_\\1_DISABLED=1")
 library(sdl2 libsdl2 SOURCES src/*.c ${sdl} src/thread/generic/SDL_syscond.c INCLUDE include src/video/khronos
     HEADERS include/*.h DEFINE HAVE_LIBC DYNAPI_NEEDS_DLOPEN ${unused})
 
-# Sound. Its licence wants a player to be able to replace it and to have its source: both lie beside the program. That one
-# looks for it when it first makes a sound; else nobody who starts it within the ZIP would be told to unpack.
+# Sound. Its licence wants a player to be able to replace it and to have its source: both lie beside the program.
+# It is looked for when the first sound is made: else nobody who starts the game within its ZIP could be told to unpack.
 file(GLOB openal ${SOURCES}/openal-soft_*.orig.tar.gz)
 set(beside ${CMAKE_INSTALL_PREFIX}/beside_program)
 built(openal ${SOURCES}/openal-soft -DALSOFT_UTILS=OFF -DALSOFT_EXAMPLES=OFF
