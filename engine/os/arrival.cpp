@@ -13,7 +13,7 @@ Waiting waiting, player;  // in the background; the player himself
 State now() { return ask ? ask() : State(); }
 
 static void add(Waiting& to, Object& listener, std::function<void()> act) {
-    if (whole()) return act();
+    if (whole() && waiting.empty()) return act();
     to.emplace_back(listener, std::move(act));
 }
 

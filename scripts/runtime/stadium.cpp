@@ -368,7 +368,9 @@ Task<void> Stadium::_prepare_session() {
     }
     co_await _loading_step(0.91);
     dugout_broadcast = &make<DugoutBroadcast>("DugoutBroadcast");
-    dugout_broadcast->setup(dugout_tv_screens, [this] { return read_broadcast(*this); });
+    arrival::then(*dugout_broadcast, [this] {
+        dugout_broadcast->setup(dugout_tv_screens, [this] { return read_broadcast(*this); });
+    });
     if (!command_line().engine_has("--script") || command_line().has("--public-demo")) {
         _ensure_demo();
         character_shape::warmup(walker->avatar());

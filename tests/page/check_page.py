@@ -17,7 +17,7 @@ from browser import Browser, Failed, Page
 ROOT = Path(__file__).resolve().parents[2]
 OUT = ROOT / "tests/out/page"
 WINDOW, PHONE = (640, 360), (720, 332)  # small: the machine draws without a graphics card
-MOST = 24e6                             # bytes to load until the lobby
+MOST = 16e6                             # bytes to load until the lobby
 HELD = 350e6                            # bytes that a match may take of the device; it takes some 300
 START = 900                             # s until the lobby or a match, for a busy machine; else far less
 
