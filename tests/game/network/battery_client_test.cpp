@@ -229,6 +229,9 @@ TEST(GameServer, SecretsGoOnlyOverTlsOrNowhere) {
 TEST(GameServer, IsFoundByTheFileThatItHandsOut) {
     const TemporaryFolder folder;
     EXPECT_EQ(game_server::endpoint("/api/club"), "https://game.invalid:443/api/club");
+    files::write_whole(folder.path / "game_server.cfg", "[server]\nhost=\"club.example\"\nport=80\npath=\"/play\"\n");
+    EXPECT_EQ(game_server::endpoint("/api/club"), "https://club.example:80/play/api/club") << "behind a proxy";
+    files::remove(folder.path / "game_server.cfg");
     const test_support::RunningServer server;
     for (const auto& file : std::filesystem::directory_iterator(server.data() / "join"))
         std::filesystem::copy(file, folder.path);
