@@ -12,6 +12,7 @@
 
 #include "engine/core/log.h"
 #include "engine/core/text.h"
+#include "engine/io/host_keeps.h"
 #include "engine/io/kept_resource.h"
 #include "engine/io/system_files.h"
 
@@ -160,7 +161,7 @@ void forgo_user_root(Error why) {
     forgone = why;
 }
 
-Error user_root_state() { return forgone; }
+Error user_root_state() { return forgone != Error::ok ? forgone.load() : host_keeps.load(); }
 
 // ---------------------------------------------------------------- packs
 

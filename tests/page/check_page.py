@@ -192,12 +192,27 @@ def on_a_phone(browser, link):
     page.press("뒤로")
     keyboard_opens(visit)
     match_goes_on(visit)
-    shown = "getComputedStyle(document.getElementById('upright')).display"
-    lying = page.value(shown)
-    page.size(*reversed(PHONE))
-    check((lying, page.value(shown)) == ("none", "block"), "held upright it asks to be turned")
-    visit.look("upright")
+    whole_screen(visit)
     visit.leave()
+
+
+def whole_screen(visit):
+    page = visit.page
+    full = "matchMedia('(display-mode: fullscreen)').matches"
+    check(page.value(full), "a touch gives it the whole screen")
+    page.value("document.exitFullscreen()")  # as the way back does
+    check_soon(lambda: not page.value(full), "which can be left")
+    page.touch(1, 1)
+    check_soon(lambda: page.value(full), "until the next touch")
+
+    asks = "getComputedStyle(document.getElementById('upright')).display !== 'none'"
+    lying = page.value(asks)
+    page.size(*reversed(PHONE))
+    check((lying, page.value(asks)) == (False, True), "held upright it asks to be turned")
+    visit.look("upright")
+    page.ask("Emulation.setDeviceMetricsOverride", width=640, height=800, screenWidth=1280, screenHeight=800, mobile=True,
+             deviceScaleFactor=1)
+    check_soon(lambda: not page.value(asks), "not where it has half of a tablet's screen")
 
 
 def keyboard_opens(visit):
