@@ -151,6 +151,13 @@ TEST_F(RestOnItsWay, TheLobbyDoesWithoutItAndEverythingElseWaits) {
         menu.show_home();
         co_await tree.wait_frames(30);
         EXPECT_EQ(menu.state.page, "home");
+        for (const char* page : {"modes", "positions", "quests", "attendance"}) {
+            menu.open_page(page);
+            co_await tree.wait_frames(10);
+            EXPECT_EQ(menu.state.page, page);
+        }
+        menu.show_home();
+        co_await tree.wait_frames(3);
         EXPECT_FALSE(boot.screen);
 
         menu.open_page("shop");
