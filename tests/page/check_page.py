@@ -206,9 +206,9 @@ def whole_screen(visit):
     check_soon(lambda: page.value(full), "until the next touch")
 
     asks = "getComputedStyle(document.getElementById('upright')).display !== 'none'"
-    lying = page.value(asks)
+    check(not page.value(asks), "lying it asks for nothing")
     page.size(*reversed(PHONE))
-    check((lying, page.value(asks)) == (False, True), "held upright it asks to be turned")
+    check_soon(lambda: page.value(asks), "held upright it asks to be turned")
     visit.look("upright")
     page.ask("Emulation.setDeviceMetricsOverride", width=640, height=800, screenWidth=1280, screenHeight=800, mobile=True,
              deviceScaleFactor=1)
