@@ -23,6 +23,7 @@ void then(Object& listener, std::function<void()> act);
 void wait(Object& listener, std::function<void()> act);
 bool player_waits();
 bool give_up();                      // he wants to see it no longer; false: he did not wait
-void tell_whole();                   // whoever waits goes on; once all is there
+// Once all is there whoever waits goes on, some of them with each call, so that no frame halts. True when all have.
+bool tell_whole();
 
 }  // namespace engine::arrival

@@ -117,13 +117,12 @@ Task<void> Boot::_rest_arrives() {
         return _park_read = _park_read || park->go_on();
     };
     const double room = screen ? 0.25 : 1;  // of its gauge
-    while (!arrival::whole() || !is_read()) {
+    while (!arrival::whole() || !is_read() || !arrival::tell_whole()) {
         const arrival::State rest = arrival::now();
         if (stadium) _show_waiting(arrival::player_waits());
         if (screen) screen->show_download(rest.share * room, rest.interrupted);
         co_await tree()->next_frame();
     }
-    arrival::tell_whole();
 }
 
 // What the lobby does not show, while he looks at it; who leaves at once waits for what he needs.

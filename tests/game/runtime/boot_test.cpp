@@ -151,7 +151,7 @@ TEST_F(RestOnItsWay, TheLobbyDoesWithoutItAndEverythingElseWaits) {
         menu.show_home();
         co_await tree.wait_frames(30);
         EXPECT_EQ(menu.state.page, "home");
-        for (const char* page : {"modes", "positions", "quests", "attendance"}) {
+        for (const PageId page : std::initializer_list<PageId>{"modes", "positions", "quests", "attendance"}) {
             menu.open_page(page);
             co_await tree.wait_frames(10);
             EXPECT_EQ(menu.state.page, page);
