@@ -131,7 +131,8 @@ protected:
         rest = {};
         bool told = false;
         arrival::then(boot, [&told] { told = true; });
-        while (!told) co_await boot.tree()->next_frame();
+        for (int frame = 0; !told && frame < 2000; ++frame) co_await boot.tree()->next_frame();
+        EXPECT_TRUE(told);
         co_await boot.tree()->wait_frames(3);
     }
 
