@@ -12,6 +12,7 @@
 
 #include "engine/core/log.h"
 #include "engine/core/text.h"
+#include "engine/io/host_keeps.h"
 #include "engine/io/kept_resource.h"
 #include "engine/io/system_files.h"
 
@@ -162,7 +163,7 @@ void forgo_user_root(Error why) {
     forgone = why;
 }
 
-Error user_root_state() { return forgone; }
+Error user_root_state() { return forgone != Error::ok ? forgone.load() : host_keeps.load(); }
 
 template <class Out> static Error read_into(const fs::path& path, Out& out, int64_t limit) {
     out.clear();
