@@ -71,6 +71,19 @@ TEST(ElbowRoom, IsLeftByACatcherWhoWaitsForNoBall) {
     }
 }
 
+// He was out at the base that the user holds, and walks off.
+TEST(ElbowRoom, IsKeptFromWhoIsOutAndLeaves) {
+    BareMatch bare;
+    DemoMatch& match = bare.match();
+    match.start_match("SS");
+    const Vec3 user = match.fielder->position();
+    match.runners->spawn(900, user + Vec3(0.1f, 0, 0)).body->visible = true;
+    match.runners->send_off(900);
+    const MatchRunner& man = *match.runners->leaving().front().body;
+    for (int i = 0; i < 30; ++i) match.fielder->advance(1 / 60.0);
+    EXPECT_GT(flat_distance(match.fielder->position(), man.world_position()), 0.5);
+}
+
 // He stands at the wall, and somebody comes nearer and nearer.
 TEST(ElbowRoom, PushesNobodyThroughTheWall) {
     constexpr double DT = 1.0 / 60;
