@@ -18,6 +18,7 @@ namespace {
 
 constexpr double PUSHED = 0.05;                      // of the stick
 constexpr double STANDS = 0.35;                      // m/s
+constexpr double STARTS = 0.5;                       // s from the stick to his first step; later a wall is in his way
 constexpr float ON_THE_BAG = 0.12f;                  // m from its middle
 constexpr double AT_HOME = 0.9;                      // s
 constexpr double STANDS_ABOUT = 5, STROLLS = 40;     // s
@@ -169,7 +170,8 @@ bool RunnerRole::on_his_bag() const {
 }
 
 bool RunnerRole::in_motion() const {
-    return !_home_at && (glm::length(_body.move_input) > PUSHED || _body.speed > STANDS);
+    const bool starts = glm::length(_body.move_input) > PUSHED && _match.age - _pushed_at < STARTS;
+    return !_home_at && (starts || _body.speed > STANDS);
 }
 
 BatFlip::Runner RunnerRole::carrier() const {
