@@ -18,6 +18,7 @@ namespace {
 
 constexpr double PUSHED = 0.05;                      // of the stick
 constexpr double STANDS = 0.35;                      // m/s
+constexpr double GETS_ON = 1;                        // m/s: slower creeps along a wall who pushes against it
 constexpr double STARTS = 0.5;                       // s from the stick to his first step; later a wall is in his way
 constexpr float ON_THE_BAG = 0.12f;                  // m from its middle
 constexpr double AT_HOME = 0.9;                      // s
@@ -170,8 +171,8 @@ bool RunnerRole::on_his_bag() const {
 }
 
 bool RunnerRole::in_motion() const {
-    const bool starts = glm::length(_body.move_input) > PUSHED && _match.age - _pushed_at < STARTS;
-    return !_home_at && (starts || _body.speed > STANDS);
+    const bool pushes = glm::length(_body.move_input) > PUSHED, starts = pushes && _match.age - _pushed_at < STARTS;
+    return !_home_at && (starts || _body.speed > (pushes ? GETS_ON : STANDS));
 }
 
 BatFlip::Runner RunnerRole::carrier() const {
@@ -238,7 +239,7 @@ Vec3 RunnerRole::dugout_navigation_target() const { return _match.bench->entry_f
 
 void RunnerRole::move(const Vec2& stick) {
     const bool pushes = glm::length(stick) > PUSHED, anew = !std::exchange(_pushes, pushes) && pushes;
-    if (anew || (pushes && !_is_led() && _body.speed > STANDS)) _pushed_at = _match.age;  // not against a wall
+    if (anew || (pushes && !_is_led() && _body.speed > GETS_ON)) _pushed_at = _match.age;  // not against a wall
     if (can_walk() && !_is_led()) _body.set_move(stick);
 }
 
