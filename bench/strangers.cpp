@@ -1,6 +1,7 @@
 // Friends who play and a member of a club who listens, while strangers on one machine do what they can: they load the
-// game without end, also without gzip and without reading it, come to the lobby as newcomers, make and leave rooms, take
-// rooms from all addresses of one household, and enter and leave the draft.
+// game without end, also without gzip and without reading it, send lines and fields that never end, come to the lobby
+// as newcomers, make and leave rooms, take rooms from all addresses of one household, enter and leave the draft, and
+// fill rooms of clubs, where all say without end that they are ready and that they are not.
 // build/dev/bench/bench_strangers [--seconds=10] [--strangers=1] [--tls=1]
 #include <csignal>
 
@@ -15,8 +16,8 @@ using namespace server_load;
 
 namespace {
 
-constexpr int ROOMS = 20, LOADING = 8, SILENT = 60, NEWCOMERS = 300, MAKERS = 100, DRAFTED = 100,
-              HOUSEHOLD = 50;
+constexpr int ROOMS = 20, LOADING = 8, SILENT = 60, ENDLESS = 4, NEWCOMERS = 300, MAKERS = 100, DRAFTED = 100,
+              HOUSEHOLD = 50, CLUB_ROOMS = 16;
 constexpr const char* GZIP = "Accept-Encoding: gzip\r\n";
 
 struct Target {
@@ -48,6 +49,16 @@ awaitable<void> ask_and_never_read(Thread& thread, const Load& load) {
     const auto connection = co_await connect(thread, load.port, load.tls);
     co_await connection->write(get_pack(""));
     co_await thread.wait(load.end - Clock::now());
+}
+
+// `begin` opens a chunked body; then `more` comes until he is cut off.
+awaitable<void> never_come_to_an_end(Thread& thread, const Load& load, std::string begin, std::string more) {
+    const std::string piece = engine::repeated(more, int(16'000 / more.size()));
+    while (Clock::now() < load.end) {
+        const auto connection = co_await connect(thread, load.port, load.tls);
+        co_await connection->write("POST /api/battery HTTP/1.1\r\nTransfer-Encoding: chunked\r\n\r\n" + begin);
+        while (Clock::now() < load.end && co_await connection->write(piece)) co_await thread.wait(5ms);
+    }
 }
 
 awaitable<void> be_new_each_second(Thread& thread, const Load& load, int number) {
@@ -117,6 +128,63 @@ awaitable<void> listen_in_the_lobby(Thread& thread, const Load& load) {
     }
 }
 
+using Line = std::shared_ptr<Connection>;
+
+std::string command(const char* op, const char* key = "about", const Json& value = {}) {
+    return json::write({{"op", op}, {"protocol", 1}, {key, value}}) + "\n";
+}
+
+// Reads on until a packet of that type.
+awaitable<Json> hear(Connection& line, const char* type) {
+    std::string all;
+    for (;;) {
+        const std::string_view came = co_await line.read();
+        if (came.empty()) throw std::runtime_error("the server hung up");
+        all += came;
+        for (size_t end; (end = all.find('\n')) != all.npos; all.erase(0, end + 1)) {
+            const Json packet = json::parse(all.substr(0, end)).value_or(Json());
+            if (json::text(json::at(packet, "type")) == type) co_return packet;
+        }
+    }
+}
+
+awaitable<void> press_ready(Thread& thread, const Load& load, Line line, std::string position) {
+    std::string next = command("role", "role", position);
+    for (bool ready = true; Clock::now() < load.end; ready = !ready) {
+        co_await line->write(next);
+        co_await hear(*line, "ok");
+        next = command("ready", "ready", ready);
+        co_await thread.wait(100ms);
+    }
+}
+
+const std::vector<std::string> POSITIONS = {"P", "C", "1B", "2B", "3B", "SS", "LF", "CF", "RF"};
+
+awaitable<void> fill_club_room(Thread& thread, const Load& load, std::vector<Line>& players) {
+    Json invite, code;
+    for (size_t i = 0; i < 2 * POSITIONS.size(); ++i) {
+        const Line line = co_await connect(thread, load.port, load.tls);
+        players.push_back(line);
+        const std::string hello = command("hello", "nickname", "Player"), invites = command("club_invite");
+        co_await line->write(hello);
+        co_await hear(*line, "welcome");
+        const bool captain = i % POSITIONS.size() == 0;
+        const std::string to_club =
+            captain ? command("club_create", "name", "Club") : command("club_join", "code", invite);
+        co_await line->write(to_club);
+        co_await hear(*line, "club");
+        if (captain) {
+            co_await line->write(invites);
+            const Json answer = co_await hear(*line, "ok");
+            invite = answer["result"]["invite"];
+        }
+        const std::string to_room = i == 0 ? command("room_create") : command("room_join", "code", code);
+        co_await line->write(to_room);
+        const Json entered = co_await hear(*line, "room");
+        code = entered["room"]["code"];
+    }
+}
+
 awaitable<void> open_a_room(Thread& thread, const Load& load) {
     co_await thread.wait(load.end - Clock::now() - 500ms);
     Player late(thread, load);
@@ -129,6 +197,10 @@ void start_strangers(Thread& one, Thread& other, const Target& target) {
         one.start(load_again_and_again(one, target.http, ""));
     }
     for (int i = 0; i < SILENT; ++i) one.start(ask_and_never_read(one, target.http));
+    for (int i = 0; i < ENDLESS; ++i) {
+        one.start(never_come_to_an_end(one, target.http, "1;", "a"));
+        one.start(never_come_to_an_end(one, target.http, "0\r\n", "a: b\r\n"));
+    }
     for (int i = 0; i < NEWCOMERS; ++i) other.start(be_new_each_second(other, target.lobby, i));
     for (int i = 0; i < MAKERS; ++i) other.start(make_and_leave_rooms(other, target.http));
     for (int i = 0; i < DRAFTED; ++i) other.start(enter_and_leave_the_draft(other, target.http));
@@ -147,10 +219,16 @@ int main(int count, char** arguments) {
     if (!tls) switches.push_back("--plain");
     const test_support::RunningServer server(switches);
     SSL_CTX* const trust = tls ? SSL_CTX_new(TLS_client_method()) : nullptr;  // speed is measured, not trust
+
+    Thread friends, member, owner, late, one, other, household, clubs;
+    const Load lobby{server.lobby_port(), trust};
+    std::vector<std::vector<Line>> rooms(strangers ? CLUB_ROOMS : 0);
+    for (std::vector<Line>& room : rooms) clubs.start(fill_club_room(clubs, lobby, room));
+    clubs.lane.context.run();  // before anything is measured: each member waits for the disk
+    clubs.lane.context.restart();
+
     const auto begin = Clock::now() + 3s, end = begin + std::chrono::seconds(seconds);
     const Target target{{server.port(), trust, begin, end}, {server.lobby_port(), trust, begin, end}};
-
-    Thread friends, member, owner, late, one, other, household;
     for (int i = 0; i < ROOMS; ++i) friends.start(fill_room(friends, target.http, 10ms * i));
     member.start(listen_in_the_lobby(member, target.lobby));
     owner.start(look_at_the_club(owner, target.http));
@@ -158,10 +236,15 @@ int main(int count, char** arguments) {
     if (strangers) {
         start_strangers(one, other, target);
         for (int i = 0; i < HOUSEHOLD; ++i) household.start(take_rooms(household, target.http, i));
+        for (const std::vector<Line>& room : rooms) {
+            for (size_t i = 0; i < room.size(); ++i)
+                clubs.start(press_ready(clubs, target.lobby, room[i], POSITIONS[i % POSITIONS.size()]));
+        }
     }
     std::vector<std::thread> running;
-    for (Thread* thread : {&friends, &member, &owner, &late, &one, &other, &household}) {
-        running.emplace_back([thread, is_stranger = thread == &one || thread == &other || thread == &household] {
+    for (Thread* thread : {&friends, &member, &owner, &late, &one, &other, &household, &clubs}) {
+        const bool is_stranger = thread == &one || thread == &other || thread == &household || thread == &clubs;
+        running.emplace_back([thread, is_stranger] {
             // Theirs would be another machine: here they take what the friends and the server leave.
             if (is_stranger) setpriority(PRIO_PROCESS, 0, 10);
             thread->lane.context.run();
@@ -173,6 +256,7 @@ int main(int count, char** arguments) {
         memory = std::max(memory, server.memory());
     }
     for (std::thread& thread : running) thread.join();
+    if (clubs.missed) std::printf("%d of the rooms of clubs did not fill\n", clubs.missed);
     std::printf("friends' exchanges: %s, %d missed\nlobby's answers: %s, %d missed\nclub's page: %s, %d missed\n"
                 "a friend's new room: %s\nserver held %.0f MB, %.2f processors\n",
                 times_text(friends.times).c_str(), friends.missed, times_text(member.times).c_str(), member.missed,

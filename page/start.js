@@ -4,6 +4,8 @@
 const element = id => document.getElementById(id);
 const address = name => `${GAME.build}/${name}`;
 const phone = matchMedia('(pointer: coarse)'), portrait = matchMedia('(orientation: portrait)');
+const apples = /iPhone|iPad|iPod/.test(navigator.userAgent) ||
+    /Macintosh/.test(navigator.userAgent) && navigator.maxTouchPoints > 1;  // a tablet that says it is a computer
 
 // --- what the page says
 
@@ -31,12 +33,14 @@ function halt(phase, hint, button = '다시 열기') {
     element('again').textContent = say(button);
     element('again').hidden = false;
 }
+const RENEW = '브라우저를 최신 버전으로 바꾸거나 다른 브라우저로 열어 주세요.';
 const MAKE_ROOM = '다른 앱과 탭을 닫은 뒤 다시 열어 주세요. 저장된 곳부터 이어집니다.';
 const halt_for_memory = () => halt('기기의 메모리가 부족합니다', MAKE_ROOM);
 
 function fail(reason) {
     console.error(reason);
-    if (/memory/i.test(String(reason))) halt_for_memory();
+    const text = String(reason);
+    if (/memory/i.test(text) && !/out of bounds/i.test(text)) halt_for_memory();
     else halt('게임이 멈췄습니다', '다시 열면 저장된 곳부터 이어집니다.');
 }
 
@@ -44,7 +48,7 @@ function fail(reason) {
 
 const PAUSE = 2000;  // ms until a broken line is tried again
 const patience = tries => Math.min(3000 + 3000 * tries, 30000);  // ms until one on which nothing comes counts as broken
-const FIRST = ['game.js', 'game.wasm', 'game.pack'];
+const FIRST = ['game.js', 'game.wasm', 'game.pack', 'unpacker.js'];
 const pieces = name => GAME.parts[name] || [name];
 const size = names => names.flatMap(pieces).reduce((sum, piece) => sum + GAME.files[piece], 0);
 const kept = async () => (self.caches ? caches.open(`game ${GAME.build}`) : null);
@@ -169,13 +173,35 @@ async function bring_the_rest() {
 // --- the player
 
 // Two open pages would write over each other's player: the second one keeps nothing, and the game says so.
-const claim_player = () => new Promise(resolve => {
-    if (!navigator.locks) return resolve('ours');
+const claim_player = () => (navigator.locks ? lock_player() : name_owner().catch(() => 'refused'));
+
+const lock_player = () => new Promise(resolve => {
     navigator.locks.request('player', { ifAvailable: true }, lock => {
         resolve(lock ? 'ours' : 'busy');
         return lock && new Promise(() => {});  // until the page is closed
     }).catch(() => resolve('refused'));
 });
+
+// Only pages that came over TLS have locks. Of others the owner writes his name where all read it, and answers who asks.
+// One that was killed does not answer; one that a phone had put to sleep finds another name there, and keeps no more.
+async function name_owner() {
+    const ANSWERS = 4000;  // ms
+    const me = String(Math.random()), written = () => localStorage.getItem('owner') || 'left';
+    const hear = (key, act) => addEventListener('storage', event => event.key === key && act());
+    const answer = new Promise(resolve => {
+        hear('answer', () => resolve(true));
+        setTimeout(resolve, ANSWERS, false);
+    });
+    localStorage.setItem('question', me);
+    if (!written().endsWith('left') && await answer) return 'busy';
+    const write = name => localStorage.setItem('owner', name), ours = () => written().startsWith(me);
+    write(me);
+    hear('question', () => ours() && localStorage.setItem('answer', String(Math.random())));
+    addEventListener('pagehide', () => ours() && write(`${me} left`));
+    addEventListener('pageshow', () => ours() && write(me));
+    Module.host.taken = () => !ours();
+    return 'ours';
+}
 
 // By itself the folder in the browser's database waits for ever for what the browser has given up: for want of room, or
 // while nobody saw the page.
@@ -224,8 +250,8 @@ async function ask_server() {
 function tell_server(plays) {
     if (plays === undefined) return;
     const tls = location.protocol === 'https:';
-    const port = location.port || (tls ? 443 : 80);
-    const text = plays ? `[server]\nhost="${location.hostname}"\nport=${port}\ntls=${tls}\n` : '';
+    const port = location.port || (tls ? 443 : 80), path = new URL('.', location).pathname.slice(0, -1);
+    const text = plays ? `[server]\nhost="${location.hostname}"\nport=${port}\ntls=${tls}\npath="${path}"\n` : '';
     Module.FS.writeFile('/player/game_server.cfg', text);
 }
 
@@ -254,25 +280,42 @@ function watch() {
         if (event.error instanceof WebAssembly.RuntimeError) fail(event.error);
     });
     element('again').addEventListener('click', () => location.reload());
-    // A phone's browser gives the game its whole screen at a touch, and turns it, whatever the phone is told.
-    const turns = 'requestFullscreen' in document.documentElement;
-    element('turn_by_touch').textContent = say(turns ? '화면을 누르면 가로로 바뀝니다.' : '화면 회전 잠금을 풀어야 돌아갑니다.');
-    let touched = false;
-    addEventListener('touchend', () => {
-        if (turns && (!touched || portrait.matches)) fill_screen().catch(() => {});
-        touched = true;
-    });
+    addEventListener('resize', ask_to_turn);
+    ask_to_turn();
+    // Apple's browsers take two thumbs on a full screen for typing, and halt the game.
+    const turns = 'requestFullscreen' in document.documentElement && !apples;
+    say_how_it_turns(turns);
+    if (turns) addEventListener('touchend', fill_screen);
 }
 
+// Half of a tablet's screen is high, too, and turning does not help it.
+const upright = () => phone.matches && portrait.matches && innerWidth > 0.9 * Math.min(screen.width, screen.height);
+function ask_to_turn() { element('upright').className = upright() ? 'asks' : ''; }
+function say_how_it_turns(by_touch) {
+    element('turn_by_touch').textContent =
+        say(by_touch ? '화면을 누르면 가로로 바뀝니다.' : '화면 회전 잠금을 풀어야 돌아갑니다.');
+}
+
+// A phone's browser gives the game its whole screen at a touch, and turns it, whatever the phone is told. It takes the
+// screen back when the player has looked at something else. Within other apps it may refuse both.
 async function fill_screen() {
-    if (!matchMedia('(display-mode: fullscreen)').matches)
-        await document.documentElement.requestFullscreen({ navigationUI: 'hide' });
-    await screen.orientation.lock('landscape');
+    const full = matchMedia('(display-mode: fullscreen)').matches;
+    if (full && !portrait.matches) return;
+    try {
+        if (!full) await document.documentElement.requestFullscreen({ navigationUI: 'hide' });
+        await screen.orientation.lock('landscape');
+    } catch (error) {
+        if (error.name !== 'AbortError') say_how_it_turns(false);  // that one: another touch turns it already
+    }
 }
 
 // --- the start
 
-const run = (code, bytes) => new Promise((resolve, reject) => {
+// The smallest program that catches an exception, as the game does.
+const EXCEPTIONS = new Uint8Array([0, 97, 115, 109, 1, 0, 0, 0, 1, 4, 1, 96, 0, 0, 3, 2, 1, 0, 10, 8, 1, 6, 0, 6, 64, 25,
+                                   11, 11]);
+
+const run = (code, bytes, unpacker) => new Promise((resolve, reject) => {
     self.Module = {
         canvas: element('canvas'),
         noInitialRun: true,
@@ -288,9 +331,10 @@ const run = (code, bytes) => new Promise((resolve, reject) => {
         },
         host: {
             player: 'refused',
+            taken: () => false,
             rest: { share: 0, interrupted: false },
-            unpacker: () => new Worker(address('unpacker.js')),
-            upright: () => phone.matches && portrait.matches,
+            unpacker: () => new Worker(URL.createObjectURL(unpacker)),
+            upright,
             make_room,
             shown: () => { element('cover').className = 'gone'; },
             over: () => halt('게임을 종료했습니다', ''),
@@ -308,8 +352,8 @@ async function start() {
     begin('게임을 내려받는 중');
     watch();
     if (!document.createElement('canvas').getContext('webgl2'))
-        return halt('이 브라우저는 게임의 3D 화면(WebGL 2)을 그리지 못합니다',
-                    '브라우저를 최신 버전으로 바꾸거나 다른 브라우저로 열어 주세요.');
+        return halt('이 브라우저는 게임의 3D 화면(WebGL 2)을 그리지 못합니다', RENEW);
+    if (!WebAssembly.validate(EXCEPTIONS)) return halt('이 브라우저는 너무 오래되어 게임을 열 수 없습니다', RENEW);
     if (navigator.serviceWorker) navigator.serviceWorker.register('worker.js').catch(() => {});
 
     const server = ask_server();
@@ -317,15 +361,15 @@ async function start() {
         begin(interrupted ? '다운로드가 중단됐습니다. 연결을 확인해 주세요.' : '게임을 내려받는 중');
         show(share);
     });
-    let code, program, pack;
+    let code, program, pack, unpacker;
     try {
-        [code, program, pack] = await Promise.all(FIRST.map(name => load(name, heard)));
+        [code, program, pack, unpacker] = await Promise.all(FIRST.map(name => load(name, heard)));
     } catch (error) {
         if (error instanceof RangeError) return halt_for_memory();
         throw error;
     }
     begin('게임을 여는 중');
-    await run(code, program);
+    await run(code, program, new Blob([unpacker], { type: 'text/javascript' }));
     unpack(pack);
     const claimed = await claim_player();
     Module.host.player = await read_player() ? claimed : 'refused';

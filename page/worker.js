@@ -19,7 +19,7 @@ self.addEventListener('fetch', event => {
     const { request } = event, { scope } = self.registration;
     if (request.method !== 'GET' || !request.url.startsWith(scope)) return;
     const name = request.url.slice(scope.length);
-    if (/^build_\w+\/(game|later)/.test(name)) return;  // start.js has looked already
+    if (/^build_\w+\/(game|later|unpacker)/.test(name)) return;  // start.js has looked already
     if (name.startsWith('build_')) event.respondWith(caches.match(request).then(kept => kept || fetch(request)));
     else if (request.mode === 'navigate' || ['', 'game.webmanifest'].includes(name)) event.respondWith(newest(request));
 });

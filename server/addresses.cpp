@@ -1,6 +1,7 @@
 #include "server/addresses.h"
 
 #include <algorithm>
+#include <regex>
 
 #include <arpa/inet.h>
 #include <ifaddrs.h>
@@ -47,6 +48,25 @@ static std::string address_outwards() {
     ::close(probe);
     return found ? text_of(any) : "";
 }
+
+bool is_address(const std::string& text) {
+    in6_addr any{};
+    return inet_pton(AF_INET, text.c_str(), &any) == 1 || inet_pton(AF_INET6, text.c_str(), &any) == 1;
+}
+
+std::string address_in(std::string_view bytes) {
+    char text[INET6_ADDRSTRLEN] = {};
+    if (bytes.size() == 4 || bytes.size() == 16)
+        inet_ntop(bytes.size() == 4 ? AF_INET : AF_INET6, bytes.data(), text, sizeof text);
+    return text;
+}
+
+bool is_host_name(const std::string& text) {
+    static const std::regex NAME("([a-z0-9]([a-z0-9-]*[a-z0-9])?\\.)*[a-z]([a-z0-9-]*[a-z0-9])?", std::regex::icase);
+    return text.size() <= 253 && std::regex_match(text, NAME);
+}
+
+std::string in_link(const std::string& host) { return host.find(':') == host.npos ? host : "[" + host + "]"; }
 
 std::string address_for_others() {
     if (std::string outwards = address_outwards(); !outwards.empty()) return outwards;

@@ -65,7 +65,7 @@ Certificate certify(EVP_PKEY* key, const std::string& name, time_t from, time_t 
 }
 
 // All names and addresses under which a player may reach this machine.
-std::string own_names() {
+std::string all_names(const std::vector<std::string>& others) {
     std::set<std::string> names = {"DNS:localhost", "IP:127.0.0.1", "IP:::1"};
     char host[256] = {};
     if (gethostname(host, sizeof host - 1) == 0 && host[0]) {
@@ -73,6 +73,7 @@ std::string own_names() {
         names.insert(std::string("DNS:") + host + ".local");
     }
     for (const OwnAddress& address : own_addresses()) names.insert("IP:" + address.text);
+    for (const std::string& other : others) names.insert((is_address(other) ? "IP:" : "DNS:") + other);
     std::string joined;
     for (const std::string& name : names) joined += (joined.empty() ? "" : ",") + name;
     return joined;
@@ -97,7 +98,8 @@ void save(const std::filesystem::path& path, X509* certificate) {
 
 }  // namespace
 
-TlsFiles make_certificate(const std::filesystem::path& folder, const WallClock& clock) {
+TlsFiles make_certificate(const std::filesystem::path& folder, const std::vector<std::string>& others,
+                          const WallClock& clock) {
     time_t now = time_t(clock());
     const auto authority_file = folder / "authority.pem", authority_key_file = folder / "authority.key";
     Key authority_key;
@@ -130,7 +132,7 @@ TlsFiles make_certificate(const std::filesystem::path& folder, const WallClock& 
     const Certificate certificate = certify(key.get(), "Dalvorin game server, this machine", now - DAY,
                                             now + CERTIFICATE_HOLDS * DAY, authority.get());
     add_extension(certificate.get(), authority.get(), NID_ext_key_usage, "serverAuth");
-    add_extension(certificate.get(), authority.get(), NID_subject_alt_name, own_names());
+    add_extension(certificate.get(), authority.get(), NID_subject_alt_name, all_names(others));
     X509_sign(certificate.get(), authority_key.get(), EVP_sha256());
     const TlsFiles files{folder / "certificate.pem", folder / "certificate.key"};
     save(files.key, key.get());
@@ -138,20 +140,35 @@ TlsFiles make_certificate(const std::filesystem::path& folder, const WallClock& 
     return files;
 }
 
-std::string certified_name(const std::filesystem::path& path) {
+static Certificate read(const std::filesystem::path& path) {
     const File file = open(path);
-    const Certificate certificate(file ? PEM_read_X509(file.get(), nullptr, nullptr, nullptr) : nullptr);
+    return Certificate(file ? PEM_read_X509(file.get(), nullptr, nullptr, nullptr) : nullptr);
+}
+
+std::string certified_name(const std::filesystem::path& path) {
+    const Certificate certificate = read(path);
     const Names names(certificate ? static_cast<GENERAL_NAMES*>(
                                         X509_get_ext_d2i(certificate.get(), NID_subject_alt_name, nullptr, nullptr))
                                   : nullptr);
+    std::string address;
     for (int i = 0; names && i < sk_GENERAL_NAME_num(names.get()); ++i) {
         const GENERAL_NAME* name = sk_GENERAL_NAME_value(names.get(), i);
-        if (name->type != GEN_DNS) continue;
-        const std::string text(reinterpret_cast<const char*>(ASN1_STRING_get0_data(name->d.dNSName)),
-                               size_t(ASN1_STRING_length(name->d.dNSName)));
-        if (!text.starts_with("*")) return text;
+        if (name->type != GEN_DNS && name->type != GEN_IPADD) continue;
+        const ASN1_STRING* const value = name->type == GEN_DNS ? name->d.dNSName : name->d.iPAddress;
+        const std::string text(reinterpret_cast<const char*>(ASN1_STRING_get0_data(value)),
+                               size_t(ASN1_STRING_length(value)));
+        if (name->type == GEN_IPADD) address = address_in(text);
+        else if (!text.starts_with("*")) return text;
     }
-    throw std::runtime_error(path.string() + " names no host");
+    if (address.empty()) throw std::runtime_error(path.string() + " names no host: say it by --address=NAME");
+    return address;
+}
+
+bool certifies(const std::filesystem::path& path, const std::string& name) {
+    const Certificate certificate = read(path);
+    if (!certificate) return false;
+    if (is_address(name)) return X509_check_ip_asc(certificate.get(), name.c_str(), 0) == 1;
+    return X509_check_host(certificate.get(), name.data(), name.size(), 0, nullptr) == 1;
 }
 
 }  // namespace server

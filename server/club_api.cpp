@@ -13,6 +13,7 @@ static constexpr int64_t MOST_PLAYERS = 5'000'000;  // the disk's share
 static constexpr int NEWCOMERS_AN_HOUR = 200;       // from one household, which may be a whole mobile network's
 static constexpr size_t DEAL_ID_LENGTH = 64;
 static constexpr int DEALS_KEPT = 20;  // the newest of a player; his game asks for one at a time
+static constexpr int DRAFT_SHARE = 10;  // of one household, shown as soon as all others; then the rest
 static constexpr int DRAFT_SHOWN = 50, TABLE_SHOWN = 20, REWARDS_SHOWN = 100, TROPHIES_SHOWN = 100;
 
 static Json refused(Refusal code) { return {{"ok", false}, {"error", code}}; }
@@ -38,7 +39,12 @@ ClubApi::ClubApi(const std::filesystem::path& folder, WallClock clock)
              "CREATE INDEX rewards ON reward (player)",
              "CREATE TABLE season (number INTEGER NOT NULL, ends INTEGER NOT NULL)",
              "CREATE TABLE deal (number INTEGER PRIMARY KEY, player INTEGER NOT NULL REFERENCES player,"
-             " id TEXT NOT NULL, answer TEXT NOT NULL, UNIQUE (player, id))"}),
+             " id TEXT NOT NULL, answer TEXT NOT NULL, UNIQUE (player, id))",
+             "ALTER TABLE player ADD COLUMN draft_household TEXT",  // its hash, as long as he is there
+             "ALTER TABLE player ADD COLUMN draft_turn INTEGER NOT NULL DEFAULT 0",
+             "CREATE INDEX draft_households ON player (draft_household) WHERE draft_household IS NOT NULL",
+             "DROP INDEX draft",
+             "CREATE INDEX draft ON player (draft_turn, in_draft_since DESC, id) WHERE in_draft_since IS NOT NULL"}),
       _newcomers(NEWCOMERS_AN_HOUR) {
     if (_data.rows("SELECT 1 FROM season").empty())
         _data.run("INSERT INTO season VALUES (1, ?)", {int64_t(_clock()) + SEASON_LENGTH});
@@ -63,16 +69,17 @@ Reply ClubApi::answer(const Request& request) {
     if (found.empty()) return {200, refused("auth")};
     const bool only_looks = op == "me" || op == "draft_list";  // at much, which is not to be kept
     const bool deal = !only_looks && !json::text(json::at(fields, "deal")).empty();
-    return {200, deal ? _deal(found.front(), op, fields) : _do(found.front(), op, fields)};
+    return {200, deal ? _deal(found.front(), op, request) : _do(found.front(), op, request)};
 }
 
-Json ClubApi::_do(const Player& player, const std::string& op, const Json& fields) {
+Json ClubApi::_do(const Player& player, const std::string& op, const Request& request) {
+    const Json& fields = request.body;
     return op == "me"              ? _me(player)
            : op == "draft_list"    ? _draft_list()
            : op == "club_create"   ? _found_club(player, fields)
            : op == "club_buy"      ? _buy(player, fields)
            : op == "claim_rewards" ? _claim(player)
-           : op == "draft_enter"   ? _enter_draft(player)
+           : op == "draft_enter"   ? _enter_draft(player, request.household)
            : op == "draft_leave"   ? _leave_draft(player)
            : op == "report_match"  ? _report(player, fields)
                                    : refused("unknown_operation");
@@ -81,14 +88,14 @@ Json ClubApi::_do(const Player& player, const std::string& op, const Json& field
 // What costs or brings diamonds has an id, and so has a match that is reported: the same id gets the same answer, and
 // nothing is done twice. Who asks for the outcome of what never came is told so, and it will not be done any more: it may
 // only be late.
-Json ClubApi::_deal(const Player& player, const std::string& op, const Json& fields) {
-    const std::string id = json::text(json::at(fields, "deal"));
+Json ClubApi::_deal(const Player& player, const std::string& op, const Request& request) {
+    const std::string id = json::text(json::at(request.body, "deal"));
     if (id.size() > DEAL_ID_LENGTH) return refused("invalid_deal");
     const auto known = _data.rows("SELECT answer FROM deal WHERE player = ? AND id = ?", {player.id, id});
     if (!known.empty()) return json::parse(known.front().text(0)).value_or(refused("unavailable"));
     Transaction change(_data);
     const bool asks = op == "outcome";
-    Json answer = asks ? refused("not_asked") : _do(player, op, fields);
+    Json answer = asks ? refused("not_asked") : _do(player, op, request);
     if (!asks && !json::is_true(json::at(answer, "ok"))) return answer;
     _data.run("INSERT INTO deal (player, id, answer) VALUES (?, ?, ?)", {player.id, id, json::write(answer)});
     _data.run("DELETE FROM deal WHERE player = ? AND number NOT IN"
@@ -188,14 +195,16 @@ Json ClubApi::_found_club(const Player& player, const Json& fields) {
     if (!_data.rows("SELECT 1 FROM club WHERE name_key = ?", {key}).empty()) return refused("name_taken");
     Transaction change(_data);
     _data.run("INSERT INTO club (name, name_key, owner) VALUES (?, ?, ?)", {*name, key, player.id});
-    _data.run("UPDATE player SET club = ?, in_draft_since = NULL WHERE id = ?", {_data.last_id(), player.id});
+    _data.run("UPDATE player SET club = ?, in_draft_since = NULL, draft_household = NULL WHERE id = ?",
+              {_data.last_id(), player.id});
     change.commit();
     return done();
 }
 
 Json ClubApi::_draft_list() {
     return {{"ok", true},
-            {"players", _cards("in_draft_since IS NOT NULL ORDER BY in_draft_since DESC, id LIMIT ?", {DRAFT_SHOWN})}};
+            {"players", _cards("in_draft_since IS NOT NULL ORDER BY draft_turn, in_draft_since DESC, id LIMIT ?",
+                               {DRAFT_SHOWN})}};
 }
 
 Json ClubApi::_buy(const Player& owner, const Json& fields) {
@@ -205,20 +214,27 @@ Json ClubApi::_buy(const Player& owner, const Json& fields) {
     const int64_t roster = _data.rows("SELECT count(*) FROM player WHERE club = ?", {owner.club}).front().whole(0);
     if (size_t(roster) >= ROSTER_SIZE) return refused("roster_full");
     const int64_t signed_now =
-        _data.run("UPDATE player SET club = ?, in_draft_since = NULL WHERE id = ? AND in_draft_since IS NOT NULL",
+        _data.run("UPDATE player SET club = ?, in_draft_since = NULL, draft_household = NULL"
+                  " WHERE id = ? AND in_draft_since IS NOT NULL",
                   {owner.club, id_in(json::at(fields, "player_id"))});
     return signed_now ? done() : refused("not_available");
 }
 
-Json ClubApi::_enter_draft(const Player& player) {
+// Who enters many players does not hide those of all others.
+Json ClubApi::_enter_draft(const Player& player, const std::string& household) {
     if (player.club) return refused("in_club");
-    _data.run("UPDATE player SET in_draft_since = ? WHERE id = ? AND in_draft_since IS NULL",
-              {int64_t(_clock()), player.id});
+    const std::string region = Shares::region_of(household);
+    const Bound from = household.empty() ? Bound(nullptr) : Bound(hash_of(region.empty() ? household : region));
+    _data.run("UPDATE player SET in_draft_since = ?, draft_household = ?,"
+              " draft_turn = (SELECT count(*) FROM (SELECT 1 FROM player WHERE draft_household = ? LIMIT ?)) / ?"
+              " WHERE id = ? AND in_draft_since IS NULL",
+              {int64_t(_clock()), from, from, DRAFT_SHOWN, DRAFT_SHARE, player.id});
     return done();
 }
 
 Json ClubApi::_leave_draft(const Player& player) {
-    _data.run("UPDATE player SET in_draft_since = NULL WHERE id = ? AND in_draft_since IS NOT NULL", {player.id});
+    _data.run("UPDATE player SET in_draft_since = NULL, draft_household = NULL"
+              " WHERE id = ? AND in_draft_since IS NOT NULL", {player.id});
     return done();
 }
 

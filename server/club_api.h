@@ -23,15 +23,15 @@ private:
         Json card;  // as everyone may see him
         bool in_draft = false;
     };
-    Json _do(const Player& player, const std::string& op, const Json& fields);
-    Json _deal(const Player& player, const std::string& op, const Json& fields);
+    Json _do(const Player& player, const std::string& op, const Request& request);
+    Json _deal(const Player& player, const std::string& op, const Request& request);
     Json _register(const Request& request);
     Json _me(const Player& player);
     Json _draft_list();
     Json _found_club(const Player& player, const Json& fields);
     Json _buy(const Player& owner, const Json& fields);
     Json _claim(const Player& player);
-    Json _enter_draft(const Player& player);
+    Json _enter_draft(const Player& player, const std::string& household);
     Json _leave_draft(const Player& player);
     Json _report(const Player& player, const Json& fields);
 

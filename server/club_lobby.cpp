@@ -132,7 +132,7 @@ Refusal ClubLobby::_hello(Visitor& visitor, const Json& hello) {
         _hush(room, sitting);
         sitting.away_since = -1.0;
         sitting.nickname = nickname;
-        _show_room(room);
+        _show_room(room, player);
         _show_talk(room, sitting);
     }
     return {};
@@ -168,7 +168,8 @@ void ClubLobby::tick() {
     }
     std::vector<int64_t> gone;
     for (auto& [code, room] : _rooms) {
-        if (room.expire_changes(now)) _show_room(room);
+        room.changed |= room.expire_changes(now);
+        _show_changes(room);
         for (const ClubRoom::Player& player : room.players()) {
             if (player.away_since >= 0 && waited(player.away_since) >= ClubRoom::SEAT_WAITS) gone.push_back(player.id);
         }
@@ -193,10 +194,21 @@ void ClubLobby::_show_club(const LobbyClubs::Club& club) {
     for (const LobbyClubs::Member& member : club.members) _tell(member.id, line);
 }
 
-void ClubLobby::_show_room(const ClubRoom& room) {
-    for (const ClubRoom::Player& player : room.players()) {
-        _tell(player.id, json::write({{"type", "room"}, {"room", room.seen_by(player)}}));
-    }
+static std::string room_line(const ClubRoom& room, int team) {
+    return json::write({{"type", "room"}, {"room", room.seen_by(team)}});
+}
+
+void ClubLobby::_show_room(ClubRoom& room, int64_t newcomer) {
+    room.changed = true;
+    _show_changes(room);
+    if (newcomer && room.changed) _tell(newcomer, room_line(room, room.find(newcomer)->team));
+}
+
+void ClubLobby::_show_changes(ClubRoom& room) {
+    if (!room.changed || !room.news.take(_clock())) return;
+    room.changed = false;
+    const std::array lines = {room_line(room, 0), room_line(room, 1)};
+    for (const ClubRoom::Player& player : room.players()) _tell(player.id, lines[size_t(player.team)]);
 }
 
 void ClubLobby::_show_talk(const ClubRoom& room, const ClubRoom::Player& player) {

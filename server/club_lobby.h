@@ -82,7 +82,8 @@ private:
     void _tell(int64_t player, std::string line);
     void _tell_team(const ClubRoom& room, int team, const Json& packet, int64_t but = 0);
     void _show_club(const LobbyClubs::Club& club);
-    void _show_room(const ClubRoom& room);
+    void _show_room(ClubRoom& room, int64_t newcomer = 0);  // who sees it for the first time need not wait
+    void _show_changes(ClubRoom& room);
     void _show_talk(const ClubRoom& room, const ClubRoom::Player& player);
     void _send_news();
     Json _record(const LobbyClubs::Club& club) const;

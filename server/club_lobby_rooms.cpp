@@ -73,7 +73,7 @@ Refusal ClubLobby::_open_room(Visitor& visitor, Command&) {
     ClubRoom& room = _rooms.try_emplace(code, code).first->second;
     room.enter(visitor.player, visitor.nickname, {club.id, club.name, club.owner});
     _seats[visitor.player] = &room;
-    _show_room(room);
+    _show_room(room, visitor.player);
     return {};
 }
 
@@ -89,7 +89,7 @@ Refusal ClubLobby::_join_room(Visitor& visitor, Command& command) {
     const Refusal refusal = room.enter(visitor.player, visitor.nickname, {club.id, club.name, club.owner});
     if (!refusal.empty()) return refusal;
     _seats[visitor.player] = &room;
-    _show_room(room);
+    _show_room(room, visitor.player);
     _show_talk(room, *room.find(visitor.player));
     return {};
 }

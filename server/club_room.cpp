@@ -169,8 +169,8 @@ Refusal ClubRoom::answer_change(int64_t id, std::string_view change_id, bool acc
 
 // ---------------------------------------------------------------- what is seen and said
 
-Json ClubRoom::seen_by(const Player& viewer) const {
-    const Team& own = _teams[viewer.team];
+Json ClubRoom::seen_by(int viewers) const {
+    const Team& own = _teams[viewers];
     Json clubs = Json::array(), people = Json::array(), change = Json::object();
     for (const Team& team : _teams) clubs.push_back({{"name", team.club.name}});
     for (const Player& player : _players) {
@@ -185,9 +185,9 @@ Json ClubRoom::seen_by(const Player& viewer) const {
                   {"incoming", std::to_string(own.change.incoming)},
                   {"outgoing", std::to_string(own.change.outgoing)}};
     }
-    const PitchCalls calls = _pitch_calls(viewer.team);
+    const PitchCalls calls = _pitch_calls(viewers);
     return {{"code", _code},
-            {"team", viewer.team},
+            {"team", viewers},
             {"clubs", std::move(clubs)},
             {"players", std::move(people)},
             {"captain", std::to_string(_players.front().id)},

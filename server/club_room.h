@@ -10,6 +10,7 @@
 #include <vector>
 
 #include "engine/io/json_fwd.h"
+#include "server/allowance.h"
 #include "server/player_input.h"
 
 namespace server {
@@ -59,8 +60,11 @@ public:
 
     bool expire_changes(double now);  // true when one had waited too long
 
-    // The room as this player sees it.
-    engine::Json seen_by(const Player& viewer) const;
+    // Who presses without end costs nobody else anything: all are told so often a second, of what is newest then.
+    Allowance news{1, 5};
+    bool changed = false;  // since they were told
+
+    engine::Json seen_by(int team) const;  // the room, as its players see it
     void keep_talk(int team, engine::Json message);
     engine::Json talk(int team) const;  // the newest lines, as many as fit into one message
 

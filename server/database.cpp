@@ -20,18 +20,18 @@ const std::string& Row::text(size_t column) const {
     return value ? *value : none;
 }
 
-Database::Database(const std::filesystem::path& file, const std::vector<std::string>& steps) {
+Database::Database(const std::filesystem::path& file, const std::vector<std::string>& steps) : _name(file.string()) {
     try {
         if (sqlite3_open_v2(file.c_str(), &_file, SQLITE_OPEN_READWRITE | SQLITE_OPEN_CREATE | SQLITE_OPEN_NOMUTEX,
                             nullptr) != SQLITE_OK) {
-            fail(file.string());
+            fail("opening");
         }
         sqlite3_extended_result_codes(_file, 1);
         rows("PRAGMA journal_mode = WAL");
         rows("PRAGMA synchronous = FULL");
         rows("PRAGMA foreign_keys = ON");
         const auto seen = size_t(rows("PRAGMA user_version").front().whole(0));
-        if (seen > steps.size()) throw DatabaseError(file.string() + " is of a newer version");
+        if (seen > steps.size()) throw DatabaseError(_name + " is of a newer version");
         for (size_t step = seen; step < steps.size(); ++step) {
             Transaction change(*this);
             run(steps[step]);
@@ -54,7 +54,7 @@ void Database::close() {
 }
 
 void Database::fail(std::string_view doing) const {
-    DatabaseError error(std::string(doing) + ": " + sqlite3_errmsg(_file));
+    DatabaseError error(_name + ": " + std::string(doing) + ": " + sqlite3_errmsg(_file));
     error.taken = (sqlite3_errcode(_file) & 0xff) == SQLITE_CONSTRAINT;
     throw error;
 }
@@ -138,11 +138,12 @@ void Transaction::commit() {
 Transaction::~Transaction() {
     if (!_open) return;
     --_database._transactions;
+    if (sqlite3_get_autocommit(_database._file)) return;  // SQLite has undone it: the disk is full, mostly
     try {
         _database.run(_inner ? "ROLLBACK TO inside" : "ROLLBACK");
         if (_inner) _database.run("RELEASE inside");
     } catch (const DatabaseError& error) {
-        engine::log_error(error.what());  // SQLite undoes a broken transaction by itself
+        engine::log_error(error.what());
     }
 }
 

@@ -72,6 +72,7 @@ private:
     [[noreturn]] void fail(std::string_view doing) const;
     void close();
 
+    const std::string _name;
     sqlite3* _file = nullptr;
     std::unordered_map<std::string, sqlite3_stmt*> _statements;
     int _transactions = 0;  // open, one within another

@@ -26,6 +26,7 @@ using Parser = http::request_parser<http::string_body>;
 using namespace std::chrono_literals;
 
 static constexpr size_t BODY_LIMIT = 256 * 1024, HEAD_LIMIT = 16 * 1024;
+static constexpr size_t LAST_CHUNK = 5;  // bytes that it has at least: the parser must not be asked again with fewer
 static constexpr size_t COMMAND_LIMIT = 32 * 1024;  // of a body that is read as JSON here
 static constexpr auto REQUEST_TIME = 20s, IDLE_TIME = 600s;
 static constexpr auto STILL_TIME = 60s;  // a line on which nothing moved for so long is broken, a slow one is not
@@ -174,10 +175,11 @@ struct HttpServer::State {
         request.path = std::string(target.substr(0, target.find('?')));
         ServiceThread* service = find(request.path);
         if (!service) co_return refusal(404, "not_found");
-        if (message.method() != http::verb::get && message.method() != http::verb::post)
+        const http::verb method = message.method();
+        if (method != http::verb::get && method != http::verb::head && method != http::verb::post)
             co_return refusal(405, "method");
         if (is_foreign(message)) co_return refusal(403, "origin");
-        request.method = std::string(message.method_string());
+        request.method = method == http::verb::post ? "POST" : "GET";  // of HEAD's answer only the head is sent
         const std::string_view authorization = field(message, http::field::authorization);
         if (authorization.starts_with("Bearer ")) request.bearer = engine::trimmed(authorization.substr(7));
         if (service->is_light()) {
@@ -214,11 +216,16 @@ struct HttpServer::State {
         bool begun = !rest.empty(), told_to_go_on = false;
         if (begun) connection.expire_in(REQUEST_TIME);
         for (;;) {
-            const size_t used = rest.empty() ? 0 : parser.put(asio::buffer(rest), error);
+            const bool enough = rest.size() >= (parser.is_header_done() && parser.chunked() ? LAST_CHUNK : 1);
+            const auto next = asio::buffer(rest, HEAD_LIMIT);
+            const bool all = next.size() == rest.size();
+            const size_t used = enough ? parser.put(next, error) : 0;
             rest.erase(0, used);
             if (error == http::error::need_more) error = {};
+            // Whatever it waits for, a line of a chunk or the fields behind the last one, is as long as a head at most.
+            if (!error && used == 0 && next.size() == HEAD_LIMIT) error = http::error::header_limit;
             if (error || parser.is_done()) co_return true;
-            if (used > 0 && !rest.empty()) continue;
+            if (!all) continue;
             if (parser.is_header_done() && !told_to_go_on && rest.empty() &&
                 engine::lower_ascii(std::string(parser.get()[http::field::expect])) == "100-continue") {
                 told_to_go_on = true;

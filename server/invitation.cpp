@@ -12,6 +12,7 @@ namespace server {
 
 std::string host_name(const Options& options) {
     if (options.plain) return "127.0.0.1";
+    if (!options.addresses.empty()) return options.addresses.front();
     return options.certificate.empty() ? address_for_others() : certified_name(options.certificate);
 }
 

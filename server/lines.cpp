@@ -17,6 +17,7 @@ using namespace std::chrono_literals;
 
 static constexpr size_t WAITING_LIMIT = 256 * 1024;
 static constexpr auto FIRST_LINE_TIME = 20s, IDLE_TIME = 600s, LAST_LINES_TIME = 5s;
+static constexpr auto TICK = 100ms;
 static constexpr int LINES_A_SECOND = 100;
 
 namespace {
@@ -114,7 +115,7 @@ awaitable<void> serve(std::shared_ptr<Connection> connection, LineService& servi
 awaitable<void> keep_ticking(Lane& lane, LineService& service) {
     asio::steady_timer timer(lane.context, Clock::now());
     for (;;) {
-        timer.expires_at(timer.expiry() + 1s);
+        timer.expires_at(timer.expiry() + TICK);
         co_await timer.async_wait(asio::use_awaitable);
         try {
             service.tick();

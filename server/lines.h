@@ -33,7 +33,7 @@ public:
     virtual void connected(LineClient& client) = 0;
     virtual void line(LineClient& client, std::string_view line) = 0;  // without its newline
     virtual void closed(LineClient& client) = 0;                       // once for each connected()
-    virtual void tick() = 0;                                           // once a second
+    virtual void tick() = 0;                                           // ten times a second
 };
 
 inline constexpr size_t LINE_LIMIT = 16384;  // bytes before the newline; who sends a longer one is cut off

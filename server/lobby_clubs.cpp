@@ -8,8 +8,9 @@
 
 namespace server {
 
-// A token: who he is, some random digits, and the seal.
-static constexpr size_t ID_DIGITS = 16, RANDOM_DIGITS = 16, INVITE_LENGTH = 8;
+// A token: who he is, when it was made, some random digits, and the seal. Older ones do not say when.
+static constexpr size_t NUMBER_DIGITS = 16, RANDOM_DIGITS = 16, INVITE_LENGTH = 8;
+static constexpr size_t TOKEN_LENGTH = 2 * NUMBER_DIGITS + RANDOM_DIGITS + SEAL_DIGITS;
 
 LobbyClubs::LobbyClubs(const std::filesystem::path& folder, WallClock clock)
     : _clock(std::move(clock)),
@@ -20,46 +21,59 @@ LobbyClubs::LobbyClubs(const std::filesystem::path& folder, WallClock clock)
              "CREATE INDEX members ON player (club) WHERE club IS NOT NULL",
              "CREATE TABLE invite (code TEXT PRIMARY KEY, club INTEGER NOT NULL REFERENCES club ON DELETE CASCADE,"
              " until REAL NOT NULL)",
-             "CREATE INDEX invites ON invite (club)", "CREATE TABLE seal (key TEXT NOT NULL)"}) {
+             "CREATE INDEX invites ON invite (club)", "CREATE TABLE seal (key TEXT NOT NULL)",
+             "ALTER TABLE player ADD COLUMN token_since INTEGER NOT NULL DEFAULT 0"}) {
     if (_data.rows("SELECT key FROM seal").empty()) _data.run("INSERT INTO seal VALUES (?)", {random_token(64)});
     _key = _data.rows("SELECT key FROM seal").front().text(0);
     _newest = _data.rows("SELECT max(id) FROM player").front().whole(0);
 }
 
-// 0 for a token that is not of this server.
-int64_t LobbyClubs::_owner_of(const std::string& token) const {
-    int64_t id = 0;
-    if (is_sealed(token, _key)) std::from_chars(token.data(), token.data() + ID_DIGITS, id, 16);
-    return id;
+int64_t LobbyClubs::_now() const { return int64_t(_clock() * 1e6); }
+
+LobbyClubs::Token LobbyClubs::_read(const std::string& token) const {
+    Token known;
+    if (!is_sealed(token, _key)) return known;
+    const char* const made = token.data() + NUMBER_DIGITS;
+    std::from_chars(token.data(), made, known.player, 16);
+    if (token.size() == TOKEN_LENGTH) std::from_chars(made, made + NUMBER_DIGITS, known.made, 16);
+    return known;
 }
 
 // Members are found by the hashes of their tokens. How long that takes tells about a hash, which helps nobody to guess
 // its token.
 Refusal LobbyClubs::admit(Player& player, bool renew) {
     const std::string used = hash_of(player.token);
-    const auto member = _data.rows("SELECT id FROM player WHERE token = ? OR fresh_token = ?", {used, used});
+    const Token told = _read(player.token);
+    auto member = _data.rows("SELECT id FROM player WHERE token = ? OR fresh_token = ?", {used, used});
+    if (member.empty() && told.player) {
+        member = _data.rows("SELECT id, token_since FROM player WHERE id = ?", {told.player});
+        // Newer than what is known of him: this is a backup that was put back.
+        if (!member.empty() && told.made <= member.front().whole(1)) return "invalid_token";
+    }
+    const int64_t now = _now();
     if (!member.empty()) {
         player.id = member.front().whole(0);
         if (!renew) return {};
     } else if (player.token.empty()) {
-        player.id = _newest = std::max(_newest + 1, int64_t(_clock() * 1e6));  // no other has come in that microsecond
+        player.id = _newest = std::max(_newest + 1, now);  // no other has come in that microsecond
     } else {
-        player.id = _owner_of(player.token);
-        if (!player.id || !_data.rows("SELECT 1 FROM player WHERE id = ?", {player.id}).empty()) return "invalid_token";
+        player.id = told.player;
+        if (!player.id) return "invalid_token";
     }
-    player.token = sealed(engine::format("%0*llx", int(ID_DIGITS), static_cast<long long>(player.id)) +
+    player.token = sealed(engine::format("%0*llx%0*llx", int(NUMBER_DIGITS), static_cast<long long>(player.id),
+                                         int(NUMBER_DIGITS), static_cast<long long>(now)) +
                               random_token(RANDOM_DIGITS), _key);
     if (!member.empty()) {
-        _data.run("UPDATE player SET nickname = ?, token = ?, fresh_token = ? WHERE id = ?",
-                  {player.nickname, used, hash_of(player.token), player.id});
+        _data.run("UPDATE player SET nickname = ?, token = ?, fresh_token = ?, token_since = ? WHERE id = ?",
+                  {player.nickname, used, hash_of(player.token), now, player.id});
     }
     return {};
 }
 
 void LobbyClubs::_enter(const Player& player, int64_t club) {
-    _data.run("INSERT INTO player (id, nickname, club, token) VALUES (?, ?, ?, ?)"
+    _data.run("INSERT INTO player (id, nickname, club, token, token_since) VALUES (?, ?, ?, ?, ?)"
               " ON CONFLICT (id) DO UPDATE SET club = excluded.club",
-              {player.id, player.nickname, club, hash_of(player.token)});
+              {player.id, player.nickname, club, hash_of(player.token), _now()});
 }
 
 LobbyClubs::Club LobbyClubs::club_of(int64_t player) {

@@ -37,8 +37,8 @@ public:
     LobbyClubs(const std::filesystem::path& folder, WallClock clock);
 
     // Knows a player by his token, or takes in a new one for an empty token, and gives him a fresh one. The one that a
-    // member came with holds until the fresh one is used, for the answer may not reach him. To renew a member's token
-    // waits for the disk; else he keeps it.
+    // member came with holds until the fresh one is used, for the answer may not reach him. After a backup was put back
+    // each member's own is newer than both, and holds. To renew a member's token waits for the disk; else he keeps it.
     Refusal admit(Player& player, bool renew);
 
     Club club_of(int64_t player);
@@ -49,7 +49,12 @@ public:
     Refusal hand_over(int64_t player, int64_t to);
 
 private:
-    int64_t _owner_of(const std::string& token) const;
+    struct Token {
+        int64_t player = 0;  // 0 for one that is not of this server
+        int64_t made = 0;    // microseconds since 1970
+    };
+    Token _read(const std::string& token) const;
+    int64_t _now() const;  // as in a token
     void _enter(const Player& player, int64_t club);
 
     WallClock _clock;

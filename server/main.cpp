@@ -9,6 +9,7 @@
 
 #include "engine/core/log.h"
 #include "engine/io/files.h"
+#include "server/addresses.h"
 #include "server/certificates.h"
 #include "server/club_api.h"
 #include "server/club_lobby.h"
@@ -37,7 +38,11 @@ static void serve(const Options& options) {
     take_folder(options.data);
     TlsFiles tls{options.certificate, options.key};
     if (options.plain) tls = {};
-    else if (tls.certificate.empty()) tls = make_certificate(options.data);
+    else if (tls.certificate.empty()) tls = make_certificate(options.data, options.addresses);
+    for (const std::string& address : options.addresses) {
+        if (!certifies(tls.certificate, address))
+            throw std::runtime_error(tls.certificate.string() + " does not vouch for " + address);
+    }
 
     ClubLobby lobby(options.data);
     Network network(tls, options.proxy);
@@ -55,6 +60,10 @@ static void serve(const Options& options) {
         engine::log_info("To join, put the files in " + invitation.string() +
                          " into the game's data folder (~/.local/share/mirenthal; on Windows"
                          " %APPDATA%\\mirenthal). Both ports must be open.");
+        if (!options.plain && options.certificate.empty() && options.addresses.empty()) {
+            engine::log_info("These files lead to " + host_name(options) + ". If friends reach this machine by another"
+                             " name or address, as behind a router, start the server with --address=NAME.");
+        }
         if (!options.plain && host_name(options) == "127.0.0.1") {
             engine::log_warning("This machine is on no network, and nobody else can join. Start the server again once"
                                 " it is.");
@@ -62,14 +71,16 @@ static void serve(const Options& options) {
     }
     if (!options.page.empty()) {
         engine::log_info("To play in a browser, open " + std::string(options.plain ? "http://" : "https://") +
-                         host_name(options) + ":" + std::to_string(port) + "/");
+                         in_link(host_name(options)) + ":" + std::to_string(port) + "/");
     }
     network.run();
 }
 
 int main(int count, char** arguments) {
+    engine::log_for_months();
     try {
-        serve(read_options(count, arguments));
+        const Options options = read_options(count, arguments);
+        options.help ? engine::log_info(USAGE) : serve(options);
         return 0;
     } catch (const std::exception& error) {
         engine::log_error(error.what());

@@ -345,7 +345,9 @@ int listen(Network& network, int port, Serve serve, Lane* lane) {
         acceptor.open(endpoint.protocol());
         acceptor.set_option(tcp::acceptor::reuse_address(true));
         if (endpoint.protocol() == tcp::v6()) acceptor.set_option(asio::ip::v6_only(false));
-        acceptor.bind(endpoint);
+        error_code error;
+        acceptor.bind(endpoint, error);
+        if (error) throw std::runtime_error("cannot listen on port " + std::to_string(port) + ": " + error.message());
         acceptor.listen(4096);
     };
     const auto number = static_cast<uint16_t>(port);

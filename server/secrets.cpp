@@ -28,8 +28,6 @@ std::string random_code(size_t characters) { return random_text(characters, "ABC
 
 std::string hash_of(std::string_view token) { return engine::sha256_hex(token); }
 
-static constexpr size_t SEAL_DIGITS = 32;
-
 static std::string seal_of(std::string_view text, std::string_view key) {
     unsigned char seal[EVP_MAX_MD_SIZE];
     HMAC(EVP_sha256(), key.data(), int(key.size()), reinterpret_cast<const unsigned char*>(text.data()), text.size(),

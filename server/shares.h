@@ -16,24 +16,26 @@ public:
     // "" takes what it likes: see household_of().
     bool take(const std::string& household) {
         if (household.empty()) return true;
-        const std::string region = _region(household);
+        const std::string region = region_of(household);
         if (_taken(household) >= _most || _taken(region) >= 10 * _most) return false;
         ++_counts[household];
         if (!region.empty()) ++_counts[region];
         return true;
     }
     void give_back(const std::string& household) {
-        for (const std::string& who : {household, _region(household)}) {
+        for (const std::string& who : {household, region_of(household)}) {
             const auto count = _counts.find(who);
             if (count != _counts.end() && --count->second == 0) _counts.erase(count);
         }
     }
     void clear() { _counts.clear(); }
 
-private:
-    static std::string _region(const std::string& household) {
+    // The networks that lie together with his; "" with IPv4.
+    static std::string region_of(const std::string& household) {
         return household.find('.') == household.npos ? household.substr(0, 12) : "";
     }
+
+private:
     int _taken(const std::string& who) const {
         const auto count = _counts.find(who);
         return count == _counts.end() ? 0 : count->second;

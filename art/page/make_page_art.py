@@ -20,7 +20,8 @@ NAVY, LIGHT, RED = (12, 18, 25), (241, 238, 229), (206, 52, 67)
 
 def letters_of_texts():
     texts = runpy.run_path(str(ROOT / "tools/make_page"))["texts"]()
-    return ASCII | set("".join(text + "".join(others.values()) for text, others in texts.items()))
+    page = {letter for letter in (PAGE / "index.html").read_text() if letter.isprintable()}
+    return ASCII | page | set("".join(text + "".join(others.values()) for text, others in texts.items()))
 
 
 def cut(source, letters, target):

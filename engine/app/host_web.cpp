@@ -15,6 +15,7 @@
 #include "engine/app/application.h"
 #include "engine/core/text.h"
 #include "engine/io/files.h"
+#include "engine/io/host_keeps.h"
 #include "engine/io/json.h"
 #include "engine/io/kept_resource.h"
 #include "engine/os/arrival.h"
@@ -219,6 +220,13 @@ extern "C" EMSCRIPTEN_KEEPALIVE int host_web_text_at(float x, float y) {
     Tree& tree = application->tree();
     const Control* touched = Ui::of(tree).control_at(Vec2(x, y) / host::page_units(tree));
     return dynamic_cast<const TextArea*>(touched) != nullptr;
+}
+
+// Whether what was written has been kept.
+extern "C" EMSCRIPTEN_KEEPALIVE void host_web_kept(int kept) {
+    using namespace engine;
+    if (host_web_player() == int(Error::ok)) files::host_keeps = kept ? Error::ok : Error::too_large;
+    else files::forgo_user_root(Error::busy);
 }
 
 extern "C" EMSCRIPTEN_KEEPALIVE int host_web_wants_mouse() { return SDL_GetRelativeMouseMode(); }

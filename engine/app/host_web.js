@@ -1,5 +1,6 @@
 // The page's half of host_web.cpp. The page has a canvas, a text field named "typing", and gives in Module.host:
 //   player      'ours'; 'busy': another page has his folder; 'refused': the browser keeps nothing
+//   taken()     another page has taken it meanwhile
 //   rest        {share, interrupted}: of the resources that come while the game runs already
 //   unpacker()  starts the worker that unpacks pictures
 //   make_room() gives up what else the browser keeps for the page
@@ -22,6 +23,10 @@ mergeInto(LibraryManager.library, {
     // One run at a time; what is saved meanwhile is kept by the next.
     keep: function() {
       if (Module.host.player !== 'ours') return;
+      if (Module.host.taken()) {
+        Module.host.player = 'busy';
+        return _host_web_kept(0);
+      }
       if (host_web.keeping) {
         host_web.again = true;
         return;
@@ -30,6 +35,7 @@ mergeInto(LibraryManager.library, {
       FS.syncfs(false, function(error) {
         const again = host_web.again, once_more = error && !host_web.failed;
         if (error && !once_more) err('the player could not be kept: ' + error);
+        if (!error || (!once_more && !document.hidden)) _host_web_kept(!error);
         host_web.keeping = host_web.again = false;
         host_web.failed = !!error;
         if (error) FS.filesystems.IDBFS.dbs = {};  // a browser may close the database of a page that nobody sees
@@ -118,7 +124,9 @@ mergeInto(LibraryManager.library, {
         const moved = Math.hypot(touch.clientX - began.clientX, touch.clientY - began.clientY);
         const on_text = moved < 12 && _host_web_text_at(touch.clientX, touch.clientY + host_web.lift);
         host_web.touched = null;
-        if (on_text && document.activeElement !== field) host_web.take_keys();
+        if (!on_text) return;
+        if (!_host_web_keyboard_height()) field.blur();  // it may have the focus though its keyboard was sent away
+        if (document.activeElement !== field) host_web.take_keys();
       });
       const taken = host_web.taken = new Set();
       canvas.addEventListener('touchcancel', function(event) {
@@ -133,20 +141,20 @@ mergeInto(LibraryManager.library, {
       window.addEventListener('popstate', host_web.go_back);
       document.addEventListener('visibilitychange', function() {
         host_web.watch();
-        if (document.hidden) host_web.keep();
+        if (document.hidden || host_web.failed) host_web.keep();
       });
       window.addEventListener('resize', host_web.watch);
       window.addEventListener('pagehide', host_web.keep);
     }
   },
-  $host_web__deps: ['$FS', '$AL', 'malloc'],
+  $host_web__deps: ['$FS', '$AL', 'malloc', 'host_web_keyboard_height'],
 
   host_web_begin__deps: ['$host_web'],
   host_web_begin: function() { host_web.listen(); },
 
   host_web_system__deps: ['$host_web'],
   host_web_system: function() {
-    const agent = navigator.userAgent;
+    const known = navigator.userAgentData, agent = navigator.userAgent + (known ? known.platform : '');
     const tablet = /Macintosh/.test(agent) && navigator.maxTouchPoints > 1;  // which says that it is a computer
     const system = /Android/.test(agent) ? 'android' : /iPhone|iPad|iPod/.test(agent) || tablet ? 'ios'
         : /Windows/.test(agent) ? 'windows' : /Macintosh/.test(agent) ? 'macos' : 'linux';

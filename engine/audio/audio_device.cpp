@@ -1,6 +1,7 @@
 #include "engine/audio/audio_device.h"
 
 #include <algorithm>
+#include <atomic>
 #include <cmath>
 #include <functional>
 #include <map>
@@ -21,6 +22,20 @@ namespace engine {
 
 constexpr int OUTPUT_RATE = 44100;
 constexpr double PIECE = 0.25;  // s of a long sound that are unpacked at a time
+constexpr double OUTPUT_ASKED = 2;  // s after which it is asked whether it is still there
+
+// Of newer versions of OpenAL Soft than the headers.
+constexpr ALCenum PLAYBACK_DEVICE = 0x19D4, DEFAULT_DEVICE_CHANGED = 0x19D6;
+using Reopen = ALCboolean (*)(ALCdevice*, const ALCchar* name, const ALCint* attributes);
+using Listener = void (*)(ALCenum event, ALCenum kind, ALCdevice*, ALCsizei, const ALCchar* text, void*);
+using Listen = void (*)(Listener, void*);
+using ListenFor = ALCboolean (*)(ALCsizei count, const ALCenum* events, ALCboolean on);
+template <class Function> static Function find_function(const char* name, const char* extension) {
+    const bool there = alcIsExtensionPresent(nullptr, extension);
+    return there ? reinterpret_cast<Function>(alcGetProcAddress(nullptr, name)) : nullptr;
+}
+
+static std::atomic<bool> other_default = false;  // the player has plugged one in, or chosen it
 
 struct AudioDevice::State {
     ALCdevice* device = nullptr;
@@ -32,9 +47,21 @@ struct AudioDevice::State {
     std::map<const void*, std::function<void()>> refills;  // of the voices that play a long sound
 
     ~State() {
-        alcMakeContextCurrent(nullptr);
+        if (alcGetCurrentContext() == context) alcMakeContextCurrent(nullptr);
         if (context) alcDestroyContext(context);
         if (device) alcCloseDevice(device);
+    }
+
+    static std::shared_ptr<State> open(Output output);  // nullptr: there is none
+    bool connected() const {  // to speakers
+        ALCint yes = !render;
+        if (yes && alcIsExtensionPresent(device, "ALC_EXT_disconnect")) alcGetIntegerv(device, ALC_CONNECTED, 1, &yes);
+        return yes;
+    }
+    // What plays, plays on there.
+    bool move_to_default() {
+        const auto reopen = render ? nullptr : find_function<Reopen>("alcReopenDeviceSOFT", "ALC_SOFT_reopen_device");
+        return reopen && reopen(device, nullptr, nullptr);
     }
 
     ALuint buffer_of(const std::shared_ptr<Sound>& sound) {
@@ -62,33 +89,65 @@ struct AudioDevice::State {
 static AudioDevice* current_device = nullptr;
 AudioDevice* AudioDevice::current() { return current_device; }
 
-std::unique_ptr<AudioDevice> AudioDevice::open(Output output) {
-    std::unique_ptr<AudioDevice> opened(new AudioDevice());
-    opened->_state = std::make_shared<State>();
-    State& state = *opened->_state;
+std::shared_ptr<AudioDevice::State> AudioDevice::State::open(Output output) {
+    auto state = std::make_shared<State>();
     if (output == Output::speakers) {
-        state.device = alcOpenDevice(nullptr);
-        if (!state.device) log_warning("no sound output; playing into memory");
-    }
-    if (!state.device) {
-        const auto open_memory =
-            reinterpret_cast<LPALCLOOPBACKOPENDEVICESOFT>(alcGetProcAddress(nullptr, "alcLoopbackOpenDeviceSOFT"));
-        if (open_memory) state.device = open_memory(nullptr);
-        state.render = reinterpret_cast<LPALCRENDERSAMPLESSOFT>(alcGetProcAddress(nullptr, "alcRenderSamplesSOFT"));
+        state->device = alcOpenDevice(nullptr);
+        if (state->device) state->context = alcCreateContext(state->device, nullptr);
+    } else {
+        constexpr const char* MEMORY = "ALC_SOFT_loopback";
+        const auto open_memory = find_function<LPALCLOOPBACKOPENDEVICESOFT>("alcLoopbackOpenDeviceSOFT", MEMORY);
+        if (open_memory) state->device = open_memory(nullptr);
+        state->render = find_function<LPALCRENDERSAMPLESSOFT>("alcRenderSamplesSOFT", MEMORY);
         const ALCint format[] = {ALC_FORMAT_TYPE_SOFT, ALC_SHORT_SOFT, ALC_FORMAT_CHANNELS_SOFT, ALC_STEREO_SOFT,
                                  ALC_FREQUENCY, OUTPUT_RATE, 0};
-        if (state.device) state.context = alcCreateContext(state.device, format);
-    } else {
-        state.context = alcCreateContext(state.device, nullptr);
+        if (state->device) state->context = alcCreateContext(state->device, format);
     }
-    if (!state.context || !alcMakeContextCurrent(state.context)) {
+    if (!state->context || !alcMakeContextCurrent(state->context)) return nullptr;
+    alDistanceModel(AL_NONE);  // the players work out how loud they are
+    state->filters = alcIsExtensionPresent(state->device, "ALC_EXT_EFX");
+    return state;
+}
+
+std::unique_ptr<AudioDevice> AudioDevice::open(Output output) {
+    std::unique_ptr<AudioDevice> opened(new AudioDevice());
+    opened->_output = output;
+    opened->_state = State::open(output);
+    if (!opened->_state && output == Output::speakers) {
+        log_warning("no sound output; playing into memory");
+        opened->_state = State::open(Output::memory);
+    }
+    if (!opened->_state) {
         log_error("sound cannot be opened");
         return nullptr;
     }
-    alDistanceModel(AL_NONE);  // the players work out how loud they are
-    state.filters = alcIsExtensionPresent(state.device, "ALC_EXT_EFX");
+    constexpr const char* EVENTS = "ALC_SOFT_system_events";
+    const auto listen = find_function<Listen>("alcEventCallbackSOFT", EVENTS);
+    const auto listen_for = find_function<ListenFor>("alcEventControlSOFT", EVENTS);
+    if (output == Output::speakers && listen && listen_for) {
+        const Listener note = [](ALCenum, ALCenum kind, auto...) {
+            if (kind == PLAYBACK_DEVICE) other_default = true;
+        };
+        listen(note, nullptr);
+        listen_for(1, &DEFAULT_DEVICE_CHANGED, ALC_TRUE);
+    }
     current_device = opened.get();
     return opened;
+}
+
+// Headsets come and go. Where OpenAL cannot take along what plays, players find it ended and begin anew.
+void AudioDevice::_follow_output() {
+    const bool connected = _state->connected();
+    _lost |= !connected && !_state->render;
+    if (!other_default.exchange(false) && !_lost) return;
+    _lost = false;
+    if (_state->move_to_default() || connected) return;
+    auto next = State::open(Output::speakers);
+    _lost = !next;
+    if (!next && !_state->render) next = State::open(Output::memory);
+    if (!next) return;
+    _state = std::move(next);
+    set_master(_master_db, _muted);
 }
 
 void AudioDevice::set_master(double db, bool muted) {
@@ -109,6 +168,10 @@ AudioDevice::~AudioDevice() {
 }
 
 void AudioDevice::update(double dt, std::vector<int16_t>* heard) {
+    if (_output == Output::speakers && (_unasked += dt) > OUTPUT_ASKED) {
+        _unasked = 0;
+        _follow_output();
+    }
     if (!awaited.empty()) {
         if (const auto sound = awaited.back().lock()) _state->buffer_of(sound);
         awaited.pop_back();

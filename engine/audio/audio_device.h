@@ -15,7 +15,7 @@ namespace engine {
 class AudioDevice {
 public:
     enum class Output { speakers, memory };
-    // Speakers fall back to memory where the machine has none.
+    // Speakers fall back to memory while the machine has none, and follow the player from one to another.
     static std::unique_ptr<AudioDevice> open(Output output);
     ~AudioDevice();
     AudioDevice(const AudioDevice&) = delete;
@@ -36,7 +36,11 @@ private:
     friend class Voice;
     AudioDevice() = default;
     struct State;
+    void _follow_output();
     std::shared_ptr<State> _state;  // voices may outlive the device
+    Output _output = Output::memory;
+    double _unasked = 0;  // s
+    bool _lost = false;   // it had speakers
     Transform _ear;
     double _master_db = 0;
     bool _muted = false;

@@ -1,7 +1,11 @@
 #include "engine/core/log.h"
 
 #include <cstdio>
+#include <cstdlib>
+#include <ctime>
+#include <map>
 #include <mutex>
+#include <string>
 #include <utility>
 
 namespace engine {
@@ -9,6 +13,10 @@ namespace engine {
 static std::mutex mutex;
 static LogCapture* capture = nullptr;
 static size_t errors = 0;
+static bool for_months = false;
+
+static constexpr time_t TOLD_AGAIN_AFTER = 60;  // seconds
+static constexpr size_t TOLD_KEPT = 100;        // texts
 
 LogCapture::LogCapture() {
     const std::lock_guard lock(mutex);
@@ -19,6 +27,15 @@ LogCapture::~LogCapture() {
     capture = _outer;
 }
 
+static bool was_just_told(std::string_view text, time_t now) {
+    static std::map<std::string, time_t, std::less<>> told;
+    const auto before = told.find(text);
+    if (before != told.end() && std::abs(now - before->second) < TOLD_AGAIN_AFTER) return true;
+    if (told.size() >= TOLD_KEPT) told.clear();
+    told.insert_or_assign(std::string(text), now);
+    return false;
+}
+
 static void write(const char* mark, std::string_view text, bool error) {
     const std::lock_guard lock(mutex);
     if (capture) {
@@ -26,7 +43,13 @@ static void write(const char* mark, std::string_view text, bool error) {
         return;
     }
     errors += error;
-    std::fprintf(stderr, "%s%.*s\n", mark, int(text.size()), text.data());
+    char time_text[32] = "";
+    if (for_months) {
+        const time_t now = std::time(nullptr);
+        if (was_just_told(text, now)) return;
+        std::strftime(time_text, sizeof time_text, "%Y-%m-%d %H:%M:%S ", std::localtime(&now));
+    }
+    std::fprintf(stderr, "%s%s%.*s\n", time_text, mark, int(text.size()), text.data());
 }
 
 void log_info(std::string_view text) {
@@ -36,6 +59,10 @@ void log_info(std::string_view text) {
 }
 void log_warning(std::string_view text) { write("warning: ", text, false); }
 void log_error(std::string_view text) { write("error: ", text, true); }
+void log_for_months() {
+    const std::lock_guard lock(mutex);
+    for_months = true;
+}
 size_t errors_logged() {
     const std::lock_guard lock(mutex);
     return errors;

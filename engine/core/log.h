@@ -10,6 +10,9 @@ namespace engine {
 void log_info(std::string_view text);     // standard output, flushed
 void log_warning(std::string_view text);
 void log_error(std::string_view text);
+// For a program that runs for months: from now on warnings and errors begin with the time, and none is told again
+// within a minute.
+void log_for_months();
 // Errors that were printed. A program that nobody watches ends with 1 where there are any.
 size_t errors_logged();
 

@@ -12,6 +12,7 @@
 
 #include "engine/core/log.h"
 #include "engine/core/text.h"
+#include "engine/io/host_keeps.h"
 #include "engine/io/kept_resource.h"
 #include "engine/io/system_files.h"
 
@@ -89,7 +90,7 @@ fs::path path_of(std::string_view text) { return std::u8string(text.begin(), tex
 // ---------------------------------------------------------------- roots
 
 static fs::path resource_folder = ".";
-static fs::path user_folder = ".";
+static fs::path user_folder;  // none yet: no file is the player's
 
 void set_resource_root(const fs::path& folder) { resource_folder = folder; }
 fs::path resource_root() { return resource_folder; }
@@ -107,7 +108,9 @@ int user_lock = -1;                    // open as long as the folder is ours
 std::atomic<Error> forgone = Error::ok;  // why it is not; loading threads ask, too
 std::map<fs::path, std::optional<Bytes>> unkept;  // what would have changed there since. Nothing: removed
 
-bool is_users(const fs::path& path) { return path.native().starts_with((user_folder / "").native()); }
+bool is_users(const fs::path& path) {
+    return !user_folder.empty() && path.native().starts_with((user_folder / "").native());
+}
 bool is_unkept(const fs::path& path) { return forgone != Error::ok && is_users(path); }
 
 // nullptr: as on disk.
@@ -160,7 +163,34 @@ void forgo_user_root(Error why) {
     forgone = why;
 }
 
-Error user_root_state() { return forgone; }
+Error user_root_state() { return forgone != Error::ok ? forgone.load() : host_keeps.load(); }
+
+template <class Out> static Error read_into(const fs::path& path, Out& out, int64_t limit) {
+    out.clear();
+    if (const auto* held = found_unkept(path)) {
+        if (!*held) return Error::not_found;
+        if (int64_t((*held)->size()) > limit) return Error::too_large;
+        out.assign((*held)->begin(), (*held)->end());
+        return Error::ok;
+    }
+    FileStream stream;
+    const Error error = stream.open_read(path);
+    if (error != Error::ok) return error;
+    if (size(path) > limit) return Error::too_large;
+    out.reserve(size_t(std::max<int64_t>(size(path), 0)));
+    uint8_t chunk[CHUNK];
+    int64_t got;
+    while ((got = stream.read(chunk, CHUNK)) > 0) {
+        if (int64_t(out.size()) + got > limit) {
+            out.clear();
+            return Error::too_large;
+        }
+        out.insert(out.end(), chunk, chunk + got);
+    }
+    if (got == 0) return Error::ok;
+    out.clear();
+    return Error::cannot_open;
+}
 
 // ---------------------------------------------------------------- packs
 
@@ -261,7 +291,7 @@ bool resource_exists(std::string_view name) {
 static std::optional<Bytes> find_resource(std::string_view name) {
     if (!is_resource_name(name)) return {};
     Bytes out;
-    if (read(resource_folder / path_of(name), out) == Error::ok) return out;
+    if (read_into(resource_folder / path_of(name), out, INT64_MAX) == Error::ok) return out;
     const std::lock_guard lock(packs_mutex);
     for (auto pack = packs.rbegin(); pack != packs.rend(); ++pack) {
         const auto entry = (*pack)->entries.find(std::string(name));
@@ -307,35 +337,19 @@ int64_t size(const fs::path& path) {
     return error ? -1 : int64_t(bytes);
 }
 
-template <class Out> static Error read_into(const fs::path& path, Out& out, int64_t limit) {
-    out.clear();
-    if (const auto* held = found_unkept(path)) {
-        if (!*held) return Error::not_found;
-        if (int64_t((*held)->size()) > limit) return Error::too_large;
-        out.assign((*held)->begin(), (*held)->end());
-        return Error::ok;
+// Whoever reads a file of the player's takes what he cannot have for nothing, and writes over it sooner or later.
+static Error told(Error error, const fs::path& path) {
+    if (error == Error::cannot_open && is_users(path) && forgone == Error::ok) {
+        log_warning(path.string() + " cannot be opened; from now on nothing is kept");
+        forgo_user_root(error);
     }
-    FileStream stream;
-    const Error error = stream.open_read(path);
-    if (error != Error::ok) return error;
-    if (size(path) > limit) return Error::too_large;
-    out.reserve(size_t(std::max<int64_t>(size(path), 0)));
-    uint8_t chunk[CHUNK];
-    int64_t got;
-    while ((got = stream.read(chunk, CHUNK)) > 0) {
-        if (int64_t(out.size()) + got > limit) {
-            out.clear();
-            return Error::too_large;
-        }
-        out.insert(out.end(), chunk, chunk + got);
-    }
-    if (got == 0) return Error::ok;
-    out.clear();
-    return Error::cannot_open;
+    return error;
 }
 
-Error read(const fs::path& path, Bytes& out, int64_t limit) { return read_into(path, out, limit); }
-Error read_text(const fs::path& path, std::string& out, int64_t limit) { return read_into(path, out, limit); }
+Error read(const fs::path& path, Bytes& out, int64_t limit) { return told(read_into(path, out, limit), path); }
+Error read_text(const fs::path& path, std::string& out, int64_t limit) {
+    return told(read_into(path, out, limit), path);
+}
 
 fs::path beside(const fs::path& path) {
     fs::path name = path;

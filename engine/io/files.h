@@ -53,7 +53,8 @@ void unmount_packs();
 // --- any path
 bool exists(const std::filesystem::path& path);
 int64_t size(const std::filesystem::path& path);  // -1 where there is none
-// not_found is told apart from cannot_open; too_large when longer than limit.
+// not_found is told apart from cannot_open; too_large when longer than limit. Where a file of the user folder cannot be
+// opened, the folder is forgone: the file keeps its place, and is there again once it can be.
 Error read(const std::filesystem::path& path, Bytes& out, int64_t limit = INT64_MAX);
 Error read_text(const std::filesystem::path& path, std::string& out, int64_t limit = INT64_MAX);
 
@@ -70,8 +71,8 @@ Error rename_over(const std::filesystem::path& from, const std::filesystem::path
 Error remove(const std::filesystem::path& path);  // ok also where there was none
 Error make_folders(const std::filesystem::path& folder);
 int64_t free_space(const std::filesystem::path& folder);  // bytes, -1 when unknown
-// Moves an unreadable file aside to a free name (path + ".damaged", ".damaged2", ...) so that it is never written over.
-// Where it cannot be moved, the user folder is forgone.
+// Moves a file that was read and is of no use aside to a free name (path + ".damaged", ".damaged2", ...) so that it is
+// never written over. Where it cannot be moved, the user folder is forgone.
 Error set_aside(const std::filesystem::path& path);
 // Called before each step that changes a file on disk. For tests, and for a browser, whose page keeps the files.
 inline std::function<void()> before_change;

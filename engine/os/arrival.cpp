@@ -1,19 +1,22 @@
 #include "engine/os/arrival.h"
 
+#include <deque>
 #include <utility>
-#include <vector>
+
+#include "engine/os/device.h"
 
 namespace engine::arrival {
 
 namespace {
-using Waiting = std::vector<std::pair<Handle<Object>, std::function<void()>>>;
+using Waiting = std::deque<std::pair<Handle<Object>, std::function<void()>>>;
 Waiting waiting, player;  // in the background; the player himself
+constexpr double A_FRAME = 0.012;  // s, of it
 }  // namespace
 
 State now() { return ask ? ask() : State(); }
 
 static void add(Waiting& to, Object& listener, std::function<void()> act) {
-    if (whole()) return act();
+    if (whole() && waiting.empty()) return act();
     to.emplace_back(listener, std::move(act));
 }
 
@@ -23,12 +26,18 @@ void wait(Object& listener, std::function<void()> act) { add(player, listener, s
 bool player_waits() { return !player.empty(); }
 bool give_up() { return !std::exchange(player, {}).empty(); }
 
-void tell_whole() {
-    for (const Waiting& all : {std::exchange(waiting, {}), std::exchange(player, {})}) {
-        for (const auto& [listener, act] : all) {
-            if (listener) act();
-        }
+bool tell_whole() {
+    const double end = clocks::seconds() + A_FRAME;
+    while (!waiting.empty()) {
+        if (clocks::seconds() >= end) return false;
+        const auto [listener, act] = std::move(waiting.front());
+        waiting.pop_front();
+        if (listener) act();
     }
+    for (const auto& [listener, act] : std::exchange(player, {})) {
+        if (listener) act();
+    }
+    return true;
 }
 
 }  // namespace engine::arrival

@@ -17,12 +17,13 @@ inline std::function<State()> ask;   // set by a host that brings something late
 State now();
 inline bool whole() { return now().share >= 1; }
 
-// Calls act at once where all is there; else when it is, if the listener still lives.
+// Calls act at once where all is there; else when it is, if the listener still lives. Who came first is called first.
 void then(Object& listener, std::function<void()> act);
 // The same for what the player wants to see now.
 void wait(Object& listener, std::function<void()> act);
 bool player_waits();
 bool give_up();                      // he wants to see it no longer; false: he did not wait
-void tell_whole();                   // whoever waits goes on
+// Once all is there whoever waits goes on, some of them with each call, so that no frame halts. True when all have.
+bool tell_whole();
 
 }  // namespace engine::arrival

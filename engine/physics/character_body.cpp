@@ -77,9 +77,9 @@ void CharacterBody::snap_to_floor(const Shapes& shapes, Vec3& at) {
 }
 
 std::optional<Vec3> CharacterBody::move_until_hit(const Vec3& motion) {
-    const Shapes shapes = near_shapes(motion);
     const float length = glm::length(motion);
     if (length == 0) return std::nullopt;
+    const Shapes shapes = near_shapes(motion);
     const Vec3 way = motion / length, from = world_position();
     std::optional<Vec3> hit;
     float gone = 0;

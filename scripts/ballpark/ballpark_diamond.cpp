@@ -1,6 +1,7 @@
 // Bases, plate, mound, chalk, and the wall round the field.
 
 #include "engine/core/text.h"
+#include "engine/os/arrival.h"
 #include "engine/physics/static_shapes.h"
 #include "engine/visual/model.h"
 #include "scripts/ball/bags.h"
@@ -20,11 +21,11 @@ const Vec3 MOUND_CENTER{0, 0, -17.9832f};
 const Vec3 UP{0, 1, 0};
 
 void place(Node& parent, const std::string& asset, const std::string& name, const Transform& at) {
-    auto piece = models::instance("assets/zentrofal/" + asset + ".glb");
-    if (!piece) return;
-    piece->name = name;
-    piece->set_transform(at);
-    parent.add(std::move(piece));
+    auto& piece = parent.make<Node3D>(name);
+    piece.set_transform(at);
+    arrival::then(piece, [&piece, asset] {
+        if (auto model = models::instance("assets/zentrofal/" + asset + ".glb")) piece.add(std::move(model));
+    });
 }
 
 }  // namespace

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "engine/os/arrival.h"
 #include "scripts/ball/ball_physics.h"
 #include "scripts/ballpark/ballpark.h"
 #include "scripts/ballpark/stadium_finish.h"
@@ -38,7 +39,7 @@ void Ballpark::_materials() {
         {"chalk", stadium_finish::grained("chalk")},
         {"wood", stadium_finish::grained("bench_wood")},
     };
-    stadium_foliage::leaves(static_cast<StandardMaterial&>(*materials.at("tree")));
+    stadium_foliage::leaves(*this, std::static_pointer_cast<StandardMaterial>(materials.at("tree")));
     venue_architecture::add_materials(materials, stadium_id);
     if (stadium_id == "urban_night") urban_stadium::add_materials(materials);
     stadium_finish::apply(materials, stadium_id);
@@ -110,14 +111,15 @@ std::vector<Vec2> cut(const std::vector<Vec2>& polygon, int axis, float at, floa
 }  // namespace
 
 void Ballpark::_ground() {
-    const auto picture = [](const char* name, bool colors) { return Texture::load(name, colors); };
     field_material = std::make_shared<ShaderMaterial>("ground");
     field_material->cull = Cull::none;
-    field_material->set("grain_tex", picture("assets/ground_grain.png", false));
-    field_material->set("turf_tex", picture("assets/surfaces/turf_detail.jpg", true));
-    field_material->set("clay_tex", picture("assets/surfaces/clay_detail.jpg", true));
-    field_material->set("wear_tex", stadium_finish::clamped("assets/surfaces/field_wear.jpg"));
-    field_material->set("plate_tex", stadium_finish::clamped("assets/surfaces/plate_wear.png"));
+    field_material->set("grain_tex", Texture::load("assets/ground_grain.png", false));
+    arrival::then(*this, [ground = field_material] {
+        ground->set("turf_tex", Texture::load("assets/surfaces/turf_detail.jpg"));
+        ground->set("clay_tex", Texture::load("assets/surfaces/clay_detail.jpg"));
+        ground->set("wear_tex", stadium_finish::clamped("assets/surfaces/field_wear.jpg"));
+        ground->set("plate_tex", stadium_finish::clamped("assets/surfaces/plate_wear.png"));
+    });
     const auto factor = [](const Color& c) { return Vec3(c.r, c.g, c.b); };
     field_material->set("park_grass_tint", factor(stadium_definition.grass_tint));
     field_material->set("park_soil_tint", factor(stadium_definition.soil_tint));

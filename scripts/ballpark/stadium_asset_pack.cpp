@@ -1,6 +1,7 @@
 #include "scripts/ballpark/stadium_asset_pack.h"
 
 #include "engine/core/log.h"
+#include "engine/os/arrival.h"
 #include "engine/physics/static_shapes.h"
 #include "engine/visual/model.h"
 #include "scripts/ballpark/ballpark.h"
@@ -10,17 +11,24 @@ using namespace engine;
 
 namespace stadium_asset_pack {
 
+constexpr float DARK_FROM = 55, FAR_FADE = 8;  // m: from there on a dugout is a dark opening
+
 static std::unique_ptr<Node3D> load(const std::string& asset) {
     auto model = models::instance("assets/stadium_pack/" + asset + ".glb");
     return model ? std::move(model) : std::make_unique<Node3D>();
 }
 
-Node3D& spawn(Node& parent, const std::string& asset, const Vec3& position, double yaw) {
-    auto model = load(asset);
-    model->name = asset;
-    model->set_transform({turn_y(yaw), position});
-    for (VisualNode* mesh : model->all<VisualNode>()) mesh->layers = layers::world;
-    return parent.add(std::move(model));
+Node3D& spawn(Node& parent, const std::string& asset, const Vec3& position, double yaw, float far_limit) {
+    auto& place = parent.make<Node3D>(asset);
+    place.set_transform({turn_y(yaw), position});
+    arrival::then(place, [&place, asset, far_limit] {
+        for (VisualNode* mesh : place.add(load(asset)).all<VisualNode>()) {
+            mesh->layers = layers::world;
+            mesh->far_limit = far_limit;
+            mesh->far_fade = far_limit > 0 ? FAR_FADE : 0;
+        }
+    });
+    return place;
 }
 
 void box(Node& parent, const Vec3& position, const Vec3& size) {
@@ -59,18 +67,14 @@ void dugout(Ballpark& root, double angle) {
                      {"Water_Cooler", {5.5f, 0.76f, 0.4f}, {5.5f, 0.7f, 0.4f}, {0.76f, 1.4f, 0.68f}}};
     spawn(room, "Dugout_Shell");
     for (const auto& [asset, position, box_center, box_size] : furniture) {
-        for (VisualNode* mesh : spawn(room, asset, position).all<VisualNode>()) {
-            mesh->far_limit = 55;  // m: from there on a dugout is a dark opening
-            mesh->far_fade = 8;
-        }
+        spawn(room, asset, position, 0, DARK_FROM);
         box(room, box_center, box_size);
     }
-    auto* screen = spawn(room, "Dugout_TV", {0, 1.77f, -2.51f}).find_first<MeshInstance>("TV_Screen");
-    if (screen) {
-        root.dugout_tv_screens.push_back(screen);
-    } else {
-        log_error("TV display must remain a separate exported mesh");
-    }
+    Node3D& television = spawn(room, "Dugout_TV", {0, 1.77f, -2.51f});
+    arrival::then(television, [&root, &television] {
+        if (auto* screen = television.find_first<MeshInstance>("TV_Screen")) root.dugout_tv_screens.push_back(screen);
+        else log_error("TV display must remain a separate exported mesh");
+    });
 
     box(room, {0, 1.18f, -2.75f}, {13, 2.36f, 0.24f});
     for (const float side : {-1.0f, 1.0f}) {

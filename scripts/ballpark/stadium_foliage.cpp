@@ -2,6 +2,8 @@
 
 #include <array>
 
+#include "engine/os/arrival.h"
+
 using namespace engine;
 
 namespace stadium_foliage {
@@ -46,12 +48,12 @@ void crown(MeshBuilder& build, const Vec3& base, double height, float wide, cons
     }
 }
 
-void leaves(StandardMaterial& tree) {
+void leaves(Object& park, const std::shared_ptr<StandardMaterial>& tree) {
     constexpr float TILE = 3;  // m
-    tree.albedo_texture = Texture::load("assets/surfaces/foliage.png");
-    tree.uv_scale = Vec2(1 / TILE);
-    tree.blend = Blend::cut_out;
-    tree.cut_at = 0.35f;
+    arrival::then(park, [tree] { tree->albedo_texture = Texture::load("assets/surfaces/foliage.png"); });
+    tree->uv_scale = Vec2(1 / TILE);
+    tree->blend = Blend::cut_out;
+    tree->cut_at = 0.35f;
 }
 
 }  // namespace stadium_foliage

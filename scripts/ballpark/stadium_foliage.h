@@ -9,7 +9,7 @@ namespace stadium_foliage {
 // 1 for one as broad as it is high.
 void crown(MeshBuilder& build, const engine::Vec3& base, double height, float wide, const engine::Color& tint);
 
-// Gives the material of the crowns its leaves, with gaps between them.
-void leaves(engine::StandardMaterial& tree);
+// Gives the material of the park's crowns its leaves, with gaps between them.
+void leaves(engine::Object& park, const std::shared_ptr<engine::StandardMaterial>& tree);
 
 }  // namespace stadium_foliage

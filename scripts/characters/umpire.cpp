@@ -1,5 +1,6 @@
 #include "scripts/characters/umpire.h"
 
+#include "engine/os/arrival.h"
 #include "engine/visual/model.h"
 #include "scripts/characters/bone_ik.h"
 #include "scripts/players/player_materials.h"
@@ -30,6 +31,21 @@ void Umpire::setup(const HandFrames& hand_frames, bool behind_plate) {
     visible = false;
     join_group("umpires");
 
+    const auto shade = std::make_shared<ShaderMaterial>("ball_shadow");
+    shade->blend = Blend::alpha;
+    Surface spot = shapes::flat_quad(1, 1);
+    spot.material = shade;
+    const auto mesh = Mesh::of(std::move(spot));
+    for (const Side side : BOTH_SIDES) {
+        _foot_shadows[side] = &make<MeshInstance>(side == Side::L ? "FootContactL" : "FootContactR", mesh);
+        _foot_shadows[side]->shadows = ShadowMode::off;
+        _foot_shadows[side]->set_scale({0.26f, 1, 0.38f});
+    }
+    crouch = plate_umpire ? 0.75 : 0.28;
+    arrival::then(*this, [this, hand_frames] { _wear_body(hand_frames); });
+}
+
+void Umpire::_wear_body(const HandFrames& hand_frames) {
     auto body = models::instance("assets/zentrofal/Umpire_Game.glb");
     auto* skeleton = body ? body->find_first<Skeleton>() : nullptr;
     if (!skeleton) return;
@@ -46,20 +62,8 @@ void Umpire::setup(const HandFrames& hand_frames, bool behind_plate) {
     _meshes = model->all<MeshInstance>();
     for (MeshInstance* mesh : _meshes) {
         mesh->layers = layers::world;
-        mesh->shadows = ShadowMode::off;
+        mesh->shadows = _close_shadows ? ShadowMode::on : ShadowMode::off;
     }
-
-    const auto shade = std::make_shared<ShaderMaterial>("ball_shadow");
-    shade->blend = Blend::alpha;
-    Surface spot = shapes::flat_quad(1, 1);
-    spot.material = shade;
-    const auto mesh = Mesh::of(std::move(spot));
-    for (const Side side : BOTH_SIDES) {
-        _foot_shadows[side] = &make<MeshInstance>(side == Side::L ? "FootContactL" : "FootContactR", mesh);
-        _foot_shadows[side]->shadows = ShadowMode::off;
-        _foot_shadows[side]->set_scale({0.26f, 1, 0.38f});
-    }
-    crouch = plate_umpire ? 0.75 : 0.28;
     _pose(0);
 }
 

@@ -45,6 +45,7 @@ public:
     int64_t last_event = -1;
 
 private:
+    void _wear_body(const HandFrames& hand_frames);
     struct Hand {
         engine::Vec3 place, pole, along, normal;  // wrist, towards the elbow, fingers, out of the palm
     };

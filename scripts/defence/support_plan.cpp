@@ -27,6 +27,15 @@ DVec3 beyond(const DVec3& from, const DVec3& point, double distance, const DVec3
     return flat(point) + (length > 0.1 ? line / length : otherwise) * distance;
 }
 
+// Runners come to a bag, and somebody covers it: who has nothing to do there stays on the side of the mound.
+DVec3 beside_bags(const DVec3& point) {
+    constexpr double BESIDE = 2.5;  // m
+    for (int base = 1; base <= 3; ++base) {
+        if (flat_distance(point, bag(base)) < BESIDE) return bag(base) + glm::normalize(RUBBER - bag(base)) * BESIDE;
+    }
+    return point;
+}
+
 int own_base(int slot) {
     constexpr std::array<int, COUNT> BASES = {0, HOME, 1, 2, 3, 2, 0, 0, 0};
     return BASES[size_t(slot)];
@@ -170,7 +179,7 @@ private:
         const DVec3 destination = bag(_scene.throw_base >= 2 ? _scene.throw_base : 2);
         const double distance = flat_distance(origin, destination);
         const double from_base = baserunning_read::relay_place(distance);
-        const DVec3 goal = destination + flat(origin - destination) * (from_base / distance);
+        const DVec3 goal = beside_bags(destination + flat(origin - destination) * (from_base / distance));
         _plan.relay = _nearest(goal, Task::relay, FIRST, SHORT);
         if (_plan.relay >= 0) _send(_plan.relay, Task::relay, goal);
     }

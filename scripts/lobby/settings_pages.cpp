@@ -3,12 +3,14 @@
 
 #include "engine/core/text.h"
 #include "engine/io/json.h"
+#include "engine/os/device.h"
 #include "engine/scene/tree.h"
 #include "scripts/ball/baseball.h"
 #include "scripts/lobby/demo_menu.h"
 #include "scripts/lobby/license_notices.h"
 #include "scripts/lobby/lobby_pages.h"
 #include "scripts/lobby/page_sheet.h"
+#include "scripts/platform/haptics.h"
 #include "scripts/platform/i18n.h"
 #include "scripts/platform/menu_music.h"
 #include "scripts/platform/performance_profile.h"
@@ -22,6 +24,9 @@ namespace {
 
 constexpr const char* LANGUAGES[] = {"한국어", "English", "日本語", "简体中文", "繁體中文"};
 
+// A browser may have nothing to vibrate with.
+bool can_vibrate() { return !device().is_web() || haptics::available(); }
+
 std::string on_off(bool on) { return on ? "켬" : "끔"; }
 std::string percent(double share) { return format("%d%%", int(std::lround(share * 100))); }
 
@@ -29,6 +34,7 @@ struct Setting {
     const char* name;
     std::string value;
     std::function<void()> next;
+    bool shown = true;
 };
 
 void tell_failure(DemoMenu& menu, Error saved) {
@@ -93,6 +99,7 @@ void list(PageSheet& page, const char* title, std::initializer_list<Setting> set
     page.label(title, {410, 154, page.w - 480, 70}, 44);
     float y = 260;
     for (const Setting& setting : settings) {
+        if (!setting.shown) continue;
         page.label(setting.name, {410, y, page.w - 850, 64}, 27);
         page.button(setting.value, {page.w - 400, y, 334, 64}, setting.next);
         page.line({410, y + 82, page.w - 476, 1});
@@ -112,7 +119,7 @@ void settings(PageSheet& page) {
     page.line({410, 314, width, 1});
     page.row("그래픽", PerformanceProfile::NAMES[size_t(menu.links.quality.level)], {410, 358}, width);
     page.row("음량", percent(menu.state.feel.volume), {410, 450}, width);
-    page.row("진동", on_off(menu.state.feel.vibration), {410, 542}, width);
+    if (can_vibrate()) page.row("진동", on_off(menu.state.feel.vibration), {410, 542}, width);
     page.link("그래픽 설정", {410, page.h - 194, 360, 70}, "graphics", "primary");
 }
 
@@ -144,7 +151,8 @@ void audio(PageSheet& page) {
           {"배경 음악", on_off(feel.music), [&menu] { switch_music(menu); }},
           {"관중 소리", on_off(feel.crowd), [&menu] { switch_crowd(menu); }},
           {"진동", on_off(feel.vibration),
-           [&menu] { change_feel(menu, [](FeelSettings& now) { now.vibration = !now.vibration; }); }}});
+           [&menu] { change_feel(menu, [](FeelSettings& now) { now.vibration = !now.vibration; }); },
+           can_vibrate()}});
 }
 
 void controls(PageSheet& page) {

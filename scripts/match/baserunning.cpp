@@ -35,6 +35,7 @@ constexpr double CATCHES_BREATH = 0.8;               // s after a play
 constexpr double JOGS_BACK = 4.5;                    // m/s
 constexpr double TAG_NEAR = 8;                       // m from a glove with the ball
 constexpr int NOBODY = -1;                           // no runner has this id or one below
+constexpr double LOOKS_ON = 3;                       // s beyond first, while an outfielder has the ball in his hands
 constexpr double TURNS_BACK_WITHIN = 0.34;           // of his way
 
 double spares(const RunnerRecord& man, int next, int outs) {
@@ -137,7 +138,8 @@ bool Baserunning::_past_infield() const {
 // A batter who has come to first with a hit makes his turn, and sees whether there is more in it.
 bool Baserunning::_looks_to_second(const RunnerRecord& man) const {
     return man.start_base == 0 && man.base == 1 && _runners.heading_for(man.id) <= 1 &&
-           _scene.phase == MatchPhase::live && !_scene.play.fly_caught && _past_infield();
+           _scene.phase == MatchPhase::live && !_scene.play.fly_caught && _past_infield() &&
+           _field.play.gather < LOOKS_ON;
 }
 
 // Under a fly that may fall: as far as he can come back from. On third he waits to go home after the catch.

@@ -25,9 +25,10 @@ Vec3 elbow_room(const MatchField& field, const Vec3& feet, const Vec3& eye, cons
     for (const MatchFielder* fielder : field.actors) {
         if (fielder->visible) avoid(fielder->world_position(), fielder->velocity);
     }
-    for (const auto& [id, runner] : field.runners.ai_runners) {
-        const MatchRunner& body = *runner.body;
+    const auto avoid_runner = [&](const MatchRunner& body) {
         if (body.visible && !body.slides()) avoid(body.world_position(), body.velocity());
-    }
+    };
+    for (const auto& [id, runner] : field.runners.ai_runners) avoid_runner(*runner.body);
+    for (const MatchRunners::Leaving& man : field.runners.leaving()) avoid_runner(*man.body);
     return limit_length(aside, (STEPS_ASIDE + pace) * dt);  // nobody runs into another
 }

@@ -18,6 +18,7 @@ namespace {
 
 constexpr float STEERED = 0.05f;                       // of the stick
 constexpr double LEFT_ALONE = 0.45;                    // s until he walks back by himself
+constexpr double STROLLS = 12;                         // s off the rubber while everybody waits for his pitch
 constexpr double WALK = 0.63, WALK_NEAR = 0.6;         // of the stick; the same for each m that is left
 constexpr double LEVELS = 6;                           // 1/s
 constexpr double THERE = 0.07, ON_RUBBER = 0.12;       // m
@@ -109,7 +110,7 @@ bool PitcherRole::can_walk() const {
 }
 
 void PitcherRole::move(const Vec2& stick) {
-    if (glm::length(stick) <= STEERED) return;
+    if (glm::length(stick) <= STEERED || _strolled > STROLLS) return;
     leave_rubber();
     _match.fielder->move(stick);
 }
@@ -132,7 +133,12 @@ void PitcherRole::_level_view(double dt) {
 
 void PitcherRole::return_to_rubber(double dt) {
     returning = false;
+    if (_match.phase != MatchPhase::ready) _strolled = 0;
     if (_match.mode != UserMode::fielding || !_match.is_user_defender(slots::PITCHER)) return;
+    if (_match.phase == MatchPhase::ready && (_strolled += dt) > STROLLS) {
+        _match.say("수비 위치로", 1.0);
+        return _match.take_role(UserMode::pitching);
+    }
     _level_view(dt);
     Player& body = _match.stage.walker;
     body.guide(Vec2(0.0f));

@@ -1,6 +1,7 @@
 #include "scripts/match/runner_role.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "scripts/ball/bags.h"
 #include "scripts/ball/flat.h"
@@ -17,6 +18,8 @@ namespace {
 
 constexpr double PUSHED = 0.05;                      // of the stick
 constexpr double STANDS = 0.35;                      // m/s
+constexpr double GETS_ON = 1;                        // m/s: slower creeps along a wall who pushes against it
+constexpr double STARTS = 0.5;                       // s from the stick to his first step; later a wall is in his way
 constexpr float ON_THE_BAG = 0.12f;                  // m from its middle
 constexpr double AT_HOME = 0.9;                      // s
 constexpr double STANDS_ABOUT = 5, STROLLS = 40;     // s
@@ -82,8 +85,7 @@ void RunnerRole::advance(double dt) {
     const bool on_his_feet = !_body.sliding || returning_to_dugout || !can_walk();
     if (on_his_feet || _body.home_sliding) {  // feet first, a slide ends on the bag, whoever stands there
         const Vec3 at = _body.world_position(), eye = _body.camera->world_position();
-        const Vec3 aside = elbow_room(*_match.field, on_his_feet ? at : eye, eye, _body.velocity, dt);
-        if (aside != Vec3(0.0f)) _body.set_world_position(at + aside);
+        _body.move_until_hit(elbow_room(*_match.field, on_his_feet ? at : eye, eye, _body.velocity, dt));
     }
     _body.update_camera(dt);
     if (returning_to_dugout) _walk_on(dt);
@@ -169,7 +171,8 @@ bool RunnerRole::on_his_bag() const {
 }
 
 bool RunnerRole::in_motion() const {
-    return !_home_at && (glm::length(_body.move_input) > PUSHED || _body.speed > STANDS);
+    const bool pushes = glm::length(_body.move_input) > PUSHED, starts = pushes && _match.age - _pushed_at < STARTS;
+    return !_home_at && (starts || _body.speed > (pushes ? GETS_ON : STANDS));
 }
 
 BatFlip::Runner RunnerRole::carrier() const {
@@ -235,7 +238,8 @@ Vec3 RunnerRole::dugout_navigation_target() const { return _match.bench->entry_f
 // --- the body
 
 void RunnerRole::move(const Vec2& stick) {
-    if (glm::length(stick) > PUSHED) _pushed_at = _match.age;
+    const bool pushes = glm::length(stick) > PUSHED, anew = !std::exchange(_pushes, pushes) && pushes;
+    if (anew || (pushes && !_is_led() && _body.speed > GETS_ON)) _pushed_at = _match.age;  // not against a wall
     if (can_walk() && !_is_led()) _body.set_move(stick);
 }
 

@@ -22,7 +22,7 @@ static const std::map<std::string, Refusal> REFUSALS = {
     {"full", {"이미 두 명이 참가한 방입니다"}},
     {"expired", {"방이 종료되었거나 코드가 만료됐습니다", true}},
     {"code", {"초대 코드를 확인해 주세요"}},
-    {"host_offline", {"투수의 연결이 끊어졌습니다"}},
+    {"host_offline", {"투수가 접속해 있지 않습니다\n내가 만든 방이었다면 새로 만들어 주세요"}},
     {"version", {"두 사람 모두 같은 최신 버전으로 접속해 주세요", true}},
     {"busy", {"서버가 혼잡합니다. 잠시 후 다시 시도해 주세요"}},
     {"auth", {"입장 정보가 만료됐습니다", true}},

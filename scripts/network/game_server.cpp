@@ -18,7 +18,7 @@ static SettingsFile server_file(const char* name = "game_server.cfg") {
 
 static Place place_in(const SettingsFile& file) {
     return {trimmed(file.text("server", "host", "game.invalid")), int(file.whole("server", "port", 443)),
-            file.boolean("server", "tls", true)};
+            file.boolean("server", "tls", true), file.text("server", "path")};
 }
 
 std::filesystem::path authority() { return files::user_path("game_server.pem"); }
@@ -28,7 +28,9 @@ bool configured() { return !server_file().text("server", "host").empty(); }
 std::string endpoint(std::string_view path) {
     trust_authority();
     const Place place = place_in(server_file());
-    return (place.tls ? "https://" : "http://") + place.host + ":" + std::to_string(place.port) + std::string(path);
+    const std::string host = place.host.find(':') == place.host.npos ? place.host : "[" + place.host + "]";
+    return (place.tls ? "https://" : "http://") + host + ":" + std::to_string(place.port) + place.path +
+           std::string(path);
 }
 
 void trust_authority() { set_trust_store(files::exists(authority()) ? authority() : ""); }
@@ -36,7 +38,8 @@ void trust_authority() { set_trust_store(files::exists(authority()) ? authority(
 // Anybody can copy an id: it holds together with what its server must prove, its authority or else its name.
 static Identity identity_in(const SettingsFile& file, const Place& place, bool vouched) {
     Identity known;
-    known.place = sha256_hex(place.host + ":" + std::to_string(place.port) + ":" + (place.tls ? "true" : "false"));
+    known.place = sha256_hex(place.host + ":" + std::to_string(place.port) + ":" + (place.tls ? "true" : "false") +
+                             place.path);
     const std::string id = file.text("server", "id");
     std::string text;
     files::read_text(authority(), text);
@@ -44,7 +47,7 @@ static Identity identity_in(const SettingsFile& file, const Place& place, bool v
         known.lasting = id;
         known.authority = authority();
     } else if (!id.empty() && place == place_in(file)) {
-        known.lasting = sha256_hex(id + (place.tls ? "@" + place.host : ""));
+        known.lasting = sha256_hex(id + (place.tls ? "@" + place.host + place.path : ""));
     }
     return known;
 }

@@ -1,4 +1,5 @@
-// Where the game server is: `game_server.cfg` in the player's data folder, section "server" with `host` and `port`.
+// Where the game server is: `game_server.cfg` in the player's data folder, section "server" with `host` and `port`, and
+// `path` where it stands below one.
 // A server that vouches for itself hands out its authority, to be put beside it as `game_server.pem`.
 #pragma once
 
@@ -24,6 +25,7 @@ struct Place {
     std::string host;
     int port = 0;
     bool tls = true;
+    std::string path;  // before that of each service; "" or "/of/a/proxy"
     bool operator==(const Place&) const = default;
 };
 // By what a player's secrets are kept for a server, so that they go to no other.

@@ -11,10 +11,12 @@ namespace {
 bool _enabled = true, _loaded = false;
 StrikeoutHapticPattern _pattern;
 
-bool can_pulse() { return vibration_allowed() && engine::device().is_mobile(); }
+bool can_pulse() { return vibration_allowed() && available(); }
 bool pattern_pulse() { return pulse(StrikeoutHapticPattern::PULSE_MS, StrikeoutHapticPattern::AMPLITUDE); }
 
 }  // namespace
+
+bool available() { return engine::device().is_mobile() || engine::device().web_host == "android"; }
 
 void set_enabled(bool on) {
     _enabled = on;

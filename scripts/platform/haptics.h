@@ -7,6 +7,7 @@
 
 namespace haptics {
 
+bool available();  // whether the device has one
 void set_enabled(bool on);
 void refresh_settings();  // from the settings file
 void refresh_settings(const std::filesystem::path& path);

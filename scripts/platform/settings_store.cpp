@@ -18,7 +18,7 @@ engine::Error update(const std::function<void(engine::SettingsFile&)>& change, c
     if (found != engine::Error::ok && found != engine::Error::not_found) {
         if (const engine::Error error = engine::files::set_aside(where); error != engine::Error::ok) return error;
         engine::log_warning(where.string() + " could not be read (" + engine::error_name(found) +
-                            "); the old file lies beside the new one");
+                            "); it is kept, and a new one begun");
     }
     change(file);
     return file.save(where);

@@ -12,8 +12,8 @@ namespace settings_store {
 std::filesystem::path path();
 // Empty where there is no file or no readable one: every key then has its reader's fallback.
 engine::SettingsFile read();
-// Reads the file, lets the owner set his keys, writes all of it. A file that is there but cannot be read is set aside,
-// and a new one begun. For other files of the kind, too.
+// Reads the file, lets the owner set his keys, writes all of it. A damaged file is set aside, and a new one begun. For
+// other files of the kind, too.
 engine::Error update(const std::function<void(engine::SettingsFile&)>& change,
                      const std::filesystem::path& where = path());
 

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <optional>
 
 #include "engine/app/preload.h"
 #include "engine/io/json.h"
@@ -110,15 +111,18 @@ void Boot::_show_waiting(bool on) {
 
 // In a browser. Who wants to see some of it meanwhile waits before the loading screen.
 Task<void> Boot::_rest_arrives() {
-    if (arrival::whole()) co_return;
+    std::optional<Preload> park;
+    const auto is_read = [&] {
+        if (!_park_read && !park) park.emplace(Preload::read_list("scenes/park"));
+        return _park_read = _park_read || park->go_on();
+    };
     const double room = screen ? 0.25 : 1;  // of its gauge
-    while (!arrival::whole()) {
+    while (!arrival::whole() || !is_read() || !arrival::tell_whole()) {
         const arrival::State rest = arrival::now();
         if (stadium) _show_waiting(arrival::player_waits());
         if (screen) screen->show_download(rest.share * room, rest.interrupted);
         co_await tree()->next_frame();
     }
-    arrival::tell_whole();
 }
 
 // What the lobby does not show, while he looks at it; who leaves at once waits for what he needs.
@@ -147,8 +151,12 @@ Task<void> Boot::_install_content() {
 }
 
 Task<bool> Boot::_load_resources() {
-    const std::vector<std::string> names = Preload::read_list("scenes/main");
+    std::vector<std::string> names = Preload::read_list("scenes/main");
     if (names.empty()) co_return false;
+    if (!_park_read && arrival::whole()) {
+        for (std::string& name : Preload::read_list("scenes/park")) names.push_back(std::move(name));
+        _park_read = true;
+    }
     Preload resources(names);
     while (!resources.go_on()) {
         screen->set_progress(resources.fraction() * 0.3);

@@ -30,4 +30,5 @@ private:
     engine::Task<void> _rest_arrives();
     void _show_waiting(bool on);
     engine::Task<void> _read_the_rest();
+    bool _park_read = false;  // what scenes/park lists
 };

@@ -315,11 +315,21 @@ void Stadium::_tell_news() {
     if (std::exchange(told, kept) != kept && kept != Error::ok) {
         _news.push_back(kept == Error::busy ? "게임이 이미 실행 중이라 이 창에서 하는 것은 저장되지 않습니다"
                         : kept == Error::unavailable ? "브라우저가 저장을 막고 있어 이번 게임은 저장되지 않습니다"
+                        : kept == Error::too_large   ? "진행 상황을 저장하지 못했습니다"
                                                      : "저장 폴더에 쓸 수 없어 이번 게임은 저장되지 않습니다");
+        if (kept == Error::too_large) _news.push_back("기록 저장 공간을 확인해 주세요");
     }
     if (_news.empty()) return;
     for (std::string& line : _news) line = i18n::translated(line);
     demo_menu->put_question(join(std::exchange(_news, {}), "\n"), "종료", "계속", [] { device().quit(0); });
+}
+
+// At once, and in the lobby later: a browser may run out of room, or give the player to another page.
+Task<void> Stadium::_tell_as_it_comes() {
+    while (true) {
+        if (demo_menu->visible() && !demo_menu->asks()) _tell_news();
+        co_await tree()->next_frame();
+    }
 }
 
 Error Stadium::apply_stadium_selection(std::string_view id) {
@@ -368,7 +378,9 @@ Task<void> Stadium::_prepare_session() {
     }
     co_await _loading_step(0.91);
     dugout_broadcast = &make<DugoutBroadcast>("DugoutBroadcast");
-    dugout_broadcast->setup(dugout_tv_screens, [this] { return read_broadcast(*this); });
+    arrival::then(*dugout_broadcast, [this] {
+        dugout_broadcast->setup(dugout_tv_screens, [this] { return read_broadcast(*this); });
+    });
     if (!command_line().engine_has("--script") || command_line().has("--public-demo")) {
         _ensure_demo();
         character_shape::warmup(walker->avatar());
@@ -385,7 +397,7 @@ Task<void> Stadium::_prepare_session() {
     if (!scripted || command_line().has("--public-demo")) {
         routes.home();
         routes.show_left_result();
-        _tell_news();
+        run(_tell_as_it_comes());
     }
     co_await scripted_runs::run(*this);
 }

@@ -105,6 +105,7 @@ private:
     void _make_practices();
     void _make_lobby();
     void _tell_news();
+    engine::Task<void> _tell_as_it_comes();
     void _show_body();
     std::vector<std::string> _news;  // what the player must know before he plays
 };

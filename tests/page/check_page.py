@@ -17,7 +17,7 @@ from browser import Browser, Failed, Page
 ROOT = Path(__file__).resolve().parents[2]
 OUT = ROOT / "tests/out/page"
 WINDOW, PHONE = (640, 360), (720, 332)  # small: the machine draws without a graphics card
-MOST = 24e6                             # bytes to load until the lobby
+MOST = 16e6                             # bytes to load until the lobby
 HELD = 350e6                            # bytes that a match may take of the device; it takes some 300
 START = 900                             # s until the lobby or a match, for a busy machine; else far less
 
@@ -192,12 +192,27 @@ def on_a_phone(browser, link):
     page.press("뒤로")
     keyboard_opens(visit)
     match_goes_on(visit)
-    shown = "getComputedStyle(document.getElementById('upright')).display"
-    lying = page.value(shown)
-    page.size(*reversed(PHONE))
-    check((lying, page.value(shown)) == ("none", "block"), "held upright it asks to be turned")
-    visit.look("upright")
+    whole_screen(visit)
     visit.leave()
+
+
+def whole_screen(visit):
+    page = visit.page
+    full = "matchMedia('(display-mode: fullscreen)').matches"
+    check(page.value(full), "a touch gives it the whole screen")
+    page.value("document.exitFullscreen()")  # as the way back does
+    check_soon(lambda: not page.value(full), "which can be left")
+    page.touch(1, 1)
+    check_soon(lambda: page.value(full), "until the next touch")
+
+    asks = "getComputedStyle(document.getElementById('upright')).display !== 'none'"
+    check(not page.value(asks), "lying it asks for nothing")
+    page.size(*reversed(PHONE))
+    check_soon(lambda: page.value(asks), "held upright it asks to be turned")
+    visit.look("upright")
+    page.ask("Emulation.setDeviceMetricsOverride", width=640, height=800, screenWidth=1280, screenHeight=800, mobile=True,
+             deviceScaleFactor=1)
+    check_soon(lambda: not page.value(asks), "not where it has half of a tablet's screen")
 
 
 def keyboard_opens(visit):

@@ -19,10 +19,13 @@ SIZE = (320, 180)  # small: the machine draws without a graphics card
 RESUME = "경기 이어하기"
 
 
-def opened(browser, link):
+def opened(browser, link, before=None):
+    """before: what a browser of another kind lacks, as a script."""
     page = Page(browser, *SIZE)
     page.start_with("--", "--skip-warmup")
     page.leave_undrawn()
+    if before:
+        page.ask("Page.addScriptToEvaluateOnNewDocument", source=before)
     page.open(link)
     return page
 
@@ -43,8 +46,8 @@ def goes_on(page, what):
     check(True, "and his match goes on")
 
 
-def registered(browser, link, name):
-    page = opened(browser, link)
+def registered(browser, link, name, before=None):
+    page = opened(browser, link, before)
     page.wait("닉네임", START)
     for field, text in (("닉네임", name), ("팀 이름", "바람골")):
         page.enter_field(field)
@@ -91,6 +94,40 @@ def second_tab(browser, link):
     page.wait("게임이 이미 실행 중이라 이 창에서 하는 것은 저장되지 않습니다", START)
     check(page.find("한결"), "a second tab shows the player, and says that it keeps nothing")
     page.close()
+
+
+def without_locks(link):
+    """As where the page came without TLS from another machine."""
+    browser, no_locks = Browser(), "Object.defineProperty(Navigator.prototype, 'locks', { value: undefined })"
+    busy = "게임이 이미 실행 중이라 이 창에서 하는 것은 저장되지 않습니다"
+    try:
+        first = registered(browser, link, "한결", no_locks)
+        first.wait("게임 시작   ›", START)
+        second = opened(browser, link, no_locks)
+        second.wait(busy, START)
+        check(second.find("한결"), "without locks a second tab keeps nothing, either")
+        second.close()
+        first.crash()
+        third = opened(browser, link, no_locks)
+        third.wait("게임 시작   ›", START)
+        check(not third.find(busy) and third.find("한결"), "who was killed holds the player no longer")
+        third.value("localStorage.setItem('owner', 'another'); dispatchEvent(new Event('pagehide'))")
+        third.wait(busy)
+        check(True, "who slept while another one took the player is told, and keeps nothing")
+    finally:
+        browser.close()
+
+
+def full_device(link):
+    browser = Browser()
+    try:
+        page = opened(browser, "about:blank")
+        page.ask("Storage.overrideQuotaForOrigin", origin=link.rstrip("/"), quotaSize=1000)
+        page.open(link)
+        page.wait("진행 상황을 저장하지 못했습니다", START)
+        check(page.find("기록 저장 공간을 확인해 주세요"), "who has no room for his player is told")
+    finally:
+        browser.close()
 
 
 def next_build(folder, into):
@@ -238,6 +275,8 @@ def main(folder):
             two_friends(browser, link)
             page = opened(browser, link)
             goes_on(page, "after a match with a friend")
+            without_locks(link)
+            full_device(link)
             server.close()
             server = None
             page = leaves_a_match(browser, link, page)

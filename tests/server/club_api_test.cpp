@@ -37,6 +37,9 @@ struct Club : testing::Test {
     std::string newcomer(const std::string& name = "김선수") {
         return ask("", "register", {{"name", name}}).value("token", "");
     }
+    void enter_draft(const std::string& token, const std::string& household) {
+        api->answer({.body = {{"protocol", 1}, {"op", "draft_enter"}, {"token", token}}, .household = household});
+    }
     std::string owner(const std::string& club) {
         const std::string token = newcomer();
         EXPECT_EQ(refusal(token, "club_create", {{"name", club}}), "");
@@ -148,6 +151,27 @@ TEST_F(Club, AnOwnerSignsPlayersFromTheDraftMarketUntilHisRosterIsFull) {
     refusal(founder, "draft_enter");
     refusal(founder, "club_create", {{"name", "부산"}});
     EXPECT_EQ(ask(boss, "draft_list")["players"].size(), 1u) << "a founder is no more for sale";
+}
+
+TEST_F(Club, WhoEntersManyPlayersIntoTheDraftHidesNobody) {
+    const std::string boss = owner("하나");
+    const auto shown = [&](const std::string& name) {
+        int count = 0;
+        const Json market = ask(boss, "draft_list");
+        for (const Json& player : market["players"]) count += player["name"] == name;
+        return count;
+    };
+    for (const char* home : {"203.0.113.7", "20010db800010002"}) enter_draft(newcomer("혼자"), home);
+    for (int i = 0; i < 120; ++i) {
+        now += 1;
+        enter_draft(newcomer("무리"), "198.51.100.7");
+        enter_draft(newcomer("떼"), "20010db80002" + std::to_string(1000 + i));  // each in a network of its own
+    }
+    EXPECT_EQ(shown("혼자"), 2);
+    EXPECT_EQ(shown("무리") + shown("떼"), 48) << "there is room for them, too";
+    for (int i = 0; i < 28; ++i) enter_draft(newcomer("하나씩"), "192.0.2." + std::to_string(i));
+    EXPECT_EQ(shown("혼자"), 2);
+    EXPECT_EQ(shown("무리"), 10);
 }
 
 TEST_F(Club, ASeasonsFirstClubsArePaidOnce) {

@@ -17,7 +17,8 @@ namespace {
 
 // A player's game at the other end of a line.
 struct Player : LineClient {
-    Player(ClubLobby& to, uint64_t number, std::string from = "") : LineClient(number, std::move(from)), lobby(&to) {
+    Player(ClubLobby& to, double& time, uint64_t number, std::string from = "")
+        : LineClient(number, std::move(from)), lobby(&to), now(&time) {
         lobby->connected(*this);
     }
     ~Player() override { leave(); }
@@ -50,7 +51,11 @@ struct Player : LineClient {
     }
     std::string token() { return last["welcome"]["token"]; }
     Json& club() { return last["club"]["club"]; }
-    Json& room() { return last["room"]["room"]; }
+    Json& room() {  // as it is told at the latest
+        *now += 0.2;
+        lobby->tick();
+        return last["room"]["room"];
+    }
     Json entry(const Player& of) {
         for (const Json& player : room()["players"]) {
             if (player["id"] == of.id) return player;
@@ -59,6 +64,7 @@ struct Player : LineClient {
     }
 
     ClubLobby* lobby;
+    double* now;
     std::map<std::string, Json> last;  // by type
     std::string order, id;
     size_t queue = 0;
@@ -74,7 +80,7 @@ struct Lobby : testing::Test {
     std::unique_ptr<ClubLobby> start() {
         return std::make_unique<ClubLobby>(folder.path, [this] { return now; });
     }
-    std::unique_ptr<Player> line() { return std::make_unique<Player>(*lobby, ++lines); }
+    std::unique_ptr<Player> line() { return std::make_unique<Player>(*lobby, now, ++lines); }
     std::unique_ptr<Player> visitor(const std::string& token = "") {
         auto player = line();
         EXPECT_EQ(player->hello(token, "선수" + std::to_string(lines)), "");
@@ -147,7 +153,7 @@ TEST_F(Lobby, ARenewedTokenLeavesTheOldOneValidUntilItIsUsed) {
 
 TEST_F(Lobby, WhoIsInNoClubIsKnownAgainAndNotKept) {
     const auto players_kept = [&] {
-        return Database(folder.path / "lobby.db", std::vector<std::string>(6)).rows("SELECT id FROM player").size();
+        return Database(folder.path / "lobby.db", std::vector<std::string>(7)).rows("SELECT id FROM player").size();
     };
     auto player = visitor();
     const std::string id = player->id, first = player->token();
@@ -180,7 +186,7 @@ TEST_F(Lobby, WhoIsInNoClubIsKnownAgainAndNotKept) {
 TEST_F(Lobby, KnowsWhoWasKeptWithoutAClub) {
     const std::string token(64, 'a');
     lobby.reset();
-    Database(folder.path / "lobby.db", std::vector<std::string>(6))
+    Database(folder.path / "lobby.db", std::vector<std::string>(7))
         .run("INSERT INTO player (id, nickname, token) VALUES (5, '김선수', ?)", {hash_of(token)});
     lobby = start();
     auto player = visitor(token);
@@ -196,11 +202,55 @@ TEST_F(Lobby, KnowsWhoWasKeptWithoutAClub) {
     EXPECT_EQ(visitor(last)->id, "5");
 }
 
+TEST_F(Lobby, ABackupThatIsPutBackKeepsEverybodyInHisClub) {
+    auto thief = visitor();
+    const std::string first = thief->token();
+    thief->leave();
+    now += 1;
+    thief = visitor(first);
+    const std::string stolen = thief->token();
+    thief->leave();
+
+    auto captain = visitor(first);
+    EXPECT_EQ(captain->ask("club_create", {{"name", "하나"}}), "");
+    auto mate = member_of(*captain);
+    const std::string captain_id = captain->id, mate_id = mate->id;
+    std::string captains = captain->token(), mates = mate->token(), older;
+    const auto restart = [&](const char* from, const char* to) {
+        captain->leave();
+        mate->leave();
+        lobby.reset();
+        std::filesystem::copy(folder.path / from, folder.path / to,
+                              std::filesystem::copy_options::overwrite_existing);
+        lobby = start();
+    };
+    restart("lobby.db", "backup.db");
+    for (int day = 0; day < 3; ++day) {
+        now += 86400;
+        captain = visitor(captains);
+        mate = visitor(mates);
+        older = std::exchange(mates, mate->token());
+        captains = captain->token();
+        captain->leave();
+        mate->leave();
+    }
+    restart("backup.db", "lobby.db");
+    now += 86400;
+    EXPECT_EQ(line()->hello(stolen), "invalid_token") << "from before he had a club";
+    captain = visitor(captains);
+    mate = visitor(mates);
+    EXPECT_EQ(captain->id, captain_id);
+    EXPECT_EQ(mate->id, mate_id);
+    EXPECT_EQ(mate->last["welcome"]["club"]["members"].size(), 2u);
+    EXPECT_EQ(captain->ask("club_invite"), "") << "he is its captain";
+    EXPECT_EQ(line()->hello(older), "invalid_token") << "his newest has been used";
+}
+
 TEST_F(Lobby, AHouseholdChangesClubsOnlySoOften) {
     std::vector<std::unique_ptr<Player>> crowd;
     std::string last;
     for (int i = 0; i < 40; ++i) {
-        crowd.push_back(std::make_unique<Player>(*lobby, ++lines, "203.0.113.7"));
+        crowd.push_back(std::make_unique<Player>(*lobby, now, ++lines, "203.0.113.7"));
         EXPECT_EQ(crowd.back()->hello(), "") << "newcomers are no burden";
         last = crowd.back()->ask("club_create", {{"name", "하나"}});
     }
@@ -208,7 +258,7 @@ TEST_F(Lobby, AHouseholdChangesClubsOnlySoOften) {
     EXPECT_EQ(visitor()->ask("club_create", {{"name", "하나"}}), "");
 
     const std::string token = crowd[0]->token();
-    crowd[0] = std::make_unique<Player>(*lobby, ++lines, "203.0.113.7");
+    crowd[0] = std::make_unique<Player>(*lobby, now, ++lines, "203.0.113.7");
     EXPECT_EQ(crowd[0]->hello(token), "");
     EXPECT_EQ(crowd[0]->token(), token) << "a new one would have to be written";
     EXPECT_EQ(crowd[0]->last["welcome"]["club"]["name"], "하나");
@@ -294,6 +344,26 @@ TEST_F(Lobby, ARoomOpensToTheOtherClubWithItsCaptain) {
         EXPECT_EQ(team.back()->ask("room_join", code), "");
     }
     EXPECT_EQ(ninth->ask("room_join", code), "team_full");
+}
+
+TEST_F(LobbyRoom, WhoPressesWithoutEndDisturbsNobody) {
+    take_places();
+    pass(10);
+    guest->order.clear();
+    for (int i = 1; i <= 100; ++i) {  // three seconds
+        now += 0.03;
+        EXPECT_EQ((i % 2 ? host : mate)->ask("ready", {{"ready", i % 4 < 2}}), "");
+        if (i % 3 == 0) lobby->tick();
+    }
+    int told = 0;
+    for (size_t at = 0; (at = guest->order.find("room ", at)) != std::string::npos; ++at) ++told;
+    EXPECT_LE(told, 16);
+    EXPECT_GE(told, 10);
+    EXPECT_EQ(guest->entry(*host)["ready"], false);
+    EXPECT_EQ(guest->entry(*mate)["ready"], true) << "the newest";
+    guest->order.clear();
+    pass(10);
+    EXPECT_EQ(guest->order, "") << "nothing new";
 }
 
 TEST_F(LobbyRoom, TheRosterIsLockedOnceAllAreReadyAndTheBatteriesAgree) {

@@ -1,4 +1,5 @@
-// Damaged messages meet each service directly, ten thousand each; under the sanitizers they find what is read amiss.
+// Damaged messages meet each service directly, ten thousand each, and the one that reads requests over its connections;
+// under the sanitizers they find what is read amiss.
 #include <gtest/gtest.h>
 
 #include "engine/io/codecs.h"
@@ -6,6 +7,8 @@
 #include "server/club_lobby.h"
 #include "server/sign_in.h"
 #include "support/mutants.h"
+#include "support/peer.h"
+#include "support/running_server.h"
 #include "support/temporary_folder.h"
 
 using namespace server;
@@ -36,6 +39,34 @@ struct Line : LineClient {
 };
 
 }  // namespace
+
+TEST(DamagedMessages, ToTheHttpServer) {
+    const test_support::RunningServer server({"--plain"});
+    const std::string leave = R"({"protocol":1,"op":"leave"})";
+    const std::string post = "POST /api/battery HTTP/1.1\r\nHost: x\r\n";
+    const std::string sound = post + "Content-Length: 27\r\n\r\n" + leave;
+    const std::vector<std::string> samples = {
+        sound, post + "Transfer-Encoding: chunked\r\n\r\n0\r\n\r\n",
+        post + "Transfer-Encoding: chunked\r\n\r\n1B\r\n" + leave + "\r\n0\r\n\r\n",
+        post + "Transfer-Encoding: chunked\r\n\r\n5;a=b\r\n" + leave.substr(0, 5) + "\r\n16;c\r\n" + leave.substr(5) +
+            "\r\n0\r\nA: b\r\nC: d\r\n\r\n"};
+    engine::Random random(4);
+    int done = 0;
+    for (int i = 0; i < MESSAGES / 10; ++i) {
+        test_support::Peer peer(server.port());
+        const std::string message = test_support::mutant(random, samples) + sound;
+        const size_t cut = size_t(random.integer(0, int64_t(message.size())));
+        peer.send(message.substr(0, cut));
+        EXPECT_EQ(server.post("/api/battery", leave).status, 410) << "others are served, and this one's begin is read";
+        peer.send(message.substr(cut));
+        peer.end_sending();
+        const std::string answers = peer.read_all();
+        EXPECT_TRUE(answers.empty() || answers.starts_with("HTTP/1.1 ")) << answers;
+        EXPECT_EQ(answers.find("HTTP/1.1 5"), answers.npos) << answers;
+        done += answers.find("HTTP/1.1 410") != answers.npos;
+    }
+    EXPECT_GT(done, MESSAGES / 200);
+}
 
 TEST(DamagedMessages, ToTheClubApi) {
     const TemporaryFolder folder;

@@ -95,6 +95,12 @@ TEST(Page, SendsLongFilesWholeAndPacked) {
     EXPECT_EQ(get("/b1/game.wasm").first, 406) << "nothing large is unpacked for anybody";
     EXPECT_EQ(get("/", gzip).second, "packed page");
     EXPECT_EQ(get("/").second, "page") << "what is small is there for who takes no gzip";
+    test_support::Peer peer(page.server->port());
+    peer.send("HEAD /b1/assets.pack HTTP/1.1\r\nConnection: close\r\n\r\n");
+    const std::string head = peer.read_all();
+    EXPECT_TRUE(head.starts_with("HTTP/1.1 200")) << head;
+    EXPECT_NE(head.find("Content-Length: " + std::to_string(page.text.size()) + "\r\n"), head.npos) << head;
+    EXPECT_TRUE(head.ends_with("\r\n\r\n")) << head;
     EXPECT_EQ(page.server->post("/api/battery", R"({"protocol":1,"op":"leave"})").status, 410) << "the services stay";
 }
 

@@ -1,10 +1,17 @@
 #include <cstdlib>
+#include <functional>
+#include <thread>
 
 #include <gtest/gtest.h>
 
+#include "engine/core/log.h"
 #include "engine/core/text.h"
 #include "engine/io/settings_file.h"
 #include "server/certificates.h"
+#include "server/database.h"
+#include "server/http_server.h"
+#include "server/network.h"
+#include "server/options.h"
 #include "support/checkout.h"
 #include "support/child_process.h"
 #include "support/peer.h"
@@ -38,7 +45,7 @@ TEST(Server, IsJoinedAlthoughItsMachineDidNotKnowTheTimeAtFirst) {
         EXPECT_EQ(files::read_text(folder.path / "authority.pem", text), Error::ok);
         return text;
     };
-    server::make_certificate(folder.path, [] { return 60.0; });
+    server::make_certificate(folder.path, {}, [] { return 60.0; });
     const std::string first = authority();
     {
         const RunningServer server({}, folder.path);
@@ -46,7 +53,7 @@ TEST(Server, IsJoinedAlthoughItsMachineDidNotKnowTheTimeAtFirst) {
         EXPECT_EQ(server.post("/nowhere", "{}").status, 404);
         EXPECT_EQ(authority(), first);
     }
-    server::make_certificate(folder.path, [] { return 4e9; });
+    server::make_certificate(folder.path, {}, [] { return 4e9; });
     EXPECT_NE(authority(), first) << "it had expired";
     const auto friends = folder.path / "friends.pem";
     files::write_whole(friends, first);
@@ -74,6 +81,97 @@ TEST(Server, IsFoundWhereACableIsTheWholeNetwork) {
     EXPECT_EQ(std::system(vouch.c_str()), 0);
 }
 
+TEST(Server, NamesWhatItCannotUse) {
+    const TemporaryFolder folder;
+    const auto problem = [](const std::function<void()>& tries) -> std::string {
+        try {
+            tries();
+        } catch (const std::exception& error) {
+            return error.what();
+        }
+        return "none";
+    };
+    const RunningServer other({"--plain"});
+    server::Network network({});
+    server::HttpServer http(network);
+    const std::string port = std::to_string(other.port());
+    EXPECT_NE(problem([&] { http.listen(other.port()); }).find(port), std::string::npos);
+    files::write_whole(folder.path / "clubs.db", repeated("rubbish", 1000));
+    EXPECT_NE(problem([&] { server::Database(folder.path / "clubs.db", {}); }).find("clubs.db"), std::string::npos);
+}
+
+TEST(Server, AFullDiskIsNoFurtherTrouble) {
+    const TemporaryFolder folder;
+    server::Database data(folder.path / "data.db", {"CREATE TABLE note (text TEXT)"});
+    const auto write_all = [&] {
+        server::Transaction all(data);
+        server::Transaction one(data);
+        for (int i = 0; i < 100; ++i) data.run("INSERT INTO note VALUES (?)", {std::string(10'000, 'a')});
+        one.commit();
+        all.commit();
+    };
+    data.rows("PRAGMA max_page_count = 20");
+    const LogCapture log;
+    EXPECT_THROW(write_all(), server::DatabaseError);
+    EXPECT_EQ(log.lines, std::vector<std::string>()) << "who asked says what it was";
+    data.rows("PRAGMA max_page_count = 1000000");
+    write_all();
+    EXPECT_EQ(data.rows("SELECT count(*) FROM note").front().whole(0), 100);
+}
+
+// 127.0.0.2 stands for a router's address: it leads here, and the machine does not know it as its own.
+TEST(Server, IsJoinedByTheAddressThatItsOwnerNames) {
+    const TemporaryFolder folder;
+    const auto host_in = [](const RunningServer& server, const char* name) {
+        SettingsFile file;
+        file.load(server.data() / "join" / name);
+        return file.text("server", "host");
+    };
+    const auto joins = [&](const RunningServer& server, const std::filesystem::path& trusted) {
+        set_trust_store(trusted);
+        HttpConnection connection;
+        connection.start({.url = "https://" + host_in(server, "game_server.cfg") + ":" +
+                                 std::to_string(server.port()) + "/nowhere"});
+        std::optional<HttpReply> reply;
+        while (!(reply = connection.poll())) std::this_thread::sleep_for(std::chrono::milliseconds(1));
+        set_trust_store("");
+        return reply->status == 404;
+    };
+    {
+        const RunningServer server({"--address=127.0.0.2", "--address=play.example.com"}, folder.path);
+        EXPECT_EQ(host_in(server, "game_server.cfg"), "127.0.0.2");
+        EXPECT_EQ(host_in(server, "club_endpoint.cfg"), "127.0.0.2");
+        EXPECT_TRUE(joins(server, server.data() / "join" / "game_server.pem"));
+        EXPECT_TRUE(server::certifies(folder.path / "certificate.pem", "play.example.com"));
+    }
+    const std::string own = (folder.path / "own").string();
+    const std::string make = "openssl req -x509 -newkey ec -pkeyopt ec_paramgen_curve:P-256 -nodes -subj /CN=server"
+                             " -addext subjectAltName=IP:127.0.0.2 -keyout " + own + ".key -out " + own + ".pem";
+    ASSERT_EQ(std::system((make + " >/dev/null 2>&1").c_str()), 0);
+    const std::vector<std::string> certified = {"--certificate=" + own + ".pem", "--key=" + own + ".key"};
+    EXPECT_TRUE(joins(RunningServer(certified, folder.path), own + ".pem"));
+    EXPECT_ANY_THROW(RunningServer({certified[0], certified[1], "--address=127.0.0.3"}, folder.path))
+        << "nobody could join";
+}
+
+TEST(Server, TakesOnlyNamesAndAddressesAsItsOwn) {
+    const auto takes = [](const std::string& address) {
+        const std::string option = "--address=" + address;
+        const char* const arguments[] = {"server", "--data=x", option.c_str()};
+        try {
+            return server::read_options(3, arguments).addresses == std::vector{address};
+        } catch (const std::runtime_error&) {
+            return false;
+        }
+    };
+    for (const char* address : {"play.example.com", "xn--9t4b11yi5a.com", "server", "203.0.113.7", "2001:db8::7"})
+        EXPECT_TRUE(takes(address)) << address;
+    for (const char* address : {"https://play.example.com", "play.example.com:42443", "203.0.113.300", "203.0.113",
+                                "*.example.com", "a.com,DNS:b.com", "a..com", "[2001:db8::7]", "a b", "-a.com"}) {
+        EXPECT_FALSE(takes(address)) << address;
+    }
+}
+
 TEST(Server, RefusesWhatIsNoSoundRequest) {
     const RunningServer server({"--plain"});
     const std::string post = "POST /api/battery HTTP/1.1\r\nConnection: close\r\n";
@@ -88,6 +186,9 @@ TEST(Server, RefusesWhatIsNoSoundRequest) {
              {"POST /api/club HTTP/1.1\r\nConnection: close\r\nContent-Length: 40000\r\n\r\n" + std::string(40000, '['),
               "413"},
              {post + "Transfer-Encoding: chunked\r\n\r\n" + "FFFFFFFF\r\n", "413"},
+             {post + "Transfer-Encoding: chunked\r\n\r\n" + "1;" + std::string(500'000, 'a'), "431"},
+             {post + "Transfer-Encoding: chunked\r\n\r\n" + "0\r\n" + repeated("a: b\r\n", 100'000), "431"},
+             {post + "Transfer-Encoding: chunked\r\n\r\n" + repeated("1\r\n \r\n", 256 * 1024 + 1), "413"},
              {post + "Content-Length: -1\r\n\r\n", "400"},
              {"PUT /api/battery HTTP/1.1\r\nConnection: close\r\n\r\n", "405"},
              {"rubbish\r\n\r\n", "400"},
@@ -120,6 +221,12 @@ TEST(Server, ReadsRequestsHoweverTheyAreCutUp) {
     EXPECT_EQ(hear(expired), expired);
     for (const char letter : post + length + "\r\n" + leave) peer.send(std::string(1, letter));
     EXPECT_EQ(hear(expired), expired);
+    peer.send(post + "Transfer-Encoding: chunked\r\n\r\n");
+    for (const char letter : std::string("0\r\nA: b\r\n\r\n")) {
+        EXPECT_EQ(server.post("/nowhere", "{}").status, 404) << "it has the others meanwhile";
+        peer.send(std::string(1, letter));
+    }
+    EXPECT_EQ(hear("}"), "}") << "nothing was said, and that is answered";
     peer.send(post + "Transfer-Encoding: chunked\r\n\r\n5\r\n" + leave.substr(0, 5) + "\r\n16\r\n" + leave.substr(5) +
               "\r\n0\r\n\r\n" + post + length + "Connection: close\r\n\r\n" + leave);
     const std::string both = peer.read_all();

@@ -1,5 +1,7 @@
 #include "support/bare_match.h"
 
+#include <cmath>
+
 #include "scripts/ball/ball_physics.h"
 #include "scripts/ballpark/ballpark.h"
 #include "scripts/characters/player.h"
@@ -8,6 +10,28 @@
 #include "scripts/practice/catching.h"
 #include "scripts/practice/pitching.h"
 #include "support/checkout.h"
+
+namespace {
+
+// Nobody leaves the field, but into a dugout.
+void build_wall(Ballpark& park) {
+    constexpr int CORNERS = 180;
+    constexpr float HEIGHT = 2.5f, THICK = 0.28f;  // m
+    constexpr double DUGOUT = 4;                   // degrees to either side, and m deep
+    const auto corner = [&](int i) {
+        const double angle = 360.0 / CORNERS * i;
+        const auto opens = [&](double middle) { return std::abs(angle - middle) < DUGOUT; };
+        const bool dugout = opens(Ballpark::DUGOUT_AWAY_ANGLE) || opens(Ballpark::DUGOUT_HOME_ANGLE);
+        return park.at_edge(angle, dugout ? DUGOUT : 0, HEIGHT / 2);
+    };
+    for (int i = 0; i < CORNERS; ++i) {
+        const engine::Vec3 from = corner(i), along = corner(i + 1) - from;
+        park.add_box_collision(from + along * 0.5f, {glm::length(along) + THICK, HEIGHT, THICK},
+                               std::atan2(-along.z, along.x));
+    }
+}
+
+}  // namespace
 
 BareMatch::BareMatch(engine::Node* shown_in)
     : _home((shown_in ? *shown_in : _tree.root()).make<engine::Node3D>("BareMatch")) {
@@ -28,7 +52,9 @@ BareMatch::BareMatch(engine::Node* shown_in)
     pitching.setup(walker);
     Catching& catching = _home.add(std::make_unique<Catching>());
     PlayReplay& replay = _home.make<PlayReplay>("PlayReplay");
-    const MatchStage stage{.park = _home.make<Ballpark>("Bounds"), .walker = walker, .batting = batting,
+    Ballpark& park = _home.make<Ballpark>("Bounds");
+    build_wall(park);
+    const MatchStage stage{.park = park, .walker = walker, .batting = batting,
                            .pitching = pitching, .catching = catching, .profile = _profile,
                            .preferences = _preferences, .memory = _memory, .replay = replay};
     _match = &_home.add(std::make_unique<DemoMatch>(stage));

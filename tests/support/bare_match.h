@@ -1,5 +1,5 @@
-// A match with all that it needs and nothing else: no park, no screen, no stadium root. Plays as fast as it is stepped.
-// Its user has played some before.
+// A match with all that it needs and nothing else: no park but its wall, no screen, no stadium root. Plays as fast as
+// it is stepped. Its user has played some before.
 #pragma once
 
 #include <memory>

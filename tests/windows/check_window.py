@@ -54,6 +54,15 @@ class Game:
         told = (OUT / f"{self.name}.txt").read_text(errors="replace").splitlines()
         return {line for line in told if line.startswith(("warning: ", "error: "))}
 
+    def tells(self, text):
+        """Whether it does before it ends."""
+        end = time.monotonic() + PATIENCE
+        while self._game.poll() is None and time.monotonic() < end:
+            if text in (OUT / f"{self.name}.txt").read_text(errors="replace"):
+                return True
+            time.sleep(1)
+        return False
+
     def press(self, *words):
         subprocess.run(["xdotool", *words], env=self._system, check=True)
 
@@ -145,11 +154,24 @@ def same_match(games):
     print(f"ok: the first pitch is thrown, and the match looks the same, {apart:.2%} apart at most; pictures in {OUT}")
 
 
+def tells_to_unpack(program):
+    """Windows starts a program within a ZIP without the files beside it."""
+    with tempfile.TemporaryDirectory(prefix="window_check_alone_") as folder:
+        game = Game("alone", ["wine", shutil.copy(program, folder)])
+        try:
+            if not game.tells("there are no shaders"):
+                sys.exit("FAULT: started within the ZIP, the game ends before it can tell that it must be unpacked")
+        finally:
+            game.close()
+    print("ok: started within the ZIP, the game tells to unpack it", flush=True)
+
+
 def main(archive):
     OUT.mkdir(parents=True, exist_ok=True)
     games = []
     with tempfile.TemporaryDirectory(prefix="window_check_달보린 ") as unpacked:
         zipfile.ZipFile(archive).extractall(unpacked)
+        tells_to_unpack(Path(unpacked) / "Dalvorin/Dalvorin.exe")
         try:
             games.append(Game("native", [ROOT / "build/dev/mirenthal"]))
             games.append(Game("windows", ["wine", Path(unpacked) / "Dalvorin/Dalvorin.exe"]))

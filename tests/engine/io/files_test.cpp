@@ -9,6 +9,8 @@
 #include <gtest/gtest.h>
 #ifdef __unix__
 #include <sys/wait.h>
+#elif defined(_WIN32)
+#include <windows.h>
 #endif
 #include <unistd.h>
 
@@ -160,6 +162,34 @@ TEST(UserFolder, IsForgoneWhereADamagedFileCannotBeMoved) {
     files::set_user_root(folder.path);
     EXPECT_EQ(text_of(path), "damaged") << "never written over";
 }
+
+#ifdef _WIN32  // elsewhere a reader keeps nobody out
+TEST(UserFolder, WaitsForAFileThatAnotherProgramReadsAndIsForgoneWhereItKeepsIt) {
+    const TemporaryFolder folder;
+    const fs::path path = files::user_path("store");
+    files::write_whole(path, "on disk");
+    const auto keep = [&] {
+        return ::CreateFileW(path.c_str(), GENERIC_READ, 0, nullptr, OPEN_EXISTING, 0, nullptr);
+    };
+    HANDLE other = keep();
+    const auto done = std::async(std::launch::async, [&] {
+        std::this_thread::sleep_for(std::chrono::milliseconds(100));
+        ::CloseHandle(other);
+    });
+    EXPECT_EQ(text_of(path), "on disk");
+    EXPECT_EQ(files::user_root_state(), Error::ok);
+    done.wait();
+    other = keep();
+    std::string out;
+    EXPECT_EQ(files::read_text(path, out), Error::cannot_open);
+    EXPECT_EQ(files::user_root_state(), Error::cannot_open);
+    EXPECT_EQ(files::set_aside(path), Error::ok);
+    EXPECT_EQ(files::write_whole(path, "new"), Error::ok);
+    ::CloseHandle(other);
+    files::set_user_root(folder.path);
+    EXPECT_EQ(text_of(path), "on disk");
+}
+#endif
 
 TEST(Files, A_stream_tells_a_full_disk) {
     FileStream stream;

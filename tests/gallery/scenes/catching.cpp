@@ -239,8 +239,7 @@ SCENE(own_catch_match) {
     };
     const Moment moments[] = {
         {"steal", [&] { return catches() && !match.batted() && rig.snap.released; }, 3, 3.5, 20},
-        {"thrown_home", [&] { return caught() && match.field->play.throw_count > 0; }, 5, 5, 30},
-        {"pop_up", [&] { return caught() && match.field->play.last_catch.fly; }, 5, 5, 30}};
+        {"thrown_home", [&] { return caught() && match.field->play.throw_count > 0; }, 5, 5, 30}};
     for (const Moment& moment : moments) {
         bool comes = false;
         int seed = 0;

@@ -135,3 +135,19 @@ TEST_F(BaseAwardsTest, WaitForNobodyWhoLiesOnABag) {
     EXPECT_LT(walk_through(), 50);
     EXPECT_EQ(match.rules.score[MatchScene::TEAM], 1);
 }
+
+// He turns away from first and runs into the wall, the stick held down.
+TEST_F(BaseAwardsTest, WaitForNobodyWhoPushesAgainstTheWall) {
+    match.leave();
+    match.seed = 1;
+    match.start_match("SS");
+    for (Patience wait; wait(!match.human_batting() || match.phase != MatchPhase::pitch);) match.advance(1.0 / 60);
+    for (int ball = 0; ball < 4; ++ball) {
+        if (ball > 0) match.rules.begin_pitch();
+        match.rules.pitch(PitchCall::ball, true, match.age);
+    }
+    match.awards->begin(PlayResult::walk);
+    match.controls->set_move({0, 1});
+    EXPECT_LT(walk_through(), 30);
+    EXPECT_TRUE(match.runner->on_his_bag());
+}

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "scripts/ball/ball_physics.h"
 #include "scripts/ball/flat.h"
 #include "scripts/characters/player.h"
 #include "scripts/defence/match_field.h"
@@ -68,6 +69,36 @@ TEST(ElbowRoom, IsLeftByACatcherWhoWaitsForNoBall) {
         const Vec3 feet = PLATE - way * left, eye = feet + way * 0.28f + Vec3(0, 1.7f, 0);
         EXPECT_EQ(elbow_room(*match.field, feet, eye, way * 8.2f, 1.0 / 60), Vec3(0.0f)) << left;
     }
+}
+
+// He was out at the base that the user holds, and walks off.
+TEST(ElbowRoom, IsKeptFromWhoIsOutAndLeaves) {
+    BareMatch bare;
+    DemoMatch& match = bare.match();
+    match.start_match("SS");
+    const Vec3 user = match.fielder->position();
+    match.runners->spawn(900, user + Vec3(0.1f, 0, 0)).body->visible = true;
+    match.runners->send_off(900);
+    const MatchRunner& man = *match.runners->leaving().front().body;
+    for (int i = 0; i < 30; ++i) match.fielder->advance(1 / 60.0);
+    EXPECT_GT(flat_distance(match.fielder->position(), man.world_position()), 0.5);
+}
+
+// He stands at the wall, and somebody comes nearer and nearer.
+TEST(ElbowRoom, PushesNobodyThroughTheWall) {
+    constexpr double DT = 1.0 / 60;
+    BareMatch bare;
+    DemoMatch& match = bare.match();
+    match.start_match("SS");
+    match.take_role(UserMode::running);
+    match.runner->walk_back_from({0, 0, 19}, {0, 0, 0});
+    const FpRunner& man = *match.runners->runner;
+    MatchFielder& other = *match.field->actors[slots::THIRD];
+    for (int i = 0; i < 240; ++i) {
+        other.set_world_position(man.world_position() - Vec3(0, 0, 0.3f));
+        match.runner->advance(DT);
+    }
+    EXPECT_LT(man.world_position().z, ball_physics::wall_radius(0, 1));
 }
 
 // He dived, and gets up where a runner stands.

@@ -3,6 +3,7 @@
 
 #include "engine/core/text.h"
 #include "scripts/ball/bags.h"
+#include "scripts/ball/flat.h"
 #include "scripts/characters/player.h"
 #include "scripts/defence/match_field.h"
 #include "scripts/match/ball_return.h"
@@ -211,6 +212,31 @@ TEST(OwnField, NobodyWaitsForAFielderFarFromHisPlace) {
         match.controls->set_move({0, 1});  // and away again
         match.advance(DT);
         ASSERT_LT(match.phase_age, 8);
+    }
+}
+
+// A single comes to him, and he throws it to nobody: who looks to second goes back to first in the end.
+TEST(OwnField, KeepsNobodyBetweenTwoBasesByHoldingTheBall) {
+    BareMatch bare;
+    DemoMatch& match = bare.match();
+    int singles = 0;
+    for (match.seed = 1; singles < 3; match.seed = match.rng.next()) {
+        match.start_match("RF");
+        const auto single = [&] {
+            const auto batter = match.runners->where(match.plate.batter);
+            return match.phase == MatchPhase::live && match.play.fair && match.play.ground_touched && batter &&
+                   flat_distance(batter->position, Vec3(BAGS[1])) < 4 &&
+                   glm::length(match.active_ball->world_position()) > 50;
+        };
+        for (Patience wait; wait(!single() && match.rules.half == 0);) match.advance(DT);
+        if (!single()) continue;
+        ++singles;
+        match.field->receive(slots::RIGHT, false);
+        const double since = match.age;
+        for (Patience wait; wait(match.phase == MatchPhase::live);) {
+            match.advance(DT);
+            ASSERT_LT(match.age - since, 25);
+        }
     }
 }
 

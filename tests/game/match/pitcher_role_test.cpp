@@ -6,6 +6,7 @@
 
 #include "engine/core/text.h"
 #include "scripts/ball/bags.h"
+#include "scripts/ball/flat.h"
 #include "scripts/ball/pitch_physics.h"
 #include "scripts/characters/fp_arms.h"
 #include "scripts/characters/player.h"
@@ -236,6 +237,17 @@ TEST_F(OnTheMound, IsNeverStuck) {
     ASSERT_TRUE(until(8, [&] { return match.mode == UserMode::pitching; }));
     controls->pitch_begin();
     EXPECT_EQ(match.phase, MatchPhase::pitch);
+}
+
+// The stick held down for ever, up to the wall: the others wait for a while.
+TEST_F(OnTheMound, IsPutBackWhenHeStraysWithoutEnd) {
+    settle();
+    controls->set_move({0.3f, -1});
+    ASSERT_TRUE(until(1, [&] { return match.mode == UserMode::fielding; }));
+    ASSERT_TRUE(until(15, [&] { return match.mode == UserMode::pitching; }));
+    EXPECT_LT(flat_distance(body.world_position(), Vec3(RUBBER)), 0.5);
+    until(1, [] { return false; });
+    pitch();
 }
 
 // --- throws over to a base

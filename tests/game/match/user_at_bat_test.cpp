@@ -235,6 +235,26 @@ TEST(UserAtBat, CannotGiveUpABaseToWhichHeIsForced) {
     EXPECT_TRUE(forced);
 }
 
+// The stick held down at the wall takes him nowhere: no play waits for that.
+TEST(UserAtBat, IsNotInMotionAgainstAWall) {
+    BareMatch bare;
+    DemoMatch& match = bare.match();
+    match.start_match("SS");
+    match.bench->auto_skip = false;
+    match.take_role(UserMode::running);
+    const std::pair<Vec3, Vec2> walls[] = {{{0, 0, 19}, {0, 1}}, {{33.4f, 0, -4.6f}, {0.78f, 0.63f}}};  // and aslant
+    for (const auto& [from, way] : walls) {
+        match.runner->walk_back_from(from, {0, 0, 0});
+        match.controls->set_move({0, 0});
+        match.advance(STEP);
+        match.controls->set_move(way);
+        match.advance(STEP);
+        EXPECT_TRUE(match.runner->in_motion());
+        for (int i = 0; i < 120; ++i) match.advance(STEP);
+        EXPECT_FALSE(match.runner->in_motion()) << from.x;
+    }
+}
+
 // Past his base he runs about for ever: the play ends all the same.
 TEST(UserAtBat, HoldsNoPlayUpByRunningAbout) {
     for (const float turns : {0.0f, 1.0f, 3.0f}) {  // rad/s

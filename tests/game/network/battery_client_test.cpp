@@ -229,6 +229,14 @@ TEST(GameServer, SecretsGoOnlyOverTlsOrNowhere) {
 TEST(GameServer, IsFoundByTheFileThatItHandsOut) {
     const TemporaryFolder folder;
     EXPECT_EQ(game_server::endpoint("/api/club"), "https://game.invalid:443/api/club");
+    const std::pair<const char*, const char*> places[] = {  // the second is behind a proxy
+        {"host=\"2001:db8::7\"\n", "https://[2001:db8::7]:443/api/club"},
+        {"host=\"club.example\"\nport=80\npath=\"/play\"\n", "https://club.example:80/play/api/club"}};
+    for (const auto& [written, found] : places) {
+        files::write_whole(folder.path / "game_server.cfg", std::string("[server]\n") + written);
+        EXPECT_EQ(game_server::endpoint("/api/club"), found);
+        files::remove(folder.path / "game_server.cfg");
+    }
     const test_support::RunningServer server;
     for (const auto& file : std::filesystem::directory_iterator(server.data() / "join"))
         std::filesystem::copy(file, folder.path);

@@ -12,12 +12,14 @@
 #include "engine/os/arrival.h"
 #include "engine/os/device.h"
 #include "engine/visual/model.h"
+#include "scripts/ballpark/dugout_broadcast.h"
 #include "scripts/characters/player.h"
 #include "scripts/fielding/fungo.h"
 #include "scripts/fielding/hud.h"
 #include "scripts/lobby/demo_menu.h"
 #include "scripts/lobby/lobby_pages.h"
 #include "scripts/lobby/match_start.h"
+#include "scripts/practice/umpire_director.h"
 #include "scripts/runtime/loading_screen.h"
 #include "scripts/runtime/stadium.h"
 #include "support/checkout.h"
@@ -104,8 +106,9 @@ class RestOnItsWay : public testing::Test {
 protected:
     RestOnItsWay() {
         arrival::ask = [this] { return rest; };
-        for (const char* list : {"scenes/later", "scenes/sent_later"}) {
-            for (std::string& name : Preload::read_list(list)) _later.push_back(std::move(name));
+        for (const char* list : {"scenes/later", "scenes/park", "scenes/sent_later"}) {
+            for (const std::string& name : Preload::read_list(list))
+                _later.push_back(name.starts_with("plain:") ? name.substr(6) : name);
         }
         files::resource_read = [this](std::string_view name, const Bytes&) {
             const std::lock_guard lock(_mutex);
@@ -123,6 +126,16 @@ protected:
     arrival::State rest{0.25};
     std::set<std::string> too_early;
 
+    // All has come: until the game has read what it needs of it at once.
+    Task<void> it_arrives(Boot& boot) {
+        rest = {};
+        bool told = false;
+        arrival::then(boot, [&told] { told = true; });
+        for (int frame = 0; !told && frame < 2000; ++frame) co_await boot.tree()->next_frame();
+        EXPECT_TRUE(told);
+        co_await boot.tree()->wait_frames(3);
+    }
+
 private:
     std::mutex _mutex;
     std::vector<std::string> _later;
@@ -139,6 +152,13 @@ TEST_F(RestOnItsWay, TheLobbyDoesWithoutItAndEverythingElseWaits) {
         menu.show_home();
         co_await tree.wait_frames(30);
         EXPECT_EQ(menu.state.page, "home");
+        for (const PageId page : std::initializer_list<PageId>{"modes", "positions", "quests", "attendance"}) {
+            menu.open_page(page);
+            co_await tree.wait_frames(10);
+            EXPECT_EQ(menu.state.page, page);
+        }
+        menu.show_home();
+        co_await tree.wait_frames(3);
         EXPECT_FALSE(boot.screen);
 
         menu.open_page("shop");
@@ -154,8 +174,7 @@ TEST_F(RestOnItsWay, TheLobbyDoesWithoutItAndEverythingElseWaits) {
         co_await tree.wait_frames(3);
         EXPECT_FALSE(boot.stadium->practice());
 
-        rest = {};
-        co_await tree.wait_frames(4);
+        co_await it_arrives(boot);
         EXPECT_FALSE(boot.screen);
         EXPECT_EQ(menu.state.page, "shop");
         EXPECT_TRUE(boot.stadium->practice());
@@ -185,14 +204,37 @@ TEST_F(RestOnItsWay, WhoWaitsForItCanGoBackAndAMatchIsBegunAllTheSame) {
         menu.state.position = "P";
         match_start::begin(menu, destination::Match{"P"});
         co_await tree.wait_frames(3);
-        rest = {};
-        co_await tree.wait_frames(4);
+        co_await it_arrives(boot);
         EXPECT_EQ(menu.state.page, "pitch_loadout");
         EXPECT_TRUE(menu.state.next_match);
         EXPECT_FALSE(boot.stadium->practice());
         device().quit(6);
     };
     EXPECT_EQ(run_game(folder, {}, play), 6);
+}
+
+// As on a second visit, when the browser has all of it: some wait for it already, others find it there.
+TEST_F(RestOnItsWay, TheParkIsWholeWheneverItCame) {
+    for (const char* moment : {"while the park is built", "in the lobby"}) {
+        rest = {0.25};
+        const auto play = [&](Boot& boot) -> Task<void> {
+            Tree& tree = *boot.tree();
+            const bool early = std::string_view(moment) != "in the lobby";
+            while (!boot.stadium || (early ? !boot.stadium->walker : !boot.stadium->runtime_ready || boot.screen))
+                co_await tree.next_frame();
+            const Stadium& stadium = *boot.stadium;
+            EXPECT_FALSE(stadium.runtime_ready && early);
+            EXPECT_EQ(stadium.dugout_tv_screens.size(), 0u);
+            rest = {};
+            while (!stadium.runtime_ready || boot.screen) co_await tree.next_frame();
+            co_await it_arrives(boot);
+            EXPECT_EQ(stadium.dugout_broadcast->screens.size(), 2u) << moment;
+            EXPECT_TRUE(stadium.officials->plate->model) << moment;
+            EXPECT_TRUE(stadium.find_child("ZentrofalBase2")->find_first<MeshInstance>()) << moment;
+            device().quit(9);
+        };
+        EXPECT_EQ(run_game(folder, {}, play), 9);
+    }
 }
 
 TEST_F(RestOnItsWay, WhoWearsSomethingOfItGetsItBeforeTheLobby) {

@@ -135,6 +135,24 @@ TEST_F(Progress, ADamagedProfileCostsWhatWasInItAndNothingMore) {
     EXPECT_FALSE(seen("계속")) << "it is told once";
 }
 
+TEST_F(Progress, APlayerWhoseFileCannotBeOpenedTodayIsBackTomorrow) {
+    const fs::path path = stadium->demo_profile->save_path, away = folder.path / "away";
+    const std::string stored = saved_text(path);
+    fs::rename(path, away);
+    fs::create_symlink(path, path);  // which nobody can open
+    start();
+    EXPECT_TRUE(shows("이번 게임은 저장되지 않습니다"));
+    EXPECT_TRUE(press("계속"));
+    enter_lobby();
+    EXPECT_TRUE(shows("저장되지 않는 게임"));
+    files::set_user_root(folder.path);
+    EXPECT_TRUE(fs::is_symlink(path)) << "nobody has written over it";
+    fs::rename(away, path);
+    start();
+    EXPECT_EQ(page(), "home");
+    EXPECT_EQ(saved_text(path), stored);
+}
+
 TEST_F(Progress, ASecondGameSaysThatItKeepsNothingAndPlays) {
     const std::string stored = saved_text(stadium->demo_profile->save_path);
     files::forgo_user_root(Error::busy);

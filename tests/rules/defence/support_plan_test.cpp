@@ -83,6 +83,21 @@ TEST(SupportPlan, ALongThrowHasARelayAndABackup) {
     EXPECT_GT(thrown.duties[P].goal.z, 0.0);  // behind the plate, in the throw's line
 }
 
+// Down the lines the way home leads over third or first, where runners stand.
+TEST(SupportPlan, ARelayStandsOnNoBag) {
+    SupportScene scene = at_home();
+    scene.holder = LF;
+    scene.throw_base = 4;
+    for (const double x : {-62.0, -59.0, -56.0, 59.0}) {
+        scene.positions[LF] = scene.ball = {x, 0, -60};
+        const SupportPlan plan = support_plan::plan(scene);
+        ASSERT_GE(plan.relay, 0);
+        const DVec3 relay = plan.duties[size_t(plan.relay)].goal;
+        EXPECT_GT(apart(relay, BAGS[x < 0 ? 3 : 1]), 1.5) << x;
+        EXPECT_LT(apart(relay, scene.ball) + apart(relay, BAGS[4]), apart(scene.ball, BAGS[4]) + 1) << x;
+    }
+}
+
 TEST(SupportPlan, WhoHasADutyKeepsItUnlessAnotherIsMuchNearer) {
     SupportScene scene = at_home();
     scene.holder = LF;

@@ -24,11 +24,14 @@ library(sdl2 libsdl2 SOURCES src/*.c ${sdl} src/thread/generic/SDL_syscond.c INC
     HEADERS include/*.h DEFINE HAVE_LIBC DYNAPI_NEEDS_DLOPEN ${unused})
 
 # Sound. Its licence wants a player to be able to replace it and to have its source: both lie beside the program.
+# It is looked for when the first sound is made: else nobody who starts the game within its ZIP could be told to unpack.
 file(GLOB openal ${SOURCES}/openal-soft_*.orig.tar.gz)
 set(beside ${CMAKE_INSTALL_PREFIX}/beside_program)
 built(openal ${SOURCES}/openal-soft -DALSOFT_UTILS=OFF -DALSOFT_EXAMPLES=OFF
     INSTALL_COMMAND install -D OpenAL32.dll ${beside}/OpenAL32.dll
-    COMMAND install -D libOpenAL32.dll.a ${CMAKE_INSTALL_PREFIX}/lib/libOpenAL32.dll.a
+    COMMAND install -d ${CMAKE_INSTALL_PREFIX}/lib
+    COMMAND ${CMAKE_DLLTOOL} --input-def OpenAL32.def --dllname OpenAL32.dll
+        --output-delaylib ${CMAKE_INSTALL_PREFIX}/lib/libOpenAL32.dll.a
     COMMAND install -D -m 644 ${openal} ${beside}/OpenAL32_source.tar.gz)
 announce(openal "" -lOpenAL32)
 
