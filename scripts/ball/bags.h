@@ -21,3 +21,10 @@ inline constexpr std::array<engine::DVec3, 5> BAGS = {
     engine::DVec3(-BAG_OFFSET, 0.0, -BAG_OFFSET),
     engine::DVec3(0.0, 0.0, 0.0),
 };
+// From a bag, by its number: where the umpire of that base stands.
+inline constexpr std::array<engine::DVec3, 4> UMPIRE_STANDS = {
+    engine::DVec3(0.0),
+    engine::DVec3(2.7, 0.0, 2.6),
+    engine::DVec3(2.6, 0.0, -2.7),
+    engine::DVec3(-2.7, 0.0, 2.6),
+};

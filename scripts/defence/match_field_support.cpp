@@ -96,6 +96,19 @@ Vec3 MatchField::_give_way(const MatchFielder& actor, const Vec3& goal) const {
     return goal;
 }
 
+// Who only helps leaves the umpires their places.
+static Vec3 beside_umpires(const Vec3& goal) {
+    constexpr float ROOM = 1.2f;  // m
+    for (size_t base = 1; base < UMPIRE_STANDS.size(); ++base) {
+        const Vec3 umpire(BAGS[base] + UMPIRE_STANDS[base]);
+        const Vec2 gap = flat(goal - umpire);
+        if (glm::length(gap) >= ROOM) continue;
+        const Vec2 aside = glm::length(gap) > 0.01f ? glm::normalize(gap) : Vec2(1, 0);
+        return umpire + Vec3(aside.x, 0, aside.y) * ROOM;
+    }
+    return goal;
+}
+
 void MatchField::_move_others(double dt) {
     const bool pickoff = scene.play.origin == PlayFacts::Origin::pickoff && (play.throwing || play.possession >= 0);
     const Vec3 ball = scene.active_ball->world_position();
@@ -104,7 +117,7 @@ void MatchField::_move_others(double dt) {
         if (actor->person || _has_ball_to_do(slot)) continue;
         const SupportPlan::Duty& duty = support_plan.duties[size_t(slot)];
         const bool stays = duty.task == SupportPlan::Task::none || duty.task == SupportPlan::Task::hold;
-        const Vec3 goal = pickoff || stays ? _place(*actor) : Vec3(duty.goal);
+        const Vec3 goal = pickoff || stays ? _place(*actor) : beside_umpires(Vec3(duty.goal));
         const bool near = glm::length(flat(actor->world_position() - goal)) < WATCHES_WITHIN;
         actor->move(dt, {.goal = _give_way(*actor, goal),
                          .top_speed = top_speed,

@@ -18,7 +18,6 @@ constexpr double NEXT_CALL = 0.65;                        // s of a call in whic
 constexpr double LOOK_AGAIN = 2.3, PLAY_CALLED = 1;       // s after a call, and after "play ball"
 constexpr float CLOSE = 10;                               // m from the camera: smooth, with real shadows
 
-constexpr Vec3 FROM_FIRST{2.7f, 0, 2.6f}, FROM_SECOND{2.6f, 0, -2.7f}, FROM_THIRD{-2.7f, 0, 2.6f};  // of the bag
 constexpr Vec3 MOUND(RUBBER);
 
 }  // namespace
@@ -79,9 +78,9 @@ void UmpireDirector::_place(const Game& game) {
     stand(*plate, {0, 0, deep ? 2.55f : 2.4f}, MOUND);
     const bool drill = game.field_drill && _fungo && _fungo->first_baseman;
     const Vec3 first = drill ? _fungo->first_baseman->world_position() : Vec3(BAGS[1]);
-    stand(*base, first + FROM_FIRST, first);
-    stand(*second, Vec3(BAGS[2]) + FROM_SECOND, Vec3(BAGS[2]));
-    stand(*third, Vec3(BAGS[3]) + FROM_THIRD, Vec3(BAGS[3]));
+    stand(*base, first + Vec3(UMPIRE_STANDS[1]), first);
+    stand(*second, Vec3(BAGS[2] + UMPIRE_STANDS[2]), Vec3(BAGS[2]));
+    stand(*third, Vec3(BAGS[3] + UMPIRE_STANDS[3]), Vec3(BAGS[3]));
 }
 
 // --- practice
