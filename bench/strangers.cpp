@@ -260,6 +260,7 @@ int main(int count, char** arguments) {
     std::printf("friends' exchanges: %s, %d missed\nlobby's answers: %s, %d missed\nclub's page: %s, %d missed\n"
                 "a friend's new room: %s\nserver held %.0f MB, %.2f processors\n",
                 times_text(friends.times).c_str(), friends.missed, times_text(member.times).c_str(), member.missed,
-                times_text(owner.times).c_str(), owner.missed, late.missed ? "none" : "made", double(memory) / 1e6, server.processor_time() / (seconds + 3.0));
+                times_text(owner.times).c_str(), owner.missed, late.missed ? "none" : "made",
+                double(memory) / 1e6, server.processor_time() / (seconds + 3.0));
     SSL_CTX_free(trust);
 }

@@ -118,7 +118,8 @@ void FieldThrows::_throw(const ThrowChoice& choice, double dt) {
     // One is out already, and another will be if it goes quickly; or he stands between an outfielder and the base.
     const bool turns_two = choice.forced && _field.scene.rules.outs > _field.scene.play.outs_before;
     const bool passes_on = slots::outfield(play.last_thrower) && choice.base == play.last_throw_base;
-    if (_wind_up.holder == slot) leaves = holder.advance_throw(dt, target, passes_on ? PASSES_ON : turns_two ? TURNS_TWO : 0);
+    const double least_pace = passes_on ? PASSES_ON : turns_two ? TURNS_TWO : 0;
+    if (_wind_up.holder == slot) leaves = holder.advance_throw(dt, target, least_pace);
     else holder.stand(dt);
     if (_field.contacts.try_tag(slot, dt)) play.gather = 0;
     else if (leaves && ready && play.gather >= GATHER) _release(choice);
@@ -174,7 +175,8 @@ bool FieldThrows::_release_to_relay(const ThrowChoice& choice, const Vec3& from)
     const bool runs = !_field.person(relay) && duty.task == SupportPlan::Task::relay;
     const Vec3 goal = bag(choice.base), feet = runs ? Vec3(duty.goal) : _field.position(relay);
     const double distance = flat_distance(from, goal);
-    if (distance <= baserunning_read::RELAYED_FROM || flat_distance(feet, goal) <= 8.0 || flat_distance(from, feet) >= 0.82 * distance)
+    if (distance <= baserunning_read::RELAYED_FROM || flat_distance(feet, goal) <= 8.0 ||
+        flat_distance(from, feet) >= 0.82 * distance)
         return false;
     const double speed = baserunning_read::throw_speed(glm::distance(from, feet), true);
     const Vec3 still = feet + Vec3(0, AT_CHEST, 0) + towards(feet, from) * AHEAD;

@@ -27,7 +27,7 @@ private:
         int throws = 0, holder = -1;
         int good_for = 4;                                 // bases of the batter; the rest he owes to a throw elsewhere
         std::array<SupportPlan::Task, slots::COUNT> tasks{};
-        std::array<double, slots::COUNT> since{};         // instants at which they got them; a ball caught or thrown is a reason
+        std::array<double, slots::COUNT> since{};         // instants at which they got them, and had a reason to
         std::array<int, slots::COUNT> hasty{};            // so often one got another task at once
     };
     void _thrown();

@@ -29,7 +29,8 @@ using namespace engine;
 
 // Exit code of a run with these switches of the game. play runs beside it, anew after each start.
 static int run_game(const TemporaryFolder& folder, std::vector<std::string> switches,
-                    const std::function<Task<void>(Boot&)>& play = {}, const std::string& resources = checkout::folder()) {
+                    const std::function<Task<void>(Boot&)>& play = {},
+                    const std::string& resources = checkout::folder()) {
     std::vector<std::string> texts{"game", "--headless", "--fixed-fps", "--resources=" + resources,
                                    "--user-data=" + folder.path.string(), "--", "--skip-warmup"};
     texts.insert(texts.end(), switches.begin(), switches.end());
