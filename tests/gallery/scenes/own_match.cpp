@@ -267,7 +267,7 @@ struct OwnMatch {
 
 }  // namespace
 
-// MOMENT="CF wall": the first such play, from any seed on. Or PLAY="SS 4 4.5 7.5": position, seed, from, to.
+// MOMENT="SS throw": the first such play, from any seed on. Or PLAY="SS 4 4.5 7.5": position, seed, from, to.
 // SHOT="6 400 225", for the scenes below, too: steps between pictures, their size. FELT=1: steps of his own time.
 // SKILL="expert 0 balanced": his level, difficulty and swing, as play_matches has them. PARK="dome".
 // ATHLETE="power_slugger".
@@ -275,18 +275,19 @@ SCENE(own_match) {
     OwnMatch own{stage};
     char position[4] = "SS", moment[16] = "throw";
     int seed = 4, before = 15, after = 15;  // tenths of a second
-    double from = 4.5, to = 7.5;
+    double from = 0, to = 0;
     std::string name;
-    if (const char* wanted = std::getenv("MOMENT")) {
-        std::sscanf(wanted, "%3s %15s %d %d %d", position, moment, &seed, &before, &after);
+    if (const char* play = std::getenv("PLAY")) {
+        std::sscanf(play, "%3s %d %lf %lf", position, &seed, &from, &to);
+    } else {
+        if (const char* wanted = std::getenv("MOMENT"))
+            std::sscanf(wanted, "%3s %15s %d %d %d", position, moment, &seed, &before, &after);
         own.moment = moment;
         seed = own.find(position, seed);
         std::printf("%s %s: seed %d at %.2f\n", position, moment, seed, own.match.age);
         if (seed < 0) return;
         from = own.match.age - 0.1 * before, to = own.match.age + 0.1 * after;
         name = std::string("_") + moment;
-    } else if (const char* play = std::getenv("PLAY")) {
-        std::sscanf(play, "%3s %d %lf %lf", position, &seed, &from, &to);
     }
     own.film(position, seed, from, to);
     own.save(position + name);
