@@ -35,7 +35,8 @@ static void show_match(screens::Stage& stage, const std::string& position) {
     layer.add(std::make_unique<BattingHud>(match.stage.batting, stage.preferences,
                                            [&match] { return match.mode == UserMode::batting; }));
     match.seed = 1;
-    if (!match.start_situation(position)) match.start_match(position);
+    const bool set_piece = match.start_situation(position);
+    if (!set_piece) match.start_match(position);
     match.set_physics_steps(false);
     match.set_frame_steps(false);  // or it opens a highlight over the screen
     const auto look = [&](const std::string& state) {
@@ -56,14 +57,17 @@ static void show_match(screens::Stage& stage, const std::string& position) {
         last = now;
         if (stood != SETTLED || !seen.insert(now).second) continue;
         look(position + "_" + now);
+        if ((set_piece || match_view(match).replay_ready) && seen.insert("paused").second) {  // with all that it offers
+            match.toggle_pause();
+            look(position + "_paused");
+            match.toggle_pause();
+        }
         if (now != "pitching_ready") continue;
         open_wheel(stage, screen);
         match.pitchcom->signs.authority = PitchSigns::Authority::catcher;
         look("P_led");
         match.pitchcom->signs.authority = PitchSigns::Authority::pitcher;
     }
-    match.toggle_pause();
-    look(position + "_paused");
     layer.free();
 }
 
