@@ -202,3 +202,28 @@ TEST(Fielding, FetchesABallThatLiesAtTheFootOfTheWall) {
         EXPECT_GE(stage.field().play.possession, 0) << at.x << ", " << at.z;
     }
 }
+
+// Nobody is left but the third baseman to cover home, and the man on third goes there with him.
+TEST(Fielding, NobodyRunsInsideARunner) {
+    constexpr double STEP = 1.0 / 60;
+    constexpr float IN_EACH_OTHER = 0.4f;  // m
+    Field stage;
+    LivePlay& play = stage.play;
+    play.scene.rules.outs = 2;
+    PosedFielder catcher;
+    catcher.at = {-9, 0, 9};
+    stage.field().take_position(slots::CATCHER, &catcher);
+    const int man = play.put_on(3);
+    play.hit({12, -2, -12});
+    MatchFielder& third = *stage.field().actors[slots::THIRD];
+    third.place(Vec3(BAGS[3]));
+    double together = 0;  // m that they run so
+    for (double t = 0; t < 4; t += STEP) {
+        play.step(STEP);
+        const auto runner = play.runners.where(man);
+        const bool meet = runner && glm::distance(third.world_position(), runner->position) < IN_EACH_OTHER;
+        if (meet) together += third.speed() * STEP;
+    }
+    EXPECT_LT(together, 0.6);
+    EXPECT_LT(glm::length(third.world_position()), 8) << "home is his to cover";
+}
