@@ -144,7 +144,10 @@ bool Baserunning::_looks_to_second(const RunnerRecord& man) const {
 
 // Under a fly that may fall: as far as he can come back from. On third he waits to go home after the catch.
 bool Baserunning::_goes_part_way(const RunnerRecord& man) const {
-    if (_looks_to_second(man)) return _next_target(man) == 0;
+    if (_looks_to_second(man)) {
+        const int next = _next_target(man);
+        return next == 0 || (next > man.base && _taken(next, man.id));
+    }
     const bool flies = _scene.phase == MatchPhase::live && _scene.batted() && !_scene.play.ground_touched &&
                        !_scene.play.fly_caught;
     if (!flies || _scene.rules.outs >= 2 || man.base < 1 || man.base > 2 || man.base != man.start_base) return false;

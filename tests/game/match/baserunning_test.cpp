@@ -151,6 +151,25 @@ TEST(Baserunning, SlidesBackToFirstUnderAFly) {
     EXPECT_LT(past, 1.3);  // his hips: he lies with a foot on it
 }
 
+// A fly to the wall that nobody can catch: the man ahead has second, and the batter waits on his way there.
+TEST(Baserunning, TurnsAtFirstBehindAManWhoGoesOn) {
+    files::set_resource_root(checkout::folder());
+    Tree tree;
+    LivePlay play(tree.root());
+    play.put_on(1);
+    const int batter = play.hit({7, 26, -31});
+    double farthest = 0, back = 0;
+    play.each_step = [&] {
+        if (play.scene.rules.runner(batter)->base != 1 || play.scene.play.ground_touched) return;
+        const double off = glm::distance(play.runners.ai_runners.at(batter).body->world_position(), Vec3(BAGS[1]));
+        farthest = std::max(farthest, off);
+        back = std::max(back, farthest - off);
+    };
+    play.play();
+    EXPECT_GT(farthest, 2);
+    EXPECT_LT(back, 0.5);
+}
+
 // A man on first, nobody out. What drops before a man who came in for it could have been caught: no force for all that.
 TEST(Baserunning, TakesFromFirstWhatASingleIsWorth) {
     const struct {
