@@ -10,6 +10,7 @@
 #include "scripts/match/fielder_role.h"
 #include "scripts/match/match_controls.h"
 #include "scripts/match/runner_role.h"
+#include "scripts/practice/batting.h"
 #include "scripts/referee/slots.h"
 #include "support/bare_match.h"
 #include "support/patience.h"
@@ -82,6 +83,22 @@ TEST(ElbowRoom, IsKeptFromWhoIsOutAndLeaves) {
     const MatchRunner& man = *match.runners->leaving().front().body;
     for (int i = 0; i < 30; ++i) match.fielder->advance(1 / 60.0);
     EXPECT_GT(flat_distance(match.fielder->position(), man.world_position()), 0.5);
+}
+
+// He strays to the plate between the pitches, where the computer's men stand.
+TEST(ElbowRoom, IsKeptFromWhoWaitsForThePitch) {
+    BareMatch bare;
+    DemoMatch& match = bare.match();
+    match.seed = 3;
+    match.start_match("SS");
+    for (Patience wait; wait(match.phase != MatchPhase::ready);) match.advance(1 / 60.0);
+    const Batting& plate = match.stage.batting;
+    for (const Node3D* man : std::initializer_list<const Node3D*>{plate.body, plate.catcher, plate.pitcher}) {
+        ASSERT_TRUE(man->visible);
+        match.stage.walker.set_view(flat(man->world_position()) + Vec3(0.1f, 0, 0), {0, 1.6f, 0});
+        for (int i = 0; i < 30; ++i) match.fielder->advance(1 / 60.0);
+        EXPECT_GT(flat_distance(match.fielder->position(), man->world_position()), 0.5);
+    }
 }
 
 // He stands at the wall, and somebody comes nearer and nearer.
