@@ -230,11 +230,11 @@ int Baserunning::_next_target(const RunnerRecord& man) const {
         return stole && _scene.phase_age > SEES_A_FLY ? man.base : 0;
     }
     // By himself: only from where he stands or waited for a fly, and when the ball will be later.
-    const auto at = _runners.where(man.id);
-    if ((!man.on_base && goal != 0) || !at || _runners.ai_runners.at(man.id).body->lies()) return 0;
+    const MatchRunner& body = *_runners.ai_runners.at(man.id).body;
+    if ((!man.on_base && goal != 0) || body.lies()) return 0;
     const int next = man.base + 1;
-    const DVec3& goal_bag = BAGS[size_t(next)];
-    const double run = baserunning_read::runner_eta(DVec3(at->position), at->speed, goal_bag, at->top_speed) + 0.18;
+    const DVec3 at(body.world_position());
+    const double run = baserunning_read::runner_eta(at, body.speed, BAGS[size_t(next)], body.top_speed) + 0.18;
     const bool waited = next == HOME && _scene.play.fly_caught;
     const bool ready = _scene.batted() && (!man.on_base || waited);
     const double spare = spares(man, next, _scene.rules.outs);

@@ -151,13 +151,15 @@ TEST(Baserunning, SlidesBackToFirstUnderAFly) {
     EXPECT_LT(past, 1.3);  // his hips: he lies with a foot on it
 }
 
-// A fly to the wall that nobody can catch: the man ahead has second, and the batter waits on his way there.
+// A fly to the wall that nobody can catch: the man ahead has second, and the batter waits on his way there
+// until he goes on.
 TEST(Baserunning, TurnsAtFirstBehindAManWhoGoesOn) {
     files::set_resource_root(checkout::folder());
     Tree tree;
     LivePlay play(tree.root());
+    play.put_on(2);
     play.put_on(1);
-    const int batter = play.hit({7, 26, -31});
+    const int batter = play.hit({5.3, 27.5, -30.1});
     double farthest = 0, back = 0;
     play.each_step = [&] {
         if (play.scene.rules.runner(batter)->base != 1 || play.scene.play.ground_touched) return;
@@ -168,6 +170,7 @@ TEST(Baserunning, TurnsAtFirstBehindAManWhoGoesOn) {
     play.play();
     EXPECT_GT(farthest, 2);
     EXPECT_LT(back, 0.5);
+    EXPECT_EQ(play.scene.rules.runner(batter)->base, 2) << "the ball is far away, and the way free";
 }
 
 // A man on first, nobody out. What drops before a man who came in for it could have been caught: no force for all that.
