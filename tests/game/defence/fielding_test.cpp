@@ -187,6 +187,25 @@ TEST(Fielding, EverybodyIsBackInPlaceBeforeTheNextPitch) {
     }
 }
 
+// A match is the same whatever was played before.
+TEST(Fielding, NothingOfAPlayIsLeftInWhoIsPlacedAnew) {
+    Field stage;
+    const auto gloves = [&] {
+        std::vector<Vec3> at;
+        stage.field().reset(false);
+        for (MatchFielder* actor : stage.field().actors) {
+            for (int i = 0; i < 30; ++i) actor->stand(1.0 / 60);
+            at.push_back(actor->pocket_world());
+        }
+        return at;
+    };
+    const std::vector<Vec3> before = gloves();
+    stage.until_held({20, 20, -28}, 1.0 / 60, [] {});
+    const std::vector<Vec3> after = gloves();
+    for (size_t slot = 0; slot < before.size(); ++slot)
+        EXPECT_LT(glm::distance(after[slot], before[slot]), 1e-4f) << slot;
+}
+
 // Also in the corners, where nobody can stand close to it.
 TEST(Fielding, FetchesABallThatLiesAtTheFootOfTheWall) {
     constexpr double RADIUS = 0.04;
