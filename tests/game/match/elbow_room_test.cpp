@@ -7,10 +7,12 @@
 #include "scripts/characters/player.h"
 #include "scripts/defence/match_field.h"
 #include "scripts/defence/support_plan.h"
+#include "scripts/match/catcher_role.h"
 #include "scripts/match/fielder_role.h"
 #include "scripts/match/match_controls.h"
 #include "scripts/match/runner_role.h"
 #include "scripts/practice/batting.h"
+#include "scripts/practice/catching.h"
 #include "scripts/referee/slots.h"
 #include "support/bare_match.h"
 #include "support/patience.h"
@@ -99,6 +101,25 @@ TEST(ElbowRoom, IsKeptFromWhoWaitsForThePitch) {
         for (int i = 0; i < 30; ++i) match.fielder->advance(1 / 60.0);
         EXPECT_GT(flat_distance(match.fielder->position(), man->world_position()), 0.5);
     }
+}
+
+// He walks there before the pitch.
+TEST(ElbowRoom, IsKeptFromWhoBatsByACatcher) {
+    BareMatch bare;
+    DemoMatch& match = bare.match();
+    match.seed = 1;
+    match.start_match("C");
+    const auto waits = [&] { return match.mode == UserMode::catching && match.phase == MatchPhase::ready; };
+    for (Patience wait; wait(!waits());) match.advance(1 / 60.0);
+    const Vec3 batter = match.stage.batting.body->world_position();
+    double nearest = INFINITY;
+    for (int i = 0; i < 180; ++i) {
+        const Vec3 way = turn_y(-match.stage.catching.view.x) * flat(batter - match.catcher->position());
+        match.catcher->move_input = limit_length(Vec2(way.x, way.z) * 10.0f, 1.0f);
+        match.catcher->advance(1 / 60.0);
+        nearest = std::min(nearest, double(flat_distance(match.catcher->position(), batter)));
+    }
+    EXPECT_GT(nearest, 0.4);
 }
 
 // He stands at the wall, and somebody comes nearer and nearer.
