@@ -87,6 +87,35 @@ TEST(ElbowRoom, IsKeptFromWhoIsOutAndLeaves) {
     EXPECT_GT(flat_distance(match.fielder->position(), man.world_position()), 0.5);
 }
 
+// A home run, and one runs close behind the other.
+TEST(ElbowRoom, IsKeptByTwoWhoComeHomeTogether) {
+    constexpr double DT = 1.0 / 60;
+    constexpr std::array MEN{900, 901};
+    BareMatch bare;
+    DemoMatch& match = bare.match();
+    match.start_match("SS");
+    match.enter(MatchPhase::between);
+    MatchRunners& runners = *match.runners;
+    std::array<const MatchRunner*, 2> bodies{};
+    for (size_t i = 0; i < MEN.size(); ++i) {
+        MatchRunner& body = *runners.spawn(MEN[i], Vec3(BAGS[3]) * (0.5f + 0.02f * float(i))).body;
+        body.top_speed = 7.5;
+        body.run_to(HOME, false);
+        bodies[i] = &body;
+    }
+    double together = 0;  // s
+    for (double t = 0; t < 5; t += DT) {
+        runners.advance_leaving(DT);
+        for (const int id : MEN) {
+            const auto man = runners.ai_runners.find(id);
+            if (man != runners.ai_runners.end() && man->second.body->advance(DT)) runners.send_off(id);
+        }
+        if (glm::distance(bodies[0]->world_position(), bodies[1]->world_position()) < 0.3f) together += DT;
+    }
+    EXPECT_EQ(runners.leaving().size(), 2u);
+    EXPECT_LT(together, 0.3);
+}
+
 // He strays to the plate between the pitches, where the computer's men stand.
 TEST(ElbowRoom, IsKeptFromWhoWaitsForThePitch) {
     BareMatch bare;
