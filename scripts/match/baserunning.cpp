@@ -125,6 +125,7 @@ void Baserunning::_read_fly() {
     _read.may_break = baserunning_read::safe_to_break(ball, at, velocities, _field.top_speed);
     if (std::exchange(_read.seen, true)) return;
     for (int base = 1; base <= 2; ++base) _read.leads[size_t(base)] = baserunning_read::safe_lead(ball, base);
+    _read.third_after_catch = baserunning_read::third_after_catch(ball);
     if (ball.v.y < HIGH && !_field.plan.infielder_can_catch_normally(ball)) return;
     for (auto& [id, runner] : _runners.ai_runners) runner.body->widen_lead(0);
 }
@@ -142,7 +143,12 @@ bool Baserunning::_looks_to_second(const RunnerRecord& man) const {
            _field.play.gather < LOOKS_ON;
 }
 
-// Under a fly that may fall: as far as he can come back from. On third he waits to go home after the catch.
+// He waits on his bag for the catch, and goes on after it.
+bool Baserunning::_tags_up(const RunnerRecord& man) const {
+    return man.base == 3 || (man.base == 2 && _read.third_after_catch);
+}
+
+// Under a fly that may fall: as far as he can come back from, but who tags up.
 bool Baserunning::_goes_part_way(const RunnerRecord& man) const {
     if (_looks_to_second(man)) {
         const int next = _next_target(man);
@@ -150,17 +156,17 @@ bool Baserunning::_goes_part_way(const RunnerRecord& man) const {
     }
     const bool flies = _scene.phase == MatchPhase::live && _scene.batted() && !_scene.play.ground_touched &&
                        !_scene.play.fly_caught;
-    if (!flies || _scene.rules.outs >= 2 || man.base < 1 || man.base > 2 || man.base != man.start_base) return false;
+    if (!flies || _scene.rules.outs >= 2 || man.base < 1 || _tags_up(man) || man.base != man.start_base) return false;
     if (man.retouch_required || _scene.pitch.steals.contains(man.id)) return false;
     return _read.leads[size_t(man.base)] > 0 && !_read.may_break;
 }
 
-// Ready to go either way while nobody has the ball. Under a fly who is on third goes back, and home after the catch.
+// Ready to go either way while nobody has the ball. Under a fly who tags up goes back.
 bool Baserunning::_keeps_lead(const RunnerRecord& man) const {
     const bool live = _scene.phase == MatchPhase::live && _scene.batted();
     const bool loose = _field.play.possession < 0 && !_field.play.throwing;
     return live && loose && !man.retouch_required && _runners.ai_runners.at(man.id).body->leads() &&
-           (man.base < 3 || _scene.play.ground_touched);
+           (!_tags_up(man) || _scene.play.ground_touched);
 }
 
 void Baserunning::_go_part_way(const RunnerRecord& man) {

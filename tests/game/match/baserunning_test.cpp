@@ -151,6 +151,24 @@ TEST(Baserunning, SlidesBackToFirstUnderAFly) {
     EXPECT_LT(past, 1.3);  // his hips: he lies with a foot on it
 }
 
+// From the right fielder the throw to third is long, from the left fielder it is short.
+TEST(Baserunning, TakesThirdAfterADeepFlyToRight) {
+    const struct {
+        Hit hit;
+        int base;
+    } cases[] = {
+        {{"deep to right", {2}, 1, {14, 29, -22}}, 3},
+        {{"as deep to left", {2}, 1, {-14, 29, -22}}, 2},
+        {{"shallow to right", {2}, 1, {9, 25, -17}}, 2},
+    };
+    for (const auto& [hit, base] : cases) {
+        SCOPED_TRACE(hit.name);
+        const Told told = play(hit, 1.0 / 60);
+        ASSERT_EQ(told.left.size(), 1u) << "caught";
+        EXPECT_EQ(told.left[0].base, base);
+    }
+}
+
 // A fly to the wall that nobody can catch: the man ahead has second, and the batter waits on his way there
 // until he goes on.
 TEST(Baserunning, TurnsAtFirstBehindAManWhoGoesOn) {
