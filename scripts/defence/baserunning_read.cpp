@@ -67,6 +67,12 @@ double safe_lead(const BallState& ball, int base) {
     return std::clamp(covers(own), 0.0, std::max(in_time, NEARLY_HALF_WAY));
 }
 
+bool third_after_catch(const BallState& ball) {
+    constexpr double RUN = 4.4, SPARE = 0.8, HIGH = 3;  // s, s, s in the air
+    const auto landing = first_landing(ball);
+    return landing && landing->time > HIGH && throw_time(flat_distance(landing->at, BAGS[3]), true) > RUN + SPARE;
+}
+
 double throw_time(double distance, bool outfield) {
     const bool relayed = outfield && distance > RELAYED_FROM;
     const double last = relayed ? relay_place(distance) : 0, first = distance - last;

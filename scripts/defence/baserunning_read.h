@@ -16,6 +16,8 @@ bool safe_to_break(const BallState& ball, std::span<const engine::DVec3> fielder
                    std::span<const engine::DVec3> velocities, double top_speed);
 // m from his base, 1 or 2: so far off a runner can wait for a fly to the outfield, and still be back if it is caught.
 double safe_lead(const BallState& ball, int base);
+// A fly so deep that a runner on second can take third once it is caught: he waits for that on his bag.
+bool third_after_catch(const BallState& ball);
 double throw_speed(double distance, bool outfield);  // m/s
 constexpr double windup(bool outfield) { return outfield ? 1.38 : 0.7; }  // s from the glove until the ball leaves
 constexpr double PASSES_ON = 0.5;                    // the same of one who knows where it goes before he has it

@@ -79,19 +79,33 @@ bool MatchField::_has_ball_to_do(int slot) const {
     return slot == play.chase.selected || slot == play.possession || (play.throwing && slot == play.receiver);
 }
 
-// Nobody runs into the man with the ball or after it, before a person's eyes, nor two others into each other.
+// How they pass each other if both go on: the one as the other sees him, at the nearest.
+static Vec2 passes(const MatchFielder& actor, const Vec3& other, const Vec3& velocity) {
+    constexpr float AHEAD = 0.9f;  // s
+    const Vec2 gap = flat(actor.world_position() - other), way = flat(actor.velocity - velocity);
+    return gap + way * clamp(-glm::dot(gap, way) / std::max(glm::dot(way, way), 0.01f), 0.0f, AHEAD);
+}
+
+// Nobody runs into the man with the ball or after it, before a person's eyes or in a runner's way, nor two others into
+// each other.
 Vec3 MatchField::_give_way(const MatchFielder& actor, const Vec3& goal) const {
-    constexpr float AHEAD = 0.9f, ROOM = 1.0f, PERSONS_ROOM = 1.7f;  // s, m
+    constexpr float ROOM = 1.0f, PERSONS_ROOM = 1.7f, RUNNERS_ROOM = 0.5f, STEP = 2.0f;  // m
+    constexpr double RUNS = 1;                                                           // m/s
     for (const MatchFielder* other : actors) {
         const int slot = other->slot;
         if (other == &actor || (!other->person && !_has_ball_to_do(slot) && slot > actor.slot)) continue;
-        const Vec2 gap = flat(actor.world_position() - other->world_position());
-        const Vec2 way = flat(actor.velocity - other->velocity);
-        const float soonest = clamp(-glm::dot(gap, way) / std::max(glm::dot(way, way), 0.01f), 0.0f, AHEAD);
-        const Vec2 nearest = gap + way * soonest;
+        const Vec2 nearest = passes(actor, other->world_position(), other->velocity);
         if (glm::length(nearest) >= (other->person ? PERSONS_ROOM : ROOM)) continue;
         const Vec2 aside = glm::length(nearest) > 0.01f ? glm::normalize(nearest) : Vec2(1, 0);
-        return actor.world_position() + Vec3(aside.x, 0, aside.y) * 2.0f;
+        return actor.world_position() + Vec3(aside.x, 0, aside.y) * STEP;
+    }
+    for (const auto& [id, man] : scene.rules.runners) {
+        const auto runner = runners.where(id);
+        if (!runner || runner->speed < RUNS) continue;
+        if (glm::length(passes(actor, runner->position, runner->velocity)) >= RUNNERS_ROOM) continue;
+        const Vec3 way = normalized_or(runner->velocity, {0, 0, -1}), across(-way.z, 0, way.x);
+        const float side = glm::dot(actor.world_position() - runner->position, across);
+        return actor.world_position() + across * std::copysign(STEP, side);
     }
     return goal;
 }

@@ -75,8 +75,6 @@ void MatchFielder::on_enter_tree() {
     animation->set_active(false);
     _release = motion_facts("Throw").release.value_or(_release);
     _gait.setup(*skeleton, *animation);
-    _gait.idle_time = 0.83 * slot;
-    _gait.phase = std::fmod(0.137 * slot, 1.0);
     if (outfielder()) {
         for (VisualNode* mesh : model->all<VisualNode>()) mesh->shadows = ShadowMode::off;
     }
@@ -144,9 +142,11 @@ void MatchFielder::place(const Vec3& at) {
     reset();
     _tag.reset();
     _acted = false;
-    _gait.transition.clear();
-    _gait.stand_still();
-    _gait.body_yaw = 0;
+    _sweep = {};
+    _running = 0;
+    _gait.begin_anew();
+    _gait.idle_time = 0.83 * slot;
+    _gait.phase = std::fmod(0.137 * slot, 1.0);
     _last_yaw = rotation().y;
     _walk(1.0 / 60);
     begin_step();

@@ -311,7 +311,8 @@ void MatchRunner::_get_up(double dt) {
 
 void MatchRunner::_leave(double dt) {
     constexpr double TROT = 4.2, GRIP = 7;  // m/s, m/s² sideways: so sharp can he turn
-    speed = move_toward(speed, TROT, (speed > TROT ? BRAKE : 2.5) * dt);
+    const double wanted = std::min(TROT, pace);
+    speed = move_toward(speed, wanted, (speed > wanted ? BRAKE : 2.5) * dt);
     const Vec3 way = *_dugout - flat(world_position());
     const double now = yaw_of(_heading.x, _heading.z);
     const double yaw = move_toward_angle(now, yaw_of(way.x, way.z), GRIP / std::max(speed, 2.0) * dt);

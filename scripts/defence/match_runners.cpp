@@ -101,9 +101,20 @@ void MatchRunners::send_off_all() {
     while (!ai_runners.empty()) send_off(ai_runners.begin()->first);
 }
 
+// Another one trots off just before him.
+bool MatchRunners::_follows(const Leaving& man) const {
+    constexpr float ROOM = 1.2f;  // m
+    return std::ranges::any_of(_leaving, [&](const Leaving& other) {
+        const Vec3 way = other.body->world_position() - man.body->world_position();
+        return glm::length(way) < ROOM && glm::dot(way, man.body->velocity()) > 0;
+    });
+}
+
 void MatchRunners::advance_leaving(double dt) {
     constexpr double THERE = 2, BOXES = 1.5;  // m
+    constexpr double FALLS_BACK = 2.5;        // m/s
     for (const Leaving& man : _leaving) {
+        man.body->pace = _follows(man) ? FALLS_BACK : INFINITY;
         man.body->advance(dt);
         const Vec3 at = man.body->world_position();
         const bool next_bats = _scene.phase == MatchPhase::ready && glm::length(at) < BOXES;

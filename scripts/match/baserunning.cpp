@@ -125,6 +125,7 @@ void Baserunning::_read_fly() {
     _read.may_break = baserunning_read::safe_to_break(ball, at, velocities, _field.top_speed);
     if (std::exchange(_read.seen, true)) return;
     for (int base = 1; base <= 2; ++base) _read.leads[size_t(base)] = baserunning_read::safe_lead(ball, base);
+    _read.third_after_catch = baserunning_read::third_after_catch(ball);
     if (ball.v.y < HIGH && !_field.plan.infielder_can_catch_normally(ball)) return;
     for (auto& [id, runner] : _runners.ai_runners) runner.body->widen_lead(0);
 }
@@ -142,22 +143,30 @@ bool Baserunning::_looks_to_second(const RunnerRecord& man) const {
            _field.play.gather < LOOKS_ON;
 }
 
-// Under a fly that may fall: as far as he can come back from. On third he waits to go home after the catch.
+// He waits on his bag for the catch, and goes on after it.
+bool Baserunning::_tags_up(const RunnerRecord& man) const {
+    return man.base == 3 || (man.base == 2 && _read.third_after_catch);
+}
+
+// Under a fly that may fall: as far as he can come back from, but who tags up.
 bool Baserunning::_goes_part_way(const RunnerRecord& man) const {
-    if (_looks_to_second(man)) return _next_target(man) == 0;
+    if (_looks_to_second(man)) {
+        const int next = _next_target(man);
+        return next == 0 || (next > man.base && _taken(next, man.id));
+    }
     const bool flies = _scene.phase == MatchPhase::live && _scene.batted() && !_scene.play.ground_touched &&
                        !_scene.play.fly_caught;
-    if (!flies || _scene.rules.outs >= 2 || man.base < 1 || man.base > 2 || man.base != man.start_base) return false;
+    if (!flies || _scene.rules.outs >= 2 || man.base < 1 || _tags_up(man) || man.base != man.start_base) return false;
     if (man.retouch_required || _scene.pitch.steals.contains(man.id)) return false;
     return _read.leads[size_t(man.base)] > 0 && !_read.may_break;
 }
 
-// Ready to go either way while nobody has the ball. Under a fly who is on third goes back, and home after the catch.
+// Ready to go either way while nobody has the ball. Under a fly who tags up goes back.
 bool Baserunning::_keeps_lead(const RunnerRecord& man) const {
     const bool live = _scene.phase == MatchPhase::live && _scene.batted();
     const bool loose = _field.play.possession < 0 && !_field.play.throwing;
     return live && loose && !man.retouch_required && _runners.ai_runners.at(man.id).body->leads() &&
-           (man.base < 3 || _scene.play.ground_touched);
+           (!_tags_up(man) || _scene.play.ground_touched);
 }
 
 void Baserunning::_go_part_way(const RunnerRecord& man) {
@@ -227,11 +236,11 @@ int Baserunning::_next_target(const RunnerRecord& man) const {
         return stole && _scene.phase_age > SEES_A_FLY ? man.base : 0;
     }
     // By himself: only from where he stands or waited for a fly, and when the ball will be later.
-    const auto at = _runners.where(man.id);
-    if ((!man.on_base && goal != 0) || !at || _runners.ai_runners.at(man.id).body->lies()) return 0;
+    const MatchRunner& body = *_runners.ai_runners.at(man.id).body;
+    if ((!man.on_base && goal != 0) || body.lies()) return 0;
     const int next = man.base + 1;
-    const DVec3& goal_bag = BAGS[size_t(next)];
-    const double run = baserunning_read::runner_eta(DVec3(at->position), at->speed, goal_bag, at->top_speed) + 0.18;
+    const DVec3 at(body.world_position());
+    const double run = baserunning_read::runner_eta(at, body.speed, BAGS[size_t(next)], body.top_speed) + 0.18;
     const bool waited = next == HOME && _scene.play.fly_caught;
     const bool ready = _scene.batted() && (!man.on_base || waited);
     const double spare = spares(man, next, _scene.rules.outs);

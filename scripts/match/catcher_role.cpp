@@ -186,11 +186,10 @@ void CatcherRole::_meet_runner(double dt) {
     if (_meets && left > AT_PLATE && left < NEAR_PLATE) rig.walk(way / left * STEPS_UP, dt);
 }
 
-// Runners who come home and fielders who cover it do not end in his eyes.
+// Runners who come home and fielders who cover it do not end in his eyes, nor does who bats.
 void CatcherRole::_step_aside(double dt) {
-    const MatchPhase phase = _field.scene.phase;
-    if (phase == MatchPhase::ready || phase == MatchPhase::pitch) return;
-    const Vec3 aside = elbow_room(_field, position(), rig.camera->world_position(), rig.velocity, dt);
+    const Vec3 eye = rig.camera->world_position();
+    const Vec3 aside = elbow_room(_field, position(), eye, rig.velocity, dt, {_batting.body});
     if (aside != Vec3(0.0f)) rig.body->set_world_position(position() + aside);
 }
 

@@ -5,7 +5,8 @@
 
 using namespace engine;
 
-Vec3 elbow_room(const MatchField& field, const Vec3& feet, const Vec3& eye, const Vec3& velocity, double dt) {
+Vec3 elbow_room(const MatchField& field, const Vec3& feet, const Vec3& eye, const Vec3& velocity, double dt,
+                std::initializer_list<const Node3D*> at_the_plate) {
     constexpr float ROOM = 0.62f, SEES = 0.2f, NEAR = 3;  // m, s ahead, m
     constexpr double STEPS_ASIDE = 2.5;                   // m/s
     const Vec3 leans = flat(eye - feet) / 2.0f, middle = feet + leans;
@@ -24,6 +25,9 @@ Vec3 elbow_room(const MatchField& field, const Vec3& feet, const Vec3& eye, cons
     };
     for (const MatchFielder* fielder : field.actors) {
         if (fielder->visible) avoid(fielder->world_position(), fielder->velocity);
+    }
+    for (const Node3D* man : at_the_plate) {
+        if (man->visible) avoid(man->world_position(), Vec3(0.0f));
     }
     const auto avoid_runner = [&](const MatchRunner& body) {
         if (body.visible && !body.slides()) avoid(body.world_position(), body.velocity());

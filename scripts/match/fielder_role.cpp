@@ -17,6 +17,7 @@
 #include "scripts/platform/haptics.h"
 #include "scripts/platform/impact_feel.h"
 #include "scripts/players/character_shape.h"
+#include "scripts/practice/batting.h"
 #include "scripts/referee/slots.h"
 
 using namespace engine;
@@ -103,7 +104,9 @@ void FielderRole::advance(double dt) {
     _body.frame_step(dt);
     if (_body.catching().jump.over_wall) return;
     const Vec3 eye = camera()->world_position(), feet = _body.is_diving() ? eye : position();
-    const Vec3 aside = _keep_foot_on_bag(elbow_room(*_match.field, feet, eye, _body.velocity, dt));
+    const Batting& plate = _match.stage.batting;
+    const Vec3 aside = _keep_foot_on_bag(elbow_room(*_match.field, feet, eye, _body.velocity, dt,
+                                                    {plate.body, plate.catcher, plate.pitcher}));
     if (aside != Vec3(0.0f)) _body.set_world_position(position() + aside);
 }
 

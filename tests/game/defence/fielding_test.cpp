@@ -187,6 +187,25 @@ TEST(Fielding, EverybodyIsBackInPlaceBeforeTheNextPitch) {
     }
 }
 
+// A match is the same whatever was played before.
+TEST(Fielding, NothingOfAPlayIsLeftInWhoIsPlacedAnew) {
+    Field stage;
+    const auto gloves = [&] {
+        std::vector<Vec3> at;
+        stage.field().reset(false);
+        for (MatchFielder* actor : stage.field().actors) {
+            for (int i = 0; i < 30; ++i) actor->stand(1.0 / 60);
+            at.push_back(actor->pocket_world());
+        }
+        return at;
+    };
+    const std::vector<Vec3> before = gloves();
+    stage.until_held({20, 20, -28}, 1.0 / 60, [] {});
+    const std::vector<Vec3> after = gloves();
+    for (size_t slot = 0; slot < before.size(); ++slot)
+        EXPECT_LT(glm::distance(after[slot], before[slot]), 1e-4f) << slot;
+}
+
 // Also in the corners, where nobody can stand close to it.
 TEST(Fielding, FetchesABallThatLiesAtTheFootOfTheWall) {
     constexpr double RADIUS = 0.04;
@@ -201,4 +220,29 @@ TEST(Fielding, FetchesABallThatLiesAtTheFootOfTheWall) {
         for (double t = 0; t < 15 && stage.field().play.possession < 0; t += 1.0 / 30) stage.play.step(1.0 / 30);
         EXPECT_GE(stage.field().play.possession, 0) << at.x << ", " << at.z;
     }
+}
+
+// Nobody is left but the third baseman to cover home, and the man on third goes there with him.
+TEST(Fielding, NobodyRunsInsideARunner) {
+    constexpr double STEP = 1.0 / 60;
+    constexpr float IN_EACH_OTHER = 0.4f;  // m
+    Field stage;
+    LivePlay& play = stage.play;
+    play.scene.rules.outs = 2;
+    PosedFielder catcher;
+    catcher.at = {-9, 0, 9};
+    stage.field().take_position(slots::CATCHER, &catcher);
+    const int man = play.put_on(3);
+    play.hit({12, -2, -12});
+    MatchFielder& third = *stage.field().actors[slots::THIRD];
+    third.place(Vec3(BAGS[3]));
+    double together = 0;  // m that they run so
+    for (double t = 0; t < 4; t += STEP) {
+        play.step(STEP);
+        const auto runner = play.runners.where(man);
+        const bool meet = runner && glm::distance(third.world_position(), runner->position) < IN_EACH_OTHER;
+        if (meet) together += third.speed() * STEP;
+    }
+    EXPECT_LT(together, 0.6);
+    EXPECT_LT(glm::length(third.world_position()), 8) << "home is his to cover";
 }

@@ -151,6 +151,46 @@ TEST(Baserunning, SlidesBackToFirstUnderAFly) {
     EXPECT_LT(past, 1.3);  // his hips: he lies with a foot on it
 }
 
+// From the right fielder the throw to third is long, from the left fielder it is short.
+TEST(Baserunning, TakesThirdAfterADeepFlyToRight) {
+    const struct {
+        Hit hit;
+        int base;
+    } cases[] = {
+        {{"deep to right", {2}, 1, {14, 29, -22}}, 3},
+        {{"as deep to left", {2}, 1, {-14, 29, -22}}, 2},
+        {{"shallow to right", {2}, 1, {9, 25, -17}}, 2},
+    };
+    for (const auto& [hit, base] : cases) {
+        SCOPED_TRACE(hit.name);
+        const Told told = play(hit, 1.0 / 60);
+        ASSERT_EQ(told.left.size(), 1u) << "caught";
+        EXPECT_EQ(told.left[0].base, base);
+    }
+}
+
+// A fly to the wall that nobody can catch: the man ahead has second, and the batter waits on his way there
+// until he goes on.
+TEST(Baserunning, TurnsAtFirstBehindAManWhoGoesOn) {
+    files::set_resource_root(checkout::folder());
+    Tree tree;
+    LivePlay play(tree.root());
+    play.put_on(2);
+    play.put_on(1);
+    const int batter = play.hit({5.3, 27.5, -30.1});
+    double farthest = 0, back = 0;
+    play.each_step = [&] {
+        if (play.scene.rules.runner(batter)->base != 1 || play.scene.play.ground_touched) return;
+        const double off = glm::distance(play.runners.ai_runners.at(batter).body->world_position(), Vec3(BAGS[1]));
+        farthest = std::max(farthest, off);
+        back = std::max(back, farthest - off);
+    };
+    play.play();
+    EXPECT_GT(farthest, 2);
+    EXPECT_LT(back, 0.5);
+    EXPECT_EQ(play.scene.rules.runner(batter)->base, 2) << "the ball is far away, and the way free";
+}
+
 // A man on first, nobody out. What drops before a man who came in for it could have been caught: no force for all that.
 TEST(Baserunning, TakesFromFirstWhatASingleIsWorth) {
     const struct {

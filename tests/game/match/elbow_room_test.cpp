@@ -7,9 +7,12 @@
 #include "scripts/characters/player.h"
 #include "scripts/defence/match_field.h"
 #include "scripts/defence/support_plan.h"
+#include "scripts/match/catcher_role.h"
 #include "scripts/match/fielder_role.h"
 #include "scripts/match/match_controls.h"
 #include "scripts/match/runner_role.h"
+#include "scripts/practice/batting.h"
+#include "scripts/practice/catching.h"
 #include "scripts/referee/slots.h"
 #include "support/bare_match.h"
 #include "support/patience.h"
@@ -82,6 +85,70 @@ TEST(ElbowRoom, IsKeptFromWhoIsOutAndLeaves) {
     const MatchRunner& man = *match.runners->leaving().front().body;
     for (int i = 0; i < 30; ++i) match.fielder->advance(1 / 60.0);
     EXPECT_GT(flat_distance(match.fielder->position(), man.world_position()), 0.5);
+}
+
+// A home run, and one runs close behind the other.
+TEST(ElbowRoom, IsKeptByTwoWhoComeHomeTogether) {
+    constexpr double DT = 1.0 / 60;
+    constexpr std::array MEN{900, 901};
+    BareMatch bare;
+    DemoMatch& match = bare.match();
+    match.start_match("SS");
+    match.enter(MatchPhase::between);
+    MatchRunners& runners = *match.runners;
+    std::array<const MatchRunner*, 2> bodies{};
+    for (size_t i = 0; i < MEN.size(); ++i) {
+        MatchRunner& body = *runners.spawn(MEN[i], Vec3(BAGS[3]) * (0.5f + 0.02f * float(i))).body;
+        body.top_speed = 7.5;
+        body.run_to(HOME, false);
+        bodies[i] = &body;
+    }
+    double together = 0;  // s
+    for (double t = 0; t < 5; t += DT) {
+        runners.advance_leaving(DT);
+        for (const int id : MEN) {
+            const auto man = runners.ai_runners.find(id);
+            if (man != runners.ai_runners.end() && man->second.body->advance(DT)) runners.send_off(id);
+        }
+        if (glm::distance(bodies[0]->world_position(), bodies[1]->world_position()) < 0.3f) together += DT;
+    }
+    EXPECT_EQ(runners.leaving().size(), 2u);
+    EXPECT_LT(together, 0.3);
+}
+
+// He strays to the plate between the pitches, where the computer's men stand.
+TEST(ElbowRoom, IsKeptFromWhoWaitsForThePitch) {
+    BareMatch bare;
+    DemoMatch& match = bare.match();
+    match.seed = 3;
+    match.start_match("SS");
+    for (Patience wait; wait(match.phase != MatchPhase::ready);) match.advance(1 / 60.0);
+    const Batting& plate = match.stage.batting;
+    for (const Node3D* man : std::initializer_list<const Node3D*>{plate.body, plate.catcher, plate.pitcher}) {
+        ASSERT_TRUE(man->visible);
+        match.stage.walker.set_view(flat(man->world_position()) + Vec3(0.1f, 0, 0), {0, 1.6f, 0});
+        for (int i = 0; i < 30; ++i) match.fielder->advance(1 / 60.0);
+        EXPECT_GT(flat_distance(match.fielder->position(), man->world_position()), 0.5);
+    }
+}
+
+// He walks there before the pitch.
+TEST(ElbowRoom, IsKeptFromWhoBatsByACatcher) {
+    BareMatch bare;
+    DemoMatch& match = bare.match();
+    match.seed = 1;
+    match.start_match("C");
+    const auto waits = [&] { return match.mode == UserMode::catching && match.phase == MatchPhase::ready; };
+    for (Patience wait; wait(!waits());) match.advance(1 / 60.0);
+    const Vec3 batter = match.stage.batting.body->world_position();
+    double nearest = INFINITY;
+    for (int i = 0; i < 180; ++i) {
+        const Vec3 way = turn_y(-match.stage.catching.view.x) * flat(batter - match.catcher->position());
+        match.catcher->move_input = limit_length(Vec2(way.x, way.z) * 10.0f, 1.0f);
+        match.catcher->advance(1 / 60.0);
+        nearest = std::min(nearest, double(flat_distance(match.catcher->position(), batter)));
+    }
+    EXPECT_GT(nearest, 0.4);
 }
 
 // He stands at the wall, and somebody comes nearer and nearer.
