@@ -108,6 +108,16 @@ int user_lock = -1;                    // open as long as the folder is ours
 std::atomic<Error> forgone = Error::ok;  // why it is not; loading threads ask, too
 std::map<fs::path, std::optional<Bytes>> unkept;  // what would have changed there since. Nothing: removed
 
+// Files there as this process read or wrote them last: what they say while another program keeps one to itself.
+using Version = std::pair<uintmax_t, fs::file_time_type>;  // its size, and when it was changed
+std::map<fs::path, std::pair<Version, Bytes>> known;
+
+std::optional<Version> version_of(const fs::path& path) {
+    std::error_code no_size, no_time;
+    const Version version(fs::file_size(path, no_size), fs::last_write_time(path, no_time));
+    return no_size || no_time ? std::nullopt : std::optional(version);
+}
+
 bool is_users(const fs::path& path) {
     return !user_folder.empty() && path.native().starts_with((user_folder / "").native());
 }
@@ -125,6 +135,7 @@ void release_user_root() {
     user_lock = -1;
     forgone = Error::ok;
     unkept.clear();
+    known.clear();
 }
 
 // Of processes that ended while they wrote.
@@ -152,7 +163,10 @@ Error claim_user_root() {
         user_lock = persist([] { return system_files::open(user_path(LOCK), O_RDWR | O_CREAT, 0666); });
     }
     const bool taken = user_lock >= 0 && !system_files::lock(user_lock);
-    const bool writable = user_lock >= 0 && persist([] { return ::write(user_lock, "\n", 1); }) == 1;
+    FileStream begun;  // a folder may let old files be written, and no new ones be begun
+    const bool writable = user_lock >= 0 && persist([] { return ::write(user_lock, "\n", 1); }) == 1 &&
+                          begun.open_write(beside(user_path(LOCK))) == Error::ok;
+    begun.close();
     if (taken || !writable) forgo_user_root(taken ? Error::busy : Error::cannot_create);
     else remove_left_overs();
     return forgone;
@@ -338,18 +352,23 @@ int64_t size(const fs::path& path) {
 }
 
 // Whoever reads a file of the player's takes what he cannot have for nothing, and writes over it sooner or later.
-static Error told(Error error, const fs::path& path) {
-    if (error == Error::cannot_open && is_users(path) && forgone == Error::ok) {
-        log_warning(path.string() + " cannot be opened; from now on nothing is kept");
-        forgo_user_root(error);
+template <class Out> static Error read_any(const fs::path& path, Out& out, int64_t limit) {
+    if (!is_users(path) || forgone != Error::ok) return read_into(path, out, limit);
+    const auto version = version_of(path);
+    const Error error = read_into(path, out, limit);
+    if (error == Error::ok && version) known[path] = {*version, Bytes(out.begin(), out.end())};
+    if (error != Error::cannot_open) return error;
+    if (const auto before = known.find(path); before != known.end() && before->second.first == version) {
+        out.assign(before->second.second.begin(), before->second.second.end());
+        return Error::ok;
     }
+    log_warning(path.string() + " cannot be opened; from now on nothing is kept");
+    forgo_user_root(error);
     return error;
 }
 
-Error read(const fs::path& path, Bytes& out, int64_t limit) { return told(read_into(path, out, limit), path); }
-Error read_text(const fs::path& path, std::string& out, int64_t limit) {
-    return told(read_into(path, out, limit), path);
-}
+Error read(const fs::path& path, Bytes& out, int64_t limit) { return read_any(path, out, limit); }
+Error read_text(const fs::path& path, std::string& out, int64_t limit) { return read_any(path, out, limit); }
 
 fs::path beside(const fs::path& path) {
     fs::path name = path;
@@ -376,6 +395,7 @@ static Error write_beside(const fs::path& path, const uint8_t* data, size_t coun
     if (error == Error::ok) error = closed;
     if (error == Error::ok && rename_over(begun, path) != Error::ok) error = Error::unavailable;
     if (error != Error::ok) files::remove(begun);
+    else if (is_users(path)) known[path] = {version_of(path).value_or(Version()), Bytes(data, data + count)};
     return error;
 }
 
@@ -421,7 +441,7 @@ int64_t free_space(const fs::path& folder) {
 }
 
 Error set_aside(const fs::path& path) {
-    if (!files::exists(path)) return Error::not_found;
+    if (!files::exists(path) && !is_unkept(path)) return Error::not_found;
     for (int number = 1; number < 1000; ++number) {
         fs::path aside = path;
         aside += number == 1 ? ".damaged" : ".damaged" + std::to_string(number);
