@@ -87,6 +87,8 @@ TEST(RefusedFiles, KeepTheirPlaceAndTheGameKeepsNothingThatDay) {
 TEST(RefusedFiles, CostNothingWhereTheGameKnowsWhatTheySay) {
     const TemporaryFolder folder;
     play_a_day("one");
+    files::set_user_root(folder.path);
+    ASSERT_EQ(files::claim_user_root(), Error::ok) << "all is known from here on";
     const fs::path path = settings_store::path();
     {
         const NobodyReads refused(path);
