@@ -180,6 +180,10 @@ TEST(UserFolder, WaitsForAFileThatAnotherProgramReadsAndIsForgoneWhereItKeepsIt)
     EXPECT_EQ(files::user_root_state(), Error::ok);
     done.wait();
     other = keep();
+    EXPECT_EQ(text_of(path), "on disk") << "as it was read before";
+    EXPECT_EQ(files::write_whole(path, "new"), Error::unavailable);
+    EXPECT_EQ(files::user_root_state(), Error::ok) << "it can be saved later";
+    files::set_user_root(folder.path);
     std::string out;
     EXPECT_EQ(files::read_text(path, out), Error::cannot_open);
     EXPECT_EQ(files::user_root_state(), Error::cannot_open);
