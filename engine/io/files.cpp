@@ -194,17 +194,25 @@ void set_user_root(const fs::path& folder) {
     user_folder = folder;
 }
 
+// A folder may let old files be written, and no new ones be begun.
+static bool may_write() {
+    const fs::path begun = beside(user_path(LOCK));
+    FileStream file;
+    const bool may = user_lock >= 0 && persist([] { return ::write(user_lock, "\n", 1); }) == 1 &&
+                     file.open_write(begun) == Error::ok;
+    file.close();
+    std::error_code ignored;
+    fs::remove(begun, ignored);
+    return may;
+}
+
 Error claim_user_root() {
     release_user_root();
     if (make_folders(user_folder) == Error::ok) {
         user_lock = persist([] { return system_files::open(user_path(LOCK), O_RDWR | O_CREAT, 0666); });
     }
     const bool taken = user_lock >= 0 && !system_files::lock(user_lock);
-    FileStream begun;  // a folder may let old files be written, and no new ones be begun
-    const bool writable = user_lock >= 0 && persist([] { return ::write(user_lock, "\n", 1); }) == 1 &&
-                          begun.open_write(beside(user_path(LOCK))) == Error::ok;
-    begun.close();
-    if (taken || !writable) forgo_user_root(taken ? Error::busy : Error::cannot_create);
+    if (taken || !may_write()) forgo_user_root(taken ? Error::busy : Error::cannot_create);
     else look_through_user_root();
     return forgone;
 }

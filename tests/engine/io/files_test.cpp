@@ -130,6 +130,7 @@ TEST(UserFolder, BelongsToOneProcessAtATime) {
     EXPECT_EQ(files::claim_user_root(), Error::busy);
     EXPECT_EQ(files::user_root_state(), Error::busy);
     expect_files_in_memory();
+    EXPECT_EQ(std::distance(fs::directory_iterator(folder.path), {}), 2) << "the store and the lock";
     EXPECT_EQ(write(over[1], &sign, 1), 1);
     int status = -1;
     waitpid(other, &status, 0);
