@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <atomic>
 #include <cmath>
+#include <cstdlib>
 #include <functional>
 #include <map>
 #include <utility>
@@ -16,6 +17,7 @@
 #include "engine/audio/ogg_reader.h"
 #include "engine/audio/ready_sounds.h"
 #include "engine/core/log.h"
+#include "engine/io/files.h"
 #include "engine/os/device.h"
 
 namespace engine {
@@ -92,6 +94,9 @@ AudioDevice* AudioDevice::current() { return current_device; }
 std::shared_ptr<AudioDevice::State> AudioDevice::State::open(Output output) {
     auto state = std::make_shared<State>();
     if (output == Output::speakers) {
+#ifdef __GLIBC__  // where OpenAL is the system's, and reads this as it is first asked; the player's own choice holds
+        setenv("ALSOFT_CONF", (files::resource_root() / "assets/config/sound_output.conf").c_str(), 0);
+#endif
         state->device = alcOpenDevice(nullptr);
         if (state->device) state->context = alcCreateContext(state->device, nullptr);
     } else {

@@ -108,6 +108,16 @@ int user_lock = -1;                    // open as long as the folder is ours
 std::atomic<Error> forgone = Error::ok;  // why it is not; loading threads ask, too
 std::map<fs::path, std::optional<Bytes>> unkept;  // what would have changed there since. Nothing: removed
 
+// Files there as this process read or wrote them last: what they say where another program keeps one to itself.
+using Version = std::pair<uintmax_t, fs::file_time_type>;  // its size, and when it was changed
+std::map<fs::path, std::pair<Version, Bytes>> known;
+
+std::optional<Version> version_of(const fs::path& path) {
+    std::error_code no_size, no_time;
+    const Version version(fs::file_size(path, no_size), fs::last_write_time(path, no_time));
+    return no_size || no_time ? std::nullopt : std::optional(version);
+}
+
 bool is_users(const fs::path& path) {
     return !user_folder.empty() && path.native().starts_with((user_folder / "").native());
 }
@@ -120,52 +130,7 @@ const std::optional<Bytes>* found_unkept(const fs::path& path) {
     return held == unkept.end() ? nullptr : &held->second;
 }
 
-void release_user_root() {
-    if (user_lock >= 0) ::close(user_lock);
-    user_lock = -1;
-    forgone = Error::ok;
-    unkept.clear();
-}
-
-// Of processes that ended while they wrote.
-void remove_left_overs() {
-    std::error_code error;
-    for (const auto& entry : fs::directory_iterator(user_folder, error)) {
-        if (entry.path().extension() == BEGUN) files::remove(entry.path());
-    }
-}
-
-void about_to_change() {
-    if (before_change) before_change();
-}
-
-}  // namespace
-
-void set_user_root(const fs::path& folder) {
-    release_user_root();
-    user_folder = folder;
-}
-
-Error claim_user_root() {
-    release_user_root();
-    if (make_folders(user_folder) == Error::ok) {
-        user_lock = persist([] { return system_files::open(user_path(LOCK), O_RDWR | O_CREAT, 0666); });
-    }
-    const bool taken = user_lock >= 0 && !system_files::lock(user_lock);
-    const bool writable = user_lock >= 0 && persist([] { return ::write(user_lock, "\n", 1); }) == 1;
-    if (taken || !writable) forgo_user_root(taken ? Error::busy : Error::cannot_create);
-    else remove_left_overs();
-    return forgone;
-}
-
-void forgo_user_root(Error why) {
-    release_user_root();
-    forgone = why;
-}
-
-Error user_root_state() { return forgone != Error::ok ? forgone.load() : host_keeps.load(); }
-
-template <class Out> static Error read_into(const fs::path& path, Out& out, int64_t limit) {
+template <class Out> Error read_into(const fs::path& path, Out& out, int64_t limit) {
     out.clear();
     if (const auto* held = found_unkept(path)) {
         if (!*held) return Error::not_found;
@@ -191,6 +156,73 @@ template <class Out> static Error read_into(const fs::path& path, Out& out, int6
     out.clear();
     return Error::cannot_open;
 }
+
+template <class Out> Error read_and_know(const fs::path& path, Out& out, int64_t limit) {
+    const auto version = version_of(path);
+    const Error error = read_into(path, out, limit);
+    if (error == Error::ok && version) known[path] = {*version, Bytes(out.begin(), out.end())};
+    return error;
+}
+
+void release_user_root() {
+    if (user_lock >= 0) ::close(user_lock);
+    user_lock = -1;
+    forgone = Error::ok;
+    unkept.clear();
+    known.clear();
+}
+
+// What processes left that ended while they wrote goes; all else is known from now on.
+void look_through_user_root() {
+    constexpr int64_t LARGEST = 1 << 20;  // bytes of a file that the game changes while it is played
+    Bytes content;
+    std::error_code error;
+    for (const auto& entry : fs::directory_iterator(user_folder, error)) {
+        if (entry.path().extension() == BEGUN) files::remove(entry.path());
+        else read_and_know(entry.path(), content, LARGEST);
+    }
+}
+
+void about_to_change() {
+    if (before_change) before_change();
+}
+
+}  // namespace
+
+void set_user_root(const fs::path& folder) {
+    release_user_root();
+    user_folder = folder;
+}
+
+// A folder may let old files be written, and no new ones be begun.
+static bool may_write() {
+    const fs::path begun = beside(user_path(LOCK));
+    FileStream file;
+    const bool may = user_lock >= 0 && persist([] { return ::write(user_lock, "\n", 1); }) == 1 &&
+                     file.open_write(begun) == Error::ok;
+    file.close();
+    std::error_code ignored;
+    fs::remove(begun, ignored);
+    return may;
+}
+
+Error claim_user_root() {
+    release_user_root();
+    if (make_folders(user_folder) == Error::ok) {
+        user_lock = persist([] { return system_files::open(user_path(LOCK), O_RDWR | O_CREAT, 0666); });
+    }
+    const bool taken = user_lock >= 0 && !system_files::lock(user_lock);
+    if (taken || !may_write()) forgo_user_root(taken ? Error::busy : Error::cannot_create);
+    else look_through_user_root();
+    return forgone;
+}
+
+void forgo_user_root(Error why) {
+    release_user_root();
+    forgone = why;
+}
+
+Error user_root_state() { return forgone != Error::ok ? forgone.load() : host_keeps.load(); }
 
 // ---------------------------------------------------------------- packs
 
@@ -338,18 +370,21 @@ int64_t size(const fs::path& path) {
 }
 
 // Whoever reads a file of the player's takes what he cannot have for nothing, and writes over it sooner or later.
-static Error told(Error error, const fs::path& path) {
-    if (error == Error::cannot_open && is_users(path) && forgone == Error::ok) {
-        log_warning(path.string() + " cannot be opened; from now on nothing is kept");
-        forgo_user_root(error);
+template <class Out> static Error read_any(const fs::path& path, Out& out, int64_t limit) {
+    if (!is_users(path) || forgone != Error::ok) return read_into(path, out, limit);
+    const Error error = read_and_know(path, out, limit);
+    if (error != Error::cannot_open) return error;
+    if (const auto before = known.find(path); before != known.end() && before->second.first == version_of(path)) {
+        out.assign(before->second.second.begin(), before->second.second.end());
+        return Error::ok;
     }
+    log_warning(path.string() + " cannot be opened; from now on nothing is kept");
+    forgo_user_root(error);
     return error;
 }
 
-Error read(const fs::path& path, Bytes& out, int64_t limit) { return told(read_into(path, out, limit), path); }
-Error read_text(const fs::path& path, std::string& out, int64_t limit) {
-    return told(read_into(path, out, limit), path);
-}
+Error read(const fs::path& path, Bytes& out, int64_t limit) { return read_any(path, out, limit); }
+Error read_text(const fs::path& path, std::string& out, int64_t limit) { return read_any(path, out, limit); }
 
 fs::path beside(const fs::path& path) {
     fs::path name = path;
@@ -376,6 +411,7 @@ static Error write_beside(const fs::path& path, const uint8_t* data, size_t coun
     if (error == Error::ok) error = closed;
     if (error == Error::ok && rename_over(begun, path) != Error::ok) error = Error::unavailable;
     if (error != Error::ok) files::remove(begun);
+    else if (is_users(path)) known[path] = {version_of(path).value_or(Version()), Bytes(data, data + count)};
     return error;
 }
 
@@ -421,7 +457,7 @@ int64_t free_space(const fs::path& folder) {
 }
 
 Error set_aside(const fs::path& path) {
-    if (!files::exists(path)) return Error::not_found;
+    if (!files::exists(path) && !is_unkept(path)) return Error::not_found;
     for (int number = 1; number < 1000; ++number) {
         fs::path aside = path;
         aside += number == 1 ? ".damaged" : ".damaged" + std::to_string(number);

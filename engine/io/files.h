@@ -53,8 +53,9 @@ void unmount_packs();
 // --- any path
 bool exists(const std::filesystem::path& path);
 int64_t size(const std::filesystem::path& path);  // -1 where there is none
-// not_found is told apart from cannot_open; too_large when longer than limit. Where a file of the user folder cannot be
-// opened, the folder is forgone: the file keeps its place, and is there again once it can be.
+// not_found is told apart from cannot_open; too_large when longer than limit. A file of the user folder that cannot be
+// opened for a while says what this process last read or wrote there. Where that is not known, or another has changed it
+// since, the folder is forgone: the file keeps its place, and is there again once it can be opened.
 Error read(const std::filesystem::path& path, Bytes& out, int64_t limit = INT64_MAX);
 Error read_text(const std::filesystem::path& path, std::string& out, int64_t limit = INT64_MAX);
 

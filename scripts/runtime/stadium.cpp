@@ -316,6 +316,7 @@ void Stadium::_tell_news() {
         _news.push_back(kept == Error::busy ? "게임이 이미 실행 중이라 이 창에서 하는 것은 저장되지 않습니다"
                         : kept == Error::unavailable ? "브라우저가 저장을 막고 있어 이번 게임은 저장되지 않습니다"
                         : kept == Error::too_large   ? "진행 상황을 저장하지 못했습니다"
+                        : kept == Error::cannot_open ? "저장 파일을 읽을 수 없어 이번 게임은 저장되지 않습니다"
                                                      : "저장 폴더에 쓸 수 없어 이번 게임은 저장되지 않습니다");
         if (kept == Error::too_large) _news.push_back("기록 저장 공간을 확인해 주세요");
     }

@@ -130,6 +130,7 @@ TEST(UserFolder, BelongsToOneProcessAtATime) {
     EXPECT_EQ(files::claim_user_root(), Error::busy);
     EXPECT_EQ(files::user_root_state(), Error::busy);
     expect_files_in_memory();
+    EXPECT_EQ(std::distance(fs::directory_iterator(folder.path), {}), 2) << "the store and the lock";
     EXPECT_EQ(write(over[1], &sign, 1), 1);
     int status = -1;
     waitpid(other, &status, 0);
@@ -180,6 +181,10 @@ TEST(UserFolder, WaitsForAFileThatAnotherProgramReadsAndIsForgoneWhereItKeepsIt)
     EXPECT_EQ(files::user_root_state(), Error::ok);
     done.wait();
     other = keep();
+    EXPECT_EQ(text_of(path), "on disk") << "as it was read before";
+    EXPECT_EQ(files::write_whole(path, "new"), Error::unavailable);
+    EXPECT_EQ(files::user_root_state(), Error::ok) << "it can be saved later";
+    files::set_user_root(folder.path);
     std::string out;
     EXPECT_EQ(files::read_text(path, out), Error::cannot_open);
     EXPECT_EQ(files::user_root_state(), Error::cannot_open);

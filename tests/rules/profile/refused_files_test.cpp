@@ -1,7 +1,7 @@
 // What becomes of the player's files that are there and sound, but cannot be opened for a while.
 #include <gtest/gtest.h>
 
-#include <functional>
+#include <fstream>
 
 #include <unistd.h>
 
@@ -69,6 +69,7 @@ TEST(RefusedFiles, KeepTheirPlaceAndTheGameKeepsNothingThatDay) {
     ASSERT_EQ(stored.size(), 6u);
     for (const auto& [path, text] : stored) {
         SCOPED_TRACE(path.filename());
+        files::set_user_root(folder.path);  // another day
         {
             const NobodyReads refused(path);
             play_a_day("another");
@@ -81,4 +82,41 @@ TEST(RefusedFiles, KeepTheirPlaceAndTheGameKeepsNothingThatDay) {
         EXPECT_EQ(std::distance(fs::directory_iterator(folder.path), {}), 6) << "nothing beside them";
         for (const auto& [other, before] : stored) files::write_whole(other, before);
     }
+}
+
+TEST(RefusedFiles, CostNothingWhereTheGameKnowsWhatTheySay) {
+    const TemporaryFolder folder;
+    play_a_day("one");
+    files::set_user_root(folder.path);
+    ASSERT_EQ(files::claim_user_root(), Error::ok) << "all is known from here on";
+    const fs::path path = settings_store::path();
+    {
+        const NobodyReads refused(path);
+        settings_store::update([](SettingsFile& file) { file.set("audio", "volume", 0.5); });
+    }
+    EXPECT_EQ(files::user_root_state(), Error::ok);
+    files::set_user_root(folder.path);
+    EXPECT_EQ(settings_store::read().text("ui", "match"), "one");
+    EXPECT_EQ(settings_store::read().real("audio", "volume", 0), 0.5);
+    std::ofstream(path) << "[ui]\nmatch=\"of another program\"\n";
+    {
+        const NobodyReads refused(path);
+        settings_store::update([](SettingsFile& file) { file.set("audio", "volume", 1.0); });
+        EXPECT_EQ(files::user_root_state(), Error::cannot_open);
+    }
+    files::set_user_root(folder.path);
+    EXPECT_EQ(settings_store::read().text("ui", "match"), "of another program") << "never written over";
+}
+
+TEST(RefusedFiles, AreToldAtOnceWhereOnlyOldOnesCanBeWritten) {
+    const TemporaryFolder folder;
+    EXPECT_EQ(files::claim_user_root(), Error::ok);
+    files::set_user_root(folder.path);
+    fs::permissions(files::user_path("in_use"), fs::perms::all);
+    fs::permissions(folder.path, fs::perms(0555));
+    const uid_t user = geteuid();
+    ASSERT_EQ(seteuid(user == 0 ? 65534 : user), 0);
+    EXPECT_EQ(files::claim_user_root(), Error::cannot_create);
+    EXPECT_EQ(seteuid(user), 0);
+    fs::permissions(folder.path, fs::perms::all);
 }
