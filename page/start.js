@@ -297,10 +297,11 @@ function say_how_it_turns(by_touch) {
 }
 
 // A phone's browser gives the game its whole screen at a touch, and turns it, whatever the phone is told. It takes the
-// screen back when the player has looked at something else. Within other apps it may refuse both.
+// screen back when the player has looked at something else. Within other apps it may refuse both. Of a computer whose
+// screen can be touched it takes nothing.
 async function fill_screen() {
     const full = matchMedia('(display-mode: fullscreen)').matches;
-    if (full && !portrait.matches) return;
+    if (!phone.matches || full && !portrait.matches) return;
     try {
         if (!full) await document.documentElement.requestFullscreen({ navigationUI: 'hide' });
         await screen.orientation.lock('landscape');

@@ -17,7 +17,8 @@ float number_cover() {
     vec2 at = vec2(-rest.x, 1.415 - rest.y) / DIGIT;
     float digits = number < 10.0 ? 1.0 : 2.0;
     float across = at.x + digits * 0.5, place = clamp(floor(across), 0.0, digits - 1.0);
-    float digit = mod(floor(number / (place < digits - 1.0 ? 10.0 : 1.0)), 10.0);
+    // Half a one more: a phone's quotient of whole numbers may fall a hair below the whole.
+    float digit = floor(mod((number + 0.5) / (place < digits - 1.0 ? 10.0 : 1.0), 10.0));
     vec2 texel = vec2(0.1, 1.0);
     vec2 there = vec2(digit + across - place, at.y) * texel;
     float form = textureGrad(digits_tex, there, dFdx(at) * texel, dFdy(at) * texel).a;

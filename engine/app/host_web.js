@@ -155,8 +155,10 @@ mergeInto(LibraryManager.library, {
   host_web_system__deps: ['$host_web'],
   host_web_system: function() {
     const known = navigator.userAgentData, agent = navigator.userAgent + (known ? known.platform : '');
-    const tablet = /Macintosh/.test(agent) && navigator.maxTouchPoints > 1;  // which says that it is a computer
-    const system = /Android/.test(agent) ? 'android' : /iPhone|iPad|iPod/.test(agent) || tablet ? 'ios'
+    // Tablets say that they are computers: Apple's a Mac, others one with Linux, though without a mouse.
+    const touched = navigator.maxTouchPoints > 1, fingers = touched && matchMedia('(pointer: coarse)').matches;
+    const system = /Android/.test(agent) || /X11; Linux/.test(agent) && fingers ? 'android'
+        : /iPhone|iPad|iPod/.test(agent) || /Macintosh/.test(agent) && touched ? 'ios'
         : /Windows/.test(agent) ? 'windows' : /Macintosh/.test(agent) ? 'macos' : 'linux';
     return host_web.text(system);
   },

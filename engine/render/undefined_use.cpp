@@ -26,6 +26,10 @@ bool no_power(vec4 x, vec4 y) {
 }
 bool some_below(vec4 x, vec4 y) { return any(lessThan(x, y)); }
 bool some_up_to(vec4 x, vec4 y) { return any(lessThanEqual(x, y)); }
+// A quotient may be off by its last digits. Where it is whole, the rest is 0 on one device and all of y on another.
+bool no_rest(vec4 x, vec4 y) {
+    return any(equal(y, vec4(0.0))) || vec4(equal(x, y * round(x / y))) * abs(x) != vec4(0.0);
+}
 #define pow(x, y) (pow(x, y) + no_number(no_power(all_of(x), all_of(y)), __LINE__))
 #define sqrt(x) (sqrt(x) + no_number(some_below(all_of(x), vec4(0.0)), __LINE__))
 #define inversesqrt(x) (inversesqrt(x) + no_number(some_up_to(all_of(x), vec4(0.0)), __LINE__))
@@ -33,7 +37,7 @@ bool some_up_to(vec4 x, vec4 y) { return any(lessThanEqual(x, y)); }
 #define log2(x) (log2(x) + no_number(some_up_to(all_of(x), vec4(0.0)), __LINE__))
 #define asin(x) (asin(x) + no_number(some_below(vec4(1.0), abs(all_of(x))), __LINE__))
 #define acos(x) (acos(x) + no_number(some_below(vec4(1.0), abs(all_of(x))), __LINE__))
-#define mod(x, y) (mod(x, y) + no_number(any(equal(all_of(y), vec4(0.0))), __LINE__))
+#define mod(x, y) (mod(x, y) + no_number(no_rest(all_of(x), all_of(y)), __LINE__))
 #define normalize(x) (normalize(x) + no_number(all_of(x) == vec4(0.0), __LINE__))
 #define clamp(x, low, high) (clamp(x, low, high) + no_number(some_below(all_of(high), all_of(low)), __LINE__))
 #define smoothstep(from, to, x) (smoothstep(from, to, x) + no_number(some_up_to(all_of(to), all_of(from)), __LINE__))

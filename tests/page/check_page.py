@@ -214,6 +214,17 @@ def whole_screen(visit):
              deviceScaleFactor=1)
     check_soon(lambda: not page.value(asks), "not where it has half of a tablet's screen")
 
+    page.value("""{
+        const real = Object.getOwnPropertyDescriptor(MediaQueryList.prototype, 'matches').get;
+        Object.defineProperty(MediaQueryList.prototype, 'matches',
+                              { get() { return this.media !== '(pointer: coarse)' && real.call(this); } });
+        if (document.fullscreenElement) document.exitFullscreen();
+    }""")
+    check_soon(lambda: not page.value(full), "the whole screen is given back")
+    page.touch(1, 1)
+    time.sleep(1)
+    check(not page.value(full), "and a computer whose screen is touched keeps its window")
+
 
 def keyboard_opens(visit):
     """A phone opens it only for a field that gets the focus within the touch, and keeps it."""

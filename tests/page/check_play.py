@@ -171,6 +171,17 @@ def on_a_phone(browser, link):
     play.press("로비로")
     types_above_keyboard(play)
     kept(play, link)
+    on_a_tablet(play, link)
+
+
+def on_a_tablet(play, link):
+    """Which asks for the pages of a computer, and says that it is one."""
+    play.page.ask("Emulation.setUserAgentOverride", acceptLanguage="ko-KR",
+                  userAgent="Mozilla/5.0 (X11; Linux x86_64) AppleWebKit/537.36 (KHTML, like Gecko)"
+                            " Chrome/130.0.0.0 Safari/537.36")
+    play.open(link)
+    play.press("설정")
+    check(play.until("Vibration"), "a tablet that says it is a computer is played as a tablet")
 
 
 def types_above_keyboard(play):

@@ -569,11 +569,11 @@ void main() { pixel_colour = vec4(level * VALUE_B); }
          {"pow(-one, 2.0)", "max(pow(-one, 2.0), 0.0)", "pow(one - 1.0, 0.0)", "smoothstep(one, 0.0, 0.5)",
           "smoothstep(vec2(0.0, one), vec2(1.0), vec2(0.5)).y", "sqrt(-one)", "inversesqrt(one - 1.0)",
           "log(one - 1.0)", "acos(one + 0.1)", "normalize(vec3(one - 1.0)).x", "clamp(0.5, one, 0.0)",
-          "(one / (one - 1.0))"}) {
+          "mod(one * 20.0, 10.0)", "(one / (one - 1.0))"}) {
         EXPECT_TRUE(told("1.0", wrong)) << wrong;
     }
     EXPECT_TRUE(told("max(pow(-one, 2.0), 0.0)", "1.0"));
-    EXPECT_FALSE(told("pow(one - 1.0, 2.0)", "smoothstep(0.0, one, 2.0) * clamp(2.0, one, one)"));
+    EXPECT_FALSE(told("pow(one - 1.0, 2.0)", "smoothstep(0.0, one, 2.0) * clamp(2.0, one, one) + mod(one * 7.0, 2.0)"));
 }
 
 // A picture from a file: stripes of two pixels, so that a smaller copy of it is plain grey.
