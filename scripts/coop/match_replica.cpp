@@ -21,8 +21,15 @@ constexpr double ARM = 0.08;                             // s in which the pitch
 // Who came farther from one picture to the next did not run: he is put there.
 constexpr double FASTEST = 10, LONGEST_RUN = 1;          // m/s, s
 constexpr double NEAR = 1;                               // m
+constexpr double HURRIES = 15;                           // m/s, who fell behind because a picture was late
 constexpr float IN_HAND = 0.4f;                          // m from a wrist
 constexpr float IN_MITT = 0.24f;                         // m from the pocket: more than his own glove would need
+
+// How much of the way into the next picture he comes in a step.
+double stride(const ComputerBody& man, const MatchSnapshot::Body& to, double share, double dt) {
+    const double way = glm::distance(man.world_position(), to.node.origin);
+    return std::min(share, HURRIES * dt / std::max(way, 1e-6));
+}
 
 void lead(ComputerBody& man, const MatchSnapshot::Body& to, double share) {
     if (!std::exchange(man.visible, to.visible)) share = 1;
@@ -292,10 +299,11 @@ void MatchReplica::_lead_bodies(double dt) {
     for (size_t slot = 0; slot < now.actors.size(); ++slot) {
         MatchFielder& man = *_match.field->actors[slot];
         if (man.person) man.visible = false;             // his own body is before his eyes
-        else lead(man, now.actors[slot], slot == slots::PITCHER ? arm : share);
+        else lead(man, now.actors[slot], stride(man, now.actors[slot], slot == slots::PITCHER ? arm : share, dt));
     }
     for (const auto& [id, runner] : _match.runners->ai_runners) {
-        if (const auto seen = now.runners.find(id); seen != now.runners.end()) lead(*runner.body, seen->second, share);
+        if (const auto seen = now.runners.find(id); seen != now.runners.end())
+            lead(*runner.body, seen->second, stride(*runner.body, seen->second, share, dt));
     }
     _match.runners->advance_leaving(dt);
     BatterActor& batter = *_match.stage.batting.body;
