@@ -1,6 +1,7 @@
 #include "scripts/coop/shown_ball.h"
 
 #include <algorithm>
+#include <utility>
 
 using namespace engine;
 
@@ -55,9 +56,15 @@ void ShownBall::_begin(const Picture& newest) {
     _time = newest.age - clamp(behind, 0.0, FARTHEST_BACK);
     _flight = {.ball = _at(newest, _time), .newest = newest};
     _off = shown - _flight->ball.p;
+    _state.v = _flight->ball.v;
 }
 
 void ShownBall::rest(const Vec3& at) {
+    const double within = std::exchange(_passes, 0);
+    if (!_flight && within > 0) {
+        _off = _state.p - DVec3(at);
+        _pace = glm::length(_off) / within;
+    }
     if (_flight) {
         _pace = std::max({_pace, glm::length(_flight->ball.v), SLOWEST_GLIDE});
         _off = _state.p - DVec3(at);

@@ -92,3 +92,22 @@ TEST(ShownBall, ComesToRestInTheHandThatHasIt) {
     }
     EXPECT_LT(glm::distance(before, glove), 0.01f);
 }
+
+// Back to the pitcher it is no free ball for the match: each picture only says where it was.
+TEST(ShownBall, IsThrownThroughTheAirBetweenTheHandsThatHaveIt) {
+    constexpr double STEP = 1.0 / 60, BETWEEN = 0.4;     // s
+    ShownBall ball;
+    ball.put({0, 0.8f, 0.3f});
+    for (const Vec3& seen : {Vec3(0, 2.5f, -8), Vec3(0, 2.4f, -16), Vec3(0, 1.7f, -17.8f)}) {
+        ball.pass(BETWEEN);
+        for (double t = 0; t < BETWEEN; t += STEP) {
+            const DVec3 before = ball.state().p;
+            ball.rest(seen);
+            ball.advance(STEP);
+            EXPECT_LT(glm::distance(ball.state().p, before), 0.4) << t;
+        }
+        EXPECT_LT(glm::distance(ball.state().p, DVec3(seen)), 0.01);
+    }
+    ball.rest({0.5f, 1.7f, -17.8f});
+    EXPECT_EQ(ball.state().p.x, 0.5) << "it stays in the hand that has it, however fast that moves";
+}
