@@ -210,6 +210,16 @@ TEST_F(TwoFriends, PitchOncePerSignHoweverLongTheCatcherThinks) {
     EXPECT_LE(pair.seen(CATCHER).signs, pair.seen(PITCHER).own_pitches + 1);
 }
 
+TEST_F(TwoFriends, SeeNobodyLeapHoweverBadTheLine) {
+    begin(14);
+    pair.line().weather = {.delay = 0.5, .jitter = 0.2, .loss = 0.05};
+    pair.until([] { return false; }, 120);
+    const CoopStatus& guest = pair.seen(CATCHER);
+    EXPECT_GT(guest.seen.plates, 3);
+    EXPECT_EQ(guest.jumps, 0) << "men, by " << guest.jump << " m";
+    EXPECT_EQ(guest.leaps, 0) << "the ball, by " << guest.leap << " m";
+}
+
 // Each of the two closes his game or is cut off, in the room and in the match: what the other one reads.
 TEST(OneOfTwoFriends, ReadsWhatBecameOfTheOther) {
     enum Way { closes, crashes };
