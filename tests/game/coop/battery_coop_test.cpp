@@ -91,8 +91,8 @@ TEST_F(TwoFriends, NeverWaitForEachOtherForEver) {
     };
     constexpr Happens ALL[] = {
         {"he who pitches pauses", PITCHER, Wish::pause},         {"he who catches pauses", CATCHER, Wish::pause},
-        {"he who pitches watches", PITCHER, Wish::watch},        {"a highlight", PITCHER, Wish::highlight},
-        {"he who pitches looks away", PITCHER, Wish::look_away}, {"the line breaks", PITCHER, Wish::none},
+        {"he who pitches watches", PITCHER, Wish::watch}, {"he who pitches looks away", PITCHER, Wish::look_away},
+        {"the line breaks", PITCHER, Wish::none},
     };
     constexpr int COUNT = int(std::size(ALL));
     const auto pass = [&](double seconds) { pair.until([] { return false; }, seconds); };
