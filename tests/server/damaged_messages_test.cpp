@@ -70,7 +70,7 @@ TEST(DamagedMessages, ToTheHttpServer) {
     EXPECT_GT(done, MESSAGES / 200);
 }
 
-#ifndef __SANITIZE_ADDRESS__  // it keeps for itself what was given back
+#ifndef SANITIZED  // what was given back is kept there
 TEST(DamagedMessages, HoldNoMoreMemoryThanTheLargestRequest) {
     const std::string post = "POST /api/battery HTTP/1.1\r\n", chunked = post + "Transfer-Encoding: chunked\r\n";
     const std::string fields = engine::repeated("a:\r\n", 4000), end = "\r\n";
