@@ -22,7 +22,7 @@ constexpr double ARM = 0.08;                             // s in which the pitch
 constexpr double FASTEST = 10, LONGEST_RUN = 2.5;        // m/s, s: so long the match waits for no picture
 constexpr double NEAR = 1;                               // m
 // What went farther is another ball, as the pitcher has one after a hit.
-constexpr double FASTEST_THROW = 45, THROWN_BACK = 25;   // m/s
+constexpr double FASTEST_BALL = 60, THROWN_BACK = 25;    // m/s
 constexpr double HURRIES = 15;                           // m/s, who fell behind because a picture was late
 constexpr float IN_HAND = 0.4f;                          // m from a wrist
 constexpr float IN_MITT = 0.24f;                         // m from the pocket: more than his own glove would need
@@ -112,10 +112,10 @@ void MatchReplica::take(MatchSnapshot picture) {
     } else {
         _find_hand();
         const double way = glm::distance(now.ball.position, before.ball.position);
-        const double fastest = awaits_pitch ? THROWN_BACK : FASTEST_THROW;
+        const double fastest = awaits_pitch ? THROWN_BACK : FASTEST_BALL;
         const bool same = before.ball.visible && way < fastest * (now.age - before.age);
-        if (!same) _ball.put(Vec3(now.ball.position));
-        else if (!_holder() || _holder() != had_it) _ball.pass(std::max(_apart, way / FASTEST_THROW));
+        if (!same) _ball.put(_resting_place());
+        else if (!_holder() || _holder() != had_it) _ball.pass(std::max(_apart, way / FASTEST_BALL));
     }
     _show_ball();                                        // his mitt may have closed on it before it is seen there
     _call(now.call);
@@ -244,6 +244,11 @@ void MatchReplica::_find_hand() {
     }
 }
 
+Vec3 MatchReplica::_resting_place() const {
+    if (_ball_is_his()) return _match.catcher->ball_seat();
+    return _hand ? _hand->man->skeleton->world_pose(_hand->bone) * _hand->at : Vec3(_newest->ball.position);
+}
+
 bool MatchReplica::_pitch_comes() const {
     return _match.mode == UserMode::catching && _ball.flies() && pitched(*_newest) &&
            _foreseen == Foreseen::nothing && _match.catcher->rig.phase == Catching::Phase::incoming;
@@ -275,10 +280,8 @@ void MatchReplica::_block(const Vec3& ball_before) {
 void MatchReplica::_lead_ball(double dt) {
     const MatchSnapshot& now = *_newest;
     if (!now.ball.live) _foreseen = Foreseen::nothing;
-    if (_ball_is_his()) _ball.rest(_match.catcher->ball_seat());
-    else if (_waits_in_mitt()) _ball.rest(_match.catcher->pocket());
-    else if (!now.ball.live && _hand) _ball.rest(_hand->man->skeleton->world_pose(_hand->bone) * _hand->at);
-    else if (!now.ball.live) _ball.rest(Vec3(now.ball.position));
+    if (!_ball_is_his() && _waits_in_mitt()) _ball.rest(_match.catcher->pocket());
+    else if (_ball_is_his() || !now.ball.live) _ball.rest(_resting_place());
     const Vec3 before(_ball.state().p);
     _ball.advance(dt);
     _block(before);

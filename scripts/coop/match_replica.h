@@ -29,6 +29,7 @@ private:
     void _find_hand();
     bool _ball_is_his() const;
     const void* _holder() const;                         // who has the ball; null: nobody
+    engine::Vec3 _resting_place() const;                 // where it is shown while it does not fly
     void _say();
     bool _pitch_comes() const;
     bool _waits_in_mitt();

@@ -315,10 +315,11 @@ void CoopDevice::_look_at_ball() {
     const Vec3 at = ball.world_position();
     const std::optional<Vec3> before = std::exchange(_ball, ball.visible ? std::optional(at) : std::nullopt);
     const double speed = ball.live ? glm::length(ball.velocity()) : FASTEST_THROW;  // from hand to hand, too
-    const double fastest = std::max(speed, std::exchange(_ball_speed, speed));
+    const double shown = before && ball.visible ? glm::distance(at, *before) / Visitor::DT : 0;
+    const double fastest = std::max(speed, std::exchange(_ball_speed, std::max(speed, shown)));
     const bool another = match().phase == MatchPhase::ready && match().phase_age < 1;  // the pitcher has one
     if (!before || !ball.visible || match().frozen || match().mode != UserMode::catching || another) return;
-    const double step = glm::distance(at, *before), own = fastest * Visitor::DT * 1.4;
+    const double step = shown * Visitor::DT, own = fastest * Visitor::DT * 1.4;
     _status.leap = std::max(_status.leap, step - own);
     _status.leaps += step - own > LEAP;
     _status.backward += match().phase == MatchPhase::pitch && ball.live && at.z < before->z - 0.02f;

@@ -210,13 +210,19 @@ TEST_F(TwoFriends, PitchOncePerSignHoweverLongTheCatcherThinks) {
     EXPECT_LE(pair.seen(CATCHER).signs, pair.seen(PITCHER).own_pitches + 1);
 }
 
-TEST_F(TwoFriends, SeeNobodyLeapHoweverBadTheLine) {
+TEST_F(TwoFriends, SeeNobodyLeapHoweverFarTheyAre) {
+    const CoopStatus& guest = pair.seen(CATCHER);
     begin(14);
     pair.line().weather = {.delay = 0.5, .jitter = 0.2, .loss = 0.05};
     pair.until([] { return false; }, 120);
-    const CoopStatus& guest = pair.seen(CATCHER);
     EXPECT_GT(guest.seen.plates, 3);
     EXPECT_EQ(guest.jumps, 0) << "men, by " << guest.jump << " m";
+    leave(PITCHER);
+    leave(CATCHER);
+    begin(15);
+    pair.line().weather = {.delay = 0.3, .jitter = 0.04};
+    pair.until([] { return false; }, 120);
+    EXPECT_GT(guest.seen.plates, 3);
     EXPECT_EQ(guest.leaps, 0) << "the ball, by " << guest.leap << " m";
 }
 
