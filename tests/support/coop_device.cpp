@@ -317,7 +317,7 @@ void CoopDevice::_look_at_ball() {
     const double speed = ball.live ? glm::length(ball.velocity()) : FASTEST_THROW;  // from hand to hand, too
     const double shown = before && ball.visible ? glm::distance(at, *before) / Visitor::DT : 0;
     const double fastest = std::max(speed, std::exchange(_ball_speed, std::max(speed, shown)));
-    const bool another = match().phase == MatchPhase::ready && match().phase_age < 1;  // the pitcher has one
+    const bool another = match().phase == MatchPhase::ready && match().phase_age < 2;  // the pitcher has one
     if (!before || !ball.visible || match().frozen || match().mode != UserMode::catching || another) return;
     const double step = shown * Visitor::DT, own = fastest * Visitor::DT * 1.4;
     _status.leap = std::max(_status.leap, step - own);
