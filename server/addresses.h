@@ -13,7 +13,7 @@ struct OwnAddress {
 };
 std::vector<OwnAddress> own_addresses();  // all of them
 
-bool is_address(const std::string& text);    // of the internet, 4 or 6
+bool is_address(const std::string& text);    // of one machine on the internet, 4 or 6
 std::string address_in(std::string_view bytes);  // 4 or 16, as in a certificate; "" for any other number
 bool is_host_name(const std::string& text);  // "play.example.com"; none that ends in a number, as an address does
 std::string in_link(const std::string& host);  // as it stands in one before the port

@@ -3,6 +3,8 @@
 // brings Boost.Asio along.
 #pragma once
 
+#include <algorithm>
+#include <bit>
 #include <chrono>
 #include <functional>
 #include <memory>
@@ -42,6 +44,13 @@ struct Lane {
 // Whom limits count as one: an address, and with IPv6, where everybody has as many as he likes, its first half in 16
 // digits. "" for this machine, where a proxy may stand for many, and for what is no address.
 std::string household_of(const std::string& address);
+
+// For what a connection holds: it takes room by powers of two, so what may be no longer than one never takes more.
+inline void append(std::string& all, std::string_view piece) {
+    const size_t size = all.size() + piece.size();
+    if (size > all.capacity()) all.reserve(std::bit_ceil(std::max<size_t>(size, 64)));
+    all += piece;
+}
 
 class Connection {
 public:

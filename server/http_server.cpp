@@ -11,18 +11,17 @@
 #include <boost/asio/async_result.hpp>
 #include <boost/asio/post.hpp>
 #include <boost/asio/use_awaitable.hpp>
-#include <boost/beast/http/parser.hpp>
-#include <boost/beast/http/string_body.hpp>
+#include <boost/beast/http/error.hpp>
+#include <boost/beast/http/status.hpp>
 
 #include "engine/core/log.h"
 #include "engine/core/text.h"
 #include "server/connection.h"
 #include "server/network.h"
+#include "server/request_parser.h"
 
 namespace server {
 
-namespace http = boost::beast::http;
-using Parser = http::request_parser<http::string_body>;
 using namespace std::chrono_literals;
 
 static constexpr size_t BODY_LIMIT = 256 * 1024, HEAD_LIMIT = 16 * 1024;
@@ -30,22 +29,16 @@ static constexpr size_t LAST_CHUNK = 5;  // bytes that it has at least: the pars
 static constexpr size_t COMMAND_LIMIT = 32 * 1024;  // of a body that is read as JSON here
 static constexpr auto REQUEST_TIME = 20s, IDLE_TIME = 600s;
 static constexpr auto STILL_TIME = 60s;  // a line on which nothing moved for so long is broken, a slow one is not
-static constexpr const char* FORWARDED_FOR = "X-Forwarded-For";
 static constexpr int DEPTH_LIMIT = 32, REQUESTS_A_SECOND = 100;
 static constexpr size_t PIECE = 16 * 1024;  // of what is sent; then others on the thread have their turn
 
 namespace {
 
-template <class Name> std::string_view field(const Parser::value_type& message, Name name) {
-    const auto value = message[name];
-    return {value.data(), value.size()};
-}
-
 // A page that another site has sent into a player's browser asks in his name, and from his machine.
-bool is_foreign(const Parser::value_type& message) {
-    const std::string_view origin = field(message, http::field::origin);
-    const size_t scheme = origin.find("://");
-    return !origin.empty() && (scheme == origin.npos || origin.substr(scheme + 3) != field(message, http::field::host));
+bool is_foreign(const RequestParser& asked) {
+    const size_t scheme = asked.origin.find("://");
+    return !asked.origin.empty() &&
+           (scheme == asked.origin.npos || asked.origin.substr(scheme + 3) != asked.host);
 }
 
 Reply refusal(int status, const char* error) { return {status, {{"ok", false}, {"error", error}}}; }
@@ -169,33 +162,28 @@ struct HttpServer::State {
         return nullptr;
     }
 
-    awaitable<Reply> answer(Parser::value_type message, const Connection& connection) {
+    awaitable<Reply> answer(RequestParser& asked, const Connection& connection) {
         Request request;
-        const auto target = message.target();
-        request.path = std::string(target.substr(0, target.find('?')));
+        request.path = asked.target.substr(0, asked.target.find('?'));
         ServiceThread* service = find(request.path);
         if (!service) co_return refusal(404, "not_found");
-        const http::verb method = message.method();
-        if (method != http::verb::get && method != http::verb::head && method != http::verb::post)
+        if (asked.method != http::verb::get && asked.method != http::verb::head && asked.method != http::verb::post)
             co_return refusal(405, "method");
-        if (is_foreign(message)) co_return refusal(403, "origin");
-        request.method = method == http::verb::post ? "POST" : "GET";  // of HEAD's answer only the head is sent
-        const std::string_view authorization = field(message, http::field::authorization);
-        if (authorization.starts_with("Bearer ")) request.bearer = engine::trimmed(authorization.substr(7));
+        if (is_foreign(asked)) co_return refusal(403, "origin");
+        request.method = asked.method == http::verb::post ? "POST" : "GET";  // of HEAD's answer only the head is sent
+        if (asked.authorization.starts_with("Bearer ")) request.bearer = engine::trimmed(asked.authorization.substr(7));
         if (service->is_light()) {
-            request.text = std::move(message.body());
-        } else if (message.body().size() > COMMAND_LIMIT) {
+            request.text = std::move(asked.body);
+        } else if (asked.body.size() > COMMAND_LIMIT) {
             co_return refusal(413, "too_large");
-        } else if (!message.body().empty()) {
-            auto body = json::parse(message.body(), DEPTH_LIMIT);
-            if (!body || !body->is_object()) co_return refusal(400, "json");
-            request.body = std::move(*body);
+        } else if (!asked.body.empty()) {
+            auto read = json::parse(asked.body, DEPTH_LIMIT);
+            if (!read || !read->is_object()) co_return refusal(400, "json");
+            request.body = std::move(*read);
         }
         // Only who stands for others says for whom: this machine's proxy, or the one that the server was told of.
-        request.household = connection.household;
-        if (request.household.empty()) request.household = household_of(std::string(field(message, FORWARDED_FOR)));
-        const std::string_view encodings = field(message, http::field::accept_encoding);
-        request.takes_gzip = encodings.find("gzip") != encodings.npos;
+        request.household = connection.household.empty() ? household_of(asked.forwarded_for) : connection.household;
+        request.takes_gzip = asked.encodings.find("gzip") != asked.encodings.npos;
         co_return co_await service->ask(request);
     }
 
@@ -211,7 +199,7 @@ struct HttpServer::State {
 
     // Reads one request, until `parser` has it or there is an error. `rest` has come, but is not used up yet: it may
     // belong to the next one. False: the connection has ended.
-    static awaitable<bool> receive(Connection& connection, std::string& rest, Parser& parser,
+    static awaitable<bool> receive(Connection& connection, std::string& rest, RequestParser& parser,
                                    boost::beast::error_code& error) {
         bool begun = !rest.empty(), told_to_go_on = false;
         if (begun) connection.expire_in(REQUEST_TIME);
@@ -227,10 +215,11 @@ struct HttpServer::State {
             if (error || parser.is_done()) co_return true;
             if (!all) continue;
             if (parser.is_header_done() && !told_to_go_on && rest.empty() &&
-                engine::lower_ascii(std::string(parser.get()[http::field::expect])) == "100-continue") {
+                engine::lower_ascii(parser.expect) == "100-continue") {
                 told_to_go_on = true;
                 if (!co_await connection.write("HTTP/1.1 100 Continue\r\n\r\n")) co_return false;
             }
+            rest.shrink_to_fit();  // many may wait here
             const std::string_view came = co_await connection.read();
             if (came.empty()) co_return false;
             if (!begun) connection.expire_in(REQUEST_TIME);
@@ -242,10 +231,7 @@ struct HttpServer::State {
     awaitable<void> serve(std::shared_ptr<Connection> connection) {
         std::string rest;
         for (bool keep = true; keep;) {
-            Parser parser;
-            parser.eager(true);
-            parser.header_limit(HEAD_LIMIT);
-            parser.body_limit(BODY_LIMIT);
+            RequestParser parser(HEAD_LIMIT, BODY_LIMIT);
             boost::beast::error_code error;
             if (!co_await receive(*connection, rest, parser, error)) co_return;
             Reply reply;
@@ -256,8 +242,8 @@ struct HttpServer::State {
                         : error == http::error::body_limit ? refusal(413, "too_large") : refusal(400, "http");
             } else {
                 keep = parser.keep_alive();
-                with_body = parser.get().method() != http::verb::head;
-                reply = co_await answer(parser.release(), *connection);
+                with_body = parser.method != http::verb::head;
+                reply = co_await answer(parser, *connection);
             }
             if (!co_await send(*connection, written(reply, keep, with_body))) co_return;
             if (with_body && !co_await send(*connection, reply.file)) co_return;

@@ -34,8 +34,8 @@ public:
             _connection->close();
             return;
         }
-        _queue += line;
-        _queue += '\n';
+        append(_queue, line);
+        append(_queue, "\n");
         write_on();
     }
     size_t waiting() const override { return _queue.size() + _leaving; }

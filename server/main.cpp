@@ -54,7 +54,8 @@ static void serve(const Options& options) {
     const int port = http.listen(options.port);
     const int lobby_port = listen_for_lines(network, options.lobby_port, lobby);
     const auto invitation = write_invitation(options, port, lobby_port);
-    engine::log_info("ready port=" + std::to_string(port) + " lobby-port=" + std::to_string(lobby_port));
+    engine::log_info("ready port=" + std::to_string(port) + " lobby-port=" + std::to_string(lobby_port) + " since " +
+                     engine::time_for_log());
     const bool for_others = !options.plain || options.page.empty();  // else who opens the page has all he needs
     if (for_others) {
         engine::log_info("To join, put the files in " + invitation.string() +

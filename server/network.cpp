@@ -36,6 +36,7 @@ using namespace std::chrono_literals;
 static constexpr auto HANDSHAKE_TIME = 20s, GOODBYE_TIME = 5s;
 static constexpr int HOUSEHOLD_LIMIT = 500;  // connections
 static constexpr int UNSENT_LIMIT = 64 * 1024;  // bytes that the system keeps for a slow reader; the rest stays ours
+static constexpr int UNREAD_LIMIT = 64 * 1024;  // bytes that it takes for us while we do not read
 
 // ---------------------------------------------------------------- connection
 
@@ -348,6 +349,7 @@ int listen(Network& network, int port, Serve serve, Lane* lane) {
         error_code error;
         acceptor.bind(endpoint, error);
         if (error) throw std::runtime_error("cannot listen on port " + std::to_string(port) + ": " + error.message());
+        acceptor.set_option(tcp::acceptor::receive_buffer_size(UNREAD_LIMIT));  // its connections take it over
         acceptor.listen(4096);
     };
     const auto number = static_cast<uint16_t>(port);

@@ -36,6 +36,11 @@ static bool was_just_told(std::string_view text, time_t now) {
     return false;
 }
 
+static std::string time_text(time_t now) {
+    char text[32] = "";
+    return {text, std::strftime(text, sizeof text, "%Y-%m-%d %H:%M:%S", std::localtime(&now))};
+}
+
 static void write(const char* mark, std::string_view text, bool error) {
     const std::lock_guard lock(mutex);
     if (capture) {
@@ -43,13 +48,10 @@ static void write(const char* mark, std::string_view text, bool error) {
         return;
     }
     errors += error;
-    char time_text[32] = "";
-    if (for_months) {
-        const time_t now = std::time(nullptr);
-        if (was_just_told(text, now)) return;
-        std::strftime(time_text, sizeof time_text, "%Y-%m-%d %H:%M:%S ", std::localtime(&now));
-    }
-    std::fprintf(stderr, "%s%s%.*s\n", time_text, mark, int(text.size()), text.data());
+    const time_t now = std::time(nullptr);
+    if (for_months && was_just_told(text, now)) return;
+    const std::string time = for_months ? time_text(now) + " " : "";
+    std::fprintf(stderr, "%s%s%.*s\n", time.c_str(), mark, int(text.size()), text.data());
 }
 
 void log_info(std::string_view text) {
@@ -62,6 +64,10 @@ void log_error(std::string_view text) { write("error: ", text, true); }
 void log_for_months() {
     const std::lock_guard lock(mutex);
     for_months = true;
+}
+std::string time_for_log() {
+    const std::lock_guard lock(mutex);
+    return time_text(std::time(nullptr));
 }
 size_t errors_logged() {
     const std::lock_guard lock(mutex);

@@ -13,6 +13,7 @@ void log_error(std::string_view text);
 // For a program that runs for months: from now on warnings and errors begin with the time, and none is told again
 // within a minute.
 void log_for_months();
+std::string time_for_log();               // the local time as these lines tell it
 // Errors that were printed. A program that nobody watches ends with 1 where there are any.
 size_t errors_logged();
 

@@ -154,7 +154,7 @@ DeviceRecord BatteryCoop::_self() const {
             .stadium_id = stadium_definitions::active_id(),
             .ready = _ready,
             .loaded = _playing,
-            .paused = _stops(),
+            .paused = _paused,
             .match = _playing ? _epoch : ""};
 }
 

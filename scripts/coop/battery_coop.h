@@ -70,7 +70,6 @@ private:
     void _packet(const engine::Json& record);
     void _start();
     void _hold();
-    bool _stops() const;                                 // he, or what his device shows him
     void _send();
     void _send_picture();
     CatcherRecord _hands() const;

@@ -124,11 +124,7 @@ void BatteryCoop::toggle_pause() {
 // --- waiting for each other
 
 bool BatteryCoop::held() const {
-    return _stops() || _peer.paused || !_client->online() || !_peer.loaded || !_understands || !_compatible(_peer);
-}
-
-bool BatteryCoop::_stops() const {
-    return _paused || (_playing && _match && _match->stage.replay.shows_highlight());
+    return _paused || _peer.paused || !_client->online() || !_peer.loaded || !_understands || !_compatible(_peer);
 }
 
 // Who watches the last play only because he has to wait lets nobody wait for that.
@@ -158,7 +154,6 @@ MatchPartner::Wait BatteryCoop::wait() const {
         return {"친구를 기다리는 중", "친구가 준비 완료를 누르면 이어집니다\n기다리거나 로비로 나가세요"};
     if (!_peer.loaded) return {"친구 로딩 중", "잠시만 기다려 주세요"};
     if (_paused) return {.why = "일시정지", .way_out = "", .own = true};
-    if (!_peer.paused) return {};                        // a highlight, which ends by itself
     return {"친구가 일시정지 중", "친구가 계속하면 바로 이어집니다\n기다리거나 로비로 나가세요"};
 }
 

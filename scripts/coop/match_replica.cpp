@@ -19,10 +19,19 @@ constexpr double SHORTEST = 0.05, LONGEST = 0.45;        // s from picture to pi
 constexpr double FAST = 3;                               // times as fast as it is played
 constexpr double ARM = 0.08;                             // s in which the pitcher's arm comes after the ball
 // Who came farther from one picture to the next did not run: he is put there.
-constexpr double FASTEST = 10, LONGEST_RUN = 1;          // m/s, s
+constexpr double FASTEST = 10, LONGEST_RUN = 2.5;        // m/s, s: so long the match waits for no picture
 constexpr double NEAR = 1;                               // m
+// What went farther is another ball, as the pitcher has one after a hit.
+constexpr double FASTEST_BALL = 60, THROWN_BACK = 25;    // m/s
+constexpr double HURRIES = 15;                           // m/s, who fell behind because a picture was late
 constexpr float IN_HAND = 0.4f;                          // m from a wrist
 constexpr float IN_MITT = 0.24f;                         // m from the pocket: more than his own glove would need
+
+// How much of the way into the next picture he comes in a step.
+double stride(const ComputerBody& man, const MatchSnapshot::Body& to, double share, double dt) {
+    const double way = glm::distance(man.world_position(), to.node.origin);
+    return std::min(share, HURRIES * dt / std::max(way, 1e-6));
+}
 
 void lead(ComputerBody& man, const MatchSnapshot::Body& to, double share) {
     if (!std::exchange(man.visible, to.visible)) share = 1;
@@ -70,6 +79,7 @@ void MatchReplica::take(MatchSnapshot picture) {
     if (_newest && picture.tick < _newest->tick) return;
     _say();
     const MatchSnapshot before = _newest.value_or(MatchSnapshot());
+    const void* const had_it = _newest ? _holder() : nullptr;
     const bool first = !_newest;
     const double runs = std::min({picture.age - before.age, FAST * _since, LONGEST_RUN});
     if (picture.tick > before.tick) {
@@ -101,7 +111,13 @@ void MatchReplica::take(MatchSnapshot picture) {
         }
     } else {
         _find_hand();
+        const double way = glm::distance(now.ball.position, before.ball.position);
+        const double fastest = awaits_pitch ? THROWN_BACK : FASTEST_BALL;
+        const bool same = before.ball.visible && way < fastest * (now.age - before.age);
+        if (!same) _ball.put(_resting_place());
+        else if (!_holder() || _holder() != had_it) _ball.pass(std::max(_apart, way / FASTEST_BALL));
     }
+    _show_ball();                                        // his mitt may have closed on it before it is seen there
     _call(now.call);
     _match.scoreboard->refresh();
 }
@@ -204,6 +220,10 @@ bool MatchReplica::_ball_is_his() const {
     return _match.mode == UserMode::catching && (_newest->possession == slots::CATCHER || has_it);
 }
 
+const void* MatchReplica::_holder() const {
+    return _ball_is_his() ? static_cast<const void*>(_match.catcher.get()) : _hand ? _hand->man : nullptr;
+}
+
 // It goes where the hand goes that has it, also between two pictures.
 void MatchReplica::_find_hand() {
     _hand.reset();
@@ -222,6 +242,11 @@ void MatchReplica::_find_hand() {
             _hand = {&man, bone, hand.inverse() * ball};
         }
     }
+}
+
+Vec3 MatchReplica::_resting_place() const {
+    if (_ball_is_his()) return _match.catcher->ball_seat();
+    return _hand ? _hand->man->skeleton->world_pose(_hand->bone) * _hand->at : Vec3(_newest->ball.position);
 }
 
 bool MatchReplica::_pitch_comes() const {
@@ -253,18 +278,20 @@ void MatchReplica::_block(const Vec3& ball_before) {
 }
 
 void MatchReplica::_lead_ball(double dt) {
-    Baseball& ball = *_match.active_ball;
     const MatchSnapshot& now = *_newest;
     if (!now.ball.live) _foreseen = Foreseen::nothing;
-    if (_ball_is_his()) _ball.rest(_match.catcher->ball_seat());
-    else if (_waits_in_mitt()) _ball.rest(_match.catcher->pocket());
-    else if (!now.ball.live && _hand) _ball.rest(_hand->man->skeleton->world_pose(_hand->bone) * _hand->at);
-    else if (!now.ball.live) _ball.rest(Vec3(now.ball.position));
+    if (!_ball_is_his() && _waits_in_mitt()) _ball.rest(_match.catcher->pocket());
+    else if (_ball_is_his() || !now.ball.live) _ball.rest(_resting_place());
     const Vec3 before(_ball.state().p);
     _ball.advance(dt);
     _block(before);
-    ball.previous_position = ball.world_position();
-    ball.visible = now.ball.visible;
+    _match.active_ball->previous_position = _match.active_ball->world_position();
+    _show_ball();
+}
+
+void MatchReplica::_show_ball() {
+    Baseball& ball = *_match.active_ball;
+    ball.visible = _newest->ball.visible;
     ball.live = _ball.flies();
     ball.holder = nullptr;                               // it is led from here, whatever his catcher did
     ball.state = _ball.state();
@@ -292,10 +319,11 @@ void MatchReplica::_lead_bodies(double dt) {
     for (size_t slot = 0; slot < now.actors.size(); ++slot) {
         MatchFielder& man = *_match.field->actors[slot];
         if (man.person) man.visible = false;             // his own body is before his eyes
-        else lead(man, now.actors[slot], slot == slots::PITCHER ? arm : share);
+        else lead(man, now.actors[slot], stride(man, now.actors[slot], slot == slots::PITCHER ? arm : share, dt));
     }
     for (const auto& [id, runner] : _match.runners->ai_runners) {
-        if (const auto seen = now.runners.find(id); seen != now.runners.end()) lead(*runner.body, seen->second, share);
+        if (const auto seen = now.runners.find(id); seen != now.runners.end())
+            lead(*runner.body, seen->second, stride(*runner.body, seen->second, share, dt));
     }
     _match.runners->advance_leaving(dt);
     BatterActor& batter = *_match.stage.batting.body;

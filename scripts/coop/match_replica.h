@@ -28,11 +28,14 @@ private:
     void _call(const Call& call);
     void _find_hand();
     bool _ball_is_his() const;
+    const void* _holder() const;                         // who has the ball; null: nobody
+    engine::Vec3 _resting_place() const;                 // where it is shown while it does not fly
     void _say();
     bool _pitch_comes() const;
     bool _waits_in_mitt();
     void _block(const engine::Vec3& ball_before);
     void _lead_ball(double dt);
+    void _show_ball();
     void _lead_bodies(double dt);
 
     DemoMatch& _match;

@@ -1,6 +1,7 @@
 #include "scripts/coop/shown_ball.h"
 
 #include <algorithm>
+#include <utility>
 
 using namespace engine;
 
@@ -12,6 +13,7 @@ constexpr double SLOWEST = 0.75, FASTEST = 1.35;         // of real time
 constexpr double CATCHES_UP = 0.25;                      // s
 constexpr double ANOTHER_WAY = 0.5;                      // cosine between two velocities of the same flight, at least
 constexpr double FADES = 0.1, FASTEST_SHIFT = 12;        // s, m/s: of what it is shown beside where it is
+constexpr double LIES = 1;                               // m/s, at most
 constexpr double STOPPED = 0.25;                         // of its speed is left: somebody was in its way
 constexpr double SLOWEST_GLIDE = 6;                      // m/s, into a hand
 constexpr double INSTANT = 1.0 / 240;                    // s
@@ -37,7 +39,8 @@ BallState ShownBall::_at(const Picture& picture, double time) {
 }
 
 void ShownBall::fly(const Picture& newest) {
-    if (!_flight) return _begin(newest);
+    const bool lay = _flight && glm::length(_flight->ball.v) < LIES;
+    if (!_flight || (lay && glm::length(newest.ball.v) > LIES)) return _begin(newest);
     BallState seen = _at(newest, _time);
     const double both = glm::length(seen.v) * glm::length(_flight->ball.v);
     if (both > 1 && glm::dot(seen.v, _flight->ball.v) < ANOTHER_WAY * both) return _begin(newest);
@@ -55,9 +58,15 @@ void ShownBall::_begin(const Picture& newest) {
     _time = newest.age - clamp(behind, 0.0, FARTHEST_BACK);
     _flight = {.ball = _at(newest, _time), .newest = newest};
     _off = shown - _flight->ball.p;
+    _state.v = _flight->ball.v;
 }
 
 void ShownBall::rest(const Vec3& at) {
+    const double within = std::exchange(_passes, 0);
+    if (!_flight && within > 0) {
+        _off = _state.p - DVec3(at);
+        _pace = glm::length(_off) / within;
+    }
     if (_flight) {
         _pace = std::max({_pace, glm::length(_flight->ball.v), SLOWEST_GLIDE});
         _off = _state.p - DVec3(at);

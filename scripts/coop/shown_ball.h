@@ -18,6 +18,7 @@ public:
     };
     void fly(const Picture& newest);                     // it is in the air, or rolls
     void rest(const engine::Vec3& at);                   // it is held, or lies; call it in every step
+    void pass(double within) { _passes = within; }       // s: another has it next, or it lies elsewhere; it comes there
     void put(const engine::Vec3& at);                    // there at once: nobody saw it before
     void advance(double dt);
 
@@ -37,5 +38,6 @@ private:
     std::optional<Flight> _flight;
     engine::DVec3 _off{0.0};                             // m that it is shown beside where it is; fades
     double _time = 0, _pace = 0;                         // the latter m/s, with which it came
+    double _passes = 0;                                  // s; 0: it stays with who has it
     BallState _state;
 };

@@ -28,7 +28,6 @@ public:
 
     // --- watching
     bool playing = false;
-    bool shows_highlight() const { return playing && !_highlight.empty(); }
     std::function<bool()> may_open;                       // none: always
     engine::Signal<bool> watching;                        // before it shows, and when the world has its eye back
     const PlayRecording& last() const { return _last; }

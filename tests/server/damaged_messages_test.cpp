@@ -2,11 +2,13 @@
 // under the sanitizers they find what is read amiss.
 #include <gtest/gtest.h>
 
+#include "engine/core/text.h"
 #include "engine/io/codecs.h"
 #include "server/club_api.h"
 #include "server/club_lobby.h"
 #include "server/sign_in.h"
 #include "support/mutants.h"
+#include "support/patience.h"
 #include "support/peer.h"
 #include "support/running_server.h"
 #include "support/temporary_folder.h"
@@ -67,6 +69,30 @@ TEST(DamagedMessages, ToTheHttpServer) {
     }
     EXPECT_GT(done, MESSAGES / 200);
 }
+
+#ifndef SANITIZED  // what was given back is kept there
+TEST(DamagedMessages, HoldNoMoreMemoryThanTheLargestRequest) {
+    const std::string post = "POST /api/battery HTTP/1.1\r\n", chunked = post + "Transfer-Encoding: chunked\r\n";
+    const std::string fields = engine::repeated("a:\r\n", 4000), end = "\r\n";
+    const std::string body(256 * 1024 - 1, ' ');
+    const std::string pieces = engine::repeated("3e8\r\n" + body.substr(0, 1000) + end, 262);
+    for (const std::string& begun : {post + fields + "Content-Length: 262144\r\n\r\n" + body,
+                                     chunked + end + "40000\r\n" + body, chunked + end + pieces,
+                                     chunked + fields + end + pieces + "0\r\n" + fields}) {
+        const test_support::RunningServer server({"--plain"});
+        const long before = server.memory();
+        std::vector<std::unique_ptr<test_support::Peer>> lines;
+        for (int i = 0; i < 60; ++i) {
+            lines.push_back(std::make_unique<test_support::Peer>(server.port()));
+            lines.back()->send(begun);
+        }
+        const auto held = [&] { return (server.memory() - before) / 60; };
+        for (Patience wait; wait(held() < 240 * 1024);) server.post("/nowhere", "{}");
+        for (int i = 0; i < 60; ++i) server.post("/nowhere", "{}");  // and what is still on its way
+        EXPECT_LT(held(), 384 * 1024) << begun.substr(0, 60);
+    }
+}
+#endif
 
 TEST(DamagedMessages, ToTheClubApi) {
     const TemporaryFolder folder;

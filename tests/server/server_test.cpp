@@ -167,7 +167,8 @@ TEST(Server, TakesOnlyNamesAndAddressesAsItsOwn) {
     for (const char* address : {"play.example.com", "xn--9t4b11yi5a.com", "server", "203.0.113.7", "2001:db8::7"})
         EXPECT_TRUE(takes(address)) << address;
     for (const char* address : {"https://play.example.com", "play.example.com:42443", "203.0.113.300", "203.0.113",
-                                "*.example.com", "a.com,DNS:b.com", "a..com", "[2001:db8::7]", "a b", "-a.com"}) {
+                                "*.example.com", "a.com,DNS:b.com", "a..com", "[2001:db8::7]", "a b", "-a.com", "0.0.0.0",
+                                "::", "255.255.255.255"}) {
         EXPECT_FALSE(takes(address)) << address;
     }
 }

@@ -30,7 +30,7 @@ constexpr double PRESSES_EVERY = 0.6, READS_RESULT = 1.5;  // s
 constexpr double HOLDS_THROW = 0.15, THROWS_AGAIN = 1.2;  // s
 constexpr double STARTS = 0.3;                           // m towards the next base: he means to go on
 constexpr double LONGEST_PHASE = 90;                     // s of the match's clock
-constexpr double LEAP = 0.3;                             // m
+constexpr double LEAP = 0.3, FASTEST_THROW = 45;         // m, m/s
 constexpr double FARTHEST_STEP = 0.35;                   // m that a man comes in a frame
 
 template <size_t SIZE> void copy(char (&to)[SIZE], const std::string& from) {
@@ -94,6 +94,8 @@ void CoopDevice::play_again(int64_t seed, double calls_after) {
     _holds_since = _saw_thief = -1;
     _threw_at = -10;
     _catcher.reset();
+    _others.clear();
+    _half = -1;
 }
 
 bool CoopDevice::keeps_what_he_earns() {
@@ -310,11 +312,15 @@ void CoopDevice::_look_at_others() {
 
 void CoopDevice::_look_at_ball() {
     const Baseball& ball = *match().active_ball;
-    const Vec3 at = ball.world_position(), v(ball.velocity());
+    const Vec3 at = ball.world_position();
     const std::optional<Vec3> before = std::exchange(_ball, ball.visible ? std::optional(at) : std::nullopt);
-    if (!before || !ball.visible || match().frozen || match().mode != UserMode::catching || !ball.live) return;
-    const double step = glm::distance(at, *before), own = glm::length(v) * Visitor::DT * 1.4;
+    const double speed = ball.live ? glm::length(ball.velocity()) : FASTEST_THROW;  // from hand to hand, too
+    const double shown = before && ball.visible ? glm::distance(at, *before) / Visitor::DT : 0;
+    const double fastest = std::max(speed, std::exchange(_ball_speed, std::max(speed, shown)));
+    const bool another = match().phase == MatchPhase::ready && match().phase_age < 2;  // the pitcher has one
+    if (!before || !ball.visible || match().frozen || match().mode != UserMode::catching || another) return;
+    const double step = shown * Visitor::DT, own = fastest * Visitor::DT * 1.4;
     _status.leap = std::max(_status.leap, step - own);
     _status.leaps += step - own > LEAP;
-    _status.backward += match().phase == MatchPhase::pitch && at.z < before->z - 0.02f;
+    _status.backward += match().phase == MatchPhase::pitch && ball.live && at.z < before->z - 0.02f;
 }

@@ -101,6 +101,7 @@ private:
     std::map<int, double> _nearest;                      // m that each runner was off his base at least
     double _saw_thief = -1;                              // s since when; below 0: there is none
     std::optional<engine::Vec3> _ball, _catcher;         // shown, a step ago
+    double _ball_speed = 0;                              // m/s, in the frame before
     std::map<int, engine::Vec3> _others;                 // likewise, by slot, and by id behind the slots
     int _half = -1;                                      // the last in which a pitch was awaited
     std::map<int, int> _thieves;                         // runner and the base that he left, in this play

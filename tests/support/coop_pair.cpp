@@ -104,7 +104,6 @@ void CoopPair::_live(Who who, const Order& order, int orders, int reports) {
             case Wish::idle: device.idle = !device.idle; break;
             case Wish::pick_up: device.match().controls->recover(); break;
             case Wish::watch: device.match().stage.replay.open(); break;
-            case Wish::highlight: device.match().stage.replay.open_highlight("명장면"); break;
             case Wish::look_away: engine::device().focused = !engine::device().focused; break;
             case Wish::none: break;
         }

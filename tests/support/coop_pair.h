@@ -35,8 +35,8 @@ public:
 
     enum Who { PITCHER, CATCHER };
     // end: the match is over for its referee. pick_up: the ball, as a catcher. watch: the last play, if he may.
-    // highlight: his game shows it by itself. look_away: or back, at another window.
-    enum class Wish : uint8_t { none, pause, back, escape, leave, end, idle, pick_up, watch, highlight, look_away };
+    // look_away: or back, at another window.
+    enum class Wish : uint8_t { none, pause, back, escape, leave, end, idle, pick_up, watch, look_away };
     void step();                                         // a frame on both
     // Until it holds; false: not within so many seconds of the clock.
     bool until(const std::function<bool()>& holds, double seconds = 60);

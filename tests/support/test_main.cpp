@@ -14,12 +14,13 @@ using namespace engine;
 
 namespace {
 
+struct Program {
+    Device machine = device();
+    CommandLine line = command_line();
+    std::filesystem::path resources = files::resource_root(), kept = files::user_root();
+};
+
 class FreshStart : public testing::EmptyTestEventListener {
-    struct Program {
-        Device machine = device();
-        CommandLine line = command_line();
-        std::filesystem::path resources = files::resource_root(), kept = files::user_root();
-    };
     void OnTestSuiteStart(const testing::TestSuite&) override {
         device() = {};
         command_line() = {};

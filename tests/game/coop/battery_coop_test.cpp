@@ -91,8 +91,8 @@ TEST_F(TwoFriends, NeverWaitForEachOtherForEver) {
     };
     constexpr Happens ALL[] = {
         {"he who pitches pauses", PITCHER, Wish::pause},         {"he who catches pauses", CATCHER, Wish::pause},
-        {"he who pitches watches", PITCHER, Wish::watch},        {"a highlight", PITCHER, Wish::highlight},
-        {"he who pitches looks away", PITCHER, Wish::look_away}, {"the line breaks", PITCHER, Wish::none},
+        {"he who pitches watches", PITCHER, Wish::watch}, {"he who pitches looks away", PITCHER, Wish::look_away},
+        {"the line breaks", PITCHER, Wish::none},
     };
     constexpr int COUNT = int(std::size(ALL));
     const auto pass = [&](double seconds) { pair.until([] { return false; }, seconds); };
@@ -208,6 +208,22 @@ TEST_F(TwoFriends, PitchOncePerSignHoweverLongTheCatcherThinks) {
         return pair.seen(PITCHER).own_pitches >= 5 || HasFailure();
     }, 240));
     EXPECT_LE(pair.seen(CATCHER).signs, pair.seen(PITCHER).own_pitches + 1);
+}
+
+TEST_F(TwoFriends, SeeNobodyLeapHoweverFarTheyAre) {
+    const CoopStatus& guest = pair.seen(CATCHER);
+    begin(14);
+    pair.line().weather = {.delay = 0.5, .jitter = 0.2, .loss = 0.05};
+    pair.until([] { return false; }, 120);
+    EXPECT_GT(guest.seen.plates, 3);
+    EXPECT_EQ(guest.jumps, 0) << "men, by " << guest.jump << " m";
+    leave(PITCHER);
+    leave(CATCHER);
+    begin(15);
+    pair.line().weather = {.delay = 0.3, .jitter = 0.04};
+    pair.until([] { return false; }, 120);
+    EXPECT_GT(guest.seen.plates, 3);
+    EXPECT_EQ(guest.leaps, 0) << "the ball, by " << guest.leap << " m";
 }
 
 // Each of the two closes his game or is cut off, in the room and in the match: what the other one reads.

@@ -92,3 +92,42 @@ TEST(ShownBall, ComesToRestInTheHandThatHasIt) {
     }
     EXPECT_LT(glm::distance(before, glove), 0.01f);
 }
+
+// It lay at the fence, was picked up and thrown between two pictures: it did not come from behind the fence.
+TEST(ShownBall, IsThrownFromWhereItLay) {
+    constexpr double STEP = 1.0 / 60;
+    ShownBall ball;
+    const DVec3 lies(23.9, ball_physics::RADIUS, -114.6);
+    ball.put(Vec3(lies));
+    for (const double age : {10.0, 11.4}) {
+        const bool thrown = age > 10;
+        ball.fly({.ball = thrown ? ball_physics::make_state({23.7, 2.1, -114.5}, {-6, 8, 28})
+                                 : ball_physics::make_state(lies, {0, 0, 0}),
+                  .age = age, .late = 0.45});
+        for (int i = 0; i < (thrown ? 30 : 84); ++i) {
+            const DVec3 before = ball.state().p;
+            ball.advance(STEP);
+            EXPECT_LT(glm::distance(ball.state().p, before), 30 * STEP * 1.35 + 0.25) << thrown << i;
+        }
+    }
+    EXPECT_GT(ball.state().p.z, -110) << "it is on its way";
+}
+
+// Back to the pitcher it is no free ball for the match: each picture only says where it was.
+TEST(ShownBall, IsThrownThroughTheAirBetweenTheHandsThatHaveIt) {
+    constexpr double STEP = 1.0 / 60, BETWEEN = 0.4;     // s
+    ShownBall ball;
+    ball.put({0, 0.8f, 0.3f});
+    for (const Vec3& seen : {Vec3(0, 2.5f, -8), Vec3(0, 2.4f, -16), Vec3(0, 1.7f, -17.8f)}) {
+        ball.pass(BETWEEN);
+        for (double t = 0; t < BETWEEN; t += STEP) {
+            const DVec3 before = ball.state().p;
+            ball.rest(seen);
+            ball.advance(STEP);
+            EXPECT_LT(glm::distance(ball.state().p, before), 0.4) << t;
+        }
+        EXPECT_LT(glm::distance(ball.state().p, DVec3(seen)), 0.01);
+    }
+    ball.rest({0.5f, 1.7f, -17.8f});
+    EXPECT_EQ(ball.state().p.x, 0.5) << "it stays in the hand that has it, however fast that moves";
+}
