@@ -179,7 +179,7 @@ void look_through_user_root() {
     std::error_code error;
     for (const auto& entry : fs::directory_iterator(user_folder, error)) {
         if (entry.path().extension() == BEGUN) files::remove(entry.path());
-        else read_and_know(entry.path(), content, LARGEST);
+        else if (entry.is_regular_file(error)) read_and_know(entry.path(), content, LARGEST);
     }
 }
 

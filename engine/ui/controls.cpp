@@ -333,7 +333,8 @@ void Picture::draw(Canvas& canvas) {
         return canvas.picture(_texture, {(room - size) * 0.5f, size});
     }
     const Vec2 part = room / (own * std::max(scales.x, scales.y));
-    canvas.picture(_texture, whole(canvas), {}, {(Vec2(1.0f) - part) * 0.5f, part});
+    const Vec2 cut = Vec2(1.0f) - part;
+    canvas.picture(_texture, whole(canvas), {}, {{cut.x * 0.5f, cut.y * (_fit == Fit::stand ? 1 : 0.5f)}, part});
 }
 
 void Gradient::draw(Canvas& canvas) { canvas.gradient(whole(canvas), _from, _to, _horizontal); }

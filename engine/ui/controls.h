@@ -152,7 +152,8 @@ private:
 
 class Picture : public Control {
 public:
-    enum class Fit : uint8_t { stretch, fit, cover };  // fit: whole and in the middle; cover: fills, cropped
+    // fit: whole and in the middle; cover: fills, cropped; stand: as cover, but keeps its ground
+    enum class Fit : uint8_t { stretch, fit, cover, stand };
     explicit Picture(std::shared_ptr<const Texture> texture = nullptr, Fit fit = Fit::fit)
         : _texture(std::move(texture)), _fit(fit) { pointer_use = PointerUse::ignore; }
     const std::shared_ptr<const Texture>& texture() const { return _texture; }

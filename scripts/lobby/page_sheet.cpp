@@ -201,7 +201,7 @@ void PageSheet::backdrop() {
     // At home the player stands in the evening's light on the left, words on the right; so after a match, less bright.
     const bool home = lobby.state.page == "home", evening = home || lobby.state.page == "results";
     const float left = home ? 0 : evening ? 0.5f : 0.93f, from = (home ? 0.7f : 0.35f) * whole.size.y;
-    picture(EVENING, whole);
+    paper.make<Picture>("Evening", Texture::load(EVENING), Picture::Fit::stand).set_rect(whole);  // he is on its lawn
     game_ui::gradient(paper, whole, NIGHT.with_alpha(left), NIGHT.with_alpha(evening ? 0.75f : 0.86f), true);
     game_ui::gradient(paper, {whole.position + Vec2(0, from), whole.size - Vec2(0, from)}, NIGHT.with_alpha(0),
                       NIGHT.with_alpha(evening ? 0.7f : 0.92f));

@@ -36,7 +36,7 @@ LoadingScreen::LoadingScreen() : CanvasLayer(30, "LoadingScreen") {
     _cover = &make<Control>("Cover");
     _cover->fill_parent();
     auto& picture =
-        _cover->make<Picture>("Picture", Texture::load("assets/menu/stadium_evening.jpg"), Picture::Fit::cover);
+        _cover->make<Picture>("Picture", Texture::load("assets/menu/stadium_evening.jpg"), Picture::Fit::stand);
     picture.fill_parent();
     auto& tint = _cover->make<ColorRect>("Tint", Color(0.03f, 0.06f, 0.12f, 0.18f));
     tint.fill_parent();
