@@ -14,31 +14,46 @@ using namespace engine;
 
 namespace {
 
-// s that he watches before a hit is for him, by chance: more with all that is left out between.
-constexpr double SOONEST = 3, LATEST = 11, SPARED = 40;
+// s that he watches before a hit is for him, by chance: more with all that is left out between. Who is spared waits
+// longer, most of all one who learns.
+constexpr double SOONEST = 3, LATEST = 9, SPARED = 26, SPARED_LEARNER = 40;
 constexpr int MOST_MISSED = 2;  // balls in a half-inning: the next ones are for others
 constexpr int BAD_DAY = 3;      // balls missed in a row
 
-// Of a ball to an outfielder, at least.
-struct Flight {
-    double depth, hang;                          // share of his distance from home; s
+// How a ball comes to him.
+struct Way {
+    double aside;              // rad from him, at most
+    double fastest, airborne;  // to an infielder: m/s of a grounder; share of those that are none
+    double depth, hang;        // to an outfielder, at least: share of his distance from home; s
 };
-constexpr Flight EASY{0.88, 4.4}, ANY{0.8, 2.4};  // so high that another can still come for it; liners, too
+constexpr Way EASY{0.12, 32, 0, 0.88, 4};     // so high that another can still come for it
+constexpr Way ANY{0.22, 40, 0.2, 0.62, 1.7};  // hard ones, to either side, singles in front of him
 
-// One for that fielder, if it flew forwards at all: to an infielder a grounder that is not too hard.
-DVec3 sent_to(const DVec3& fielder, const Flight& least, const DVec3& point, const DVec3& velocity, Random& random) {
-    constexpr double FORWARDS = 1.7, LINE = 0.72, ASIDE = 0.1;  // rad from centre field; from him
-    constexpr double INFIELD = 50, HARD = 32, DOWN = -0.08;     // m from home, m/s, rad
+// One for that fielder, if it flew forwards at all. An infielder gets a grounder as it was hit, if it was one.
+DVec3 sent_to(const DVec3& fielder, const Way& way, const DVec3& point, const DVec3& velocity, Random& random) {
+    constexpr double FORWARDS = 1.7, LINE = 0.76, INFIELD = 50;  // rad from centre field; m from home
+    constexpr double LINER = 30, HIGHEST = 4.8, DOWN = -0.04;    // m/s over the ground, s, rad
     const double speed = glm::length(velocity), far = std::hypot(fielder.x, fielder.z);
     if (std::abs(std::atan2(velocity.x, -velocity.z)) > FORWARDS) return velocity;
-    const double aim = std::atan2(fielder.x, -fielder.z) + random.range(-ASIDE, ASIDE), spray = clamp(aim, -LINE, LINE);
-    const DVec3 way(std::sin(spray), 0, -std::cos(spray));
+    const double aside = (random.range(-way.aside, way.aside) + random.range(-way.aside, way.aside)) / 2;
+    const double aim = std::atan2(fielder.x, -fielder.z) + aside, foul = std::max(0.0, std::abs(aim) - LINE);
+    const double spray = aim - std::copysign(2 * foul, aim);  // as far on the other side of the line
+    const DVec3 there(std::sin(spray), 0, -std::cos(spray));
     if (far > INFIELD) {
-        const double depth = far * random.range(least.depth, 1.06);
-        return ball_physics::solve_launch(point, way * depth, random.range(least.hang, 5.6));
+        const double hang = random.range(way.hang, HIGHEST);
+        const double depth = far * random.range(way.depth, 1.06);
+        return ball_physics::solve_launch(point, there * std::min(depth, LINER * hang), hang);
     }
-    const double rise = std::min(std::asin(velocity.y / std::max(speed, 1e-6)), DOWN);
-    return std::min(speed, HARD) * (way * std::cos(rise) + DVec3(0, std::sin(rise), 0));
+    if (random.uniform() < way.airborne) {
+        const bool high = random.uniform() < 0.5;
+        const double time = high ? random.range(3.2, HIGHEST) : far / random.range(26, LINER);
+        const double height = random.range(0.3, 2.2);
+        return ball_physics::solve_launch(point, there * far + DVec3(0, height, 0), time);
+    }
+    const double rise = std::asin(velocity.y / std::max(speed, 1e-6));
+    const double down = rise < DOWN ? rise : random.range(-0.3, DOWN);
+    const double pace = speed < way.fastest ? speed : way.fastest * random.range(0.75, 1);
+    return pace * (there * std::cos(down) + DVec3(0, std::sin(down), 0));
 }
 
 }  // namespace
@@ -61,10 +76,12 @@ void UserChances::_judge_play() {
     const Play play = std::exchange(_play, {});
     const bool foul = _match.plate.batter == play.batter, out = _match.rules.outs > play.outs;
     if (!(play.had || play.sent) || foul) return;
-    _missed_in_a_row = out && play.held ? 0 : _missed_in_a_row + !out;
+    const bool cost = _match.rules.score[1 - MatchScene::TEAM] > play.score;
+    const bool missed = !out && (_match.learns() || cost || !play.held);  // who stops a single has done his part
+    _missed_in_a_row = out && play.held ? 0 : _missed_in_a_row + missed;
     if (_half.serial != _match.half.serial) return;
-    _half.missed += !out;
-    _half.costly += _match.rules.score[1 - MatchScene::TEAM] > play.score;
+    _half.missed += missed;
+    _half.costly += cost;
 }
 
 // Who has just missed one gets the next where it brings no runner home, on a bad day where a miss costs least.
@@ -106,7 +123,8 @@ DVec3 UserChances::steer(const DVec3& point, const DVec3& velocity) {
     _play = {.on = true, .batter = _match.plate.batter, .outs = _match.rules.outs,
              .score = _match.rules.score[1 - MatchScene::TEAM]};
     const bool spared = _match.half.spares_user;
-    const bool waited = _idle > (spared ? SPARED : random.range(SOONEST, LATEST)) && _half.costly < MOST_MISSED;
+    const double spare = _match.learns() ? SPARED_LEARNER : SPARED;
+    const bool waited = _idle > (spared ? spare : random.range(SOONEST, LATEST)) && _half.costly < MOST_MISSED;
     const DVec3 user(_match.field->position(slot));
     if (spared && !waited) {
         const bool struggles = _match.learns() || _half.missed >= MOST_MISSED || _missed_in_a_row >= MOST_MISSED;
@@ -114,8 +132,8 @@ DVec3 UserChances::steer(const DVec3& point, const DVec3& velocity) {
         return sent_to(DVec3(_match.field->position(_neighbour(velocity))), EASY, point, velocity, random);
     }
     const bool due = waited || (_match.learns() && _without_him > _half.missed);
-    const Flight& flight = _match.learns() || _missed_in_a_row > 0 ? EASY : ANY;
-    const DVec3 steered = due ? sent_to(user, flight, point, velocity, random)
+    const Way& way = _match.learns() || _missed_in_a_row > 0 ? EASY : ANY;
+    const DVec3 steered = due ? sent_to(user, way, point, velocity, random)
                               : launch_velocity(point, velocity, user, MatchScene::POSITIONS[size_t(slot)],
                                                 _match.difficulty, random, _need());
     _play.sent = steered != velocity || toward(point, velocity, user);

@@ -4,6 +4,7 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <map>
 
 #include "engine/core/text.h"
 #include "scripts/fielding/fielding_opportunities.h"
@@ -46,6 +47,26 @@ TEST(UserChances, FirstMatchesBringTheFirstHitToHimOnEveryLevel) {
             EXPECT_EQ(his, learns ? 4 : 0) << "level " << level << " after " << finished << " matches";
         }
         profile.record_match("loss", format("match %d", finished), 0, 0);
+    }
+}
+
+TEST(UserChances, WhoStandsAtALineIsNotSentTheSameBallAgainAndAgain) {
+    constexpr int MATCHES = 24;
+    BareMatch bare;
+    DemoMatch& match = bare.match();
+    match.stage.profile.set_difficulty(0);
+    for (const std::string_view position : {"1B", "3B"}) {
+        std::map<long, int> ways;  // by degree
+        for (int seed = 0; seed < MATCHES; ++seed) {
+            match.seed = seed;
+            match.start_match(position);
+            for (Patience wait; wait(match.phase != MatchPhase::pitch);) match.advance(STEP);
+            const DVec3 sent = match.chances->steer({0, 1, 0}, {0, 5, -30});
+            const double way = std::abs(glm::degrees(std::atan2(sent.x, -sent.z)));
+            EXPECT_LT(way, 45) << position << " seed " << seed;
+            ++ways[std::lround(way)];
+        }
+        for (const auto& [way, balls] : ways) EXPECT_LE(balls, MATCHES / 2) << position << " at " << way;
     }
 }
 
