@@ -31,6 +31,7 @@ constexpr double SHORTEST_LEAD = 1.3, LONGEST_LEAD = 3.1;  // m
 constexpr double AT_CONTACT = 1;                     // s: with two out nobody waits to see where the ball goes
 // s before the ball: on his way or ready to run, from his bag; home, where an out costs most, but with two out.
 constexpr double SPARES = -0.1, CAREFUL = 0.65, SAFE_HOME = 0.2, SENT_HOME = -0.3;
+constexpr double MAKES_TWO = 0.05;                   // so of a batter, to second
 constexpr double CATCHES_BREATH = 0.8;               // s after a play
 constexpr double JOGS_BACK = 4.5;                    // m/s
 constexpr double TAG_NEAR = 8;                       // m from a glove with the ball
@@ -40,7 +41,8 @@ constexpr double TURNS_BACK_WITHIN = 0.34;           // of his way
 
 double spares(const RunnerRecord& man, int next, int outs) {
     if (next == HOME) return outs >= 2 ? SENT_HOME : SAFE_HOME;
-    return next == 3 && man.start_base == 0 ? baserunning_read::THIRD_IS_SURE : SPARES;
+    if (man.start_base != 0) return SPARES;
+    return next == 3 ? baserunning_read::THIRD_IS_SURE : MAKES_TWO;
 }
 
 double from_bag(const Vec3& at, int base) { return flat_distance(at, Vec3(BAGS[size_t(base)])); }
