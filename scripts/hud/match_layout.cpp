@@ -58,7 +58,7 @@ void Maker::place_buttons() {
     put(dive, BESIDE, 104, 21);
     put(slide_catch, ABOVE, std::max(96.0f, small), 19);
     put(jump_catch, TOP, 92, 19);
-    put(bare_hand, FAR, 88, 19);
+    put(bare_hand, FAR, std::max(88.0f, small), 19);
     put(glove_toss, FAR, std::max(88.0f, small), 17);
     put(ask_for_ball, {w - 160, pill_top, 120, pill}, 18);
     put(call_time, {w - 160, pill_top, 120, pill}, 20);
